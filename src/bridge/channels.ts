@@ -3,8 +3,10 @@ import type { DeviceInfo } from '#shared/deployment/deployment';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { HistoryTable } from '#shared/erp/history';
 import type { HistoryKeys, HistoryPart, HistorySlice } from '#shared/erp/read/history';
+import type { NamedItem } from '#shared/erp/read/itemNames';
 import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
@@ -101,6 +103,7 @@ export const CHANNELS = {
   'erp:historyKeys': request<[part: HistoryPart], HistoryKeys>(),
   'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>(),
   'erp:largestSaleNumber': request<[prefix: string], number>(),
+  'erp:itemNames': request<[document: LedgerSource], NamedItem[]>(),
   'erp:write': request<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:isStored': request<[writeId: string], boolean>(),
   'erp:reset': request<[], ErpDelta>(),

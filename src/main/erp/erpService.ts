@@ -30,6 +30,7 @@ export class ErpService extends Books<Caller> {
     historyKeys: (_caller, part) => this.historyKeys(part),
     historySlice: (_caller, table, keys) => this.historySlice(table, keys),
     largestSaleNumber: (_caller, prefix) => this.largestSaleNumber(prefix),
+    itemNames: (_caller, document) => this.itemNames(document),
     write: (page, op, createdBy, writeId) => this.write(op, { page, createdBy, writeId }),
     isStored: (_caller, writeId) => this.isStored(writeId),
     reset: (caller) => this.reset(caller),

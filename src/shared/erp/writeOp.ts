@@ -12,9 +12,10 @@ import type { PartyChanges, PartyForm } from '../records/parties';
 
 /** The fields of each kind of business write. Dates are "DD/MM/YYYY", amounts rupees, stock counts in base units. */
 export interface WriteFields {
-  postLedgerTxn: { draft: LedgerDraft; source?: LedgerSource };
+  /** `converts` names the estimate, order or proforma that the document is made from, which is closed with it. */
+  postLedgerTxn: { draft: LedgerDraft; source?: LedgerSource; converts?: LedgerSource };
   removeLedgerTxn: { source: LedgerSource };
-  postNonLedgerDoc: { draft: NonLedgerDraft; source?: LedgerSource };
+  postNonLedgerDoc: { draft: NonLedgerDraft; source?: LedgerSource; converts?: LedgerSource };
   removeNonLedgerDoc: { source: LedgerSource };
   setSaleTaxAuthorityStatus: { saleRef: string; status: TaxAuthorityStatus; invoiceNo?: string; error?: string };
   closeFiscalYear: { periodStart: string; periodEnd: string };

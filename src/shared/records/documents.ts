@@ -23,7 +23,7 @@ export type LedgerDocKey = (typeof LEDGER_DOC_KEYS)[number];
 export type NonLedgerDocKey = (typeof NON_LEDGER_DOC_KEYS)[number];
 export type DocKey = LedgerDocKey | NonLedgerDocKey;
 
-/** Names a stored document by its table and key. An edit stores the document anew, so its handle changes. */
+/** Names a stored document by its table and key. An edit stores a sale or purchase anew, so its handle changes. */
 export interface LedgerSource {
   table: 'sales' | 'purchases' | 'deposits' | 'quotes';
   pk: number;
@@ -32,6 +32,11 @@ export interface LedgerSource {
    * open, so an edit hands back the handle that it opened with.
    */
   allocated?: number;
+  /**
+   * Of a payment: what it said when it was read. An edit leaves it under its number, so only this tells that another
+   * window was faster.
+   */
+  said?: string;
 }
 
 /** One line of a document. `qty` and `price` count in the line's own unit; unit 0 means the item's base unit. */
@@ -71,6 +76,8 @@ export interface LedgerDraft {
   paymentMethod: StoredPaymentMethod;
   bankAccountId?: number;
   allowNegativeStock?: boolean;
+  /** Refuses the sale if there isn't enough of an item. The till does; the editor sells what the shelf has anyway. */
+  onlyInStock?: boolean;
   taxAuthorityPending?: boolean;
 }
 

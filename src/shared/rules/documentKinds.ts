@@ -126,7 +126,10 @@ export const DOC_KINDS: Readonly<Record<DocKey, DocKind>> = {
   },
 };
 
+/** The status of an estimate or order that was converted. */
+export const COMPLETED = 'Completed';
+
 export const isPayment = (docKey: DocKey): boolean => DOC_KINDS[docKey].kind === 'payment';
 
-/** A payment has no reference of its own, and goes by its id. */
+/** A payment has no reference of its own, and goes by its id. So an edit leaves it in its row. */
 export const paymentRef = (id: number): string => `DEP-${id}`;

@@ -1,6 +1,13 @@
 /** Quantities this close count as equal: stock is a running sum of fractions, and each step adds a rounding error. */
 export const QUANTITY_TOLERANCE = 1e-7;
 
+/** Whether there isn't enough of an item to sell this many. */
+export const isShort = (wanted: number, stock: number): boolean => wanted > stock + QUANTITY_TOLERANCE;
+
+/** Follows the item's name where the till refuses a sale. */
+export const OUT_OF_STOCK =
+  "is out of stock. This sale can't be completed until the quantity is reduced or the item is restocked.";
+
 /** A stock without its rounding errors: to four decimals, unless it has more by right, such as a third of a box. */
 export function countedStock(stock: number): number {
   const rounded = Math.round(stock * 10_000) / 10_000 || 0;

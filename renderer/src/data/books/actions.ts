@@ -53,16 +53,19 @@ export const updateBrandAction = (id: number, name: string) =>
 export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand', id }, 'Could not delete the brand');
 
 const NOT_POSTED = 'Could not save the transaction';
-/** Posts a document. With `source` it replaces that stored one. */
-export const postLedgerTxnAction = (draft: LedgerDraft, source?: LedgerSource) =>
-  runWriteOnHistory(() => ({ kind: 'postLedgerTxn', draft, source }), NOT_POSTED);
+/** Posts a document. With `source` it replaces that stored one, with `converts` it is made from that one. */
+export const postLedgerTxnAction = (draft: LedgerDraft, source?: LedgerSource, converts?: LedgerSource) =>
+  runWriteOnHistory(() => ({ kind: 'postLedgerTxn', draft, source, converts }), NOT_POSTED);
 
 /** Posts a sale under the next free reference, and answers that, or nothing when the sale was refused. */
-export async function postNewSaleAction(sale: Omit<LedgerDraft, 'ref'>): Promise<string | undefined> {
+export async function postNewSaleAction(
+  sale: Omit<LedgerDraft, 'ref'>,
+  converts?: LedgerSource,
+): Promise<string | undefined> {
   let storedAs: string | undefined;
   const post = async (ref: string): Promise<void> => {
     try {
-      await write({ kind: 'postLedgerTxn', draft: { ...sale, ref } });
+      await write({ kind: 'postLedgerTxn', draft: { ...sale, ref }, converts });
       storedAs = ref;
     } catch (error) {
       // Another till may have been quicker to take the reference. Without an answer it may be this very sale.
@@ -78,8 +81,8 @@ export const removeLedgerTxnAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeLedgerTxn', source }, 'Could not delete the transaction');
 export const setSaleTaxAuthorityStatusAction = (params: FieldsOf<'setSaleTaxAuthorityStatus'>) =>
   runWrite({ kind: 'setSaleTaxAuthorityStatus', ...params }, 'Could not save the tax authority sync result');
-export const postNonLedgerDocAction = (draft: NonLedgerDraft, source?: LedgerSource) =>
-  runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, source }), 'Could not save the document');
+export const postNonLedgerDocAction = (draft: NonLedgerDraft, source?: LedgerSource, converts?: LedgerSource) =>
+  runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, source, converts }), 'Could not save the document');
 export const removeNonLedgerDocAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeNonLedgerDoc', source }, 'Could not delete the document');
 

@@ -48,7 +48,7 @@ function startShop() {
     },
     { info() {}, warn() {}, error() {} },
   );
-  const { hydrate, historyKeys, historySlice, largestSaleNumber, isStored, write, reset } = service.handlers;
+  const { hydrate, historyKeys, historySlice, largestSaleNumber, itemNames, isStored, write, reset } = service.handlers;
 
   async function openPage(name: string) {
     const page: Caller = { id: name, windowId: name, push() {}, onGone() {} };
@@ -57,6 +57,7 @@ function startShop() {
       historyKeys: async (part) => cross(await historyKeys(page, part)),
       historySlice: async (table, keys) => cross(await historySlice(page, table, keys)),
       largestSaleNumber: async (prefix) => largestSaleNumber(page, prefix),
+      itemNames: async (document) => itemNames(page, document),
       write: async (op, createdBy, writeId) => cross(await write(page, cross(op), createdBy, writeId)),
       isStored: async (writeId) => isStored(page, writeId),
       reset: async () => cross(await reset(page)),

@@ -6,6 +6,7 @@ import type { HistoryTable } from '#shared/erp/history';
 import type { HistoryPart } from '#shared/erp/read/history';
 import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { LedgerSource } from '#shared/records/documents';
 import { noting } from './interruptedWrites';
 
 let signedInUserId: () => number | undefined = () => undefined;
@@ -25,6 +26,7 @@ export const erpRepository = {
   historySlice: (table: HistoryTable, keys: Keys) =>
     untilAnswered(async () => (await stored()).historySlice(table, keys)),
   largestSaleNumber: (prefix: string) => untilAnswered(async () => (await stored()).largestSaleNumber(prefix)),
+  itemNames: (document: LedgerSource) => untilAnswered(async () => (await stored()).itemNames(document)),
 
   /** Answers what the write changed. By its id it is stored once, however often it has to be sent. */
   write(op: ErpWriteOp): Promise<ErpDelta> {

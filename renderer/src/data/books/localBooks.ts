@@ -36,6 +36,7 @@ export const localBooks: HostApi['erp'] = {
   historyKeys: (part) => ask((books) => books.historyKeys(part)),
   historySlice: (table, keys) => ask((books) => books.historySlice(table, keys)),
   largestSaleNumber: (prefix) => ask((books) => books.largestSaleNumber(prefix)),
+  itemNames: (document) => ask((books) => books.itemNames(document)),
   write: (op, createdBy, writeId) => ask((books) => books.write(op, { page: PAGE, createdBy, writeId })),
   isStored: (writeId) => ask((books) => books.isStored(writeId)),
   reset: () => ask((books) => books.reset(PAGE)),

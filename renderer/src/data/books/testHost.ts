@@ -27,6 +27,7 @@ export function startTestHost(getDb: () => Database, hear?: (delta: ErpDelta) =>
     historyKeys: async (part) => carried(await service.handlers.historyKeys(page, part)),
     historySlice: async (table, keys) => carried(await service.handlers.historySlice(page, table, keys)),
     largestSaleNumber: async (prefix) => service.handlers.largestSaleNumber(page, prefix),
+    itemNames: async (document) => service.handlers.itemNames(page, document),
     write: async (op, createdBy, writeId) => carried(await service.handlers.write(page, op, createdBy, writeId)),
     isStored: async (writeId) => service.handlers.isStored(page, writeId),
     reset: async () => carried(await service.handlers.reset(page)),

@@ -22,13 +22,13 @@ beforeAll(() =>
   }),
 );
 
-it('prints lines that add up to the stored total, each in its unit', () => {
+it('prints lines that add up to the stored total, each in its unit', async () => {
   const items = [
     { itemId: 1, qty: 2, unitId: 2, price: 300 },
     { itemId: 1, qty: 4, unitId: 0, price: 100, taxRate: 0 },
   ];
   const sale = stored('sale-invoices', { items, discount: 100, taxRate: 10, total: 954, paymentMethod: 'bank' });
-  const printed = reprintOf(sale);
+  const printed = await reprintOf(sale);
   expect(printed).toMatchObject({ party: 'Asif', date: '01/01/2024', currentBal: 70, payMode: 'Bank Transfer' });
   expect(printed.items).toMatchObject([
     { name: 'Soap', unit: 'Dz', discP: 10, taxP: 10 },
@@ -42,8 +42,8 @@ it.each<[LedgerDocKey, Partial<LedgerTxnRow>, number]>([
   ['sale-invoices', { balance: 100 }, 400],
   ['sale-return', { refunded: 200 }, 200],
   ['purchase-return', {}, 0],
-])('prints what was paid of 500 in %s', (docKey, fields, received) => {
-  const figures = figuresOf(genericDocToDoc(reprintOf(stored(docKey, { total: 500, ...fields }))));
+])('prints what was paid of 500 in %s', async (docKey, fields, received) => {
+  const figures = figuresOf(genericDocToDoc(await reprintOf(stored(docKey, { total: 500, ...fields }))));
   expect(figures).toMatchObject({ subTotal: 500, grandTotal: 500, received });
 });
 
@@ -57,17 +57,17 @@ it.each<[PaymentMethod, number, string]>([
   const bill = { docKey: 'purchase-bills', type: 'Purchase Bill', ref: 'BILL-1', date: '01/03/2025' } as const;
   const paid = { total: 500, balance, paymentMethod, bankAccountId: BANK };
   await shop.write({ kind: 'postLedgerTxn', draft: { ...bill, ...paid, partyId: SUPPLIER, items: [] } });
-  expect((await hydrateAll(shop.exec)).ledger.map(reprintOf)).toMatchObject([{ payMode }]);
+  expect(await Promise.all((await hydrateAll(shop.exec)).ledger.map(reprintOf))).toMatchObject([{ payMode }]);
 });
 
-it('prints who the party is, and the note', () => {
-  expect(reprintOf(stored('sale-invoices', { note: 'By Friday' }))).toMatchObject({
+it('prints who the party is, and the note', async () => {
+  expect(await reprintOf(stored('sale-invoices', { note: 'By Friday' }))).toMatchObject({
     phone: '+923001234567',
     partyGstin: '0123',
     notes: 'By Friday',
   });
 });
 
-it('prints the stored name of a party that is gone', () => {
-  expect(reprintOf(stored('sale-invoices', { partyId: 9, partyName: 'Bilal' })).party).toBe('Bilal');
+it('prints the stored name of a party that is gone', async () => {
+  expect((await reprintOf(stored('sale-invoices', { partyId: 9, partyName: 'Bilal' }))).party).toBe('Bilal');
 });

@@ -1,4 +1,4 @@
-import { getItemById, getPartyById, getUnitShort } from '#data/books';
+import { getItemById, getPartyById, getUnitShort, itemNamesOf } from '#data/books';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
 import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
@@ -7,8 +7,13 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { partyNameOf } from './storedDocument';
 
-/** A stored document to print again, under its own number and date and with the total that was stored. */
-export function reprintOf(doc: StoredDoc): GenericDoc {
+/**
+ * A stored document to print again, under its own number and date and with the total that was stored. Items that were
+ * deleted since print under the names that they were sold by.
+ */
+export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
+  const isAnyGone = doc.items.some(({ itemId }) => !getItemById(itemId));
+  const names = isAnyGone ? await itemNamesOf(doc) : [];
   const party = getPartyById(doc.partyId);
   return {
     docLabel: DOC_KINDS[doc.docKey].txnTitle,
@@ -17,7 +22,7 @@ export function reprintOf(doc: StoredDoc): GenericDoc {
     partyGstin: party?.gstin,
     number: doc.ref,
     date: doc.date,
-    items: printItemsForRecord(doc),
+    items: printItemsForRecord(doc, new Map(names.map(({ itemId, name }) => [itemId, name]))),
     total: doc.total,
     balance: unpaidOf(doc),
     currentBal: party?.balance,
@@ -28,13 +33,16 @@ export function reprintOf(doc: StoredDoc): GenericDoc {
 }
 
 /** A line without its own discount or tax prints that of the document. */
-function printItemsForRecord({ items, discount = 0, taxRate = 0 }: StoredDoc): GenericDocItem[] {
+function printItemsForRecord(
+  { items, discount = 0, taxRate = 0 }: StoredDoc,
+  names: ReadonlyMap<number, string>,
+): GenericDocItem[] {
   const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
   const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
   return items.map((line) => {
     const item = getItemById(line.itemId);
     return {
-      name: item?.name ?? '',
+      name: item?.name ?? names.get(line.itemId) ?? '',
       qty: line.qty,
       unit: getUnitShort(line.unitId || item?.unitId),
       price: line.price,

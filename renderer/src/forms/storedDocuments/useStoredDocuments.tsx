@@ -10,7 +10,7 @@ import { isStillStored, removeStoredDocument } from './storedDocument';
 /** The parts of a document's row menu that differ from list to list. */
 export interface DocumentMenu {
   /** Makes what "Print" prints, if that isn't the document itself. */
-  printed?: () => GenericDoc;
+  printed?: () => GenericDoc | Promise<GenericDoc>;
   canShare?: boolean;
   /** The list's own entries, which stand before "Delete". */
   more?: readonly RowMenuItem[];
@@ -41,7 +41,8 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
 
   const actions = useMemo((): DocumentActions => {
     const view = (doc: StoredDoc) => () => show({ kind: 'edit', docKey: doc.docKey, doc });
-    const print = (printed: () => GenericDoc) => () => show({ kind: 'print', printed: printed() });
+    const print = (printed: NonNullable<DocumentMenu['printed']>) => () =>
+      void Promise.resolve(printed()).then((made) => show({ kind: 'print', printed: made }));
     return {
       add: (docKey) => show({ kind: 'edit', docKey }),
       viewMenuOf: (doc) => [
@@ -51,7 +52,7 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
       menuOf(doc, menu) {
         const { printed = () => reprintOf(doc), canShare = false, more = [] } = menu;
         const share = async (): Promise<void> => {
-          const shared = await documentToShare(printed());
+          const shared = await documentToShare(await printed());
           if (shared) show({ kind: 'share', shared });
         };
         const askToDelete = () => show({ kind: 'delete', doc, menu });

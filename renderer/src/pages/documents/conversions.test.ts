@@ -5,6 +5,9 @@ import type { ToastMessage } from '#kit/toasts/notify';
 import { BANK, CUSTOMER, PIECE, SOAP, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
 import type { NonLedgerDocKey, NonLedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import type { Conversion } from './conversions';
+
+type Target = Conversion['target'];
 
 const toggles = vi.hoisted(() => ({ txn_negative_stock: false }));
 vi.mock('#data/settings/settingsStore', () => ({ getSettings: () => ({ toggles, docNumberFormats: {} }) }));
@@ -110,15 +113,34 @@ it.each([
   expect(shop.stock(SOAP)).toBe(left);
 });
 
-it('warns of a duplicate when the source could not be closed', async () => {
-  const { shop, books, toasts, store, convert } = await openShop();
-  const source = await store('estimate');
-  shop.db.exec(`CREATE TRIGGER refuse BEFORE UPDATE ON quotes BEGIN SELECT raise(ABORT, 'No.'); END`);
-  await convert({ source, target: 'sale-invoices' });
-  expect(books.SAMPLE_TXNS).toHaveLength(1);
-  expect(toasts.at(-1)).toEqual({
-    title: 'Sale Invoice created, but the Estimate status could not be updated',
-    body: 'SRC-1 still shows as Open — "Convert to Sale" is available again; converting it a second time will post a duplicate sale invoice.',
-    intent: 'warning',
-  });
+it.each<[NonLedgerDocKey, Target]>([
+  ['estimate', 'sale-invoices'],
+  ['sale-order', 'proforma'],
+  ['purchase-order', 'purchase-bills'],
+  ['proforma', 'sale-invoices'],
+])('makes nothing of %s if it can’t be closed, or if another window was faster', async (docKey, target) => {
+  const { shop, toasts, store, convert } = await openShop();
+  const source = await store(docKey);
+  const made = () =>
+    shop.rows(
+      "SELECT reference_no FROM sales WHERE reference_no <> 'SRC-1' UNION ALL SELECT reference_no FROM purchases",
+    );
+  shop.db.exec(`
+    CREATE TRIGGER no_change BEFORE UPDATE ON quotes BEGIN SELECT raise(ABORT, 'No.'); END;
+    CREATE TRIGGER no_removal BEFORE DELETE ON sales BEGIN SELECT raise(ABORT, 'No.'); END`);
+  expect(await convert({ source, target })).toBe(false);
+  expect([toasts.at(-1)?.body, made()]).toEqual(['No.', []]);
+
+  shop.db.exec('DROP TRIGGER no_change; DROP TRIGGER no_removal');
+  const draft = { ...CONTENT, ref: 'NEW-1', partyId: source.partyId };
+  const payment = { paymentMethod: 'credit', balance: 990 } as const;
+  // This window hasn't heard of it yet.
+  await shop.write(
+    target === 'proforma'
+      ? { kind: 'postNonLedgerDoc', draft: { ...draft, docKey: target }, converts: source.__src }
+      : { kind: 'postLedgerTxn', draft: { ...draft, ...payment, docKey: target, type: '' }, converts: source.__src },
+  );
+  expect(await convert({ source, target })).toBe(false);
+  expect(toasts.at(-1)?.body).toMatch(/^This document has been converted or deleted in the meantime/);
+  expect(made()).toEqual([{ reference_no: 'NEW-1' }]);
 });

@@ -6,13 +6,12 @@ import {
   postLedgerTxnAction,
   postNewSaleAction,
   postNonLedgerDocAction,
-  removeNonLedgerDocAction,
 } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
 import type { LedgerDraft, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { COMPLETED, DOC_KINDS } from '#shared/rules/documentKinds';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 
 type Target = 'sale-invoices' | 'purchase-bills' | 'proforma';
@@ -38,7 +37,7 @@ export interface Conversion {
 
 /** The kinds of document that this one can still be turned into. */
 export const conversionsOf = (source: NonLedgerDocRow): Conversion[] =>
-  source.status === 'Completed' ? [] : TARGETS[source.docKey].map((target) => ({ source, target }));
+  source.status === COMPLETED ? [] : TARGETS[source.docKey].map((target) => ({ source, target }));
 
 /** Details that the new document needs and the source lacks. */
 interface Answers {
@@ -59,8 +58,8 @@ export const paidOn = ({ total, balance = total }: NonLedgerDocRow): number => b
 const underWay = new Map<string, Promise<boolean>>();
 
 /**
- * Stores the new document, then marks the source as completed or removes it. Tells the user the outcome, and answers
- * whether the new document was stored. A second call for the same source joins the first one.
+ * Stores the new document, which completes or removes its source. Tells the user the outcome, and answers whether it was
+ * stored. A second call for the same source joins the first one.
  */
 export function convert(conversion: Conversion, answers: Answers = {}): Promise<boolean> {
   const key = `${conversion.source.docKey} ${conversion.source.id}`;
@@ -76,19 +75,16 @@ export function convert(conversion: Conversion, answers: Answers = {}): Promise<
 async function convertNow({ source: chosen, target }: Conversion, answers: Answers): Promise<boolean> {
   // The source may have been edited, converted or deleted while a menu or a question was open.
   const stored = getNonLedgerDocs(chosen.docKey).find(({ id }) => id === chosen.id);
-  if (!stored || stored.status === 'Completed') {
+  if (!stored || stored.status === COMPLETED) {
     const body = `${chosen.ref} has been converted, changed or deleted in the meantime. Look at the list again.`;
     notify({ title: 'Nothing was converted', body, intent: 'warning' });
     return false;
   }
   const source = { ...stored, partyId: answers.partyId ?? stored.partyId };
   const ref = await (target === 'proforma' ? saveProforma(source) : postLedgerDoc(source, target, answers));
-  if (ref === undefined) return false;
-
-  const isClosed = await (source.docKey === 'proforma' ? removeNonLedgerDocAction(source.__src) : complete(source));
-  if (isClosed) notify({ title: `Converted to ${DOC_KINDS[target].txnTitle}`, body: `${source.ref} → ${ref}` });
-  else notify({ ...halfDone({ source, target }), intent: 'warning' });
-  return true;
+  if (ref !== undefined)
+    notify({ title: `Converted to ${DOC_KINDS[target].txnTitle}`, body: `${source.ref} → ${ref}` });
+  return ref !== undefined;
 }
 
 /** The fields that a converted document takes over. It keeps the date of its source. */
@@ -119,33 +115,14 @@ async function postLedgerDoc(
     allowNegativeStock: getSettings().toggles.txn_negative_stock,
   };
   // Tills take their numbers from the same sequence, so another one may be faster.
-  if (docKey === 'sale-invoices') return postNewSaleAction(draft);
+  if (docKey === 'sale-invoices') return postNewSaleAction(draft, source.__src);
   const ref = nextFormattedRef(docKey, SAMPLE_TXNS, 'BILL');
-  return (await postLedgerTxnAction({ ...draft, ref })) ? ref : undefined;
+  return (await postLedgerTxnAction({ ...draft, ref }, undefined, source.__src)) ? ref : undefined;
 }
 
 async function saveProforma(source: NonLedgerDocRow): Promise<string | undefined> {
   const ref = nextFormattedRef('proforma', getNonLedgerDocs('proforma'), 'PF');
-  const isSaved = await postNonLedgerDocAction({ ...contentOf(source), docKey: 'proforma', isSale: true, ref });
+  const proforma = { ...contentOf(source), docKey: 'proforma', isSale: true, ref } as const;
+  const isSaved = await postNonLedgerDocAction(proforma, undefined, source.__src);
   return isSaved ? ref : undefined;
-}
-
-function complete(source: NonLedgerDocRow): Promise<boolean> {
-  const { docKey, ref, __src } = source;
-  const { isSale } = DOC_KINDS[docKey];
-  return postNonLedgerDocAction({ ...contentOf(source), docKey, isSale, ref, status: 'Completed' }, __src);
-}
-
-function halfDone({ source, target }: Conversion): { title: string; body: string } {
-  if (source.docKey === 'proforma') {
-    return {
-      title: 'Sale Invoice created, but the Proforma Invoice could not be removed',
-      body: `${source.ref} still appears under Proforma Invoice — converting it again will post a duplicate Sale Invoice.`,
-    };
-  }
-  const created = DOC_KINDS[target].txnTitle;
-  return {
-    title: `${created} created, but the ${DOC_KINDS[source.docKey].txnTitle} status could not be updated`,
-    body: `${source.ref} still shows as Open — "${CONVERSION_LABELS[target]}" is available again; converting it a second time will post a duplicate ${created.toLowerCase()}.`,
-  };
 }

@@ -1,5 +1,6 @@
 import { SerialQueue } from '#basics/serialQueue';
 import type { ErpExecutor } from '../../db/executor';
+import type { LedgerSource } from '../../records/documents';
 import type { ErpDelta } from '../delta';
 import type { HistoryTable } from '../history';
 import {
@@ -11,6 +12,7 @@ import {
   type HistoryPart,
   type HistorySlice,
 } from '../read/history';
+import { itemNamesOf, type NamedItem } from '../read/itemNames';
 import { readMasterChanges } from '../read/masterData';
 import { statementsOf, type Keys, type PackedRows } from '../read/reading';
 import { largestSaleNumber } from '../read/saleNumbers';
@@ -82,6 +84,10 @@ export class Books<Page = never> {
     // Save was pressed: the write and the receipt are about to follow.
     this.sale = this.options.pause(SALE_TAKES_MS);
     return this.inTurn(() => largestSaleNumber(this.executor, prefix));
+  }
+
+  itemNames(document: LedgerSource): Promise<NamedItem[]> {
+    return this.inTurn(() => itemNamesOf(this.executor, document));
   }
 
   /** Stores a write, once however often its `writeId` comes, and answers what it changed. */

@@ -77,6 +77,7 @@ export const ledgerDraft = record('document', {
   ...everyDocument,
   paymentMethod,
   allowNegativeStock: flag('setting for negative stock'),
+  onlyInStock: flag('check of the stock'),
   taxAuthorityPending: flag('setting for the tax authority'),
 } satisfies Fields<LedgerDraft>).refine(hasNumber, NO_NUMBER);
 
@@ -95,6 +96,7 @@ const sourceIn = (tables: readonly Table[]) =>
     table: z.enum(tables, OTHER_DOCUMENT),
     pk: id('document'),
     allocated: signed('amount paid').optional(),
+    said: optionalText('payment'),
   } satisfies Fields<LedgerSource>);
 
 export const ledgerSource = sourceIn(['sales', 'purchases', 'deposits']);

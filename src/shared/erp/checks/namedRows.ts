@@ -52,7 +52,7 @@ const deleted = (name: string): string => `This ${name} has been deleted. Choose
 const unchangeable = (name: string): string => `This ${name} has been deleted, so it can’t be changed any more.`;
 
 /** Saving a document that is gone would store it a second time, and count its stock and money twice. */
-const DOCUMENT_GONE = 'This document has been changed or deleted since you opened it. Open it again to edit it.';
+export const DOCUMENT_GONE = 'This document has been changed or deleted since you opened it. Open it again to edit it.';
 export const OTHER_DOCUMENT = 'This is another kind of document. Open it from its own list.';
 
 const IS_PROFORMA = `lower(coalesce(sale_status, '')) = '${SALE_STATUS.proforma}'`;

@@ -64,7 +64,7 @@ const bankAccount = {
 
 export const WRITE_CHECKS = {
   postLedgerTxn: {
-    fields: { draft: ledgerDraft, source: ledgerSource.optional() },
+    fields: { draft: ledgerDraft, source: ledgerSource.optional(), converts: nonLedgerSource.optional() },
     namedRows: ({ draft, source }) => rowsNamedByDraft(draft, source, LEDGER_SORTS),
   },
   removeLedgerTxn: {
@@ -72,7 +72,7 @@ export const WRITE_CHECKS = {
     namedRows: ({ source }) => [removes(LEDGER_SORTS[source.table], source.pk)],
   },
   postNonLedgerDoc: {
-    fields: { draft: nonLedgerDraft, source: nonLedgerSource.optional() },
+    fields: { draft: nonLedgerDraft, source: nonLedgerSource.optional(), converts: nonLedgerSource.optional() },
     namedRows: ({ draft, source }) => rowsNamedByDraft(draft, source, NON_LEDGER_SORTS),
   },
   removeNonLedgerDoc: {

@@ -200,6 +200,8 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
 
 function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): LedgerTxnRow {
   const docKey = num(payment.type) === 1 ? 'payment-out' : 'payment-in';
+  const { amount, company_id, paid_by, bank_account_id } = payment;
+  const said = [docKey, dbDateToDisplay(payment.date), company_id, amount, paid_by, bank_account_id].join(' ');
   const txn: LedgerTxnRow = {
     id: 0,
     docKey,
@@ -212,7 +214,7 @@ function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): LedgerTxnRow {
     total: num(payment.amount),
     balance: 0,
     paymentMethod: word(payment.paid_by, 'cash'),
-    __src: { table: 'deposits', pk: payment.id },
+    __src: { table: 'deposits', pk: payment.id, said },
   };
   if (payment.bank_account_id !== null) txn.bankAccountId = payment.bank_account_id;
   return txn;

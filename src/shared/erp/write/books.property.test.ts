@@ -211,12 +211,10 @@ it(
             expect(shop.db.serialize().equals(before)).toBe(true);
           }
           const before = await kept(shop);
-          const anyCleared = shop.number("SELECT count(*) FROM payments WHERE note = 'status:cleared'") > 0;
           await shop.write(op);
           const after = await kept(shop);
           expect(rounded(after)).toEqual(rounded(afresh(shop)));
-          // A cleared cheque is open again once its document is saved again.
-          if (step.do === 'saveAgain' && !anyCleared) expect(rounded(after)).toEqual(rounded(before));
+          if (step.do === 'saveAgain') expect(rounded(after)).toEqual(rounded(before));
           expectSoundAllocations(shop);
         }
 

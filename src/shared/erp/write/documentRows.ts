@@ -1,5 +1,4 @@
 import type { ErpExecutor } from '../../db/executor';
-import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { Computed } from './rowStatements';
 
@@ -23,13 +22,29 @@ export function productAsItIs(itemId: number) {
   return { product_id: itemId, product_code: copied('code'), product_name: copied('name') };
 }
 
-/** A party's name, empty when there is no such party. */
-export async function partyDisplayName(exec: ErpExecutor, partyId: number | null): Promise<string> {
-  const [party] = await exec.query<Pick<Row<'companies'>, 'name'>>('SELECT name FROM companies WHERE id = ?', [
-    partyId,
-  ]);
-  return party?.name ?? '';
+/**
+ * A party's name, empty when there is no such party. If it was deleted, the document that is being edited keeps the name
+ * that is stored with it.
+ */
+export async function partyDisplayName(
+  exec: ErpExecutor,
+  partyId: number | null,
+  edited?: LedgerSource,
+): Promise<string> {
+  const [party] = await exec.query<{ name: string }>('SELECT name FROM companies WHERE id = ?', [partyId]);
+  if (party || !edited || !partyId) return party?.name ?? '';
+  const stored = NAMED_WITH[edited.table];
+  const [kept] = stored ? await exec.query<{ name: string | null }>(stored, [edited.pk, partyId]) : [];
+  return kept?.name ?? '';
 }
+
+/** The name that a document is stored with, if it is for the given party. A payment is stored without one. */
+const NAMED_WITH: Record<LedgerSource['table'], string | null> = {
+  sales: 'SELECT customer AS name FROM sales WHERE id = ? AND customer_id = ?',
+  purchases: 'SELECT supplier AS name FROM purchases WHERE id = ? AND supplier_id = ?',
+  quotes: `SELECT coalesce(nullif(customer, ''), supplier) AS name FROM quotes WHERE id = ? AND ? IN (customer_id, supplier_id)`,
+  deposits: null,
+};
 
 /** Refuses a number that another document of the table has. `replaced` may keep its number. */
 export async function assertNumberFree(

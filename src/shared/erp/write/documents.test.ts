@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { LEDGER_DOC_KEYS, type LedgerDocKey, type LedgerDraft, type NonLedgerDraft } from '../../records/documents';
+import { OUT_OF_STOCK } from '../../rules/stock';
 import { hydrateAll } from '../read/testSnapshot';
 import { applyWrite } from './applyWrite';
 import {
@@ -504,7 +505,7 @@ it('refuses what would store a document twice, under a taken number or with a de
     ['already taken', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'proforma' } })],
     ['already taken', shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'estimate' } })],
     ['no longer exists', shop.post(draftOf('purchase-bills', { items: deletedItem }))],
-    ['since you opened it', shop.post(payment, opened)],
+    ['since you opened it', shop.post(payment, { ...opened, said: 'another amount' })],
     [
       'since you opened it',
       shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, ref: 'new' }, source: { table: 'quotes', pk: 999 } }),
@@ -519,4 +520,80 @@ it('ignores a kind of write that it doesn’t know', async () => {
   const before = shop.everything();
   for (const kind of ['toString', 'later']) await applyWrite(shop.exec, { kind } as never);
   expect(shop.everything()).toEqual(before);
+});
+
+it.each<[LedgerDocKey, number]>([
+  ['sale-invoices', 6000],
+  ['sale-return', 4000],
+  ['purchase-bills', 4000],
+])('leaves the money of a cleared cheque where it is when its %s is saved again', async (docKey, inBank) => {
+  const shop = openTestShop();
+  const draft = draftOf(docKey, { paymentMethod: 'cheque' });
+  let source = await shop.post(draft);
+  shop.db.exec("UPDATE payments SET cheque_no = '000123'");
+  const id = shop.number('SELECT id FROM payments');
+  await shop.write({ kind: 'settleCheque', id, result: 'cleared', destination: 'bank', bankAccountId: BANK });
+  for (const paymentMethod of docKey === 'purchase-bills' ? (['credit', 'cheque'] as const) : (['cheque'] as const)) {
+    source = await shop.post({ ...draft, paymentMethod }, source);
+    expect(shop.rows('SELECT amount, cheque_no, note FROM payments')).toEqual([
+      { amount: 1000, cheque_no: '000123', note: 'status:cleared' },
+    ]);
+    expect([shop.bank(), shop.rows('SELECT notes FROM bank_go')]).toEqual([
+      inBank,
+      [{ notes: '{"t":"Cheque Cleared"}' }],
+    ]);
+  }
+});
+
+it('saves a bill again whose payment is stored as a text', async () => {
+  const shop = openTestShop();
+  const bill = draftOf('purchase-bills');
+  const source = await shop.post(bill);
+  shop.db.exec("UPDATE payments SET amount = '1,000'");
+  await shop.post({ ...bill, paymentMethod: 'credit' }, source);
+  expect([shop.rows('SELECT amount, paid_by FROM payments'), shop.cash()]).toEqual([
+    [{ amount: 1000, paid_by: 'cash' }],
+    -1000,
+  ]);
+});
+
+it('keeps the name of a deleted party with its documents', async () => {
+  const shop = openTestShop();
+  const sale = draftOf('sale-invoices');
+  const bill = draftOf('purchase-bills');
+  const order: NonLedgerDraft = { ...sale, docKey: 'sale-order', isSale: true, partyId: CUSTOMER };
+  const sources = [await shop.post(sale), await shop.post(bill)] as const;
+  await shop.write({ kind: 'postNonLedgerDoc', draft: order });
+  for (const id of [CUSTOMER, SUPPLIER]) await shop.write({ kind: 'deleteParty', id });
+
+  await shop.post(sale, sources[0]);
+  await shop.post(bill, sources[1]);
+  await shop.write({ kind: 'postNonLedgerDoc', draft: order, source: { table: 'quotes', pk: 1 } });
+  expect(
+    shop.rows(
+      'SELECT customer AS name FROM sales UNION ALL SELECT supplier FROM purchases UNION ALL SELECT customer FROM quotes',
+    ),
+  ).toEqual([{ name: 'Asif' }, { name: 'Bilal' }, { name: 'Asif' }]);
+});
+
+it('refuses a sale of the till for which there isn’t enough by now, and none of the editor or one that is repeated', async () => {
+  const shop = openTestShop();
+  const items = [
+    { itemId: SOAP, qty: 40, unitId: PIECE, price: 1 },
+    { itemId: SOAP, qty: 5, unitId: BOX, price: 1 },
+  ];
+  const sell = (ref: string, fields: Partial<LedgerDraft> = {}, writeId?: string) =>
+    applyWrite(
+      shop.exec,
+      { kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref, items, ...fields }) },
+      1,
+      writeId,
+    );
+  for (let times = 0; times < 2; times++) await sell('INV-1', { onlyInStock: true }, 'one');
+  expect(shop.stock(SOAP)).toBe(0);
+  const before = shop.everything();
+  await expect(sell('INV-2', { onlyInStock: true }, 'two')).rejects.toThrow(`Soap ${OUT_OF_STOCK}`);
+  expect(shop.everything()).toEqual(before);
+  await sell('INV-2');
+  expect(shop.number('SELECT count(*) FROM sales')).toBe(2);
 });

@@ -3,22 +3,26 @@ import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
+import { isPayment } from '../../rules/documentKinds';
+import { closeConverted } from './conversions';
 import { assertNumberFree, partyDisplayName } from './documentRows';
 import type { WriteHandlers } from './handler';
-import { allocationsOfPayment, buildPaymentDelete, buildPaymentInsert, buildPurchasePaymentInsert } from './payments';
+import { buildPayment, buildPaymentDelete } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
 import { buildQuoteDelete, buildQuoteInsert, buildQuoteUpdate } from './quotes';
-import { buildSaleDelete, buildSaleInsert, performaDraftToLedgerDraft, reportOfSale } from './sales';
-import { buildDocumentMoneyLeg, settlementOf, type Settlement } from './settlement';
+import { buildSaleDelete, buildProformaInsert, buildSaleInsert, reportOfSale } from './sales';
+import { buildDocumentMoneyLeg, settlementOf, settlementOfEdited, type Settlement } from './settlement';
 
 /** Writes of the documents that move stock or money, and of those that record an offer or an intention. */
 export const documentWrites: WriteHandlers<
   'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc' | 'setSaleTaxAuthorityStatus'
 > = {
-  async postLedgerTxn({ draft, source }, { exec, createdBy, assertOpen }) {
+  async postLedgerTxn({ draft, source, converts }, { exec, createdBy, assertOpen }) {
     assertOpen(displayDateToDb(draft.date));
     if (source) assertOpen(await ledgerSourceDateIso(exec, source));
+    if (source?.table === 'deposits' && isPayment(draft.docKey)) return buildPayment(exec, draft, createdBy, source);
     return [
+      ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, draft, createdBy, source)),
     ];
@@ -29,15 +33,17 @@ export const documentWrites: WriteHandlers<
     return buildLedgerDelete(exec, source, createdBy);
   },
 
-  async postNonLedgerDoc({ draft, source }, { exec, createdBy }) {
+  async postNonLedgerDoc({ draft, source, converts }, { exec, createdBy }) {
     await assertNumberFree(exec, draft.docKey === 'proforma' ? 'sales' : 'quotes', draft, source);
-    const name = await partyDisplayName(exec, draft.partyId);
+    const name = await partyDisplayName(exec, draft.partyId, source);
+    const closing = converts ? await closeConverted(exec, converts, draft, createdBy) : [];
     if (source?.table === 'quotes' && draft.docKey !== 'proforma')
-      return buildQuoteUpdate(exec, source.pk, draft, name);
+      return [...closing, ...(await buildQuoteUpdate(exec, source.pk, draft, name))];
     return [
+      ...closing,
       ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),
       ...(draft.docKey === 'proforma'
-        ? await buildSaleInsert(exec, performaDraftToLedgerDraft(draft), name, createdBy, { performa: true })
+        ? await buildProformaInsert(exec, draft, name, createdBy)
         : buildQuoteInsert(draft, name)),
     ];
   },
@@ -63,7 +69,7 @@ async function buildLedgerInsert(
   createdBy: number,
   replaced?: LedgerSource,
 ): Promise<SqlStatement[]> {
-  const name = await partyDisplayName(exec, draft.partyId);
+  const name = await partyDisplayName(exec, draft.partyId, replaced);
   const leg = (settlement: Settlement) => buildDocumentMoneyLeg(draft, settlement, createdBy);
   switch (draft.docKey) {
     case 'purchase-bills':
@@ -76,15 +82,14 @@ async function buildLedgerInsert(
       return [...(await buildPurchaseInsert(exec, draft, name, createdBy, payments)), ...leg(payments.settlement)];
     }
     case 'payment-in':
-      return [...buildPaymentInsert(draft, createdBy), ...leg(settlementOf(draft))];
-    case 'payment-out': {
-      const givenBack = replaced?.table === 'deposits' ? await allocationsOfPayment(exec, replaced.pk) : [];
-      return [...(await buildPurchasePaymentInsert(exec, draft, createdBy, givenBack)), ...leg(settlementOf(draft))];
-    }
+    case 'payment-out':
+      return buildPayment(exec, draft, createdBy);
     default: {
       await assertNumberFree(exec, 'sales', draft, replaced);
-      const report = replaced?.table === 'sales' ? await reportOfSale(exec, replaced.pk) : undefined;
-      return [...(await buildSaleInsert(exec, draft, name, createdBy, { report })), ...leg(settlementOf(draft))];
+      const edited = replaced?.table === 'sales' ? { table: replaced.table, pk: replaced.pk } : undefined;
+      const report = edited && (await reportOfSale(exec, edited.pk));
+      const settlement = edited ? await settlementOfEdited(exec, draft, edited) : settlementOf(draft);
+      return [...(await buildSaleInsert(exec, draft, name, createdBy, { settlement, report })), ...leg(settlement)];
     }
   }
 }

@@ -2,29 +2,62 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
+import { DOCUMENT_GONE } from '../checks/namedRows';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
+import { PAYMENTS } from '../read/documents';
+import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
 import { reverseMoneyLegs } from './moneyBook';
-import { insertRow } from './rowStatements';
+import { insertRow, updateRow } from './rowStatements';
+import { buildDocumentMoneyLeg, settlementOf } from './settlement';
 
 /** Amounts this close count as equal when payments are spread over purchases. */
 export const ALLOCATION_TOLERANCE = 0.0001;
 
-/** Stores a payment that the shop received. */
-export const buildPaymentInsert = (draft: LedgerDraft, createdBy: number): SqlStatement[] => [
-  depositInsert(draft, 0, null, createdBy),
-];
-
 /**
- * Stores a payment to a supplier and spreads it over the supplier's unpaid purchases, oldest first. `givenBack` names
- * the shares that an edited payment returns in the same write.
+ * Stores a payment in or out with its money entry. An edited one stays in its row: its number is on vouchers that were
+ * handed out.
  */
-export async function buildPurchasePaymentInsert(
+export async function buildPayment(
   exec: ErpExecutor,
   draft: LedgerDraft,
   createdBy: number,
-  givenBack: readonly PurchaseAllocation[] = [],
+  edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
+  if (!edited) {
+    const { statements, values } = await spread(exec, draft);
+    const payment = insertRow('deposits', { ...values, created_by: createdBy, updated_by: createdBy });
+    return [...statements, payment, ...buildDocumentMoneyLeg(draft, settlementOf(draft), createdBy)];
+  }
+  const { pk, said } = edited;
+  if (said !== undefined && said !== (await whatPaymentSays(exec, pk))) throw new Error(DOCUMENT_GONE);
+  const givenBack = await allocationsOfPayment(exec, pk);
+  const { statements, values } = await spread(exec, draft, givenBack);
+  return [
+    ...(await takeBackPayment(exec, pk)),
+    ...statements,
+    updateRow('deposits', pk, { ...values, updated_by: createdBy, updated_at: new Date().toISOString() }),
+    ...buildDocumentMoneyLeg(draft, settlementOf(draft), createdBy, pk),
+  ];
+}
+
+async function whatPaymentSays(exec: ErpExecutor, pk: number): Promise<string | undefined> {
+  const { deposits } = await read(exec, PAYMENTS, [pk]);
+  return deposits[0]?.__src.said;
+}
+
+/**
+ * The columns of a payment. One to a supplier is spread over the supplier's unpaid purchases, oldest first. `givenBack`
+ * names the shares that an edited payment returns in the same write.
+ */
+async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly PurchaseAllocation[] = []) {
+  const values = {
+    date: displayDateToDb(draft.date),
+    company_id: draft.partyId || 0,
+    amount: draft.total,
+    paid_by: draft.paymentMethod,
+  };
+  if (draft.docKey !== 'payment-out') return { statements: [], values: { ...values, type: 0 } };
   const shares: PurchaseAllocation[] = [];
   let left = draft.total;
   for (const { id, due } of await unpaidPurchases(exec, draft.partyId || 0, givenBack)) {
@@ -33,10 +66,10 @@ export async function buildPurchasePaymentInsert(
     shares.push({ id, amt: share });
     left -= share;
   }
-  return [
-    ...shares.map(({ id, amt }) => raisePaid(id, amt)),
-    depositInsert(draft, 1, encodePurchaseAllocations(shares), createdBy),
-  ];
+  return {
+    statements: shares.map(({ id, amt }) => raisePaid(id, amt)),
+    values: { ...values, type: 1, note: encodePurchaseAllocations(shares) },
+  };
 }
 
 /** Removes a payment in or out, with its money entry, and gives back what it had set against purchases. */
@@ -45,31 +78,21 @@ export async function buildPaymentDelete(
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  return [
-    ...(await reverseMoneyLegs(exec, 'deposits', [pk])),
-    ...(await allocationsOfPayment(exec, pk)).map(({ id, amt }) => raisePaid(id, -amt)),
-    ...(await deleteRecord(exec, 'deposit', pk, createdBy)),
-  ];
+  return [...(await takeBackPayment(exec, pk)), ...(await deleteRecord(exec, 'deposit', pk, createdBy))];
 }
 
-export async function allocationsOfPayment(exec: ErpExecutor, depositId: number): Promise<PurchaseAllocation[]> {
+/** Takes back what a payment moved: its money entry, and what it had set against purchases. */
+const takeBackPayment = async (exec: ErpExecutor, pk: number): Promise<SqlStatement[]> => [
+  ...(await reverseMoneyLegs(exec, 'deposits', [pk])),
+  ...(await allocationsOfPayment(exec, pk)).map(({ id, amt }) => raisePaid(id, -amt)),
+];
+
+async function allocationsOfPayment(exec: ErpExecutor, depositId: number): Promise<PurchaseAllocation[]> {
   const [deposit] = await exec.query<Pick<Row<'deposits'>, 'note'>>('SELECT note FROM deposits WHERE id = ?', [
     depositId,
   ]);
   return decodePurchaseAllocations(deposit?.note);
 }
-
-const depositInsert = (draft: LedgerDraft, type: 0 | 1, note: string | null, createdBy: number): SqlStatement =>
-  insertRow('deposits', {
-    date: displayDateToDb(draft.date),
-    company_id: draft.partyId || 0,
-    amount: draft.total,
-    paid_by: draft.paymentMethod,
-    note,
-    created_by: createdBy,
-    updated_by: createdBy,
-    type,
-  });
 
 async function unpaidPurchases(
   exec: ErpExecutor,

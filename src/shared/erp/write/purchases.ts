@@ -13,10 +13,13 @@ import { legsOf } from './moneyBook';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
 import {
+  chequeOf,
   needsPaymentRow,
+  paymentColumns,
   paymentsOf,
   removePayments,
   settlementOf,
+  settlementOfEdited,
   type Settlement,
   type StoredPayment,
 } from './settlement';
@@ -79,8 +82,7 @@ export async function buildPurchaseInsert(
     date,
     purchase_id: purchaseId,
     reference_no: draft.ref,
-    paid_by: settlement.method,
-    amount: settlement.paid,
+    ...paymentColumns(settlement),
     created_by: createdBy,
     type: 'out',
     supplier_id: supplierId,
@@ -144,7 +146,7 @@ export async function paymentsOfEditedPurchase(
 ): Promise<PurchasePayments> {
   const supplierPayments = await supplierPaymentsFor(exec, pk);
   const ownPayments = await paymentsOf(exec, { table: 'purchases', pk });
-  const asDrafted = settlementOf(draft);
+  const asDrafted = await settlementOfEdited(exec, draft, { table: 'purchases', pk });
 
   // What the draft calls paid includes the shares that supplier payments had in the purchase when its editor was
   // opened. On a return it is only the money that was paid back.
@@ -164,7 +166,7 @@ export async function paymentsOfEditedPurchase(
   });
   // Every purchase reads back as one on credit. A paid one that is saved on credit again was not changed by the user,
   // and keeps its payment method and account.
-  const means = isOnCredit(asDrafted.method) && paid > 0 ? await meansOf(exec, ownPayments) : {};
+  const means = isOnCredit(asDrafted.method) && paid > 0 ? await meansOf(exec, ownPayments, pk) : {};
   return { settlement: { ...asDrafted, ...means, paid }, allocated: draft.total - paid - room, allocations };
 }
 
@@ -186,12 +188,16 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
 }
 
 /** The payment method and the account by which a purchase was paid; neither if it wasn't. */
-async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): Promise<Partial<Settlement>> {
+async function meansOf(
+  exec: ErpExecutor,
+  payments: readonly StoredPayment[],
+  pk: number,
+): Promise<Partial<Settlement>> {
   const payment = payments.find(({ paid_by }) => !isOnCredit(word(paid_by, 'cash')));
   if (!payment) return {};
   const method = word(payment.paid_by, 'cash');
-  // The edit stores the cheque as a new one, which is open and has moved no money yet.
-  const [leg] = isByCheque(method) ? [] : await legsOf(exec, 'payments', [payment.id]);
+  if (isByCheque(method)) return { method, ...(await chequeOf(exec, { table: 'purchases', pk })) };
+  const [leg] = await legsOf(exec, 'payments', [payment.id]);
   return { method, account: leg?.a_id ?? null };
 }
 

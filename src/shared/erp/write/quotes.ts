@@ -55,14 +55,17 @@ export const clearQuote = (pk: number): SqlStatement => ({
   params: [pk],
 });
 
+/** The columns that say whose estimate, order or challan it is. */
+export const quotedTo = (isSale: boolean, partyId: number | null, partyName: string) =>
+  isSale
+    ? { customer_id: partyId || 0, customer: partyName, supplier_id: null, supplier: null }
+    : { customer_id: 0, customer: '', supplier_id: partyId || 0, supplier: partyName };
+
 function header(draft: NonLedgerDraft, partyName: string) {
-  const partyId = draft.partyId || 0;
   return {
     date: displayDateToDb(draft.date),
     reference_no: draft.ref,
-    ...(draft.isSale
-      ? { customer_id: partyId, customer: partyName, supplier_id: null, supplier: null }
-      : { customer_id: 0, customer: '', supplier_id: partyId, supplier: partyName }),
+    ...quotedTo(draft.isSale === true, draft.partyId, partyName),
     staff_note: `type:${draft.docKey}`,
     ...documentAmounts(draft),
     status: draft.status || 'Open',

@@ -8,7 +8,7 @@ import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { Computed, insertRow } from './rowStatements';
-import { needsPaymentRow, removePayments, settlementOf } from './settlement';
+import { needsPaymentRow, paymentColumns, removePayments, settlementOf, type Settlement } from './settlement';
 import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** Where a sale stands with the tax authority. */
@@ -38,11 +38,10 @@ export async function buildSaleInsert(
   draft: LedgerDraft,
   customerName: string,
   createdBy: number,
-  { performa = false, report }: { performa?: boolean; report?: TaxAuthorityReport } = {},
+  { settlement, performa = false, report }: { settlement: Settlement; performa?: boolean; report?: TaxAuthorityReport },
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'sale-return';
   const postedStatus = isReturn ? SALE_STATUS.return : SALE_STATUS.sale;
-  const settlement = settlementOf(draft);
   const date = displayDateToDb(draft.date);
   const customerId = draft.partyId || 0;
   const saleId = new Computed('SELECT id FROM sales WHERE reference_no = ?', [draft.ref]);
@@ -72,8 +71,7 @@ export async function buildSaleInsert(
     date,
     sale_id: saleId,
     reference_no: draft.ref,
-    paid_by: draft.paymentMethod,
-    amount: settlement.paid,
+    ...paymentColumns(settlement),
     created_by: createdBy,
     type: 'in',
     customer_id: customerId,
@@ -131,8 +129,19 @@ export async function clearSale(exec: ErpExecutor, pk: number): Promise<SqlState
   ];
 }
 
+/** Stores a proforma, which moves neither stock nor money. */
+export function buildProformaInsert(
+  exec: ErpExecutor,
+  draft: NonLedgerDraft,
+  customerName: string,
+  createdBy: number,
+): Promise<SqlStatement[]> {
+  const sale = performaDraftToLedgerDraft(draft);
+  return buildSaleInsert(exec, sale, customerName, createdBy, { settlement: settlementOf(sale), performa: true });
+}
+
 /** The sale that a proforma is stored as: unpaid and on credit unless it says otherwise. */
-export function performaDraftToLedgerDraft(draft: NonLedgerDraft): LedgerDraft {
+function performaDraftToLedgerDraft(draft: NonLedgerDraft): LedgerDraft {
   return {
     docKey: 'sale-invoices',
     type: 'Proforma Invoice',

@@ -2,16 +2,25 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../../records/documents';
 import type { StoredPaymentMethod } from '../../records/money';
+import { num, str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { isPayment } from '../../rules/documentKinds';
-import { goesThroughBank } from '../../rules/paymentMethods';
-import { accountPaidBy, moneyLegStatements, reverseMoneyLegs, type MoneyAccount } from './moneyBook';
+import { goesThroughBank, isByCheque } from '../../rules/paymentMethods';
+import { IS_CHEQUE } from '../codes';
+import { accountPaidBy, legsOf, moneyLegStatements, reverseMoneyLegs, type MoneyAccount } from './moneyBook';
 
 /** The payment made with a document: how much, how, and through which account if any. */
 export interface Settlement {
   paid: number;
   method: StoredPaymentMethod;
   account: MoneyAccount | null;
+  /** The cheque that an edited document was paid with already. */
+  cheque?: StoredCheque;
+}
+
+/** What an edit keeps of a cheque: its number and status, and the note of the entry that its money came in with. */
+interface StoredCheque extends Pick<Row<'payments'>, 'cheque_no' | 'note' | 'last_updated'> {
+  entryNotes: string | null;
 }
 
 export const settlementOf = (draft: LedgerDraft): Settlement => ({
@@ -27,6 +36,44 @@ export const settlementOf = (draft: LedgerDraft): Settlement => ({
 export const needsPaymentRow = ({ paid, method, account }: Settlement): boolean =>
   paid > 0 || (goesThroughBank(method) && account !== null);
 
+/**
+ * The payment made with an edited document. A cheque stays the one that it was: if it has cleared, its money stays in the
+ * account that it went to.
+ */
+export async function settlementOfEdited(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  edited: PaidDocument,
+): Promise<Settlement> {
+  const settlement = settlementOf(draft);
+  return isByCheque(settlement.method) ? { ...settlement, ...(await chequeOf(exec, edited)) } : settlement;
+}
+
+/** The cheque that a document is paid with, and the account that it was cleared into. */
+export async function chequeOf(
+  exec: ErpExecutor,
+  document: PaidDocument,
+): Promise<Pick<Settlement, 'cheque' | 'account'>> {
+  const [cheque] = await exec.query<Omit<StoredCheque, 'entryNotes'> & { id: number }>(
+    `SELECT id, cheque_no, note, last_updated FROM payments
+      WHERE ${PAID_DOCUMENT[document.table]} = ? AND +${IS_CHEQUE} ORDER BY id LIMIT 1`,
+    [document.pk],
+  );
+  if (!cheque) return { account: null };
+  const { id, ...kept } = cheque;
+  const [entry] = await legsOf(exec, 'payments', [id]);
+  return { account: entry?.a_id ?? null, cheque: { ...kept, entryNotes: entry?.notes ?? null } };
+}
+
+/** The columns of a payment's row that differ from one way to pay to the next. */
+export const paymentColumns = ({ paid, method, cheque }: Settlement) => ({
+  paid_by: method,
+  amount: paid,
+  cheque_no: cheque?.cheque_no,
+  note: cheque?.note,
+  last_updated: cheque?.last_updated,
+});
+
 /** 1 where a document brings money in, -1 where it takes money out. Any other kind moves none. */
 const MONEY_LEG_SIGN: Partial<Record<string, 1 | -1>> = {
   'sale-invoices': 1,
@@ -37,25 +84,23 @@ const MONEY_LEG_SIGN: Partial<Record<string, 1 | -1>> = {
   'sale-return': -1,
 } satisfies Record<LedgerDocKey, 1 | -1>;
 
-/** The money entry of a document whose payment the same write has just stored. */
+/** The money entry of a document whose payment the same write has just stored, or of the payment with this id. */
 export function buildDocumentMoneyLeg(
   { docKey, type, ref }: LedgerDraft,
   settlement: Settlement,
   createdBy: number,
+  paymentId?: number,
 ): SqlStatement[] {
-  const { paid, account } = settlement;
+  const { paid, account, cheque } = settlement;
   const sign = MONEY_LEG_SIGN[docKey];
   if (!sign || account === null || !needsPaymentRow(settlement)) return [];
-  return moneyLegStatements(isPayment(docKey) ? 'deposits' : 'payments', {
-    account,
-    signedPrice: sign * paid,
-    notes: { t: type, r: ref },
-    createdBy,
-  });
+  const notes = cheque?.entryNotes ?? { t: type, r: ref };
+  const entry = { account, signedPrice: sign * paid, notes, createdBy };
+  return moneyLegStatements(isPayment(docKey) ? 'deposits' : 'payments', entry, paymentId);
 }
 
 /** A document that payments are made with. */
-type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
+export type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
 
 const PAID_DOCUMENT = { sales: 'sale_id', purchases: 'purchase_id' } as const;
 
@@ -71,5 +116,11 @@ export async function removePayments(exec: ErpExecutor, document: PaidDocument):
 export type StoredPayment = Pick<Row<'payments'>, 'id' | 'paid_by' | 'amount'>;
 
 /** The payments made with a document, oldest first. */
-export const paymentsOf = (exec: ErpExecutor, { table, pk }: PaidDocument): Promise<StoredPayment[]> =>
-  exec.query(`SELECT id, paid_by, amount FROM payments WHERE ${PAID_DOCUMENT[table]} = ? ORDER BY id`, [pk]);
+export async function paymentsOf(exec: ErpExecutor, { table, pk }: PaidDocument): Promise<StoredPayment[]> {
+  const payments = await exec.query<StoredPayment>(
+    `SELECT id, paid_by, amount FROM payments WHERE ${PAID_DOCUMENT[table]} = ? ORDER BY id`,
+    [pk],
+  );
+  // Some old amounts are stored as text, such as "1,000".
+  return payments.map((payment) => ({ ...payment, amount: num(str(payment.amount).replaceAll(',', '')) }));
+}

@@ -2,6 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerLine } from '../../records/documents';
 import type { UnitConversionRow } from '../../records/items';
 import { num } from '../../records/values';
+import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
 import { unitFactor, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 
@@ -30,16 +31,28 @@ export function moveStock(itemId: number, change: number, lowest?: number): SqlS
  */
 export async function moveStockOfLines(
   exec: ErpExecutor,
-  { items, allowNegativeStock }: Pick<LedgerDraft, 'items' | 'allowNegativeStock'>,
+  { items, allowNegativeStock, onlyInStock }: Pick<LedgerDraft, 'items' | 'allowNegativeStock' | 'onlyInStock'>,
   sign: 1 | -1,
 ): Promise<SqlStatement[]> {
   const baseQtys = await resolveBaseUnitQtys(exec, items);
   const moved = new Map<number, number>();
   items.forEach(({ itemId }, i) => moved.set(itemId, (moved.get(itemId) ?? 0) + (baseQtys[i] ?? 0)));
+  if (onlyInStock) await assertInStock(exec, moved);
   const belowZero = allowNegativeStock ? undefined : await stockBelowZero(exec, [...moved.keys()]);
   return [...moved].flatMap(([itemId, baseQty]) =>
     moveStock(itemId, sign * baseQty, belowZero && (belowZero.get(itemId) ?? 0)),
   );
+}
+
+/** Two tills may both have found the last packet on the shelf. Only here one comes after the other. */
+async function assertInStock(exec: ErpExecutor, wanted: ReadonlyMap<number, number>): Promise<void> {
+  const products = await exec.query<{ id: number; name: string; stock: number }>(
+    `SELECT id, name, coalesce((SELECT sum(quantity) FROM warehouses_products WHERE product_id = products.id), quantity) AS stock
+      FROM products WHERE id IN (SELECT value FROM json_each(?)) AND lower(coalesce(type, '')) <> 'service'`,
+    [JSON.stringify([...wanted.keys()])],
+  );
+  const short = products.find(({ id, stock }) => isShort(wanted.get(id) ?? 0, countedStock(num(stock))));
+  if (short) throw new Error(`${short.name} ${OUT_OF_STOCK}`);
 }
 
 async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Promise<Map<number, number>> {

@@ -15,6 +15,7 @@ import {
 import { BarcodeScannerRegular, ErrorCircleFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
 import { DialogFrame } from '#kit';
+import { OUT_OF_STOCK } from '#shared/rules/stock';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
 const useStyles = makeStyles({
@@ -117,8 +118,7 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
       icon={<ErrorCircleFilled />}
       buttons={<FirstButton onClick={close}>OK</FirstButton>}
     >
-      {itemName ? <b>{itemName}</b> : 'This item'} is out of stock. This sale can't be completed until the quantity is
-      reduced or the item is restocked.
+      {itemName ? <b>{itemName}</b> : 'This item'} {OUT_OF_STOCK}
     </Notice>
   );
 }

@@ -189,8 +189,8 @@ it('shows each payment in the bank under the number that its list has, also afte
     });
   }
   await reopen('payment-in').save(false);
-  expect(DOC_CONFIG['payment-in'].records.map(({ ref }) => ref)).toEqual(['DEP-1', 'DEP-4']);
-  expect(BANK_TXNS[BANK]?.map(({ ref }) => ref).sort()).toEqual(['DEP-1', 'DEP-3', 'DEP-4']);
+  expect(DOC_CONFIG['payment-in'].records.map(({ ref }) => ref)).toEqual(['DEP-1', 'DEP-2']);
+  expect(BANK_TXNS[BANK]?.map(({ ref }) => ref).sort()).toEqual(['DEP-1', 'DEP-2', 'DEP-3']);
 });
 
 it('keeps a line that was stored without a unit', async () => {
@@ -224,7 +224,9 @@ it.each<DocKey>(['sale-invoices', 'purchase-bills', 'proforma', 'payment-in'])(
       else editor.typeReceived('500');
     });
     const slow = reopen(docKey);
-    await reopen(docKey).save(false);
+    const quick = reopen(docKey);
+    if (docKey === 'payment-in') quick.typeReceived('600');
+    await quick.save(false);
     const before = figuresOfShop(docKey);
     await slow.save(false);
     expect(failures.map(({ body }) => body)).toEqual([expect.stringContaining('changed or deleted since')]);

@@ -44,7 +44,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     paymentMethod,
     // The books answer a document in cash with the cash account, which can't be chosen here.
     bankAccountId: goesThroughBank(paymentMethod) && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null,
-    party: party?.name ?? '',
+    party: party?.name ?? doc.partyName ?? '',
     partyId: doc.partyId,
     phone: party?.phone ?? '',
     rows: [...doc.items.map((line) => rowOf(line, terms)), newRow()],

@@ -44,15 +44,15 @@ type Entered = EnteredBill<DocumentDraft>;
  * one.
  *
  * When another window has edited the document, it is stored anew, so its old source handle is gone too. Then its
- * reference is still there; a payment gets a new reference, so a missing payment always counts as edited. Such a draft
- * is posted with the old handle, and the books refuse it. Stored as a new document, it would count twice.
+ * reference is still there. Such a draft is posted with the old handle, and the books refuse it. Stored as a new
+ * document, it would count twice.
  */
 export function editedDoc({ opened }: DocumentDraft): StoredDoc | undefined {
   if (!opened) return undefined;
   const { doc } = opened;
   const hasSuccessor = (): boolean =>
     isLedgerDoc(doc)
-      ? isPayment(doc.docKey) || getTxnByRef(doc.ref) !== undefined
+      ? getTxnByRef(doc.ref) !== undefined
       : getNonLedgerDocs(doc.docKey).some(({ ref }) => ref === doc.ref);
   return storedNow(doc) || hasSuccessor() ? doc : undefined;
 }
@@ -113,9 +113,10 @@ async function applyLedgerEffects(draft: Omit<LedgerDraft, 'ref'>, edited?: Stor
   return (await postLedgerTxnAction({ ...draft, ref }, edited?.__src)) ? ref : undefined;
 }
 
-/** The books number a payment when it is stored, and again when it is edited. */
+/** The books number a payment when it is stored. */
 async function postPayment(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
   if (!(await postLedgerTxnAction({ ...draft, ref: '' }, edited?.__src))) return undefined;
+  if (edited) return edited.ref;
   const payments = txnsByKind(draft.docKey);
   return payments.findLast(({ partyId, total }) => partyId === draft.partyId && total === draft.total)?.ref ?? '';
 }

@@ -70,6 +70,9 @@ export function createCheckout(services: CheckoutServices) {
   const proceedCompleteSale = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
     const { draft, figures } = getState();
     const sale = { kind: SALE_INVOICE, draft, figures };
+    // Another till may have sold the last ones while the cashier was asked about the prices.
+    const short = findOutOfStockItem(draft);
+    if (short) return set({ outOfStockItemName: short.name });
     await storePrices(pricesToStore);
     const posted = await persistSale(sale, services.notify);
     if (!posted) return;

@@ -13,7 +13,7 @@ import {
 } from '#forms/bill';
 import type { ItemRow } from '#shared/records/items';
 import { isOnCredit } from '#shared/rules/paymentMethods';
-import { QUANTITY_TOLERANCE } from '#shared/rules/stock';
+import { isShort } from '#shared/rules/stock';
 import type { CartDraft } from './cart';
 
 /** The first thing that the cashier still has to do before the sale can be saved, as a sentence. */
@@ -48,7 +48,7 @@ export function findOutOfStockItem({ rows }: CartDraft): ItemRow | undefined {
     if (row.itemId !== null) wanted.set(row.itemId, (wanted.get(row.itemId) ?? 0) + baseQtyOf(row));
   for (const [itemId, qty] of wanted) {
     const item = getItemById(itemId);
-    if (item?.kind === 'product' && item.stock !== null && qty > item.stock + QUANTITY_TOLERANCE) return item;
+    if (item?.kind === 'product' && item.stock !== null && isShort(qty, item.stock)) return item;
   }
   return undefined;
 }

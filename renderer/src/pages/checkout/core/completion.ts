@@ -16,8 +16,10 @@ export async function persistSale(entered: EnteredBill, notify: Notify): Promise
   );
   if (warning) notify(warning);
   // Every row is posted in its item's base unit.
+  const draftedSale = ledgerDraftOf('sale-invoices', entered, () => true);
   const sale = {
-    ...ledgerDraftOf('sale-invoices', entered, () => true),
+    ...draftedSale,
+    onlyInStock: !draftedSale.allowNegativeStock,
     taxAuthorityPending: isTaxIntegrationActive(),
   };
   const ref = await postNewSaleAction(sale);
