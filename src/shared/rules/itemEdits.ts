@@ -17,6 +17,8 @@ type Figure = 'salePrice' | 'purchasePrice' | 'packQty' | 'boxPrice' | 'packCost
 
 interface WorkedOutFigure {
   figure: Figure;
+  /** It follows from an edit that leaves it out, too, as a new price from a list or a bill does. */
+  alwaysFollows?: true;
   from: readonly [Figure, Figure];
   /** Takes the two that it follows from, and the figure as it was. */
   workOut: (first: number | null, second: number | null, was: number | null) => number | null;
@@ -33,8 +35,14 @@ const WORKED_OUT: readonly WorkedOutFigure[] = [
     from: ['mrp', 'mrpDiscPercent'],
     workOut: (mrp, discount, was) => (mrp === null ? was : priceFromMrp(mrp, discount ?? 0)),
   },
-  { figure: 'boxPrice', from: ['salePrice', 'packQty'], workOut: priceOfBox },
-  { figure: 'packCost', from: ['purchasePrice', 'packQty'], workOut: priceOfBox },
+  { figure: 'boxPrice', from: ['salePrice', 'packQty'], alwaysFollows: true, workOut: priceOfBox },
+  {
+    figure: 'packCost',
+    from: ['purchasePrice', 'packQty'],
+    alwaysFollows: true,
+    // An emptied cost says nothing about that of the box.
+    workOut: (cost, pack, was) => (cost === 0 && pack ? was : priceOfBox(cost, pack, was)),
+  },
 ];
 
 /** An edit that makes these changes to an item, which is given as it was when its form opened. */
@@ -57,12 +65,13 @@ export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): I
   // Of the fields that `opened` has, those that say something else by now.
   const changedByOthers = new Set(Object.keys(changesOf(opened, stored)));
 
-  for (const { figure, from, workOut } of WORKED_OUT) {
+  for (const { figure, from, alwaysFollows, workOut } of WORKED_OUT) {
     const all = [figure, ...from];
     // A figure that was typed by itself holds.
     const isEdited =
       from.some((field) => fitting[field] !== undefined) && all.some((one) => after(one) !== stored[one]);
-    if (!isEdited || !all.some((field) => changedByOthers.has(field))) continue;
+    const isLeftOut = alwaysFollows && changes[figure] === undefined;
+    if (!isEdited || !(isLeftOut || all.some((field) => changedByOthers.has(field)))) continue;
     const [first, second] = from;
     Object.assign(fitting, { [figure]: workOut(after(first), after(second), fitting[figure] ?? stored[figure]) });
     changedByOthers.add(figure);

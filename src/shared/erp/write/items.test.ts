@@ -176,6 +176,16 @@ describe('items', () => {
     ]);
   });
 
+  it('gives the box its price when only that of a piece is changed, as in a list, an import or a bill', async () => {
+    const shop = openTestShop();
+    shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_sale_price = 110, pack_cost = 90 WHERE id = ${SOAP}`);
+    const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
+    await shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), { salePrice: 11, purchasePrice: 8 }) });
+    expect(await soap()).toMatchObject({ salePrice: 11, boxPrice: 132, packCost: 96 });
+    await shop.write({ kind: 'setItemPrice', itemId: SOAP, price: 11.5 });
+    expect(await soap()).toMatchObject({ salePrice: 11.5, boxPrice: 138, packCost: 96 });
+  });
+
   it('refuses a taken code and a deleted material, and changes nothing', async () => {
     const shop = openTestShop();
     const before = shop.everything();

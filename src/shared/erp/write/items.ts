@@ -3,7 +3,7 @@ import type { ItemEdit, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
 import { stockAfterBatches, type Batches } from '../../rules/batches';
 import { newCodesOf } from '../../rules/itemCodes';
-import { fittingChanges } from '../../rules/itemEdits';
+import { fittingChanges, itemEditOf } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
@@ -30,14 +30,16 @@ export const itemWrites: WriteHandlers<
   adjustStock: ({ itemId, delta, reason }, { createdBy }) => buildAdjustStock(itemId, delta, createdBy, reason),
 
   setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
-  setItemPrice: ({ itemId, price }) => editColumn(itemId, { price }),
+  async setItemPrice({ itemId, price }, { exec, createdBy }) {
+    const [stored] = await hydrateItems(exec, [itemId]);
+    return stored ? buildItemUpdate(exec, itemEditOf(stored, { salePrice: price }), createdBy) : [];
+  },
   setItemBrand: ({ itemId, brandId }) => editColumn(itemId, { brand: brandId ?? null }),
 };
 
-const editColumn = (
-  itemId: number,
-  values: { category_id: number | null } | { price: number } | { brand: number | null },
-) => [updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() })];
+const editColumn = (itemId: number, values: { category_id: number | null } | { brand: number | null }) => [
+  updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() }),
+];
 
 /** Stores a new item with its stock and lists. */
 function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlStatement[] {

@@ -102,6 +102,8 @@ const SECOND: Required<ItemInput> = {
 /** Other fields that follow from a change. */
 const FOLLOWS: Partial<Record<string, Partial<ItemRow>>> = {
   kind: { stock: null },
+  salePrice: { boxPrice: 132 },
+  packQty: { boxPrice: null, packCost: null },
   itemCode: { barcode: 'S-2' },
   // An item is stored under its item code, and only without one under its barcode.
   barcode: { barcode: 'S-1' },
@@ -119,7 +121,7 @@ describe('of an item', () => {
 
   it.each(Object.keys(SECOND) as (keyof ItemInput)[])('changes %s alone', async (field) => {
     const opened = await item();
-    const elsewhere = PRICED.includes(field) ? { name: 'Best soap' } : { salePrice: 15 };
+    const elsewhere = PRICED.includes(field) ? { name: 'Best soap' } : { salePrice: 15, boxPrice: 180 };
     await shop.write({ kind: 'updateItem', ...itemEditOf(opened, elsewhere) });
     await shop.write({ kind: 'updateItem', ...itemEditOf(opened, { [field]: SECOND[field] }) });
     const changed = field === 'custom' ? { custom: { ...opened.custom, field2: '' } } : { [field]: SECOND[field] };
