@@ -183,6 +183,13 @@ it.each<[string, string[], string[], string, string]>([
   expect([batchesChange(form, rowsOf(are)).stock, batchNotice(form, rowsOf(are))]).toEqual([left, notice]);
 });
 
+it('keeps a code with a comma whole, however often the item is edited', () => {
+  const altBarcodes = ['(01)5,2', '7', '"9', '8"'];
+  expect(edited({ itemCode: 'A1', barcode: 'A1', altBarcodes }).altBarcodes).toEqual(altBarcodes);
+  const typed = { barcode: 'x,1', additionalBarcodes: '111,222\n111,,"3,4" , 5' };
+  expect(edited({ itemCode: 'A1' }, typed).altBarcodes).toEqual(['x,1', '111', '222', '3,4', '5']);
+});
+
 describe('packs', () => {
   it.each([
     [BOX, '0.25', 4],

@@ -6,6 +6,7 @@ import { roundToCents, toNumber } from '#shared/rules/amounts';
 import { packOfRate, priceFromMrp } from '#shared/rules/prices';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
+import { codesIn, codesText } from './codeList';
 import { batchesOf, numbered, type StockRow } from './stockRows';
 import { numberIn } from './typing';
 
@@ -75,7 +76,7 @@ const batchRowsOf = ({ batches }: ItemRow): StockRow[] =>
 export const formOfItem = (item: ItemRow): ItemFormState => ({
   ...item,
   opened: item,
-  additionalBarcodes: item.altBarcodes.join(', '),
+  additionalBarcodes: codesText(item.altBarcodes),
   barcodeSymbology: item.barcodeSymbology || BLANK_TEXTS.barcodeSymbology,
   conversionRate: textOf(item.conversionRate ?? item.packQty),
   salePrice: textOf(item.salePrice),
@@ -121,7 +122,6 @@ export function problemOf(form: ItemFormState, settings: ItemSettings): FormProb
     [settings.itemCategory && !form.categoryId, { field: 'categoryId', message: 'Please select a Category' }],
     [isProduct && !getUnitById(form.unitId), { field: 'unitId', message: 'Please select a unit' }],
     [isProduct && !form.itemCode.trim(), { field: 'itemCode', message: 'Please enter an Item Code' }],
-    [taken !== undefined, { field: codeFieldWith(form, taken?.code ?? ''), message: taken?.message ?? '' }],
     [
       (numberIn(form.salePrice) ?? -1) < 0,
       { field: salePriceBoxOf(form, settings), message: 'Please enter a valid Sale Price', isPrice: true },
@@ -138,6 +138,7 @@ export function problemOf(form: ItemFormState, settings: ItemSettings): FormProb
         isPrice: true,
       },
     ],
+    [taken !== undefined, { field: codeFieldWith(form, taken?.code ?? ''), message: taken?.message ?? '' }],
   ];
   return checks.find(([fails]) => fails)?.[1];
 }
@@ -240,6 +241,6 @@ function recalcPrices(form: ItemFormState, pack: number | null, settings: ItemSe
 /** Every code that finds the item besides the one it is stored under, once each. */
 function altBarcodesOf({ itemCode, barcode, additionalBarcodes }: ItemFormState): string[] {
   const primary = itemCode.trim() || barcode.trim();
-  const codes = [barcode, ...additionalBarcodes.split(/[,\r\n]/)].map((code) => code.trim());
+  const codes = [barcode.trim(), ...codesIn(additionalBarcodes)];
   return [...new Set(codes)].filter((code) => code && code !== primary);
 }
