@@ -116,6 +116,8 @@ export const CHANNELS = {
   'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(),
   /** Call `backup:relaunch` after it: until then nothing can be stored. */
   'backup:restore': request<[source: BackupSource], { restarting: true }>(),
+  /** Replaces damaged books by empty ones. Call `backup:relaunch` after it. */
+  'backup:startAfresh': request<[], void>(),
   /** A note to the owner after a restore, given once. The main window asks for it when it starts. */
   'backup:takeNotice': request<[], string | null>(),
   'backup:getSettings': request<[], HostBackupSettings>(),

@@ -95,7 +95,13 @@ export function registerAllIpc(
     email: services.email,
   });
   registerErpIpc(bridge, services.erp);
-  registerBackupIpc(bridge, { ...services.backup, dataFolder, exec: services.erp.executor, dialogs: fileDialogs });
+  registerBackupIpc(bridge, {
+    ...services.backup,
+    dataFolder,
+    exec: services.erp.executor,
+    settings,
+    dialogs: fileDialogs,
+  });
   const refocus = (caller: Caller): void =>
     void shopWindows
       .focus(caller)

@@ -5,9 +5,11 @@ import { revealInFolder } from '#platform/revealInFolder';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { FileDialogs } from '../files/fileDialogs';
 import { assertMayOverwrite } from '../files/ownFiles';
+import type { Settings } from '../settings/settings';
 import { defaultBackupFolder, type Backups } from './backups';
 import { takeNotice, type Restore } from './restore';
 import type { BackupSchedule } from './schedule';
+import { startAfresh } from './startAfresh';
 import type { Uploads } from './uploads';
 
 export interface BackupServices {
@@ -22,6 +24,7 @@ export interface BackupServices {
 interface Options extends BackupServices {
   dataFolder: string;
   exec: ErpExecutor;
+  settings: Settings;
   dialogs: FileDialogs;
 }
 
@@ -29,7 +32,7 @@ const ARCHIVES = [{ name: 'TAVO Backup', extensions: ['tavobackup'] }];
 
 export function registerBackupIpc(
   bridge: BridgeServer,
-  { dataFolder, exec, dialogs, backups, schedule, restore, uploads, relaunch }: Options,
+  { dataFolder, exec, settings, dialogs, backups, schedule, restore, uploads, relaunch }: Options,
 ): void {
   const answer = (path: string | null | undefined) => ({ canceled: !path, path: path ?? null });
 
@@ -40,6 +43,7 @@ export function registerBackupIpc(
     receive: (caller, uploadId, chunk) => uploads.receive(caller, uploadId, chunk),
     restore: (_caller, source) =>
       'uploadId' in source ? uploads.use(source.uploadId, (filePath) => restore({ filePath })) : restore(source),
+    startAfresh: () => startAfresh({ dataFolder, backups, settings }),
     takeNotice: () => takeNotice(exec),
     getSettings: () => backups.getBackupSettings(),
     setSettings: async (_caller, patch) => {

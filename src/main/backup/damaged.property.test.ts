@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,6 +9,7 @@ import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { explain } from '../failures';
 import { CONFIG_FILES } from './format';
+import { startAfresh } from './startAfresh';
 import { packArchive } from './testArchive';
 import { startComputer, type Computer } from './testComputer';
 
@@ -24,6 +26,8 @@ let root: string;
 /** A closed shop with one backup of its sales, and one more sale since. */
 let model: string;
 let sales: unknown[];
+/** Where in the file each table begins. */
+let pageOf: Map<string, number>;
 let count = 0;
 let shop: Computer | undefined;
 
@@ -40,6 +44,10 @@ beforeAll(async () => {
   sales = salesOf(first);
   await first.backups.createBackup('manual');
   first.db().exec('DELETE FROM sales WHERE id = 1');
+  const pages = first
+    .db()
+    .prepare<[], [string, number]>('SELECT name, (rootpage - 1) * page_size FROM sqlite_master, pragma_page_size');
+  pageOf = new Map(pages.raw().all());
   first.stop();
 });
 afterAll(() => rmSync(root, { recursive: true }));
@@ -67,25 +75,36 @@ async function restoreOwn(folder: string): Promise<void> {
   await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
 }
 
-const hurt = fc.record({
-  /** Where it begins, as a share of the file. The first page decides whether the file opens at all. */
-  at: fc.oneof(fc.double({ min: 0, max: 1, noNaN: true }), fc.double({ min: 0, max: 0.0005, noNaN: true })),
-  bytes: fc.uint8Array({ minLength: 1, maxLength: 200 }),
-  times: fc.integer({ min: 1, max: 100 }),
+/** The first page decides whether the file opens at all; the tables' own pages, what can be read in it. */
+const place = fc.oneof(
+  fc.record({ byte: fc.nat({ max: 1000 }) }),
+  fc.record({ share: fc.double({ min: 0, max: 0.999, noNaN: true }) }),
+  fc.record({ table: fc.constantFrom('sales', 'products', 'companies', 'sqlite_sequence', '_migrations', 'app_kv') }),
+);
+
+function offsetOf(where: typeof place extends fc.Arbitrary<infer Place> ? Place : never, size: number): number {
+  if ('byte' in where) return where.byte;
+  if ('share' in where) return Math.floor(where.share * size);
+  return pageOf.get(where.table) ?? 0;
+}
+
+const damage = fc.record({
+  where: place,
+  bytes: fc.uint8Array({ minLength: 1, maxLength: 50 }),
+  length: fc.integer({ min: 1, max: 20_000 }),
 });
 
 test('whatever is damaged in the database, its owner gets back to the backup', { retry: 0, timeout: 300_000 }, () =>
   fc.assert(
-    fc.asyncProperty(fc.array(hurt, { minLength: 1, maxLength: 4 }), fc.boolean(), (hurts, isCutShort) =>
+    fc.asyncProperty(fc.array(damage, { minLength: 1, maxLength: 4 }), fc.option(fc.nat(), { freq: 2 }), (damages, cutAt) =>
       inCopy(async (folder) => {
         const path = join(folder, 'tavo.db');
         const file = readFileSync(path);
-        for (const { at, bytes, times } of hurts)
-          file.set(
-            Buffer.concat(Array.from({ length: times }, () => bytes)).subarray(0, file.length - 20_000),
-            Math.floor(at * (file.length - 20_000)),
-          );
-        writeFileSync(path, isCutShort ? file.subarray(0, Math.floor(file.length * (hurts[0]?.at ?? 0))) : file);
+        for (const { where, bytes, length } of damages) {
+          const from = offsetOf(where, file.length);
+          file.fill(bytes, from, Math.min(from + length, file.length));
+        }
+        writeFileSync(path, cutAt === null ? file : file.subarray(0, cutAt % file.length));
         shop = await startComputer(folder);
         await restoreOwn(folder);
       }),
@@ -93,6 +112,26 @@ test('whatever is damaged in the database, its owner gets back to the backup', {
     { numRuns: RUNS },
   ),
 );
+
+test('a damaged shop without a backup begins again, and uses no number twice', () =>
+  inCopy(async (folder) => {
+    const path = join(folder, 'tavo.db');
+    const damaged = readFileSync(path).fill(7, 0, 100);
+    writeFileSync(path, damaged);
+    const { backups, settings } = (shop = await startComputer(folder));
+    await settings.setSettings({ syncCursors: { sales: '2026' } });
+    await startAfresh({ dataFolder: folder, backups, settings });
+    shop.stop();
+    shop = await startComputer(folder);
+    expect(salesOf(shop)).toEqual([]);
+    expect(shop.settings.getSettings()).toMatchObject({ vals: { companyName: 'Corner Shop' } });
+    expect(shop.settings.getSettings().syncCursors).toBeUndefined();
+    const { lastInsertRowid } = shop.db().prepare("INSERT INTO brands (name) VALUES ('New')").run();
+    expect(lastInsertRowid).toBeGreaterThan(1_000_000);
+    const [kept] = await shop.backups.listBackups();
+    const sha256 = createHash('sha256').update(damaged).digest('hex');
+    expect(kept).toMatchObject({ kind: 'pre-restore', dbChecksum: sha256 });
+  }));
 
 const SCHEMA_CHANGES = [
   '',

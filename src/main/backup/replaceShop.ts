@@ -54,7 +54,7 @@ export async function putPreparedInPlace(dataFolder: string): Promise<void> {
  * Makes the prepared books go on numbering rows where the present ones stop. The cloud identifies a sale by its device
  * and its row's number, so a number that is used twice would overwrite the earlier sale there.
  */
-export function carryCountersOver(from: () => Database, to: Database): void {
+export function carryCountersOver(from: (() => Database) | undefined, to: Database): void {
   const counters = presentCounters(from) ?? countersFarAhead(to);
   const raise = to.prepare('UPDATE sqlite_sequence SET seq = max(seq, :seq) WHERE name = :name');
   const begin = to.prepare(
@@ -71,9 +71,9 @@ interface Counter {
 }
 
 /** Undefined if the present books are too damaged to say. */
-function presentCounters(from: () => Database): Counter[] | undefined {
+function presentCounters(from: (() => Database) | undefined): Counter[] | undefined {
   try {
-    return from().prepare<[], Counter>('SELECT name, seq FROM sqlite_sequence').all();
+    return from?.().prepare<[], Counter>('SELECT name, seq FROM sqlite_sequence').all();
   } catch {
     return undefined;
   }

@@ -8,6 +8,7 @@ import {
   WarningRegular,
 } from '@fluentui/react-icons';
 import { TONES, formatDateTime, notify, useTarget } from '#kit';
+import { useHistory } from '#data/books';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
@@ -15,6 +16,7 @@ import { useFileDrop } from '#kit/page/useFileDrop';
 import { BackupPage } from './BackupPage';
 import { pickBackupFile, type RestoreSource } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
+import { StartAfresh } from './StartAfresh';
 import { formatBytes, lastSegment } from './texts';
 import { useBackups } from './useBackups';
 
@@ -55,6 +57,7 @@ export function RestoreBackup() {
   const backups = useBackups();
   const [picked, setPicked] = useState<PickedFile>();
   const { target, show, dialog } = useTarget<RestoreTarget>();
+  const isDamaged = useHistory().kind === 'failed';
   return (
     <BackupPage
       backups={backups}
@@ -103,6 +106,7 @@ export function RestoreBackup() {
           ))}
         </ul>
       </Panel>
+      {isDamaged && <StartAfresh />}
       <RestoreDialog {...dialog} target={target} />
     </BackupPage>
   );

@@ -79,6 +79,18 @@ export async function restoreBackup(source: RestoreSource): Promise<void> {
   const { api } = globalThis;
   if (!api) throw onlyOnTheDesktop('A backup can only be restored');
   await api.backup.restore('dropped' in source ? { uploadId: await upload(api, source.dropped) } : source);
+  startAgain(api);
+}
+
+/** Replaces damaged books by empty ones, and has the program start again on them. */
+export async function startAfresh(): Promise<void> {
+  const { api } = globalThis;
+  if (!api) throw onlyOnTheDesktop('Books can only be replaced');
+  await api.backup.startAfresh();
+  startAgain(api);
+}
+
+function startAgain(api: HostApi): void {
   // The program's own windows close with the host. A browser tab stays open, and has to load the restored shop.
   onHostRestarted(() => location.reload());
   api.backup.relaunch().catch((error: unknown) => {

@@ -1,0 +1,36 @@
+import { mkdir, rm } from 'node:fs/promises';
+import { bringUpToDate } from '../db/database';
+import type { Settings } from '../settings/settings';
+import type { Backups } from './backups';
+import { carryCountersOver, changePrepared, commitPrepared, preparationFolder } from './replaceShop';
+
+interface Options {
+  dataFolder: string;
+  backups: Pick<Backups, 'replaceShop'>;
+  settings: Pick<Settings, 'setSettings'>;
+}
+
+/**
+ * Gives a damaged shop without any backup empty books, which are in their place after the next start. The damaged ones
+ * are kept as a backup, in case somebody can still read them.
+ */
+export function startAfresh({ dataFolder, backups, settings }: Options): Promise<void> {
+  return backups.replaceShop(async (backUp) => {
+    const folder = preparationFolder(dataFolder);
+    await rm(folder, { recursive: true, force: true });
+    try {
+      await backUp();
+      await mkdir(folder);
+      changePrepared(dataFolder, (db) => {
+        bringUpToDate(db, { info: () => undefined, warn: () => undefined });
+        // The cloud may know rows by any of the numbers that the damaged books have used.
+        carryCountersOver(undefined, db);
+      });
+      // The next sync then brings back all that the cloud has.
+      await settings.setSettings({ syncCursors: undefined });
+      await commitPrepared(dataFolder);
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
+  });
+}
