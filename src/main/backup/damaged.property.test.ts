@@ -96,18 +96,21 @@ const damage = fc.record({
 
 test('whatever is damaged in the database, its owner gets back to the backup', { retry: 0, timeout: 300_000 }, () =>
   fc.assert(
-    fc.asyncProperty(fc.array(damage, { minLength: 1, maxLength: 4 }), fc.option(fc.nat(), { freq: 2 }), (damages, cutAt) =>
-      inCopy(async (folder) => {
-        const path = join(folder, 'tavo.db');
-        const file = readFileSync(path);
-        for (const { where, bytes, length } of damages) {
-          const from = offsetOf(where, file.length);
-          file.fill(bytes, from, Math.min(from + length, file.length));
-        }
-        writeFileSync(path, cutAt === null ? file : file.subarray(0, cutAt % file.length));
-        shop = await startComputer(folder);
-        await restoreOwn(folder);
-      }),
+    fc.asyncProperty(
+      fc.array(damage, { minLength: 1, maxLength: 4 }),
+      fc.option(fc.nat(), { freq: 2 }),
+      (damages, cutAt) =>
+        inCopy(async (folder) => {
+          const path = join(folder, 'tavo.db');
+          const file = readFileSync(path);
+          for (const { where, bytes, length } of damages) {
+            const from = offsetOf(where, file.length);
+            file.fill(bytes, from, Math.min(from + length, file.length));
+          }
+          writeFileSync(path, cutAt === null ? file : file.subarray(0, cutAt % file.length));
+          shop = await startComputer(folder);
+          await restoreOwn(folder);
+        }),
     ),
     { numRuns: RUNS },
   ),
