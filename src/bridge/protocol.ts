@@ -1,3 +1,4 @@
+import { base64ToBytes, bytesToBase64 } from '#basics/base64';
 import { isPlainObject } from '#shared/settings/merge';
 
 /** A message from a page. Calls are numbered, so that one sent again after a lost connection runs only once. */
@@ -38,25 +39,14 @@ const BYTES = '$bytes';
  * Turns bytes into text, as calls travel as JSON. It finds only bytes that are arguments themselves, not parts of one.
  */
 export function packArgs(args: readonly unknown[]): unknown[] {
-  return args.map((arg) => (arg instanceof Uint8Array ? { [BYTES]: toBase64(arg) } : arg));
+  return args.map((arg) => (arg instanceof Uint8Array ? { [BYTES]: bytesToBase64(arg) } : arg));
 }
 
 /** Undoes `packArgs`. JSON turns an argument that was left out into null, which becomes undefined again. */
 export function unpackArgs(args: readonly unknown[]): unknown[] {
   return args.map((arg) => {
     if (arg === null) return undefined;
-    if (typeof arg === 'object' && BYTES in arg && typeof arg[BYTES] === 'string') return fromBase64(arg[BYTES]);
+    if (typeof arg === 'object' && BYTES in arg && typeof arg[BYTES] === 'string') return base64ToBytes(arg[BYTES]);
     return arg;
   });
-}
-
-function toBase64(bytes: Uint8Array): string {
-  let binary = '';
-  for (let start = 0; start < bytes.length; start += 0x8000)
-    binary += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
-  return btoa(binary);
-}
-
-function fromBase64(text: string): Uint8Array {
-  return Uint8Array.from(atob(text), (char) => char.charCodeAt(0));
 }

@@ -13,7 +13,7 @@ export { FeedbackDialog } from './dialogs/FeedbackDialog';
 export { FormDialog } from './dialogs/FormDialog';
 export { PlainDialog } from './dialogs/PlainDialog';
 export { DialogFrame } from './dialogs/DialogFrame';
-export { useDangerStyle } from './dialogs/ActionFrame';
+export { useDangerStyle, useDialogAction } from './dialogs/ActionFrame';
 export { reasonOf, useAction } from './dialogs/runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { createContext, useContext, useEffect, useRef, useState, type ReactNode } from 'react';
 import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { DialogFrame } from './DialogFrame';
 import { useAction, type Action } from './runAction';
@@ -64,8 +64,17 @@ function Running({ open, busy, children }: RunningProps) {
   }, [busy, action.busy]);
   // A dialog that is done still takes clicks while it fades out. The second half of a double click must not run the
   // action again.
-  return children(open && !action.busy ? action : { ...action, run: runNothing });
+  const offered = open && !action.busy ? action : { ...action, run: runNothing };
+  return <DialogAction value={offered}>{children(offered)}</DialogAction>;
 }
+
+const DialogAction = createContext<Action>({ busy: false, failure: undefined, run: runNothing });
+
+/**
+ * The action of the dialog around a field. What a field runs through it ends before the dialog can be saved or closed,
+ * and the dialog says why it failed.
+ */
+export const useDialogAction = (): Action => useContext(DialogAction);
 
 /** Counts how often `open` turned on: a dialog that opens again while it still fades out is a new one. */
 function useOpenings(open: boolean): number {

@@ -30,8 +30,14 @@ export async function pickFile({
 /** The same with the browser's own chooser. */
 export async function pickFileWeb(accept?: string): Promise<PickedFile | null> {
   const file = await choose({ accept });
-  return file && { path: file.name, base64Data: await toBase64(file) };
+  return file && pickedFileOf(file);
 }
+
+/** A file that was chosen in the page itself. */
+export const pickedFileOf = async (file: File): Promise<PickedFile> => ({
+  path: file.name,
+  base64Data: await toBase64(file),
+});
 
 /** Takes a photo or lets the user choose one. Only a phone can. */
 async function pickPhoto({ source = 'prompt' }: { source?: PhotoSource } = {}): Promise<PickedFile | null> {

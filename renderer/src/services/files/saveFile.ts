@@ -1,3 +1,4 @@
+import { base64ToBytes } from '#basics/base64';
 import type { FileFilter } from '#bridge/channels';
 import { isNativeMobile } from '#device/build';
 
@@ -18,7 +19,7 @@ export async function saveFile({ base64Data, defaultPath, filters }: FileToSave)
     return { path };
   }
   if (isNativeMobile()) {
-    const files = [new File([Uint8Array.from(atob(base64Data), (char) => char.charCodeAt(0))], defaultPath)];
+    const files = [new File([base64ToBytes(base64Data)], defaultPath)];
     // A phone keeps files in other apps, and its share sheet leads there.
     if (navigator.canShare?.({ files })) return share(files, defaultPath);
   }

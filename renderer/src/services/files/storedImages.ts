@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import { API_BASE_URL } from '../cloud/client';
 import { pickImage, type PickedFile } from './pickFiles';
+import { shrinkPicture } from './shrinkPicture';
 
 /**
  * The address under which the page can show a stored picture; null when there is none. Fails when the picture can't be
@@ -25,17 +26,22 @@ export async function saveStoredImage(
 }
 
 /** Lets the user choose a picture and keeps it; null when they choose none. Fails for a file that shows nothing. */
-export async function pickStoredImage(category: string): Promise<StoredImageRef | null> {
+export async function pickStoredImage(kind: PictureKind): Promise<StoredImageRef | null> {
   const file = await pickImage();
-  if (!file) return null;
-  const image = new Image();
-  // The browser recognises a picture by its bytes, whatever type is named here.
-  image.src = `data:image/png;base64,${file.base64Data}`;
-  await image.decode().catch((cause: unknown) => {
-    throw new Error("That file isn't a picture that TAVO can show. Choose a PNG or JPEG picture.", { cause });
-  });
-  return saveStoredImage(file, category);
+  return file && keepPicture(file, kind);
 }
+
+/** Stores a chosen picture, no larger than it is ever shown. Fails for a file that shows nothing. */
+export const keepPicture = async (file: PickedFile, kind: PictureKind): Promise<StoredImageRef | null> =>
+  saveStoredImage(await shrinkPicture(file, LONGEST_SIDE[kind]), kind);
+
+/** No printer prints a logo or a signature with more dots than this. */
+export const PRINTED_SIDE = 800;
+
+/** An item's picture is also shown as large as the window allows. */
+const LONGEST_SIDE = { product: 1200, logo: PRINTED_SIDE, companyLogo: PRINTED_SIDE, signature: PRINTED_SIDE };
+
+type PictureKind = keyof typeof LONGEST_SIDE;
 
 /** `resolveStoredImage` for a view, which is drawn again once the address is known. */
 export function useStoredImage(reference: StoredImageRef | null | undefined): string | null {

@@ -4,18 +4,25 @@ import { fetchWithKey } from '#device/pageKey';
 import type { PrintDoc } from '#shared/printing/document';
 import type { PrintImages } from '#shared/printing/printModel';
 import { TAX_QR_WIDTH, taxQrValue } from '#shared/printing/taxQr';
+import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type { ScreenSettings } from '#shared/settings/settings';
 import { API_BASE_URL } from '../cloud/client';
-import { resolveStoredImage } from '../files/storedImages';
+import { PRINTED_SIDE } from '../files/storedImages';
 import { generateQrCode } from '../scanning/qrCode';
+import { resolveShopPicture } from './shopPictures';
 
 /** The shop's logo and signature, as data URLs. Fails when a stored one can't be read. */
 export async function printImagesOf(settings: Pick<ScreenSettings, 'print' | 'vals'>): Promise<PrintImages> {
   const references = [printLogoRef(settings), printSignatureRef(settings)];
   const [logoDataUrl, signatureDataUrl] = await Promise.all(
-    references.map(async (reference) => pictureAsDataUrl(await resolveStoredImage(reference))),
+    references.map((reference) => printedPictureOf(reference ?? '')),
   );
   return { logoDataUrl, signatureDataUrl };
+}
+
+async function printedPictureOf(reference: StoredImageRef): Promise<string | null> {
+  const address = await resolveShopPicture(reference);
+  return address?.startsWith('data:') ? address : pictureAsDataUrl(address);
 }
 
 /** The code that proves a sale to the tax authority. Null when the document gets none, or it can't be drawn. */
@@ -43,8 +50,6 @@ async function pictureAsDataUrl(address: string | null): Promise<string | null> 
 }
 
 const TIMEOUT_MS = 5000;
-/** No printer prints a logo with more dots than this. */
-const LONGEST_SIDE = 800;
 
 /**
  * Turns a picture of another site into a data URL, because a printed page can load nothing. Null when the picture can't
@@ -61,7 +66,7 @@ async function copiedFromCanvas(address: string | null): Promise<string | null> 
       image.decode().then(done, fail);
       setTimeout(fail, TIMEOUT_MS);
     });
-    const scale = Math.min(1, LONGEST_SIDE / Math.max(image.naturalWidth, image.naturalHeight));
+    const scale = Math.min(1, PRINTED_SIDE / Math.max(image.naturalWidth, image.naturalHeight));
     const canvas = document.createElement('canvas');
     canvas.width = Math.ceil(image.naturalWidth * scale);
     canvas.height = Math.ceil(image.naturalHeight * scale);

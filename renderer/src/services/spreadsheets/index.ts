@@ -2,5 +2,5 @@
 export { exportGrid, gridRowsToRecords, slugify } from './exportGrid';
 export { exportMultiSectionCsv, exportMultiSheetXlsx, exportToCsv, exportToXlsx } from './exportFiles';
 export { parseWorkbookBase64 } from './parseWorkbook';
-export { stringToBase64 } from './base64';
+export { stringToBase64 } from '#basics/base64';
 export type { ParsedWorkbook } from './sheets';

@@ -1,3 +1,4 @@
+import type { WorkerAnswer } from '#device/askWorker';
 import { readWorkbook } from './readFiles';
 import { writeCsv, writeCsvSections, writeXlsx } from './writeFiles';
 
@@ -12,11 +13,8 @@ export interface Job<Name extends JobName = JobName> {
   input: JobInput<Name>;
 }
 
-export type Outcome<Name extends JobName> =
-  { kind: 'done'; result: JobResult<Name> } | { kind: 'failed'; reason: string };
-
 /** Runs a job. The worker calls this for each message. */
-export function runJob<Name extends JobName>({ name, input }: Job<Name>): Outcome<Name> {
+export function runJob<Name extends JobName>({ name, input }: Job<Name>): WorkerAnswer<JobResult<Name>> {
   const jobs: { [Each in JobName]: (...input: JobInput<Each>) => JobResult<Each> } = JOBS;
   try {
     return { kind: 'done', result: jobs[name](...input) };

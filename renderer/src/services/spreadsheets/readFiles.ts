@@ -1,5 +1,5 @@
 import { read, utils, type CellObject, type WorkBook, type WorkSheet } from '@e965/xlsx';
-import { base64ToBytes } from './base64';
+import { base64ToBytes } from '#basics/base64';
 import { unguardFormula } from './formulas';
 import { distinctNames, type CellValue, type ParsedSheet, type ParsedWorkbook } from './sheets';
 

@@ -1,5 +1,5 @@
 import { utils, write } from '@e965/xlsx';
-import { bytesToBase64, stringToBase64 } from './base64';
+import { bytesToBase64, stringToBase64 } from '#basics/base64';
 import { guardFormula } from './formulas';
 import { distinctNames, linesOf, type ExportRecord, type ExportSheet } from './sheets';
 

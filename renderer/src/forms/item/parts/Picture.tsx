@@ -1,9 +1,10 @@
-import { useRef, type ChangeEvent } from 'react';
-import { Button, Link, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { useRef, useState, type ChangeEvent } from 'react';
+import { Button, Link, Spinner, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { CameraRegular, DismissRegular } from '@fluentui/react-icons';
-import { notify, reasonOf } from '#kit';
+import { useDialogAction } from '#kit';
+import { pickedFileOf } from '#services/files/pickFiles';
 import { StoredImage } from '#services/files/StoredImage';
-import { storePicture } from '#services/files/storePicture';
+import { keepPicture } from '#services/files/storedImages';
 
 const useStyles = makeStyles({
   picture: { display: 'flex', alignItems: 'center', gap: '8px', minHeight: '36px' },
@@ -16,17 +17,18 @@ const useStyles = makeStyles({
 export function Picture({ image, onChange }: { image: string | null; onChange: (image: string | null) => void }) {
   const styles = useStyles();
   const chooser = useRef<HTMLInputElement>(null);
+  const { run } = useDialogAction();
+  const [preparing, setPreparing] = useState(false);
   const choose = async ({ target }: ChangeEvent<HTMLInputElement>): Promise<void> => {
     const file = target.files?.[0];
     // A file box reports only a change. Emptied, it also reports the same file when that is chosen again.
     target.value = '';
     if (!file) return;
-    try {
-      onChange(await storePicture(file, 'product'));
-    } catch (error) {
-      notify({ title: "The picture couldn't be kept", body: reasonOf(error), intent: 'error' });
-    }
+    setPreparing(true);
+    await run(async () => onChange(await keepPicture(await pickedFileOf(file), 'product')));
+    setPreparing(false);
   };
+  if (preparing) return <Spinner size="tiny" label="Preparing the picture…" className={styles.picture} />;
   return (
     <div className={styles.picture}>
       {image ? (

@@ -4,6 +4,7 @@ import {
   Button,
   Field,
   Input,
+  Spinner,
   Text,
   Textarea,
   makeStyles,
@@ -81,7 +82,8 @@ interface ProfileFormProps {
 
 export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormProps) {
   const styles = useStyles();
-  const upload = useAction();
+  const logoUpload = useAction();
+  const signatureUpload = useAction();
   const chosen = (field: keyof ProfileDraft) => ({
     value: draft[field],
     onChange: (value: string) => onChange({ [field]: value }),
@@ -97,7 +99,11 @@ export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormPro
         <LogoTile logo={logo} name={draft.name} size={64} color={draft.themeColor} />
         <Stack className={styles.logoButtons}>
           <Text weight="semibold">Business Logo</Text>
-          <Button icon={<ArrowUploadRegular />} onClick={() => void upload.run(() => uploadPicture('logo'))}>
+          <Button
+            icon={logoUpload.busy ? <Spinner size="tiny" aria-label="Working" /> : <ArrowUploadRegular />}
+            disabledFocusable={logoUpload.busy}
+            onClick={() => void logoUpload.run(() => uploadPicture('logo'))}
+          >
             Upload Logo
           </Button>
         </Stack>
@@ -143,9 +149,11 @@ export function ProfileForm({ draft, logo, signature, onChange }: ProfileFormPro
               id={id}
               type="button"
               className={styles.signature}
-              onClick={() => void upload.run(() => uploadPicture('signature'))}
+              onClick={() => void signatureUpload.run(() => uploadPicture('signature'))}
             >
-              {signature ? (
+              {signatureUpload.busy ? (
+                <Spinner size="small" aria-label="Working" />
+              ) : signature ? (
                 <img src={signature} alt="Signature" className={styles.signaturePicture} />
               ) : (
                 <>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { Checkbox, Field, Input, Link, Textarea, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Checkbox, Field, Input, Link, Spinner, Textarea, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { setSettings, toggleCheck, useSettings } from '#data/settings/settingsStore';
-import { InfoTip, SETTING_ROW } from '#kit';
+import { InfoTip, SETTING_ROW, useAction } from '#kit';
 import { withUnsentNoted } from '#services/account';
 import type { CheckKey } from '#shared/settings/settings';
 
@@ -89,10 +89,14 @@ interface PictureRowProps {
 export function PictureRow({ check, label, link, onPick }: PictureRowProps) {
   const styles = useStyles();
   const { checks } = useSettings();
+  const { busy, run } = useAction();
   return (
     <div {...SETTING_ROW} className={styles.picture}>
       <Checkbox label={label} checked={checks[check]} onChange={() => toggleCheck(check)} />
-      <Link onClick={() => void onPick()}>{link}</Link>
+      <Link disabledFocusable={busy} onClick={() => void run(onPick)}>
+        {link}
+      </Link>
+      {busy && <Spinner size="extra-tiny" aria-label="Working" />}
     </div>
   );
 }

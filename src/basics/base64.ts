@@ -11,7 +11,10 @@ export function bytesToBase64(bytes: Uint8Array): string {
   return btoa(binary);
 }
 
-export function base64ToBytes(base64: string): Uint8Array {
+export function base64ToBytes(base64: string): Uint8Array<ArrayBuffer> {
   const binary = atob(base64);
-  return new Uint8Array(binary.length).map((_, place) => binary.charCodeAt(place));
+  const bytes = new Uint8Array(binary.length);
+  // A plain loop, because `Uint8Array.from` takes seconds for a photo.
+  for (let place = 0; place < bytes.length; place++) bytes[place] = binary.charCodeAt(place);
+  return bytes;
 }
