@@ -3,6 +3,7 @@ import { mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { utils, write, type CellObject } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { findProgram } from '#platform/programs';
@@ -85,6 +86,67 @@ it.skipIf(!findProgram('soffice'))(
     expect(shop.stored('SELECT substr(date, 1, 10), grand_total FROM sales')).toEqual([['2025-03-05', 2501]]);
   },
 );
+
+it("takes over a messy stock list: what the file doesn't give stays, and each row left out has its reason", async () => {
+  const price = { salePrice: 100, purchasePrice: 80, stock: 7 };
+  for (const form of [
+    { name: 'Ghee', itemCode: 'SHELF-1', ...price },
+    { name: 'Oil', itemCode: 'Oil-9', boxBarcode: 'BOX-9', ...price },
+  ])
+    await shop.write({ kind: 'createItem', form });
+  const failed = (f: string, v: number): CellObject => ({ t: 'e', f, v });
+  const [divided, unknown] = [failed('1/0', 0x07), failed('price(A2)', 0x1d)];
+  const sheet = utils.aoa_to_sheet([
+    ['S#', 'Item Name / چیز کا نام', 'Qeemat (Sale Price)', 'Retail', 'Stock Value', 'بارکوڈ Barcode'],
+    [1, 'Ghee', 120, 1, 840, 8961000000017],
+    [2, 'Honey', 500, 2, 0, 'oil-9'],
+    [3, 'Jam', 300, 3, 0, 'box-9'],
+    [4, 'Rice', divided, 4, 0, '444'],
+    [5, unknown, 60, 5, 0, '555'],
+    [6, 'Salt', 50, 6, 0, unknown],
+    [7, 'Tea bags', 250, 7, 0, '777'],
+    [8, 'Coffee', 900, 8, 0, '777'],
+    [9, 'Oil', '', 9, 700, ''],
+  ]);
+  const path = join(folder, 'stock.xlsx');
+  writeFileSync(path, write(utils.book_new(sheet), { type: 'buffer', bookType: 'xlsx' }) as Buffer);
+
+  await openListPage(office, 'Utilities', 'Import Data');
+  await openTab('Products');
+  await chooseFile(path);
+  for (const [field, header] of [
+    ['Item Name *', 'Item Name / چیز کا نام'],
+    ['Sale Price', 'Qeemat (Sale Price)'],
+    ['Purchase Price', '— Not mapped —'],
+    ['Stock', '— Not mapped —'],
+    ['Barcode', 'بارکوڈ Barcode'],
+    ['Item Code', '— Not mapped —'],
+  ] as const)
+    expect(await office.getByRole('combobox', { name: field, exact: true }).innerText()).toBe(header);
+  await press('Import 9 rows');
+  await office.getByText('1 created · 2 updated · 6 skipped').waitFor();
+  expect((await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n')).toEqual([
+    'Row 2: “Oil” already has the code oil-9. Give this item another code.',
+    'Row 3: “Oil” already has the code box-9. Give this item another code.',
+    expect.stringMatching(/^Row 4: the formula for Sale Price failed with #DIV\/0!/),
+    expect.stringMatching(/^Row 5: the formula for Item Name failed with #NAME\?/),
+    expect.stringMatching(/^Row 6: the formula for Barcode failed with #NAME\?/),
+    'Row 8: “Tea bags” already has the code 777. Give this item another code.',
+  ]);
+  expect(
+    shop.stored(`SELECT p.name, p.code, b.product_code, p.price, p.cost, w.quantity FROM products p
+      LEFT JOIN product_barcodes b ON b.product_id = p.id LEFT JOIN warehouses_products w ON w.product_id = p.id
+      WHERE p.name <> 'چائے' ORDER BY p.id`),
+  ).toEqual([
+    ['Ghee', '8961000000017', 'SHELF-1', 120, 80, 7],
+    ['Oil', 'Oil-9', null, 100, 80, 7],
+    ['Tea bags', '777', null, 250, 0, expect.toSatisfy((stock) => !stock)],
+  ]);
+  for (const name of ['Ghee', 'Oil', 'Tea bags']) {
+    const [[id]] = shop.stored(`SELECT id FROM products WHERE name = '${name}'`) as [[number]];
+    await shop.write({ kind: 'deleteItem', id });
+  }
+});
 
 it('lets other windows write in between, and goes on when its page is left', async () => {
   await openListPage(office, 'Utilities', 'Import Data');

@@ -69,24 +69,28 @@ function separatorOf(text: string): string {
   return [',', ';', '\t'].reduce((best, next) => (fields(next) > fields(best) ? next : best));
 }
 
-/** From the first cell with a value to the last. The size that a sheet claims may be a million formatted, empty rows. */
+/**
+ * The rows and columns that hold a value. A sheet may claim a million formatted, empty rows, or have one forgotten cell
+ * in its last corner.
+ */
 function gridOf(sheet: WorkSheet | undefined): CellValue[][] {
-  const lines = sheet?.['!data'] ?? [];
-  let [top, bottom, left, right] = [Infinity, -1, Infinity, -1];
-  lines.forEach((line, row) =>
+  const lines: CellObject[][] = [];
+  const used = new Set<number>();
+  sheet?.['!data']?.forEach((line) => {
+    const before = lines.length;
     line.forEach((cell, column) => {
       if (valueOf(cell) === null) return;
-      [top, bottom, left, right] = [Math.min(top, row), row, Math.min(left, column), Math.max(right, column)];
-    }),
-  );
-  return Array.from({ length: bottom - top + 1 }, (_, row) =>
-    Array.from({ length: right - left + 1 }, (_, column) => valueOf(lines[top + row]?.[left + column])),
-  );
+      used.add(column);
+      lines[before] = line;
+    });
+  });
+  const columns = [...used].sort((a, b) => a - b);
+  return lines.map((line) => columns.map((column) => valueOf(line[column])));
 }
 
 function valueOf(cell: CellObject | undefined): CellValue {
   // A failed formula reads as its "#DIV/0!". Its stored value is a code, which would pass for a price.
-  if (cell?.t === 'e') return utils.format_cell(cell);
+  if (cell?.t === 'e') return utils.format_cell(cell) || '#VALUE!';
   const value = cell?.v;
   return value instanceof Date ? value.toISOString() : value === '' ? null : (value ?? null);
 }

@@ -14,6 +14,7 @@ import {
   parseWorkbookBase64,
   slugify,
 } from '.';
+import { workbookOf } from './testWorkbook';
 import { TestWorker } from './testWorker';
 
 let dialogs: { defaultPath: string; filters: FileFilter[] }[];
@@ -199,6 +200,22 @@ describe('reading a workbook', () => {
         ['Tea', true, null, 45721, '#DIV/0!'],
       ],
     });
+  });
+
+  it('takes only what a sheet holds, though a cell is forgotten in its last corner', async () => {
+    const text = (cell: string, value: string) => `<c r="${cell}" t="inlineStr"><is><t>${value}</t></is></c>`;
+    const file = await workbookOf(
+      `<dimension ref="A1:XFD1048576"/><sheetData>
+        <row r="1">${text('A1', 'Name')}${text('C1', 'Stock')}</row>
+        <row r="3">${text('A3', 'Tea')}<c r="C3" t="e"><v>#SPILL!</v></c></row>
+        <row r="1048576"><c r="XFD1048576"><v>7</v></c></row>
+      </sheetData>`,
+    );
+    expect((await parse(file)).sheets.Sheet1?.grid).toEqual([
+      ['Name', 'Stock', null],
+      ['Tea', '#VALUE!', null],
+      [null, null, 7],
+    ]);
   });
 
   it('gives the right day though a workbook counts its days from 1904', async () => {

@@ -10,6 +10,18 @@ export const numberIn = (text: string, fallback = 0): number =>
 /** Whether a cell holds a value. An export writes a dash where there is none. */
 const isFilled = (text: string): boolean => /[\p{Letter}\p{Number}]/u.test(text);
 
+/** What a spreadsheet program shows for a formula without a result: "#DIV/0!", "#NAME?", "#N/A" or "Err:502". */
+const FAILED_FORMULA = /^(#[A-Z_]+(\/[0A])?[!?]?|Err:\d{3})$/;
+
+/** Why a row can't be imported that has a failed formula in a column that feeds a field; nothing when it has none. */
+export function whyNoValue(values: RowValues, columns: readonly ImportColumn[]): string | undefined {
+  const failed = columns.find(({ key }) => FAILED_FORMULA.test(values[key]?.trim() ?? ''));
+  return (
+    failed &&
+    `the formula for ${failed.label} failed with ${values[failed.key]?.trim()}. Mend it in the file, then import this row again`
+  );
+}
+
 /** Why a row can't be imported that has words where a number belongs; nothing when it can. */
 export function whyNoNumber(values: RowValues, columns: readonly ImportColumn[]): string | undefined {
   for (const { key, label, isFigure } of columns) {

@@ -60,7 +60,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
       { key: 'item', label: 'Item', required: true },
       { key: 'qty', label: 'Quantity', required: true },
       { key: 'unit', label: 'Unit' },
-      { key: 'price', label: 'Price', required: true },
+      { key: 'price', label: 'Price', required: true, alsoCalled: ['Unit Price'] },
       { key: 'paymentMethod', label: `Payment Method (${METHODS.join('/')})` },
       { key: 'ref', label: 'Reference No.' },
     ],

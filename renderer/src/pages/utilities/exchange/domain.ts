@@ -20,6 +20,8 @@ export interface ImportColumn {
   key: string;
   label: string;
   required?: true;
+  /** Other headings that mean this field and no other. */
+  alsoCalled?: readonly string[];
   /** A number that is stored with the record. */
   isFigure?: true;
   /** How the preview shows a cell, where it doesn't show the cell's own text. */

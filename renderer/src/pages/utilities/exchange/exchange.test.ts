@@ -9,7 +9,7 @@ import { readWorkbook } from '#services/spreadsheets/readFiles';
 import { writeCsv, writeXlsx } from '#services/spreadsheets/writeFiles';
 import { BOX, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
 import { buildAccountingFile, documentsWithin } from './accounting';
-import { NOT_MAPPED, mappingOf, tableOf } from './columnMatching';
+import { mappingOf, matchColumns, tableOf } from './columnMatching';
 import type { RowValues } from './domain';
 import { getDomain } from './domains';
 import { runImport } from './runImport';
@@ -32,7 +32,7 @@ beforeEach(async () => {
 function importRows(key: string, records: readonly Cells[], write = writeXlsx([{ name: 'List', rows: records }])) {
   const table = tableOf(readWorkbook(write, 'list'), true);
   const domain = getDomain(key);
-  return runImport(domain, table.rows, mappingOf(domain.dbColumns, table.headers, {}));
+  return runImport(domain, table.rows, mappingOf(domain.dbColumns, matchColumns(domain.dbColumns, table).mapping, {}));
 }
 
 const exportOf = (key: string) => {
@@ -57,7 +57,14 @@ describe('products', () => {
       expect.stringMatching(/^Row 5: The sale price can’t be negative/),
     ]);
     expect(getItemsByName('چائے')).toMatchObject([
-      { salePrice: 1200, purchasePrice: 900, stock: 12, itemCode: 'T-1', altBarcodes: ['555'], unitId: PIECE },
+      {
+        salePrice: 1200,
+        purchasePrice: 900,
+        stock: 12,
+        itemCode: 'T-1',
+        altBarcodes: ['555', '8964000123456'],
+        unitId: PIECE,
+      },
     ]);
     expect(books.item(SOAP)).toMatchObject({ name: 'SOAP', stock: 40, salePrice: 10, itemCode: 'soap' });
     expect(books.shop.stock(SOAP)).toBe(40);
@@ -66,8 +73,8 @@ describe('products', () => {
   it('keep their figures when a column of words feeds them', async () => {
     const before = books.item(SOAP);
     const result = await importRows('products', [
-      { Name: 'Soap', 'Stock Place': 'Shelf A' },
-      { Name: 'Soap', 'Stock Place': ' ', Price: '-' },
+      { Name: 'Soap', Stock: 'Shelf A' },
+      { Name: 'Soap', Stock: ' ', Price: '-' },
       { Name: 'Soap', Price: 'ask' },
     ]);
     expect(result).toMatchObject({ updated: 1, skipped: 2 });
@@ -80,6 +87,48 @@ describe('products', () => {
     const { errors } = await importRows('parties', [{ Name: 'Asif', 'Opening Balance': 'see book' }]);
     expect(errors).toEqual(["Row 1: opening balance 'see book' is not a number"]);
     expect(PARTIES).toEqual(parties);
+  });
+
+  it('keep the code of their labels when they get another, and refuse one that another item has', async () => {
+    const form = { name: 'Ghee', itemCode: 'OLD-1', boxBarcode: '900', altBarcodes: ['77'] };
+    await write({ kind: 'createItem', form });
+    const ghee = () => getItemsByName('ghee')[0];
+    await importRows('products', [{ Name: 'Ghee', Barcode: '555' }]);
+    const relabelled = { ...form, itemCode: '555', altBarcodes: ['77', 'OLD-1'] };
+    expect(ghee()).toMatchObject(relabelled);
+    // Codes that the item carries already change nothing.
+    for (const Barcode of ['old-1', '900', '555', ''])
+      expect(await importRows('products', [{ Name: 'Ghee', Barcode }])).toMatchObject({ updated: 1 });
+    expect(ghee()).toMatchObject(relabelled);
+
+    const { errors } = await importRows('products', [
+      { Name: 'Oil', Barcode: 'Old-1', 'Item Code': '' },
+      { Name: 'Oil', Barcode: '', 'Item Code': '900' },
+      { Name: 'Salt', Barcode: '31', 'Item Code': 'S' },
+      { Name: 'Rice', Barcode: '31', 'Item Code': 'R' },
+    ]);
+    expect(errors).toEqual([
+      'Row 1: “Ghee” already has the code Old-1. Give this item another code.',
+      'Row 2: “Ghee” already has the code 900. Give this item another code.',
+      'Row 4: “Salt” already has the code 31. Give this item another code.',
+    ]);
+  });
+
+  it('skip a row with a failed formula, in a column of texts too', async () => {
+    const before = structuredClone(ITEMS);
+    const { errors } = await importRows('products', [
+      { Name: '#NAME?', Stock: 1, Barcode: '' },
+      { Name: 'Soap', Stock: '#DIV/0!', Barcode: '' },
+      { Name: 'Soap', Stock: '', Barcode: '#N/A' },
+      { Name: 'Soap', Stock: '', Barcode: 'Err:502' },
+    ]);
+    expect(errors).toEqual([
+      expect.stringMatching(/^Row 1: the formula for Item Name failed with #NAME\?/),
+      expect.stringMatching(/^Row 2: the formula for Stock failed with #DIV\/0!/),
+      expect.stringMatching(/^Row 3: the formula for Barcode failed with #N\/A/),
+      expect.stringMatching(/^Row 4: the formula for Barcode failed with Err:502/),
+    ]);
+    expect(ITEMS).toEqual(before);
   });
 
   it('are announced when nobody could sell them for want of a unit', async () => {
@@ -249,17 +298,66 @@ it('goes on after a refused row, and ends when the host is gone', async () => {
 });
 
 describe('the columns of a file', () => {
-  const match = (key: string, headers: string[]) => mappingOf(getDomain(key).dbColumns, headers, {});
+  /** What feeds the fields when the rows hold these cells under each heading. */
+  const match = (key: string, headers: readonly string[], cells: readonly Cells[string][] = ['x']) =>
+    matchColumns(getDomain(key).dbColumns, {
+      headers,
+      rows: cells.map((cell) => Object.fromEntries(headers.map((header) => [header, cell]))),
+    });
 
   it.each([
-    ['products', ['Product Name', 'Price'], { name: 'Product Name', salePrice: 'Price', purchasePrice: 'Price' }],
-    ['products', ['Item'], { itemCode: 'Item' }],
+    ['products', ['S#', 'Item Name', 'Retail', 'Qty'], { name: 'Item Name' }],
+    ['products', ['Sr. No.', 'ID', 'No', 'Product', 'U'], { name: 'Product' }],
+    ['products', ['Product Name', 'Price'], { name: 'Product Name', salePrice: 'Price' }],
+    ['products', ['Item', 'Code'], { name: 'Item', itemCode: 'Code' }],
     ['products', ['#', 'نام', 'SALE-PRICE'], { salePrice: 'SALE-PRICE' }],
-    ['sales', ['Customer Name', 'Quantity'], { qty: 'Quantity' }],
-    ['sales', ['Customer', 'Reference No.'], { party: 'Customer', ref: 'Reference No.' }],
-  ])('of %s %j feed only what they name', (key, headers, expected) => {
-    const mapped = Object.entries(match(key, headers)).filter(([, header]) => header !== NOT_MAPPED);
-    expect(Object.fromEntries(mapped)).toEqual(expected);
+    [
+      'products',
+      ['Item Name / نام', 'Qeemat (Sale Price)', 'Purchase Price خرید', 'Opening Stock - Maal', 'بارکوڈ Barcode'],
+      {
+        name: 'Item Name / نام',
+        salePrice: 'Qeemat (Sale Price)',
+        purchasePrice: 'Purchase Price خرید',
+        stock: 'Opening Stock - Maal',
+        barcode: 'بارکوڈ Barcode',
+      },
+    ],
+    [
+      'products',
+      ['Name', 'Wholesale Price', 'Stock Value', 'Min Stock', 'Unit Cost', 'Stockist'],
+      { name: 'Name', unit: 'Unit Cost' },
+    ],
+    [
+      'sales',
+      ['Customer Name', 'Quantity', 'Unit Price'],
+      { party: 'Customer Name', qty: 'Quantity', price: 'Unit Price' },
+    ],
+    ['sales', ['Customer', 'Reference No.', 'Cash'], { party: 'Customer', ref: 'Reference No.' }],
+    [
+      'parties',
+      ['Sr', 'Customer', 'Phone No', 'Email Address', 'Type (Customer/Supplier)'],
+      {
+        name: 'Customer',
+        phone: 'Phone No',
+        email: 'Email Address',
+        type: 'Type (Customer/Supplier)',
+      },
+    ],
+  ])('of %s %j feed only what they name', (key, headers, expected) =>
+    expect(match(key, headers).mapping).toEqual(expected),
+  );
+
+  it.each([
+    [[1, 2, 3], true],
+    [['1', '2', '', '3'], true],
+    [[1, 2], false],
+    [[1, 2, 4], false],
+    [[7, 8, 9], false],
+  ])('that hold %j number the rows: %s', (cells, counts) => {
+    const header = 'Item Code';
+    expect(match('products', [header], cells)).toEqual(
+      counts ? { mapping: {}, counters: [header] } : { mapping: { itemCode: header }, counters: [] },
+    );
   });
 
   it('are named by letters when the first row is data', () => {

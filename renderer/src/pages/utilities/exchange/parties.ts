@@ -26,11 +26,16 @@ export const PARTY_LIST: ImportExportDomain = {
   label: 'Parties',
   matching: 'updates',
   dbColumns: [
-    { key: 'name', label: 'Party Name', required: true },
+    {
+      key: 'name',
+      label: 'Party Name',
+      required: true,
+      alsoCalled: ['Customer Name', 'Supplier Name', 'Company Name', 'Customer', 'Supplier'],
+    },
     { key: 'phone', label: 'Phone' },
     { key: 'type', label: 'Type (Customer/Supplier)' },
     { key: 'openingBalance', label: 'Opening Balance', isFigure: true },
-    { key: 'email', label: 'Email' },
+    { key: 'email', label: 'Email', alsoCalled: ['Email Address'] },
     { key: 'gstin', label: 'GSTIN' },
     { key: 'address', label: 'Address' },
   ],

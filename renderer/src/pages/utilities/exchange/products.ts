@@ -10,12 +10,14 @@ import {
   getUnitShort,
   getUnitsByName,
   normLower,
+  takenCode,
   type ItemInput,
   type ItemRow,
 } from '#data/books';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { counted } from '#shared/rules/counted';
+import { newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { countIn, moneyIn, numberIn, whyNoNumber } from './cellTexts';
 import { exported, matchOf, type ImportExportDomain, type RowValues } from './domain';
@@ -55,7 +57,7 @@ export const PRODUCTS: ImportExportDomain = {
   label: 'Products',
   matching: 'updates',
   dbColumns: [
-    { key: 'name', label: 'Item Name', required: true },
+    { key: 'name', label: 'Item Name', required: true, alsoCalled: ['Item', 'Product', 'Product Name'] },
     { key: 'category', label: 'Category' },
     { key: 'unit', label: 'Unit' },
     { key: 'salePrice', label: 'Sale Price', isFigure: true },
@@ -71,6 +73,8 @@ export const PRODUCTS: ImportExportDomain = {
     if (error) return { error };
     const item = matchOf(getItemsByName(name), COLUMNS, values);
     const form = formOf(values, item);
+    const taken = takenCode(form, item);
+    if (taken) return { error: taken.message };
     if (!item) return { action: 'create', op: { kind: 'createItem', form } };
     return { action: 'update', op: { kind: 'updateItem', ...itemEditOf(item, changesOf(item, form)) } };
   },
@@ -127,13 +131,14 @@ function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
 }
 
 /**
- * The codes of a row. An item is stored under one code. If the row has a barcode beside it, that becomes one more code
- * that finds the item, as on the item's form.
+ * The codes of a row. An item is stored under one code. The row's other one, and the one that the item had before, stay
+ * codes that find it, so that the labels on the shelf still scan.
  */
 function codesOf({ itemCode = '', barcode = '' }: RowValues, item: ItemRow | undefined) {
-  const [code = ''] = [itemCode, barcode, item?.itemCode ?? ''].filter((text) => text.trim());
+  const { itemCode: own = '', boxBarcode, altBarcodes = [] } = item ?? {};
+  const isNew = newCodesOf({ barcode }, item).length > 0;
+  const code = itemCode.trim() || (isNew ? barcode.trim() : own);
   const codes = { itemCode: code, barcode: code };
-  const other = barcode.trim();
-  if (!other || other === code.trim()) return codes;
-  return { ...codes, altBarcodes: [...new Set([...(item?.altBarcodes ?? []), other])] };
+  const others = newCodesOf({ altBarcodes: [barcode, own] }, { ...codes, boxBarcode, altBarcodes });
+  return others.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...others] } : codes;
 }

@@ -4,8 +4,9 @@ import { ensureHistory, write } from '#data/books';
 import { connectionState } from '#device/connection';
 import { notify, reasonOf } from '#kit';
 import { getSession } from '#services/cloud/session';
+import { whyNoValue } from './cellTexts';
 import { mapRow, type FileTable, type Mapping } from './columnMatching';
-import type { ImportExportDomain, RowValues } from './domain';
+import type { ImportExportDomain, ResolvedRow, RowValues } from './domain';
 
 export interface ImportResult {
   created: number;
@@ -56,10 +57,16 @@ export async function runImport(
 
 const signedInUser = () => getSession()?.user.id;
 
-async function importRow({ resolveRow }: ImportExportDomain, values: RowValues): Promise<'create' | 'update'> {
+/** What importing a row would do to the present books, or why it can't be imported. */
+export function resolve({ dbColumns, resolveRow }: ImportExportDomain, values: RowValues): ResolvedRow {
+  const error = whyNoValue(values, dbColumns);
+  return error ? { error } : resolveRow(values);
+}
+
+async function importRow(domain: ImportExportDomain, values: RowValues): Promise<'create' | 'update'> {
   // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
-  const resolved = resolveRow(values);
+  const resolved = resolve(domain, values);
   if ('error' in resolved) throw new Error(resolved.error);
   await write(resolved.op);
   return resolved.action;

@@ -16,9 +16,17 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { OptionDropdown, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
-import { NOT_MAPPED, mappingOf, tableOf, mapRow, type FileTable, type Mapping } from '../exchange/columnMatching';
+import {
+  NOT_MAPPED,
+  mapRow,
+  mappingOf,
+  matchColumns,
+  tableOf,
+  type FileTable,
+  type Mapping,
+} from '../exchange/columnMatching';
 import type { ImportExportDomain, ResolvedRow } from '../exchange/domain';
-import { runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
+import { resolve, runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
 
 const PREVIEWED = 10;
 /** The height of the preview for each row: a little more than a row has, to leave room for a scroll bar. */
@@ -51,7 +59,9 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const [chosen, setChosen] = useState<Mapping>({});
   const [result, setResult] = useState<ImportResult>();
   const table = useMemo(() => tableOf(parsed, hasHeader), [parsed, hasHeader]);
-  const mapping = useMemo(() => mappingOf(domain.dbColumns, table.headers, chosen), [domain, table, chosen]);
+  const matched = useMemo(() => matchColumns(domain.dbColumns, table), [domain, table]);
+  const mapping = useMemo(() => mappingOf(domain.dbColumns, matched.mapping, chosen), [domain, matched, chosen]);
+  const counters = matched.counters.filter((header) => !Object.values(mapping).includes(header));
   const count = table.rows.length;
 
   const start = async (): Promise<void> => {
@@ -78,6 +88,12 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           </Field>
         ))}
       </Columns>
+      {counters.length > 0 && (
+        <Caption>
+          {counters.map((header) => `“${header}”`).join(', ')} only counts 1, 2, 3 …, which may just number the rows.
+          Choose it above if it means more.
+        </Caption>
+      )}
       {progress ? (
         <Field label={`Importing row ${formatNum(progress.done + 1)} of ${formatNum(progress.total)}`}>
           <ProgressBar thickness="large" value={progress.done} max={progress.total} />
@@ -137,7 +153,7 @@ function Preview({ domain, table, mapping }: PreviewProps) {
       rows: table.rows.slice(0, PREVIEWED).map((row, index): GridRow => {
         const values = mapRow(row, mapping);
         const cells = domain.dbColumns.map(({ key, shown = String }) => [key, shown(values[key] ?? '')] as const);
-        const status = statusOf(domain.resolveRow(values), index + 1);
+        const status = statusOf(resolve(domain, values), index + 1);
         return { id: index, cells: { ...Object.fromEntries(cells), status } };
       }),
       warning: domain.warningFor?.(table.rows.map((row) => mapRow(row, mapping))),
