@@ -24,7 +24,7 @@ beforeAll(async () => {
   const [[itemId]] = shop.stored('SELECT id FROM products') as [[number]];
   await shop.write({
     kind: 'setItemCategory',
-    itemIds: [itemId],
+    itemId,
     categoryId: changes.categories?.put?.[0]?.id ?? null,
   });
 });
