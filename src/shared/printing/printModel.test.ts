@@ -114,6 +114,15 @@ describe('a document ready to print', () => {
     expect(model.thItems[0]).toMatchObject({ rate: money, qty: quantity });
   });
 
+  it.each([
+    [true, ['0.40', '0.075', '1.08']],
+    [false, ['0.4', '0.075', '1']],
+  ])('writes a price below a rupee with all its digits, amounts having decimals: %s', (pr_amtDecimal, rates) => {
+    const rateOf = (price: number) =>
+      build(settings({ checks: { pr_amtDecimal } }), saleOf({ price, qty: 250 })).thItems[0]?.rate;
+    expect([0.4, 0.075, 1.075].map(rateOf)).toEqual(rates);
+  });
+
   it.each<[string, Partial<PrintDoc>, string[]]>([
     ['rounded', { roundOff: true }, ['Total 731.00', 'Received 731.00', 'Balance 0.00']],
     [

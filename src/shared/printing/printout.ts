@@ -23,6 +23,8 @@ export interface Printout extends TextRules {
 
 interface TextRules {
   money(amount: number): string;
+  /** The price of one unit. Below a rupee it has all its digits: a gram at 0.075 doesn't cost 0.08, let alone 0. */
+  price(amount: number): string;
   /** A quantity, with its digits grouped if the shop wants that. */
   grp(qty: number): string;
 }
@@ -43,9 +45,12 @@ function textRules(on: Printout['on']): TextRules {
     maximumFractionDigits: digits,
     signDisplay: 'negative',
   });
+  const small = new Intl.NumberFormat('en-IN', { minimumFractionDigits: digits, maximumFractionDigits: 6 });
   const quantities = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 3 });
+  const money = (amount: number): string => amounts.format(digits === 0 ? Math.round(amount) : amount);
   return {
-    money: (amount) => amounts.format(digits === 0 ? Math.round(amount) : amount),
+    money,
+    price: (amount) => (amount > 0 && amount < 1 ? small.format(amount) : money(amount)),
     grp: (qty) => (useGrouping ? quantities.format(qty) : String(qty)),
   };
 }

@@ -138,9 +138,9 @@ const COLUMNS: readonly RegColumn[] = [
     width: 0.85,
     align: 'right',
     shown: ({ on }) => on('pr_mrp'),
-    cell: ({ item }, { money }) => ({ v: money(item.mrp) }),
+    cell: ({ item }, { price }) => ({ v: price(item.mrp) }),
   },
-  { label: 'Price/unit', width: 1.1, align: 'right', cell: ({ item }, { money }) => ({ v: money(item.price) }) },
+  { label: 'Price/unit', width: 1.1, align: 'right', cell: ({ item }, { price }) => ({ v: price(item.price) }) },
   {
     label: 'Discount',
     width: 1.1,

@@ -43,13 +43,14 @@ export function thermalOf(printout: Printout): ThermalModel {
 
 function thermalItem(printout: Printout, line: LineFigures, place: number): ThermalItem {
   const { on, money, grp, serialOn } = printout;
-  const { name, qty, unit, mrp, price, discP, taxP, descr } = line.item;
+  const { name, qty, unit, discP, taxP, descr } = line.item;
+  const rate = printout.price(line.item.price);
   const serial = serialOn && isGiven(line.item.serial) ? line.item.serial : '';
   const meta = [
     on('pr_units') && unit ? `${grp(qty)} ${isolated(unit)}` : grp(qty),
     serial && `SrNo ${isolated(serial)}`,
-    on('pr_mrp') && `MRP ${money(mrp)}`,
-    money(price),
+    on('pr_mrp') && `MRP ${printout.price(line.item.mrp)}`,
+    rate,
   ];
   const extraLines = extraFieldsFor(printout, line);
   return {
@@ -59,7 +60,7 @@ function thermalItem(printout: Printout, line: LineFigures, place: number): Ther
     meta: meta.filter(Boolean).join('   '),
     amount: money(line.amount),
     qty: grp(qty),
-    rate: money(price),
+    rate,
     serial,
     taxStr: on('pr_taxDetails') && taxP > 0 ? `Tax ${taxP}% (Rs ${money(line.tax)})` : '',
     discStr: on('pr_taxDetails') && discP > 0 ? `Disc ${discP}% (Rs ${money(line.disc)})` : '',

@@ -118,7 +118,7 @@ export function BulkReminderDialog({ viaGmail, ...frame }: DialogState & { viaGm
         { key: 'template', label: 'Message Template', type: 'textarea', rows: 3, value: bulkTemplate() },
       ]}
       primaryLabel="Send to All"
-      successTitle="Reminders sent"
+      successTitle={partly ? 'Some reminders were not sent' : 'Reminders sent'}
       successMessage={partly ?? 'Payment reminders were sent to all customers with a due balance.'}
       onSubmit={send}
     />

@@ -1,4 +1,5 @@
 import { formatRs, type ItemRow } from '#data/books';
+import { rupees } from '#shared/rules/amounts';
 import { barsWidthMm, type Label, type LabelSize } from '#shared/printing/labelPage';
 import {
   labelCodeOf,
@@ -60,12 +61,15 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
     texts: {
       name: choices.showsName ? item.name : undefined,
       code: choices.showsCode ? code.shown : undefined,
-      price: choices.showsPrice ? formatRs(item.salePrice) : undefined,
+      price: choices.showsPrice ? priceOf(item) : undefined,
       note: choices.showsNote ? choices.note : undefined,
     },
     count: labelCountOf(choices.quantity),
   };
 }
+
+/** Below a rupee a price isn't rounded off, or the label of a gram would say that it is free. */
+const priceOf = ({ salePrice }: ItemRow): string => (salePrice < 1 ? rupees(salePrice, false) : formatRs(salePrice));
 
 /** Most label printers have 8 dots to the millimetre, and blur bars of much less than two. */
 const FINEST_BAR_MM = 0.21;
