@@ -49,6 +49,8 @@ interface BillSide<Draft extends BillDraft> {
    */
   workOut(draft: Draft, previous?: BillFigures<CartRow>): Pick<BillState<Draft>, 'draft' | 'figures'>;
   lockOf(draft: Draft): Lock;
+  /** The tab of a draft. Absent where one draft follows another in the same place. */
+  tabOf?(draft: Draft): string;
 }
 
 /** Posts a bill, and before that the prices that are to become the items' prices. */
@@ -61,7 +63,7 @@ export type BillStore<Draft extends BillDraft> = ReturnType<typeof createBillSto
  * what the host is told. Views get its state and the operations on it, never the store itself.
  */
 export function createBillStore<Draft extends BillDraft>(first: Draft, side: BillSide<Draft>) {
-  const { kind, services, phases, termsFor, workOut, lockOf } = side;
+  const { kind, services, phases, termsFor, workOut, lockOf, tabOf = () => '' } = side;
   type State = BillState<Draft>;
   let state: State = { ...NOTHING_GOING_ON, drafts: [first], lock: lockOf(first), ...workOut(first) };
   let phase = ENTERING;
@@ -89,6 +91,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     takesItems: () => !state.lock && phase.takesItems,
     isItemFormOpen: () => state.newItemFor !== null,
     showNext: () => show(state.draft),
+    shownTab: () => tabOf(state.draft),
   });
   const scans = createScans(() => state, show);
 

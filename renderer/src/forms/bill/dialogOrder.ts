@@ -7,16 +7,26 @@ interface Bill {
   isItemFormOpen(): boolean;
   /** Opens the next dialog, if one is due. */
   showNext(): void;
+  /** The tab that is shown. What is held back in one tab is added to that one alone. */
+  shownTab(): string;
 }
 
 /** Lets the dialogs of a bill come one after the other, and holds back what is scanned while one is in the way. */
-export function createDialogOrder(firstRows: readonly CartRow[], { takesItems, isItemFormOpen, showNext }: Bill) {
+export function createDialogOrder(
+  firstRows: readonly CartRow[],
+  { takesItems, isItemFormOpen, showNext, shownTab }: Bill,
+) {
   const answered = answeredRowsOf(firstRows);
-  const heldBack: (() => void)[] = [];
+  let heldBack: { tab: string; add: () => void }[] = [];
   let isOneClosing = false;
   const isOneInTheWay = (): boolean => isOneClosing || isItemFormOpen();
   const addHeldBack = (): void => {
-    while (heldBack.length > 0 && takesItems() && !isOneInTheWay()) heldBack.shift()?.();
+    while (takesItems() && !isOneInTheWay()) {
+      const next = heldBack.find(({ tab }) => tab === shownTab());
+      if (!next) return;
+      heldBack = heldBack.filter((one) => one !== next);
+      next.add();
+    }
   };
   return {
     /** The rows that are done with a prompt. */
@@ -39,8 +49,14 @@ export function createDialogOrder(firstRows: readonly CartRow[], { takesItems, i
     },
     /** Adds an item at once, or when no dialog is in the way and the bill takes items again. */
     addWhenFree(add: () => void): void {
-      heldBack.push(add);
+      heldBack.push({ tab: shownTab(), add });
       addHeldBack();
+    },
+    /** Drops what was held back in a tab that is gone, and answers how many items that were. */
+    forgetTab(gone: string): number {
+      const before = heldBack.length;
+      heldBack = heldBack.filter(({ tab }) => tab !== gone);
+      return before - heldBack.length;
     },
     /** Adds the items that were held back, as far as the bill takes them. */
     addHeldBack,

@@ -1,21 +1,20 @@
-/** How long a dialog may take to fade out. */
-const FADING_MS = 1000;
-
 /**
- * Focuses the box as soon as no dialog is in front of it. It gives up if a dialog stays open, or once the box has had
- * the focus: the user may have gone on from there already.
+ * Focuses the box as soon as no dialog is in front of it, however long that takes. It gives up once the box has had the
+ * focus: the user may have gone on from there already.
  */
 export function focusWhenFree({ current: box }: { current: HTMLInputElement | null }): void {
   if (!box || document.activeElement === box) return;
-  const until = performance.now() + FADING_MS;
   const waiting = new AbortController();
+  const dialogs = new MutationObserver(() => tryToFocus());
+  waiting.signal.addEventListener('abort', () => dialogs.disconnect());
   box.addEventListener('focus', () => waiting.abort(), { signal: waiting.signal });
   const tryToFocus = (): void => {
-    if (waiting.signal.aborted) return;
-    if (!isCovered(box)) box.focus({ preventScroll: true });
-    else if (performance.now() < until) return void requestAnimationFrame(tryToFocus);
+    if (isCovered(box) && box.isConnected) return;
     waiting.abort();
+    box.focus({ preventScroll: true });
   };
+  // A dialog fades out before it leaves the page.
+  dialogs.observe(document.body, { childList: true, subtree: true });
   // The first try is made at once, because the cashier may have gone on to another field a moment later.
   tryToFocus();
 }

@@ -168,6 +168,25 @@ it('posts, reports and prints one invoice while the next tab is being written', 
   expect(books.openSales).toEqual([true, false]);
 });
 
+it.each<[boolean, string[], string]>([
+  [true, ['1 Box Tea 20'], 'Item added: Tea'],
+  [false, [], '1 item not added: Scanned while the sale invoice was being saved. Scan again where you want it.'],
+])('with "Save & New" %s, adds what is scanned during a save to no other tab', async (andNew, rows, told) => {
+  const toasts: string[] = [];
+  const editor = open('sale-invoices', undefined, {
+    notify: ({ title, body }) => void toasts.push(`${title}: ${body}`),
+  });
+  const [first] = editor.getState().drafts;
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  editor.addTab();
+  editor.chooseTab(first?.id ?? '');
+  books.onWrite(async () => editor.applyBarcode('tea'));
+  await editor.save(andNew);
+  expect([editor.rows(), editor.getState().drafts.length]).toEqual([rows, andNew ? 2 : 1]);
+  expect(toasts).toContain(told);
+});
+
 it('finishes a save that was cancelled, without closing what its owner has opened since', async () => {
   const editor = open('estimate');
   editor.pick(CUSTOMER);

@@ -4,6 +4,7 @@ import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, Save
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import { unreportedReason } from '#services/tax/storedSales';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
+import { counted } from '#shared/rules/counted';
 import type { PaymentMethod } from '#shared/records/money';
 import { getRowUnitOptions, termsOf, withMethod, withResolvedParty } from './changes';
 import { validationError } from './checks';
@@ -45,6 +46,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     termsFor: (draft) => termsOf(draft, kind),
     workOut: (draft, previous) => ({ draft, figures: figuresOf(draft, kind, previous) }),
     lockOf,
+    tabOf: ({ id }) => id,
   });
   const { getState, change, type } = store;
   const operations = billOperations(store);
@@ -60,8 +62,15 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
   const showTab = (draft: DocumentDraft, drafts: BillState<DocumentDraft>['drafts']): void => {
     store.forgetScan();
     store.show(draft, { drafts });
+    store.dialogs.addHeldBack();
   };
   const closeTab = (id: string): void => {
+    const lost = store.dialogs.forgetTab(id);
+    if (lost > 0) {
+      const title = `${counted(lost, 'item')} not added`;
+      const body = `Scanned while the ${kind.txnTitle.toLowerCase()} was being saved. Scan again where you want it.`;
+      services.notify({ title, body, intent: 'warning' });
+    }
     const { draft: shown, drafts } = getState();
     const left = drafts.filter((draft) => draft.id !== id);
     const next = left.find((draft) => draft === shown) ?? left.at(-1);
