@@ -76,6 +76,7 @@ export { usePhoneMenu } from './page/usePhoneMenu';
 export { useToday } from './page/useToday';
 
 // Colours
+export { MARKED } from './theme/marked';
 export { TONES } from './theme/tones';
 
 // The window

@@ -61,6 +61,8 @@ export function GlobalSearch({
     'everything',
   );
   const rows = groups.flatMap((group) => group.rows);
+  /** The row that Enter takes. */
+  const marked = active ?? rows[0]?.key;
 
   const pick = ({ hit }: Row): void => {
     if (hit.intent) setNavIntent(hit.intent);
@@ -73,15 +75,17 @@ export function GlobalSearch({
 
   const onKeyDown = (event: KeyboardEvent): void => {
     if (!open) return;
-    const place = rows.findIndex((row) => row.key === active);
+    const place = rows.findIndex((row) => row.key === marked);
+    // The first arrow key after typing stays on the best match.
+    const step = active === undefined && query.trim() ? 0 : 1;
     const highlight = (next: number): void => {
       event.preventDefault();
       setActive(rows[Math.min(Math.max(next, 0), rows.length - 1)]?.key);
     };
-    if (event.key === 'ArrowDown') highlight(place + 1);
-    else if (event.key === 'ArrowUp') highlight(place - 1);
+    if (event.key === 'ArrowDown') highlight(place + step);
+    else if (event.key === 'ArrowUp') highlight(place - step);
     else if (event.key === 'Enter') {
-      const row = rows[Math.max(place, 0)];
+      const row = rows[place];
       if (row) pick(row);
     } else if (event.key === 'Escape') {
       setOpen(false);
@@ -99,7 +103,7 @@ export function GlobalSearch({
           'aria-expanded': open,
           'aria-controls': panelId,
           'aria-autocomplete': 'list',
-          'aria-activedescendant': open && active ? `${panelId}-${active}` : undefined,
+          'aria-activedescendant': open && marked ? `${panelId}-${marked}` : undefined,
         }}
         className={styles.input}
         contentBefore={<ChromeIcons.Search />}
@@ -119,7 +123,7 @@ export function GlobalSearch({
           id={panelId}
           label="Search results"
           groups={groups}
-          active={active}
+          active={marked}
           empty={withHistory && `No matches for “${query}”`}
           note={!withHistory && query.trim() && <HistoryNote />}
           onPick={pick}

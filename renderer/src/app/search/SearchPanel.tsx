@@ -1,5 +1,6 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useEffect, useRef, type CSSProperties, type ReactNode } from 'react';
+import { MARKED } from '#kit';
 
 export interface PanelRow {
   key: string;
@@ -33,7 +34,7 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusMedium,
     cursor: 'pointer',
   },
-  active: { backgroundColor: tokens.colorNeutralBackground1Hover },
+  marked: MARKED,
   label: {
     overflow: 'hidden',
     whiteSpace: 'nowrap',
@@ -107,7 +108,7 @@ export function SearchPanel<Row extends PanelRow>({
               ref={row.key === active ? highlighted : undefined}
               role="option"
               aria-selected={row.key === active}
-              className={mergeClasses(styles.row, row.key === active && styles.active)}
+              className={mergeClasses(styles.row, row.key === active && styles.marked)}
               onMouseMove={() => row.key !== active && onPoint?.(row)}
               onClick={() => onPick(row)}
             >

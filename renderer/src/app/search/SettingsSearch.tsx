@@ -68,6 +68,8 @@ export function SettingsSearch({ query, onQueryChange, onPick, autoFocus }: Sett
           id={panelId}
           label="Settings found"
           groups={[{ rows }]}
+          // Enter takes it.
+          active={rows[0]?.key}
           empty={`No settings match “${query}”`}
           onPick={({ found }) => pick(found)}
           style={{ insetBlockStart: 'calc(100% + 4px)', maxHeight: '320px', zIndex: 30 }}

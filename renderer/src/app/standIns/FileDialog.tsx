@@ -19,7 +19,7 @@ import {
 import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
 import { useCallback, useEffect, useState } from 'react';
 import type { FolderListing, PageDialog } from '#bridge/channels';
-import { DialogFrame, reasonOf } from '#kit';
+import { DialogFrame, MARKED, reasonOf } from '#kit';
 
 type Entry = FolderListing['entries'][number];
 
@@ -40,7 +40,7 @@ const useStyles = makeStyles({
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
-  chosen: { backgroundColor: tokens.colorBrandBackground2 },
+  chosen: MARKED,
   empty: { padding: tokens.spacingHorizontalL, color: tokens.colorNeutralForeground3 },
 });
 

@@ -25,9 +25,9 @@ export const findExactPartyMatch = (text: string): PartyRow | undefined => getPa
 const MOST_MATCHES = 20;
 
 /**
- * The items that the search box offers for a text: those whose name or a code contains it, at most 20; all of them for
- * a blank text. A sale leaves out products that are out of stock, unless the shop sells them all the same; a purchase
- * leaves out services.
+ * The items that the search box offers for a text: the one that it names exactly, which Enter adds, and then those whose
+ * name or a code contains it, at most 20; all of them for a blank text. Apart from the first, a sale leaves out products
+ * that are out of stock, unless the shop sells them all the same, and a purchase leaves out services.
  */
 export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
   const { txnEntry, toggles } = getSettings();
@@ -37,9 +37,10 @@ export function matchedItems(text: string, { isSale }: { isSale: boolean }): rea
     isSale ? sellsWithoutStock || kind === 'service' || stock === null || stock > 0 : kind !== 'service';
   const wanted = text.trim().toLowerCase();
   if (wanted === '') return ITEMS.filter(isOffered);
-  const found: ItemRow[] = [];
+  const exact = findExactItemMatch(text);
+  const found = exact ? [exact] : [];
   for (const item of ITEMS) {
-    if (!isOffered(item) || !searchTextOf(item).includes(wanted)) continue;
+    if (item === exact || !isOffered(item) || !searchTextOf(item).includes(wanted)) continue;
     found.push(item);
     if (found.length === MOST_MATCHES) break;
   }

@@ -10,6 +10,7 @@ import {
 } from '@fluentui/react-components';
 import { ChevronDownRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
+import { MARKED } from '../theme/marked';
 
 /** One line of a `PickBox` list. */
 export interface PickOption {
@@ -29,7 +30,10 @@ interface PickBoxProps<Option extends PickOption> {
   /** Asked for only while the list shows. The same function as long as it would answer the same. */
   options: (typed: string) => readonly Option[];
   onPick: (option: Option) => void;
-  /** Handles Enter, unless the user has moved to a line with the arrow keys, which put its text into the box. */
+  /**
+   * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Enter should
+   * take the first line then.
+   */
   onEnter?: () => void;
   onLeave?: () => void;
   /** The line that the list opens on, where the text alone wouldn't tell: two parties may have one name. */
@@ -81,19 +85,15 @@ const useStyles = makeStyles({
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
-  active: {
-    backgroundColor: tokens.colorBrandBackground2,
-    color: tokens.colorBrandForeground2,
-    ':hover': { backgroundColor: tokens.colorBrandBackground2Hover },
-  },
+  marked: MARKED,
   text: { overflow: 'hidden', textOverflow: 'ellipsis' },
   detail: { flexShrink: 0, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   action: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
 });
 
 /**
- * A text box with a list to pick from. Any text is allowed; the list moves to the first line that matches it. Only the
- * lines in view are drawn, so that ten thousand items open as quickly as ten.
+ * A text box with a list to pick from. Any text is allowed; the list marks the line that matches it best, and Enter
+ * takes the marked line. Only the lines in view are drawn, so that ten thousand items open as quickly as ten.
  */
 export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) {
   const { value, onType, options, onPick, onEnter, onLeave, pickedKey, ...look } = props;
@@ -104,6 +104,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   /** The line that the arrows went to, and what was in the box before them. */
   const [chosen, setChosen] = useState<{ line: number; typed: string }>();
   const opening = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** Whether the text was typed since the list last closed. */
+  const isTyped = useRef(false);
   const input = useRef<HTMLInputElement>(null);
   const { targetRef, containerRef } = usePositioning({
     position: 'below',
@@ -115,15 +117,14 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
 
   const typed = chosen?.typed ?? value;
   const lines = useMemo(() => (open ? options(typed) : []), [open, options, typed]);
-  const found = useMemo(() => {
-    if (pickedKey !== undefined) return lines.findIndex(({ key }) => key === pickedKey);
-    return onEnter ? -1 : findLine(lines, typed);
-  }, [pickedKey, onEnter, lines, typed]);
+  const takesFirst = onEnter !== undefined;
+  const found = useMemo(() => findLine(lines, typed, { pickedKey, takesFirst }), [lines, typed, pickedKey, takesFirst]);
   const active = chosen?.line ?? found;
 
   const close = (): void => {
     clearTimeout(opening.current);
     opening.current = undefined;
+    isTyped.current = false;
     setOpen(false);
     setChosen(undefined);
   };
@@ -133,6 +134,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     onType(text);
     // The page removes what a scanner typed into the box, and that is no reason to show the list.
     if (!byHand) return close();
+    isTyped.current = true;
     setChosen(undefined);
     clearTimeout(opening.current);
     opening.current = setTimeout(() => setOpen(true), OPENS_AFTER_MS);
@@ -142,11 +144,17 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     if (option) onPick(option);
   };
   const move = (by: number): void => {
-    if (!open) return setOpen(true);
-    const next = Math.min(lines.length - 1, Math.max(0, active + by));
+    // The first arrow key after typing stays on the best match, also for who presses it before the list shows.
+    const stays = isTyped.current && !chosen;
+    setOpen(true);
+    if (!open && !stays) return;
+    const all = open ? lines : options(typed);
+    const from = open ? active : findLine(all, typed, { pickedKey, takesFirst });
+    const next = Math.min(all.length - 1, Math.max(0, stays && from >= 0 ? from : from + by));
+    const line = all[next];
+    if (!line) return;
     setChosen({ line: next, typed });
-    const line = lines[next];
-    if (onEnter && line) onType(line.isAction ? typed : line.text);
+    if (onEnter) onType(line.isAction ? typed : line.text);
   };
   const escape = (): void => {
     if (typed !== value) onType(typed);
@@ -170,7 +178,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         } else if (opening.current !== undefined) {
           // A quick typist presses Enter before the list shows.
           const all = options(typed);
-          pick(all[findLine(all, typed)]);
+          pick(all[findLine(all, typed, {})]);
         }
       },
     }[event.key];
@@ -268,7 +276,7 @@ function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: Li
                 aria-selected={index === active}
                 aria-setsize={lines.length}
                 aria-posinset={index + 1}
-                className={mergeClasses(styles.line, line.isAction && styles.action, index === active && styles.active)}
+                className={mergeClasses(styles.line, line.isAction && styles.action, index === active && styles.marked)}
                 style={{ top: start }}
                 onClick={() => onPick(line)}
               >
@@ -283,12 +291,26 @@ function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: Li
   );
 }
 
-/** The first line that begins with the text, else the first that contains it. */
-function findLine(lines: readonly PickOption[], value: string): number {
-  const text = value.trim().toLowerCase();
+interface Marking {
+  pickedKey?: PickOption['key'];
+  /** The lines come in the order of how well they match. */
+  takesFirst?: boolean;
+}
+
+/** The line to mark for a text: the one that it is, else the first that begins with it, else one that contains it. */
+function findLine(lines: readonly PickOption[], typed: string, { pickedKey, takesFirst }: Marking): number {
+  if (pickedKey !== undefined) return lines.findIndex(({ key }) => key === pickedKey);
+  const text = typed.trim().toLowerCase();
   if (!text) return -1;
-  const holds = (line: PickOption): boolean =>
-    !line.isAction && `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(text);
-  const begins = lines.findIndex((line) => !line.isAction && line.text.toLowerCase().startsWith(text));
-  return begins >= 0 ? begins : lines.findIndex(holds);
+  if (takesFirst) return 0;
+  const tests: ((line: PickOption) => boolean)[] = [
+    (line) => line.text.toLowerCase() === text,
+    (line) => line.text.toLowerCase().startsWith(text),
+    (line) => `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(text),
+  ];
+  for (const matches of tests) {
+    const found = lines.findIndex((line) => !line.isAction && matches(line));
+    if (found >= 0) return found;
+  }
+  return -1;
 }

@@ -9,6 +9,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { findPhoneCountry, phoneCountries, type PhoneCountry } from '#shared/phoneNumbers/countries';
+import { MARKED } from '../theme/marked';
 import { flagOf } from './flags';
 
 /** After so long without a key the search starts anew. */
@@ -28,7 +29,7 @@ const useStyles = makeStyles({
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
-  selected: { backgroundColor: tokens.colorNeutralBackground1Selected, fontWeight: tokens.fontWeightSemibold },
+  selected: { ...MARKED, fontWeight: tokens.fontWeightSemibold },
   name: { flexGrow: 1, minWidth: 0 },
   code: { color: tokens.colorNeutralForeground3 },
 });

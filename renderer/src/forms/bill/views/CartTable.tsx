@@ -1,5 +1,6 @@
 import { memo, useEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { MARKED } from '#kit';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
 import type { CellProps } from './cartCells';
@@ -59,7 +60,7 @@ const useStyles = makeStyles({
     contentVisibility: 'auto',
     containIntrinsicSize: `auto none auto ${ROW_HEIGHT - 1}px`,
   },
-  lastAdded: { backgroundColor: tokens.colorBrandBackground2 },
+  lastAdded: MARKED,
   cell: { minWidth: 0, padding: '2px 4px' },
   // If there are so many columns that they scroll, the item and its amount stay in sight.
   stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },

@@ -1,0 +1,182 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { chooseForRow, openListPage } from './listPages';
+import { startShop, type Shop } from './shop';
+import { SEARCH_BOX, cartOf, scan } from './till';
+
+// What a bill shows when Save is pressed is what the shop's file holds afterwards.
+
+let shop: Shop;
+let till: Page;
+
+beforeAll(async () => {
+  shop = await startShop();
+  const unit = async (full: string, short: string) =>
+    (await shop.write({ kind: 'createUnit', full, short })).changes.units?.put?.[0]?.id;
+  const [unitId, kilo, gram] = [await unit('Bar', 'Bar'), await unit('Kilo', 'Kilo'), await unit('Gram', 'Gram')];
+  const items = [
+    {
+      name: 'Soap',
+      unitId,
+      itemCode: '111',
+      salePrice: 100,
+      isWholesaleEnabled: true,
+      wholesalePrice: 70,
+      minWholesaleQty: 10,
+    },
+    { name: 'Rice', unitId: kilo, itemCode: '222', salePrice: 400, secondaryUnitId: gram, conversionRate: 1000 },
+    { name: 'Green Tea', unitId, itemCode: '333', salePrice: 50 },
+    { name: 'Tea', unitId, itemCode: '444', salePrice: 30 },
+  ];
+  for (const form of items) await shop.write({ kind: 'createItem', form: { ...form, stock: 100 } });
+  for (const [place, name] of ['Ali Raza', 'Ali', 'Bilal'].entries())
+    await shop.write({ kind: 'createParty', form: { name, phone: `+92300123456${place}` } });
+  till = await shop.openTill();
+  for (const page of [till, shop.office]) await page.setViewportSize({ width: 1366, height: 768 });
+});
+afterAll(() => shop?.program.remove());
+
+const cartIs = (page: Page, rows: string[]) => expect.poll(() => cartOf(page)).toEqual(rows);
+const told = (page: Page, text: string | RegExp) => page.getByText(text, { exact: true }).last().waitFor();
+/** Slower than a scanner, as people are. */
+const type = (page: Page, text: string) => page.keyboard.type(text, { delay: 55 });
+const press = async (page: Page, ...keys: string[]): Promise<void> => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+async function typeInto(page: Page, box: string | RegExp, text: string, row = 0): Promise<void> {
+  await page.getByLabel(box, { exact: true }).nth(row).focus();
+  await press(page, 'Control+a');
+  await type(page, text);
+}
+/** A required field's label ends with a mark. */
+const PARTY = /^Party/;
+const lastLines = () =>
+  shop.stored(`SELECT product_name, quantity, unit_price FROM sale_items
+    WHERE sale_id = (SELECT max(sale_id) FROM sale_items) ORDER BY id`);
+
+async function openEditor(section: string, list: string): Promise<void> {
+  await shop.office.bringToFront();
+  await openListPage(shop.office, section, list);
+  await shop.office.locator('[data-tour="doc-add"]').click();
+  await shop.office.locator('[data-tour="txn-save"]').waitFor();
+}
+/** Presses Save in the editor, which then closes. */
+async function saveInEditor(): Promise<void> {
+  const save = shop.office.getByRole('button', { name: 'Save', exact: true });
+  await save.press('Enter');
+  await save.waitFor({ state: 'detached' });
+}
+
+/** A new sale for cash, where one can be entered. `save` stores it. */
+const PLACES = {
+  till: async () => {
+    await till.bringToFront();
+    return {
+      page: till,
+      async save() {
+        await press(till, 'F2');
+        await cartIs(till, []);
+      },
+    };
+  },
+  editor: async () => {
+    await openEditor('Sale', 'Sale Invoices');
+    await shop.office.getByRole('combobox', { name: 'Payment Method' }).click();
+    await shop.office.getByRole('option', { name: 'Cash' }).click();
+    return { page: shop.office, save: saveInEditor };
+  },
+};
+const places = ['till', 'editor'] as const;
+
+it.each(places)('sells at the %s what was typed over a row, and refuses half a name', async (place) => {
+  const { page, save } = await PLACES[place]();
+  await scan(page, '111');
+  await cartIs(page, ['1 Soap 100']);
+  await typeInto(page, 'Item', 'Ric');
+  await press(page, 'Tab');
+  await page.getByRole('button', { name: 'Save', exact: true }).press('Enter');
+  await told(page, 'Row 1: "Ric" isn\'t a saved item — pick it from the list or use + Add New Item');
+  await typeInto(page, 'Item', 'rice');
+  await press(page, 'Tab');
+  await cartIs(page, ['1 Rice 400']);
+  await save();
+  expect(lastLines()).toEqual([['Rice', 1, 400]]);
+});
+
+it.each(places)('adds to a sale at the %s the item that the list marks, also after the arrow key', async (place) => {
+  const { page, save } = await PLACES[place]();
+  await typeInto(page, SEARCH_BOX, 'tea');
+  await page.getByRole('option', { name: 'Tea', selected: true }).waitFor();
+  await press(page, 'ArrowDown', 'Enter');
+  await cartIs(page, ['1 Tea 30']);
+  // In a row too, before the list shows.
+  await typeInto(page, 'Item', 'soa', 1);
+  await press(page, 'ArrowDown', 'Enter');
+  await cartIs(page, ['1 Tea 30', '1 Soap 100']);
+  await save();
+  expect(lastLines()).toEqual([
+    ['Tea', 1, 30],
+    ['Soap', 1, 100],
+  ]);
+});
+
+it('gives a payment, and a sale at the till, to the party that the list marks', async () => {
+  await openEditor('Sale', 'Payment-In');
+  const { office } = shop;
+  for (const page of [office, till]) {
+    await page.bringToFront();
+    await typeInto(page, PARTY, 'Ali');
+    await page.getByRole('option', { name: 'Ali', selected: true }).waitFor();
+    await press(page, 'ArrowDown', 'Enter');
+    await expect.poll(() => page.getByLabel(PARTY).inputValue()).toBe('Ali');
+  }
+  await scan(till, '111');
+  await press(till, 'F2');
+  await cartIs(till, []);
+  await office.bringToFront();
+  await typeInto(office, /^Amount/, '500');
+  await saveInEditor();
+  expect(shop.stored('SELECT customer FROM sales ORDER BY id DESC LIMIT 1')).toEqual([['Ali']]);
+  expect(shop.stored('SELECT name FROM companies WHERE id = (SELECT company_id FROM deposits)')).toEqual([['Ali']]);
+});
+
+it.each(places)('opens a row of its own at the %s for a kilo scanned after 250 grams', async (place) => {
+  const { page, save } = await PLACES[place]();
+  await scan(page, '222');
+  await page.getByRole('combobox', { name: 'Unit' }).first().click();
+  await page.getByRole('option', { name: 'Gram' }).click();
+  await typeInto(page, 'Qty', '250');
+  await cartIs(page, ['250 Rice 0.4']);
+  await scan(page, '222');
+  await scan(page, '222');
+  await cartIs(page, ['250 Rice 0.4', '2 Rice 400']);
+  await page.getByText('Rs 900').first().waitFor();
+  await save();
+  expect(shop.stored('SELECT grand_total FROM sales ORDER BY id DESC LIMIT 1')).toEqual([[900]]);
+});
+
+it('keeps a typed price in a reopened invoice, and takes a wholesale price back with its quantity', async () => {
+  const { office } = shop;
+  await till.bringToFront();
+  for (const price of ['85', undefined]) {
+    await scan(till, '111');
+    await typeInto(till, 'Qty', '14');
+    if (price) await typeInto(till, 'Price/Unit', price);
+    await cartIs(till, [`14 Soap ${price ?? 70}`]);
+    await press(till, 'F2');
+    await cartIs(till, []);
+  }
+  const refs = shop.stored('SELECT reference_no FROM sales ORDER BY id DESC LIMIT 2').flat().reverse();
+  await office.bringToFront();
+  await openListPage(office, 'Sale', 'Sale Invoices');
+  for (const [ref, qty, price] of [
+    [refs[0], 15, 85],
+    [refs[1], 9, 100],
+  ]) {
+    await chooseForRow(office, String(ref), 'View / Edit');
+    await typeInto(office, 'Qty', String(qty));
+    await cartIs(office, [`${qty} Soap ${price}`]);
+    await saveInEditor();
+    expect(lastLines()).toEqual([['Soap', qty, price]]);
+  }
+});
