@@ -18,7 +18,7 @@ import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
 
 export interface ActionDialogProps extends Omit<FormDialogProps, 'onSubmit' | 'success' | 'children'> {
-  /** The fields in order. Read when the dialog opens. */
+  /** The fields in order. Their values are read when the dialog opens; all else may change while it is open. */
   fields?: readonly ActionDialogField[];
   successTitle?: string;
   successMessage?: string;
@@ -55,12 +55,14 @@ const useStyles = makeStyles({
   readonlyValue: { fontWeight: tokens.fontWeightSemibold, textAlign: 'right', overflowWrap: 'anywhere' },
 });
 
+const NO_FIELDS: readonly ActionDialogField[] = [];
+
 /**
  * A dialog made of a list of fields, or of none for a confirmation. It checks them, runs the action, and closes only
  * when that went well.
  */
 export function ActionDialog({
-  fields = [],
+  fields = NO_FIELDS,
   successTitle = 'Done',
   successMessage,
   noSuccess = false,
@@ -73,10 +75,11 @@ export function ActionDialog({
   const [shown, setShown] = useState(fields);
   const [values, setValues] = useState<FieldValues>({});
   const [errors, setErrors] = useState<Record<string, string>>({});
+  // While it fades out, the dialog stays as it was.
+  if (open && fields !== shown) setShown(fields);
   if (open !== wasOpen) {
     setWasOpen(open);
     if (open) {
-      setShown(fields);
       setValues(startValues(fields));
       setErrors({});
     }
@@ -128,13 +131,13 @@ interface ControlProps {
 }
 
 function FormField({ error, ...props }: ControlProps & { error: string | undefined }) {
-  const { label, type, required, hint, span } = props.field;
+  const { label, type, value, required, hint, span } = props.field;
   const styles = useStyles();
   if (type === 'readonly') {
     return (
       <div className={styles.readonly}>
         <span className={styles.readonlyLabel}>{label}</span>
-        <span className={styles.readonlyValue}>{props.value}</span>
+        <span className={styles.readonlyValue}>{value}</span>
       </div>
     );
   }

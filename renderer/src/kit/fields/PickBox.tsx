@@ -219,7 +219,11 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         contentAfter={asDropdown ? chevron : contentAfter}
         onFocus={(event) => asDropdown && event.target.select()}
         onChange={(event, data) => type(data.value, event.nativeEvent.isTrusted)}
-        onClick={() => setOpen(true)}
+        onClick={(event) => {
+          // The press gave the box the focus and then put the caret into its text.
+          if (asDropdown && !open) event.currentTarget.select();
+          setOpen(true);
+        }}
         onKeyDown={press}
         onBlur={() => {
           close();

@@ -132,5 +132,5 @@ export function ItemsPage() {
 
 function openAdd(tab: TabKey, open: ItemDialogs): void {
   if (isItemTab(tab)) open.addItem(tab === 'services' ? 'service' : 'product');
-  else open.fillIn(tab === 'units' ? unitForm() : groupForm(GROUP_KINDS[tab]));
+  else open.fillIn(() => (tab === 'units' ? unitForm() : groupForm(GROUP_KINDS[tab])));
 }

@@ -9,6 +9,7 @@ import {
   deleteUnitConversionAction,
   formatNum,
   getItemById,
+  getUnitById,
   getUnitShort,
   hasUnitConversion,
   itemRefCount,
@@ -64,27 +65,36 @@ const ADJUSTMENTS = [
   { value: 'set', label: 'Set Exact', delta: (qty: number, stock: number) => qty - stock },
 ];
 
-export const adjustStockForm = ({ id, name, stock, unitId }: ItemRow): Form => ({
-  title: 'Adjust Stock',
-  subtitle: name,
-  primaryLabel: 'Save Adjustment',
-  successTitle: 'Stock adjusted',
-  successMessage: "The item's stock quantity has been updated.",
-  fields: [
-    { key: 'current', label: 'Current Stock', type: 'readonly', value: `${formatNum(stock)} ${getUnitShort(unitId)}` },
-    { key: 'mode', label: 'Adjustment', type: 'chips', value: 'add', options: ADJUSTMENTS },
-    { key: 'qty', label: 'Quantity', type: 'number', required: true, placeholder: '0' },
-    { key: 'reason', label: 'Reason / Remarks', type: 'textarea', placeholder: 'e.g. Stock count correction' },
-  ],
-  onSubmit({ mode, qty, reason }) {
-    // The till may have sold some since the dialog opened.
-    const stockNow = getItemById(id)?.stock ?? 0;
-    const delta = ADJUSTMENTS.find(({ value }) => value === mode)?.delta(toNumber(qty), stockNow) ?? 0;
-    return notifyWhenDone(adjustStockAction(id, delta, reason?.trim() || undefined), 'Stock adjusted');
-  },
-});
+export function adjustStockForm(item: ItemRow): Form {
+  const { id, name, stock, unitId } = getItemById(item.id) ?? item;
+  return {
+    title: 'Adjust Stock',
+    subtitle: name,
+    primaryLabel: 'Save Adjustment',
+    successTitle: 'Stock adjusted',
+    successMessage: "The item's stock quantity has been updated.",
+    fields: [
+      {
+        key: 'current',
+        label: 'Current Stock',
+        type: 'readonly',
+        value: `${formatNum(stock)} ${getUnitShort(unitId)}`,
+      },
+      { key: 'mode', label: 'Adjustment', type: 'chips', value: 'add', options: ADJUSTMENTS },
+      { key: 'qty', label: 'Quantity', type: 'number', required: true, placeholder: '0' },
+      { key: 'reason', label: 'Reason / Remarks', type: 'textarea', placeholder: 'e.g. Stock count correction' },
+    ],
+    onSubmit({ mode, qty, reason }) {
+      // The till may have sold some since the dialog opened.
+      const stockNow = getItemById(id)?.stock ?? 0;
+      const delta = ADJUSTMENTS.find(({ value }) => value === mode)?.delta(toNumber(qty), stockNow) ?? 0;
+      return notifyWhenDone(adjustStockAction(id, delta, reason?.trim() || undefined), 'Stock adjusted');
+    },
+  };
+}
 
-export function conversionForm(unit: UnitRow): Form {
+export function conversionForm(opened: UnitRow): Form {
+  const unit = getUnitById(opened.id) ?? opened;
   const options = UNITS.filter(({ id }) => id !== unit.id).map(({ id, short }) => ({
     value: String(id),
     label: short,
@@ -114,7 +124,8 @@ export function conversionForm(unit: UnitRow): Form {
 export const deleteConversion = (id: number): Promise<boolean> =>
   notifyWhenDone(deleteUnitConversionAction(id), 'Conversion deleted');
 
-export function moveItemForm(kind: GroupKind, group: Group): Form {
+export function moveItemForm(kind: GroupKind, opened: Group): Form {
+  const group = kind.byId(opened.id) ?? opened;
   const options = ITEMS.map(({ id, name }) => ({ value: String(id), label: name }));
   return {
     title: `Move To This ${kind.noun}`,

@@ -1,6 +1,7 @@
 import { useMemo, type ReactElement } from 'react';
+import { useFromBooks } from '#data/books';
 import { useItemSettings } from '#data/settings/itemSettings';
-import { ActionDialog, ConfirmDialog, onFirstUse, useTarget } from '#kit';
+import { ActionDialog, ConfirmDialog, onFirstUse, useTarget, type DialogState } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import type { Form, Question } from './masterData';
 import { OWN_QUICK_ADDS } from './ownQuickAdds';
@@ -11,13 +12,14 @@ const ItemFormDialog = onFirstUse(async () => (await import('#forms/item/ItemFor
 export interface ItemDialogs {
   addItem(kind: ItemRow['kind']): void;
   editItem(item: ItemRow): void;
-  fillIn(form: Form): void;
+  /** The form follows the books while it is open. */
+  fillIn(form: () => Form): void;
   askToDelete(question: Question): void;
 }
 
 type Subject =
   | { kind: 'item'; editing?: ItemRow; defaultKind?: ItemRow['kind'] }
-  | { kind: 'form'; form: Form }
+  | { kind: 'form'; form: () => Form }
   | { kind: 'delete'; question: Question };
 
 interface Outcomes {
@@ -52,7 +54,7 @@ export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes): {
         );
       }
       case 'form':
-        return <ActionDialog {...frame} {...shown.form} />;
+        return <FormFromBooks {...frame} formNow={shown.form} />;
       case 'delete': {
         const { remove, ...texts } = shown.question;
         const confirm = async (): Promise<boolean> => {
@@ -65,4 +67,9 @@ export function useItemDialogs({ onItemAdded, onDeleted }: Outcomes): {
     }
   }
   return { open, dialog: target && dialogOf(target) };
+}
+
+function FormFromBooks({ formNow, ...frame }: DialogState & { formNow: () => Form }) {
+  const form = useFromBooks(formNow, [formNow], 'items', 'categories', 'brands', 'units');
+  return <ActionDialog {...frame} {...form} />;
 }

@@ -43,14 +43,14 @@ export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & {
           icon: <ArrowEnterRegular />,
           right: 'edit',
           isPrimary: true,
-          run: () => open.fillIn(moveItemForm(kind, group)),
+          run: () => open.fillIn(() => moveItemForm(kind, group)),
         },
         {
           label: `Edit ${noun.toLowerCase()}`,
           menuLabel: `Edit ${noun}`,
           icon: <EditRegular />,
           right: 'edit',
-          run: () => open.fillIn(groupForm(kind, group)),
+          run: () => open.fillIn(() => groupForm(kind, group)),
         },
         {
           label: `Delete ${noun.toLowerCase()}`,

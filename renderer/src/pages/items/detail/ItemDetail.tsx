@@ -36,7 +36,7 @@ export function ItemDetail({ item, open, documents, onBack, list }: DetailProps 
     icon: <ArrowSortRegular />,
     right: 'edit',
     isPrimary: true,
-    run: () => open.fillIn(adjustStockForm(item)),
+    run: () => open.fillIn(() => adjustStockForm(item)),
   };
   return (
     <DetailFrame

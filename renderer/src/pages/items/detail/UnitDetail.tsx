@@ -40,14 +40,14 @@ export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: U
           icon: <AddRegular />,
           right: 'add',
           isPrimary: true,
-          run: () => open.fillIn(conversionForm(unit)),
+          run: () => open.fillIn(() => conversionForm(unit)),
         },
         {
           label: 'Edit unit',
           menuLabel: 'Edit Unit',
           icon: <EditRegular />,
           right: 'edit',
-          run: () => open.fillIn(unitForm(unit)),
+          run: () => open.fillIn(() => unitForm(unit)),
         },
       ]}
       onBack={onBack}

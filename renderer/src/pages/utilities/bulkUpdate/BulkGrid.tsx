@@ -61,7 +61,7 @@ const useStyles = makeStyles({
 interface BulkGridProps {
   rows: readonly BulkRow[];
   search: string;
-  onType: (id: number, field: BulkField, text: string) => void;
+  onType: (row: BulkRow, field: BulkField, text: string) => void;
 }
 
 /** Only the rows in view exist, so a shop's twenty thousand items scroll as easily as ten. */
@@ -156,7 +156,7 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
               aria-label={`${label} of ${row.name}`}
               contentBefore={isMoney ? 'Rs' : undefined}
               value={row[field]}
-              onType={(text) => onType(row.id, field, isMoney ? sanitizePositiveNumberInput(text) : signedNumber(text))}
+              onType={(text) => onType(row, field, isMoney ? sanitizePositiveNumberInput(text) : signedNumber(text))}
             />
           )}
         </div>

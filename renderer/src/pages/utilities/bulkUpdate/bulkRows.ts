@@ -26,6 +26,36 @@ export const buildRows = (): readonly BulkRow[] =>
     stock: String(stock ?? ''),
   }));
 
+/** What was typed into an item's row, and what stood there before. */
+interface BulkEdit {
+  typed: Partial<Record<BulkField, string>>;
+  was: Partial<Record<BulkField, string>>;
+}
+
+/** By the id of the item. */
+type BulkEdits = ReadonlyMap<number, BulkEdit>;
+
+export const NO_EDITS: BulkEdits = new Map();
+
+/** Adds texts that were typed into one column. `shown` are the rows as they stood. */
+export function withTyped(
+  edits: BulkEdits,
+  shown: readonly BulkRow[],
+  field: BulkField,
+  textFor: (row: BulkRow) => string,
+): BulkEdits {
+  const next = new Map(edits);
+  for (const row of shown) {
+    const { typed, was } = edits.get(row.id) ?? { typed: {}, was: {} };
+    next.set(row.id, { typed: { ...typed, [field]: textFor(row) }, was: { [field]: row[field], ...was } });
+  }
+  return next;
+}
+
+/** The items as they are now, with what was typed over them. */
+export const editedRows = (rows: readonly BulkRow[], edits: BulkEdits): readonly BulkRow[] =>
+  rows.map((row) => (edits.has(row.id) ? { ...row, ...edits.get(row.id)?.typed } : row));
+
 export function findRows(rows: readonly BulkRow[], search: string): readonly BulkRow[] {
   const sought = search.trim().toLowerCase();
   return sought ? rows.filter(({ name }) => name.toLowerCase().includes(sought)) : rows;
@@ -46,45 +76,40 @@ export interface SaveOutcome {
 }
 
 /**
- * Stores the rows that were changed since the page opened, one after the other, so that sales can be saved in between.
- * Stock is stored as a difference, so that items sold meanwhile stay sold.
+ * Stores the edits, one item after the other, so that sales can be saved in between. Stock is stored as a difference, so
+ * that items sold meanwhile stay sold.
  */
-export async function saveRows(
-  rows: readonly BulkRow[],
-  started: readonly BulkRow[],
+export async function saveEdits(
+  edits: BulkEdits,
   onProgress: (done: number, of: number) => void,
 ): Promise<SaveOutcome> {
   const outcome: SaveOutcome = { updated: 0, refused: [] };
-  const startedBy = new Map(started.map((row) => [row.id, row]));
-  const changes = rows.flatMap((row) => {
-    const was = startedBy.get(row.id);
-    return was && isChanged(row, was) ? [{ row, was }] : [];
-  });
+  const changes = [...edits].filter(([, edit]) => isChange(edit));
   // The progress is drawn a hundred times at most, as drawing takes longer than a write.
   const step = Math.ceil(changes.length / 100);
-  for (const [done, { row, was }] of changes.entries()) {
+  for (const [done, [id, edit]] of changes.entries()) {
     if (done % step === 0) onProgress(done, changes.length);
-    const item = getItemById(row.id);
+    const item = getItemById(id);
     if (!item) continue;
     try {
-      await saveRow(item, row, was);
+      await saveEdit(item, edit);
       outcome.updated++;
     } catch (error) {
-      outcome.refused.push({ id: row.id, name: row.name, reason: messageOf(error) });
+      outcome.refused.push({ id, name: item.name, reason: messageOf(error) });
     }
   }
   return outcome;
 }
 
-const isChanged = (row: BulkRow, was: BulkRow): boolean =>
-  row.salePrice !== was.salePrice || row.purchasePrice !== was.purchasePrice || row.stock !== was.stock;
+const isChange = ({ typed, was }: BulkEdit): boolean =>
+  typed.salePrice !== was.salePrice || typed.purchasePrice !== was.purchasePrice || typed.stock !== was.stock;
 
-async function saveRow(item: ItemRow, row: BulkRow, was: BulkRow): Promise<void> {
+async function saveEdit(item: ItemRow, { typed, was }: BulkEdit): Promise<void> {
   const prices = {
-    ...(row.salePrice !== was.salePrice && { salePrice: toNumber(row.salePrice) }),
-    ...(row.purchasePrice !== was.purchasePrice && { purchasePrice: toNumber(row.purchasePrice) }),
+    ...(typed.salePrice !== was.salePrice && { salePrice: toNumber(typed.salePrice) }),
+    ...(typed.purchasePrice !== was.purchasePrice && { purchasePrice: toNumber(typed.purchasePrice) }),
   };
   if (Object.keys(prices).length > 0) await write({ kind: 'updateItem', ...itemEditOf(item, prices) });
-  const delta = withoutDust(toNumber(row.stock) - toNumber(was.stock));
+  const delta = withoutDust(toNumber(typed.stock) - toNumber(was.stock));
   if (delta !== 0) await write({ kind: 'adjustStock', itemId: item.id, delta });
 }

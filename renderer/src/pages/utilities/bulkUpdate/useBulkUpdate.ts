@@ -1,7 +1,19 @@
 import { useCallback, useMemo, useState } from 'react';
+import { useFromBooks } from '#data/books';
 import { notify } from '#kit';
 import { counted } from '#shared/rules/counted';
-import { adjustedPrice, buildRows, findRows, saveRows, type BulkField, type SaveOutcome } from './bulkRows';
+import {
+  NO_EDITS,
+  adjustedPrice,
+  buildRows,
+  editedRows,
+  findRows,
+  saveEdits,
+  withTyped,
+  type BulkField,
+  type BulkRow,
+  type SaveOutcome,
+} from './bulkRows';
 
 export const DIRECTIONS = ['Increase', 'Decrease'] as const;
 
@@ -10,10 +22,11 @@ const EDITED: SaveState = { kind: 'edited' };
 
 export type BulkUpdating = ReturnType<typeof useBulkUpdate>;
 
-/** The state of the grid. Nothing is stored until the user saves it. */
+/** The state of the grid. What nobody typed over follows the books. Nothing is stored until the user saves it. */
 export function useBulkUpdate() {
-  const [started, setStarted] = useState(buildRows);
-  const [rows, setRows] = useState(started);
+  const items = useFromBooks(buildRows, [], 'items');
+  const [edits, setEdits] = useState(NO_EDITS);
+  const rows = useMemo(() => editedRows(items, edits), [items, edits]);
   const [search, setSearch] = useState('');
   const [direction, setDirection] = useState<(typeof DIRECTIONS)[number]>('Increase');
   const [percent, setPercent] = useState('10');
@@ -23,8 +36,8 @@ export function useBulkUpdate() {
 
   const noteEdit = useCallback(() => setState((last) => (last.kind === 'saved' ? EDITED : last)), []);
   const type = useCallback(
-    (id: number, field: BulkField, text: string): void => {
-      setRows((last) => last.map((row) => (row.id === id ? { ...row, [field]: text } : row)));
+    (row: BulkRow, field: BulkField, text: string): void => {
+      setEdits((last) => withTyped(last, [row], field, () => text));
       noteEdit();
     },
     [noteEdit],
@@ -33,19 +46,16 @@ export function useBulkUpdate() {
   const applyBulkAdjust = (): void => {
     const by = Number(percent);
     if (!(by > 0)) return notify({ title: 'Enter a percentage greater than 0', intent: 'warning' });
-    const adjusted = new Set(visible);
     const signed = direction === 'Increase' ? by : -by;
-    setRows(rows.map((row) => (adjusted.has(row) ? { ...row, salePrice: adjustedPrice(row.salePrice, signed) } : row)));
+    setEdits(withTyped(edits, visible, 'salePrice', ({ salePrice }) => adjustedPrice(salePrice, signed)));
     noteEdit();
     notify(`${direction}d sale price by ${by}% for ${counted(visible.length, 'item')}`);
   };
 
   const saveBulkChanges = async (): Promise<void> => {
     setState({ kind: 'saving', done: 0, of: rows.length });
-    const outcome = await saveRows(rows, started, (done, of) => setState({ kind: 'saving', done, of }));
-    const fresh = buildRows();
-    setStarted(fresh);
-    setRows(fresh);
+    const outcome = await saveEdits(edits, (done, of) => setState({ kind: 'saving', done, of }));
+    setEdits(NO_EDITS);
     setRefused(outcome.refused);
     setState(outcome.updated > 0 ? { kind: 'saved' } : EDITED);
     tellOutcome(outcome);
