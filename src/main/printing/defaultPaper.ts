@@ -9,7 +9,7 @@ export async function defaultPaper(deviceName: string): Promise<Paper> {
     const { output } =
       process.platform === 'win32'
         ? await runPowerShell(READ_PAPER, { PRINT_DEVICE: deviceName })
-        : await runProgram('lpoptions', ['-p', deviceName, '-l']);
+        : await runProgram('lpoptions', ['-p', deviceName, '-l'], { limit: 5000 });
     return parsePaper(output);
   } catch {
     return undefined;

@@ -132,3 +132,11 @@ test.concurrent('a dead printer holds up no other', async () => {
   expect(await Promise.race([waiting, 'still waiting'])).toBe('still waiting');
   await waiting;
 });
+
+test.concurrent("a dead printer's receipts don't add up their waiting times", async () => {
+  const { port, close } = await start(well);
+  close();
+  const begin = performance.now();
+  expect(await print(port)).toEqual(RECEIPTS.map(() => expect.stringContaining("doesn't take the receipt")));
+  expect(performance.now() - begin).toBeLessThan(12_000);
+});

@@ -44,13 +44,24 @@ const queue = new SerialQueue();
  * printers serve one connection at a time.
  */
 export function printViaNetwork(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
-  return queue.run(() => deliver(printer, bytes), printer.address);
+  const { address } = printer;
+  const askedAt = performance.now();
+  const print = async (): Promise<void> => {
+    // Behind a receipt that failed, the time in the queue counts. Else a dead printer's queue would grow with each sale.
+    const since = failing.has(address) ? askedAt : performance.now();
+    failing.add(address);
+    await deliver(printer, bytes, since + BUSY_MS);
+    failing.delete(address);
+  };
+  return queue.run(print, address);
 }
 
-async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): Promise<void> {
+/** The addresses at which the last receipt failed. */
+const failing = new Set<string>();
+
+async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array, giveUpAt: number): Promise<void> {
   const place = splitHostPort(address);
   const isPossible = place.port <= LAST_PORT;
-  const giveUpAt = performance.now() + (isPossible ? BUSY_MS : 0);
   for (let pause = FIRST_PAUSE_MS; ; pause *= 2) {
     const result = isPossible ? await send(place, bytes) : 'refused';
     if (result === 'taken') return;
@@ -59,9 +70,9 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): P
       throw new Error(
         `The printer "${name}" broke off before it was done. Look at the paper: if the receipt isn't whole, print it again.`,
       );
-    if (performance.now() + pause > giveUpAt)
+    if (!isPossible || performance.now() + pause > giveUpAt)
       throw new Error(
-        `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on, that no other till keeps it busy, that its cable or Wi-Fi is connected, and that this is its address.`,
+        `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that no other till keeps it busy, and that this is its address.`,
       );
     await sleep(pause);
   }

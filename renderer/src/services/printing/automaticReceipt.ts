@@ -4,7 +4,7 @@ import { notify } from '#kit/toasts/notify';
 import type { RegistryPrinter } from '#shared/printing/printers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 
-const LOST_RECEIPT_SHOWS_MS = 20_000;
+const LOST_RECEIPT_SHOWS_MS = 10_000;
 
 /**
  * Prints a bill that was just saved, and tells the user how it went. Never throws: the bill is saved, whether it prints
