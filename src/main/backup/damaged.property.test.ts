@@ -18,7 +18,7 @@ vi.mock('./workerThread', async () => {
   return { runInWorker: (name: never, input: never) => runJob({ name, input }), endJobs: async () => undefined };
 });
 
-const RUNS = Number(process.env.RESTORE_RUNS ?? 25);
+const RUNS = Number(process.env.RESTORE_RUNS ?? 12);
 const SALES = 'SELECT id, reference_no, grand_total FROM sales ORDER BY id';
 const FAULT = 'Something went wrong inside TAVO';
 

@@ -25,7 +25,7 @@ export interface HostBackupSettings {
 export type BackupSource = { id: string } | { filePath: string } | { uploadId: string };
 
 /** How long lies between two automatic backups. */
-export const frequencyMs = (frequency: string | undefined): number => (frequency === 'weekly' ? 7 : 1) * 86_400_000;
+const frequencyMs = (frequency: string | undefined): number => (frequency === 'weekly' ? 7 : 1) * 86_400_000;
 
 /**
  * How long it is until the next automatic backup; 0 when it is due. A last backup in the future is one that the clock
