@@ -27,7 +27,7 @@ export function tableOf({ rows, sheets, sheetNames: [first = ''] }: ParsedWorkbo
 export type Mapping = Readonly<Record<string, string>>;
 
 /** How the columns of a file feed the fields of a domain by themselves. */
-export interface Matched {
+interface Matched {
   mapping: Mapping;
   /** Headers that name a field but only number the rows, so that none took them. */
   counters: readonly string[];
