@@ -1,3 +1,4 @@
+import { getItemById, itemNamesOf } from '#data/books';
 import { moduleForNavKey } from '#data/rights/navRights';
 import { ENTERING, billOperations, createBillStore, storePrices } from '../../bill';
 import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, SavedBillServices } from '../../bill';
@@ -10,7 +11,7 @@ import { getRowUnitOptions, termsOf, withMethod, withResolvedParty } from './cha
 import { validationError } from './checks';
 import { newDraft, nextDraft, type DocumentDraft } from './draft';
 import { figuresOf } from './figures';
-import { draftFromRecord, type DocRecord } from './reopening';
+import { draftFromRecord, withItemNames, type DocRecord } from './reopening';
 import { editedDoc, saveDocument } from './saving';
 
 /** Calls of the editor to the screen around it. */
@@ -64,6 +65,13 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     store.show(draft, { drafts });
     store.dialogs.addHeldBack();
   };
+  const nameGoneItems = async (): Promise<void> => {
+    const { opened } = getState().draft;
+    if (!opened || opened.doc.items.every(({ itemId }) => getItemById(itemId))) return;
+    const names = await itemNamesOf(opened.doc);
+    const { draft, drafts } = getState();
+    store.show(withItemNames(draft, names), { drafts: drafts.map((one) => withItemNames(one, names)) });
+  };
   const closeTab = (id: string): void => {
     const lost = store.dialogs.forgetTab(id);
     if (lost > 0) {
@@ -95,6 +103,7 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     start(): () => void {
       isOpen = true;
       const end = operations.start();
+      void nameGoneItems();
       return () => {
         isOpen = false;
         end();

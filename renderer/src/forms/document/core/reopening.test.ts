@@ -203,6 +203,19 @@ it('keeps a line that was stored without a unit', async () => {
   expect([editor.lastToast(), failures]).toEqual(['Sale Invoice saved: For Asif', []]);
 });
 
+it('names an item that was deleted since', async () => {
+  await store('sale-invoices', (editor) => {
+    editor.pick(CUSTOMER);
+    editor.enter(SOAP);
+  });
+  await books.writeElsewhere({ kind: 'deleteItem', id: SOAP });
+  const editor = reopen('sale-invoices');
+  await expect.poll(editor.rows).toEqual(['1 Piece Soap 100']);
+  editor.setRow(editor.keyOf(SOAP), { qty: '' });
+  await editor.save(false);
+  expect(editor.lastToast()).toBe('Complete the form: Row 1: Soap needs a quantity greater than zero');
+});
+
 it('keeps a party that was deleted since', async () => {
   await store('sale-invoices', (editor) => {
     editor.pick(CUSTOMER);

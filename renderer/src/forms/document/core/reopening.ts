@@ -11,6 +11,7 @@ import {
 import { getSettings } from '#data/settings/settingsStore';
 import { draftNumber, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
+import type { NamedItem } from '#shared/erp/read/itemNames';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
@@ -93,6 +94,14 @@ function rowOf(line: LedgerLine, terms: RowTerms): CartRow {
   };
   return item ? { ...row, listPrice: listPriceOf(row, item, terms) } : row;
 }
+
+/** Names the rows whose item was deleted since, as it was called when the document was stored. */
+export const withItemNames = (draft: DocumentDraft, names: readonly NamedItem[]): DocumentDraft => ({
+  ...draft,
+  rows: draft.rows.map((row) =>
+    row.item === '' ? { ...row, item: names.find(({ itemId }) => itemId === row.itemId)?.name ?? '' } : row,
+  ),
+});
 
 /**
  * Whether the lines had their own tax and discount. If the whole bill was charged, lines with 0 percent don't count as
