@@ -23,10 +23,12 @@ export function strayRowProblem(rows: readonly CartRow[], isEmpty: (row: CartRow
 export const billDateProblem = (draft: BillDraft, kind: BillKind): string | undefined =>
   dateProblem('Date', typedDateOf(draft, kind));
 
-export type LineFault = 'quantity' | 'unit' | 'price';
+export type LineFault = 'gone' | 'quantity' | 'unit' | 'price';
 
 /** Each check goes through all rows before the next one starts. */
 const LINE_CHECKS: readonly { fault: LineFault; isWrong: (row: CartRow) => boolean }[] = [
+  // A stored document keeps its items, also those that were deleted since.
+  { fault: 'gone', isWrong: ({ itemId, priceHeld }) => !priceHeld && !getItemById(itemId) },
   { fault: 'quantity', isWrong: (row) => num(row.qty) <= 0 },
   { fault: 'unit', isWrong: (row) => (row.unit === '' || row.unit === 'None') && needsUnit(row) },
   { fault: 'price', isWrong: (row) => row.price.trim() === '' || Number(row.price) < 0 },

@@ -48,6 +48,7 @@ function bankProblem({ kind, draft }: Entered): string | undefined {
 }
 
 const LINE_PROBLEMS: Record<LineFault, string> = {
+  gone: 'has been deleted — remove its row or pick another item',
   quantity: 'needs a quantity greater than zero',
   unit: 'needs a unit',
   price: 'needs a valid price',

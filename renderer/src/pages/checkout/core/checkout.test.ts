@@ -175,6 +175,16 @@ describe('rows', () => {
     expect(till.rows()).toEqual(['1 Dozen Eggs 10', '2 Piece Eggs 5']);
   });
 
+  it('say which item was deleted in another window', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('soap');
+    await till.writeElsewhere({ kind: 'deleteItem', id: SOAP });
+    await till.checkout.completeSale();
+    expect(till.titles().at(-1)).toBe(
+      'Complete the sale: Soap: this item has been deleted — remove its row or pick another one',
+    );
+  });
+
   it('offer every unit for a product that was stored without one', async () => {
     const till = await openTill(({ db }) => db.exec(`UPDATE products SET unit = NULL WHERE id = ${SOAP}`));
     till.checkout.applyBarcode('soap');

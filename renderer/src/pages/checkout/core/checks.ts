@@ -35,6 +35,7 @@ export function validateSale(draft: CartDraft): string | undefined {
 }
 
 const LINE_PROBLEMS: Record<LineFault, string> = {
+  gone: 'this item has been deleted — remove its row or pick another one',
   quantity: 'enter a quantity greater than zero',
   unit: 'select a unit',
   price: 'enter a valid price',
