@@ -106,11 +106,13 @@ describe('products', () => {
       { Name: 'Oil', Barcode: '', 'Item Code': '900' },
       { Name: 'Salt', Barcode: '31', 'Item Code': 'S' },
       { Name: 'Rice', Barcode: '31', 'Item Code': 'R' },
+      { Name: 'Rice', Barcode: '8.96E+12', 'Item Code': '' },
     ]);
     expect(errors).toEqual([
       'Row 1: “Ghee” already has the code Old-1. Give this item another code.',
       'Row 2: “Ghee” already has the code 900. Give this item another code.',
       'Row 4: “Salt” already has the code 31. Give this item another code.',
+      expect.stringMatching(/^Row 5: the spreadsheet program shortened a code to 8\.96E\+12\. /),
     ]);
   });
 

@@ -73,6 +73,11 @@ export const PRODUCTS: ImportExportDomain = {
     if (error) return { error };
     const item = matchOf(getItemsByName(name), COLUMNS, values);
     const form = formOf(values, item);
+    const shortened = newCodesOf(form, item).find((code) => SHORTENED.test(code));
+    if (shortened)
+      return {
+        error: `the spreadsheet program shortened a code to ${shortened}. Format its column as text, type the code again, and save the file anew`,
+      };
     const taken = takenCode(form, item);
     if (taken) return { error: taken.message };
     if (!item) return { action: 'create', op: { kind: 'createItem', form } };
@@ -95,6 +100,9 @@ export const PRODUCTS: ImportExportDomain = {
     beside: ['categories', 'units'],
   }),
 };
+
+/** How a CSV file holds a long barcode that its program took for a number: "8.96E+12". */
+const SHORTENED = /^\d([.,]\d+)?E\+\d+$/i;
 
 /** The item of a row. Fields that the row leaves out stay as they are stored. */
 function formOf(values: RowValues, item: ItemRow | undefined): ItemInput {
