@@ -219,11 +219,14 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         contentAfter={asDropdown ? chevron : contentAfter}
         onFocus={(event) => asDropdown && event.target.select()}
         onChange={(event, data) => type(data.value, event.nativeEvent.isTrusted)}
-        onClick={(event) => {
-          // The press gave the box the focus and then put the caret into its text.
-          if (asDropdown && !open) event.currentTarget.select();
-          setOpen(true);
+        onMouseDown={(event) => {
+          if (!asDropdown || open) return;
+          // The browser would put the caret into the text, where typing adds to it.
+          event.preventDefault();
+          event.currentTarget.focus();
+          event.currentTarget.select();
         }}
+        onClick={() => setOpen(true)}
         onKeyDown={press}
         onBlur={() => {
           close();
