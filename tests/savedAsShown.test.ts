@@ -216,7 +216,7 @@ it('converts an estimate once when two windows do so at the same moment', async 
   const before = Number(stored('SELECT count(*) FROM sales')[0]);
   for (const page of [office, other]) {
     await page.bringToFront();
-    await openListPage(page, 'Sale', 'Estimate / Quotation');
+    await openListPage(page, 'Sale', 'Estimate/ Quotation');
     await rowOf(page, 'EST-1').getByRole('button', { name: 'Row actions' }).click();
   }
   const entries = [office, other].map((page) => page.getByRole('menuitem', { name: 'Convert to Sale' }));
