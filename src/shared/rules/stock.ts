@@ -1,5 +1,5 @@
 /** Quantities this close count as equal: stock is a running sum of fractions, and each step adds a rounding error. */
-export const QUANTITY_TOLERANCE = 1e-7;
+const QUANTITY_TOLERANCE = 1e-7;
 
 /** Whether there isn't enough of an item to sell this many. */
 export const isShort = (wanted: number, stock: number): boolean => wanted > stock + QUANTITY_TOLERANCE;

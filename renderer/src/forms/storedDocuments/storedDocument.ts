@@ -10,9 +10,15 @@ import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 /** The party's name as it is now, or as it was stored with the document when the party is gone. */
 export const partyNameOf = (doc: StoredDoc): string => getPartyName(doc.partyId) || doc.partyName || '';
 
-/** Whether the document is still in the books. An edit stores it as a new one, so the old one is gone then too. */
-export const isStillStored = (doc: StoredDoc): boolean =>
-  isLedgerDoc(doc) ? !!getTxnBySource(doc.__src) : getNonLedgerDocs(doc.docKey).some(({ id }) => id === doc.id);
+/**
+ * Whether the document is still in the books as it is here. An edit stores it as a new one, so the old one is gone then
+ * too; only a payment stays in its place, and says something else.
+ */
+export function isStillStored(doc: StoredDoc): boolean {
+  if (!isLedgerDoc(doc)) return getNonLedgerDocs(doc.docKey).some(({ id }) => id === doc.id);
+  const now = getTxnBySource(doc.__src);
+  return now !== undefined && now.__src.said === doc.__src.said;
+}
 
 /** Deletes a document, and undoes what it did to stock and money. If that fails, the user is told. */
 export const removeStoredDocument = (doc: StoredDoc): Promise<boolean> =>

@@ -100,7 +100,7 @@ export function buildDocumentMoneyLeg(
 }
 
 /** A document that payments are made with. */
-export type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
+type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
 
 const PAID_DOCUMENT = { sales: 'sale_id', purchases: 'purchase_id' } as const;
 
