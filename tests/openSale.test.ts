@@ -31,8 +31,12 @@ describe.skipIf(!display)('a real window with an open sale', () => {
     await main!.getByRole('button', { name: 'POS' }).click();
     const till = (await shop.program.windows(2)).find((window) => window !== main)!;
     till.on('dialog', (asked) => void questions.push(asked));
-    await till.getByLabel(SEARCH_BOX).fill('Bread');
-    await till.keyboard.press('Enter');
+    await till.getByLabel(SEARCH_BOX).waitFor();
+    // The next till goes on with a sale whose till was closed.
+    if ((await cartOf(till)).length === 0) {
+      await till.getByLabel(SEARCH_BOX).fill('Bread');
+      await till.keyboard.press('Enter');
+    }
     await expect.poll(() => cartOf(till)).toEqual(['1 Bread 250']);
     return till;
   }

@@ -53,6 +53,8 @@ export interface Program {
   openPage(path?: string): Promise<Page>;
   /** The pages in the program's own windows, once `count` of them show it. Only with a display. */
   windows(count: number): Promise<Page[]>;
+  /** To be called after a crash, of which `windows` would go on showing the old pages. */
+  lookAnew(): void;
   /** Where a driver can reach the browser of the program's own windows, once that runs. */
   browserUrl(): Promise<string | undefined>;
   /** Ends everything and removes the folder. */
@@ -162,8 +164,11 @@ export async function startProgram({
     }
   };
 
+  const lookAnew = (): void => void (watcher = undefined);
+
   const program: Program = {
     dataFolder,
+    lookAnew,
     start,
     startSecond,
     stop: () => end('SIGTERM'),

@@ -1,5 +1,6 @@
 // The host is killed while it handles a write: before the write is stored, or after that but before the answer arrives.
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type { Page } from 'playwright-core';
 import { WebSocket } from 'ws';
 import { connectBridge } from '#bridge/client';
 import { PAGE_KEY } from '#bridge/pageKey';
@@ -129,47 +130,59 @@ it('stores a payment and an expense once, and calls them saved', async () => {
 });
 
 it.skipIf(!display).each([
-  ['before it is stored', 0, 'is not in the books. Enter it again.'],
-  ['after it is stored', 1, "is in the books. Don't enter it again."],
-] as const)('tells at the next start of a sale whose window went with the host %s', async (_moment, stored, truth) => {
-  const { program } = shop;
-  const mainWindow = async () => {
-    await program.start(process.env.DISPLAY);
-    const [main = expect.unreachable()] = await program.windows(1);
-    await passWelcome(main);
-    return main;
-  };
-  await program.stop();
-  const main = await mainWindow();
-  await main.getByRole('button', { name: 'POS' }).click();
-  const till = (await program.windows(2)).find((window) => window !== main) ?? expect.unreachable();
-  await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
-  await till.getByText('Starting up…').waitFor({ state: 'detached' });
-  const before = count('sales');
-  await scan(till, 'Soap');
-  await till.evaluate((isSent) => {
-    const { erp } = api!;
-    const { write } = erp;
-    erp.write = async (...args) => {
-      if (isSent) await write(...args);
-      document.title = 'Unanswered';
-      return new Promise(() => undefined);
+  ['before it is stored', 0, ['1 Soap 250']],
+  ['after it is stored', 1, []],
+] as const)(
+  'goes on at the next start with a sale whose window went with the host %s',
+  async (_moment, stored, open) => {
+    const { program } = shop;
+    const mainWindow = async () => {
+      await program.start(process.env.DISPLAY);
+      const [main = expect.unreachable()] = await program.windows(1);
+      await passWelcome(main);
+      return main;
     };
-  }, stored === 1);
-  await till.getByRole('button', { name: 'Save', exact: true }).click();
-  await expect.poll(() => till.title()).toBe('Unanswered');
+    await program.stop();
+    const main = await mainWindow();
+    const openTillFrom = async (window: Page): Promise<Page> => {
+      await window.getByRole('button', { name: 'POS' }).click();
+      const till = (await program.windows(2)).find((one) => one !== window) ?? expect.unreachable();
+      await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
+      await till.getByText('Starting up…').waitFor({ state: 'detached' });
+      return till;
+    };
+    const till = await openTillFrom(main);
+    const before = count('sales');
+    await scan(till, 'Soap');
+    await till.evaluate((isSent) => {
+      const { erp } = api!;
+      const { write } = erp;
+      erp.write = async (...args) => {
+        if (isSent) await write(...args);
+        document.title = 'Unanswered';
+        return new Promise(() => undefined);
+      };
+    }, stored === 1);
+    await till.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect.poll(() => till.title()).toBe('Unanswered');
 
-  // The window of the sale is still open and will report it, so the main window must not.
-  await main.reload();
-  await passWelcome(main);
-  expect(await main.getByText('before TAVO stopped').count()).toBe(0);
+    // The window of the sale is still open and will report it, so the main window must not.
+    await main.reload();
+    await passWelcome(main);
+    expect(await main.getByText('before TAVO stopped').count()).toBe(0);
 
-  await program.kill();
-  await expect.poll(() => main.context().browser()?.isConnected()).toBe(false);
-  const again = await mainWindow();
-  await again.getByText(`Sale Invoice INV-${before + 1} of Rs 250 ${truth}`, { exact: true }).waitFor();
-  expect(count('sales')).toBe(before + stored);
-  await again.reload();
-  await passWelcome(again);
-  expect(await again.getByText('before TAVO stopped').count()).toBe(0);
-});
+    await program.kill();
+    await expect.poll(() => main.context().browser()?.isConnected()).toBe(false);
+    const again = await mainWindow();
+    const news = stored
+      ? `Sale Invoice INV-${before + 1} of Rs 250 is in the books. Don't enter it again.`
+      : 'Open the checkout to go on with it.';
+    await again.getByText(news, { exact: true }).waitFor();
+    const next = await openTillFrom(again);
+    expect([count('sales'), await cartOf(next)]).toEqual([before + stored, open]);
+    await next.getByRole('button', { name: 'Cancel', exact: true }).click();
+    await again.reload();
+    await passWelcome(again);
+    expect(await again.getByText('before TAVO stopped').count()).toBe(0);
+  },
+);

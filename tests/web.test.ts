@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { chooseForRow, openListPage, rowsInGrid } from './listPages';
-import { passWelcome, registerShop } from './program';
+import { OWNER, passWelcome, registerShop } from './program';
 import { SEARCH_BOX, cartOf } from './till';
 import { startWebShop, type WebShop } from './webShop';
 
@@ -144,6 +144,37 @@ it('says when a sale could not be stored, and keeps it on the screen for another
   await refuse.evaluate(({ end }) => void end());
   await button('Save').click();
   await expect.poll(sales).toEqual(['INV-1', 'INV-2', 'INV-3']);
+});
+
+it('keeps an open sale while another page is looked at, over a sign-out, and when its tab is closed', async () => {
+  const openCart = async (): Promise<string[]> => {
+    await button('POS').click();
+    await page.getByLabel(SEARCH_BOX).waitFor();
+    return cartOf(page);
+  };
+  await scanTea();
+  await button('Reports').click();
+  await page.getByText('All sales invoices for the period').waitFor();
+  expect(await openCart()).toEqual(['1 Green tea 250']);
+
+  await button('Reports').click();
+  await button('Profile').click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await box('Username or Email').fill(OWNER.email);
+  await box('Password').fill(OWNER.password);
+  await page.keyboard.press('Enter');
+  await passWelcome(page);
+  await page.getByText('A sale is still open', { exact: true }).waitFor();
+  expect(await openCart()).toEqual(['1 Green tea 250']);
+
+  await page.close();
+  page = await shop.openPage();
+  await passWelcome(page);
+  expect(await openCart()).toEqual(['1 Green tea 250']);
+  await button('Cancel').click();
+  await button('Reports').click();
+  await page.getByText('All sales invoices for the period').waitFor();
+  expect(await openCart()).toEqual([]);
 });
 
 it('a page that is closed in the middle of a save loses no sale that it reported as saved', async () => {

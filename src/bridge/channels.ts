@@ -1,5 +1,6 @@
 import type { BackupEntry, BackupKind, BackupSource, HostBackupSettings } from '#shared/backup/backups';
 import type { DeviceInfo } from '#shared/deployment/deployment';
+import type { KeptDraft, WantedDraft } from '#shared/drafts/drafts';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { HistoryTable } from '#shared/erp/history';
 import type { HistoryKeys, HistoryPart, HistorySlice } from '#shared/erp/read/history';
@@ -109,6 +110,13 @@ export const CHANNELS = {
   'erp:reset': request<[], ErpDelta>(),
   'erp:changed': push<ErpDelta, 'onChanged'>('onChanged'),
 
+  // Documents that are being entered, kept so that they outlive their page.
+  'drafts:keep': oneWay<[draft: KeptDraft]>(),
+  'drafts:drop': oneWay<[id: string]>(),
+  'drafts:release': oneWay<[id: string]>(),
+  'drafts:take': request<[wanted: WantedDraft], KeptDraft | null>(),
+  'drafts:waiting': request<[], KeptDraft[]>(),
+
   'backup:create': request<[kind?: BackupKind], BackupEntry>(),
   'backup:list': request<[], BackupEntry[]>(),
   'backup:delete': request<[id: string], { removed: boolean }>(),
@@ -185,6 +193,9 @@ export const CHANNELS = {
   'secrets:set': request<[name: string, value: string | null], void>(),
   'secrets:changed': push<{ name: string; value: string | null }, 'onChanged'>('onChanged'),
 } as const;
+
+/** The query value of a page that is open again after a crash, so that it tells the user. */
+export const AFTER_CRASH = 'afterCrash';
 
 /** A request from a page to the host. The type parameters exist only for the compiler. */
 interface Request<Args extends unknown[], Answer> {

@@ -70,6 +70,11 @@ export class BridgeServer {
     return [...this.pages.values()];
   }
 
+  /** Whether a page has a connection at this moment. One that crashed hasn't, though it still counts as open. */
+  isConnected(caller: Caller): boolean {
+    return this.pages.get(caller.id)?.isConnected() ?? false;
+  }
+
   onPage(listener: (caller: Caller) => void): void {
     this.watchers.add(listener);
   }
@@ -129,6 +134,10 @@ class Page implements Caller {
     readonly windowId: string | undefined,
     private readonly leave: () => void,
   ) {}
+
+  isConnected(): boolean {
+    return this.socket !== undefined;
+  }
 
   push<C extends PushChannel>(channel: C, value: ValueOf<C>): void {
     this.pushText(channel, JSON.stringify(value));

@@ -44,6 +44,7 @@ const OWN_ENTRIES: Record<string, OwnEntry> = {
   'instance.lock': 'data',
   'settings.json': 'data',
   'device.json': 'data',
+  'drafts.json': 'data',
   'printers.json': 'data',
   'reminders.json': 'data',
   'shortcuts.json': 'data',

@@ -27,6 +27,7 @@ import { accountsPath, prepareDataFolder } from './dataFolder';
 import { closeDatabase, databasePath, getDb, startDatabase } from './db/database';
 import { explainRefusal } from './db/refusals';
 import { readOrMakeId } from './device/device';
+import { openDrafts } from './drafts/drafts';
 import { EMPTY_PAGE, startWebServer } from './webServer/webServer';
 import { servePages } from './webServer/pages';
 import { openEmail } from './email/email';
@@ -160,6 +161,11 @@ export async function startHost(
   await noteDevice(erp.executor, deviceId).catch((error: unknown) =>
     log.warn({ err: error }, 'The device could not be noted in the books'),
   );
+  const drafts = await openDrafts(dataFolder, bridge, log);
+  onQuit(drafts.flush);
+  erp.onReset(async () => drafts.clear());
+  // A sale whose window was closed waits for the next one.
+  const isSaleOpen = (): boolean => updates.hasActiveSaleAnywhere() || drafts.hasAny();
   const sync = openSync({
     erp,
     settings,
@@ -169,7 +175,7 @@ export async function startHost(
     readImage: (reference) => readUploadedImageAsDataUrl(imagesDir(dataFolder), reference, log),
     readPassword: (name) => readStaffPassword(secrets, name),
     steps: SYNC_STEPS,
-    isSaleOpen: updates.hasActiveSaleAnywhere,
+    isSaleOpen,
   });
   const staff = openStaff({ erp, engine: sync.engine, secrets, log });
   onQuit(() => sync.engine.stop().then(staff.settled));
@@ -180,7 +186,7 @@ export async function startHost(
     settings,
     erp,
     log,
-    isSaleOpen: updates.hasActiveSaleAnywhere,
+    isSaleOpen,
     endSync: (reason) => sync.engine.endCycle(reason),
   });
   onQuit(async () => {
@@ -198,6 +204,14 @@ export async function startHost(
     desktop,
     origin: webServer.origin,
     invite: webServer.invite,
+    giveUp: (reason) => {
+      console.error(reason);
+      // The dialog may stay open for long, and without it nobody would learn why the windows are gone.
+      void dialogs
+        .showMessage({ kind: 'error', title: 'TAVO has ended', text: reason })
+        .catch(() => undefined)
+        .then(() => quit(1));
+    },
     showNotification,
     printPages,
     settings,
@@ -205,6 +219,7 @@ export async function startHost(
     shortcuts: openShortcuts(dataFolder),
     reminders,
     erp,
+    drafts,
     sync,
     staff,
     usage,

@@ -11,6 +11,7 @@ import { registerBluetoothIpc } from './bluetooth/bluetooth';
 import { systemClock } from './clock/clock';
 import { getDb, getLatestMigrationName } from './db/database';
 import { registerDeviceIpc } from './device/device';
+import { registerDraftsIpc, type openDrafts } from './drafts/drafts';
 import { registerEmailIpc, type openEmail } from './email/email';
 import { registerErpIpc, type ErpService } from './erp/erpService';
 import { createFileDialogs } from './files/fileDialogs';
@@ -41,6 +42,8 @@ interface Services {
   /** The address that the screens are served from. */
   origin: string;
   invite(path: string): string;
+  /** Ends the program, and tells the user this sentence. */
+  giveUp(reason: string): void;
   showNotification(notification: Notification): Promise<boolean>;
   printPages: Pages;
   settings: Settings;
@@ -48,6 +51,7 @@ interface Services {
   shortcuts: Shortcuts;
   reminders: Reminders;
   erp: ErpService;
+  drafts: Awaited<ReturnType<typeof openDrafts>>;
   sync: Sync;
   staff: Staff;
   googleAuth: ReturnType<typeof openGoogleAuth>;
@@ -77,7 +81,8 @@ export function registerAllIpc(
   registerSitePreviewsIpc(bridge, { urls: previewUrlsOf(services.deployment.outside), origin: services.origin });
   registerRemindersIpc(bridge, services.reminders);
   const { reinstallMenu } = registerShortcutsIpc(bridge, services.shortcuts);
-  const shopWindows = registerWindowIpc({ bridge, desktop: services.desktop, invite: services.invite, log });
+  const { desktop, invite, giveUp } = services;
+  const shopWindows = registerWindowIpc({ bridge, desktop, invite, log, giveUp });
   registerPrintingIpc(bridge, {
     dataFolder,
     pages: services.printPages,
@@ -102,6 +107,7 @@ export function registerAllIpc(
     settings,
     dialogs: fileDialogs,
   });
+  registerDraftsIpc(bridge, services.drafts);
   const refocus = (caller: Caller): void =>
     void shopWindows
       .focus(caller)

@@ -26,6 +26,8 @@ export interface AppWindow {
   hasFocus(): Promise<boolean>;
   close(): Promise<void>;
   title(): Promise<string>;
+  /** Loads the page again, at this address. It works after a crash of the page too. */
+  load(url: string): Promise<void>;
   /** The page as PDF. */
   printToPdf(options?: { landscape?: boolean; printBackground?: boolean }): Promise<Uint8Array>;
   /** Opens the system's print dialog for this page, or for another one given as HTML, and resolves when it closes. */
@@ -146,6 +148,7 @@ export async function steerWindow(
     focus: () => orGone(bringForward(), undefined),
     hasFocus: () => orGone(evaluate('document.hasFocus()').then(Boolean), false),
     close: () => orGone(session.send('Page.close'), undefined),
+    load: (url) => orGone(session.send('Page.navigate', { url }).then(), undefined),
     title: () => orGone(evaluate('document.title').then(String), ''),
     printToPdf: async ({ landscape = false, printBackground = true } = {}) => {
       const { data } = await session.send('Page.printToPDF', { landscape, printBackground, preferCSSPageSize: true });

@@ -21,7 +21,16 @@ export interface AppWindows {
   focused(): Promise<AppWindow | undefined>;
   /** Called when the last window has closed and nothing of the browser is left running. `open` works again then. */
   onAllClosed(listener: () => void): void;
+  /** Called instead when the browser ended by itself with these windows open, or when the page of one has crashed. */
+  onCrash(listener: (crash: Crash) => void): void;
   close(): Promise<void>;
+}
+
+export interface Crash {
+  kind: 'browser' | 'page';
+  windows: AppWindow[];
+  /** What the system says of it. */
+  reason: string;
 }
 
 interface Options {
@@ -91,6 +100,14 @@ export function openWindows({
   const windows = new Set<AppWindow>();
   const met = new WeakSet<Target>();
   const listeners = new Set<() => void>();
+  const crashListeners = new Set<(crash: Crash) => void>();
+  const tellCrash = (crash: Crash): void => crashListeners.forEach((listener) => listener(crash));
+  /** Browsers that this program ended. */
+  const ended = new WeakSet<Browser>();
+  const endBrowser = (running: Browser): Promise<void> => {
+    ended.add(running);
+    return end(running);
+  };
   let browser: Browser | undefined;
   let expected: ((target: Target) => void) | undefined;
   const queue = new SerialQueue();
@@ -116,7 +133,12 @@ export function openWindows({
     started.on('targetchanged', meet);
     started.once('disconnected', () => {
       browser = undefined;
-      void hasExited(started).then(() => listeners.forEach((listener) => listener()));
+      const lost = [...windows];
+      void hasExited(started).then(() => {
+        const reason = ended.has(started) || lost.length === 0 ? undefined : crashReasonOf(started);
+        if (reason) tellCrash({ kind: 'browser', windows: lost, reason });
+        else listeners.forEach((listener) => listener());
+      });
     });
     started.targets().forEach(meet);
   };
@@ -150,10 +172,13 @@ export function openWindows({
     await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
+    session.on('Inspector.targetCrashed', () =>
+      tellCrash({ kind: 'page', windows: [window], reason: 'The browser ended the page.' }),
+    );
     void closed.then(() => {
       windows.delete(window);
       void queue.run(async () => {
-        if (windows.size === 0 && browser) await end(browser);
+        if (windows.size === 0 && browser) await endBrowser(browser);
       });
     });
     return window;
@@ -168,9 +193,10 @@ export function openWindows({
       return all.find((_window, index) => focus[index]);
     },
     onAllClosed: (listener) => void listeners.add(listener),
+    onCrash: (listener) => void crashListeners.add(listener),
     close: () =>
       queue.run(async () => {
-        if (browser) await end(browser);
+        if (browser) await endBrowser(browser);
       }),
   };
 }
@@ -286,6 +312,13 @@ async function end(browser: Browser): Promise<void> {
 async function hasExited(browser: Browser): Promise<void> {
   const process = browser.process();
   if (process && isRunning(process)) await once(process, 'exit');
+}
+
+/** A browser that was closed in an orderly way ends with the code 0. */
+function crashReasonOf(browser: Browser): string | undefined {
+  const { exitCode, signalCode } = browser.process() ?? {};
+  if (signalCode) return `The browser was ended by ${signalCode}.`;
+  return exitCode ? `The browser ended with the code ${exitCode}.` : undefined;
 }
 
 const isRunning = ({ exitCode, signalCode }: ChildProcess): boolean => exitCode === null && signalCode === null;

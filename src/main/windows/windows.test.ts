@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { expect, test, vi } from 'vitest';
 import { BridgeServer } from '#bridge/server';
-import type { AppWindow, AppWindows } from '#platform/windows';
+import type { AppWindow, AppWindows, Crash } from '#platform/windows';
 import { createLog } from '../log';
 import { registerWindowIpc } from './windows';
 
@@ -9,13 +9,17 @@ test('a page that asks before its window is in its place gets the true state', a
   const state = { isMaximized: false, isFullScreen: true };
   const window: Partial<AppWindow> = { state: async () => state, focus: async () => {}, onState() {}, onClosed() {} };
   let place = (): void => undefined;
-  const desktop: Partial<AppWindows> = { open: () => new Promise((done) => (place = () => done(window as AppWindow))) };
+  const desktop: Partial<AppWindows> = {
+    onCrash() {},
+    open: () => new Promise((done) => (place = () => done(window as AppWindow))),
+  };
   const bridge = new BridgeServer(String);
   const opening = registerWindowIpc({
     bridge,
     desktop: desktop as AppWindows,
     invite: String,
     log: createLog([]),
+    giveUp() {},
   }).comeForward();
 
   const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
@@ -37,9 +41,15 @@ test('starting the program again brings the main window, also when only a till i
     const window: Partial<AppWindow> = { focus, onState() {}, onClosed: (listener) => void closing.push(listener) };
     return window as AppWindow;
   };
-  const desktop: Partial<AppWindows> = { open };
+  const desktop: Partial<AppWindows> = { open, onCrash() {} };
   const bridge = new BridgeServer(String);
-  const windows = registerWindowIpc({ bridge, desktop: desktop as AppWindows, invite: String, log: createLog([]) });
+  const windows = registerWindowIpc({
+    bridge,
+    desktop: desktop as AppWindows,
+    invite: String,
+    log: createLog([]),
+    giveUp() {},
+  });
   const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
   bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
 
@@ -51,4 +61,40 @@ test('starting the program again brings the main window, also when only a till i
   await windows.comeForward();
   expect(opened.map(({ address }) => address)).toEqual(['/?window=1', '/?view=tavo&window=2', '/?window=3']);
   expect(opened[1]?.focus).not.toHaveBeenCalled();
+});
+
+test('windows open again after a crash, on their own pages, until it happens too often', async () => {
+  const opened: string[] = [];
+  const shown: AppWindow[] = [];
+  let crash = (_crash: Crash): void => undefined;
+  const desktop: Partial<AppWindows> = {
+    onCrash: (listener) => void (crash = listener),
+    open: async (address) => {
+      opened.push(address);
+      const window: Partial<AppWindow> = { onState() {}, onClosed() {}, focus: async () => {} };
+      shown.push(window as AppWindow);
+      return window as AppWindow;
+    },
+  };
+  const bridge = new BridgeServer(String);
+  const giveUp = vi.fn();
+  const windows = registerWindowIpc({
+    bridge,
+    desktop: desktop as AppWindows,
+    invite: String,
+    log: createLog([]),
+    giveUp,
+  });
+  await windows.comeForward();
+  for (const times of [1, 2, 3]) {
+    crash({ kind: 'browser', windows: shown.slice(-1), reason: 'killed' });
+    await vi.waitFor(() => expect(opened).toHaveLength(times + 1));
+    // It is still the main window, of which there is one.
+    await windows.comeForward();
+  }
+  expect(opened).toEqual(['/?window=1', ...Array<string>(3).fill('/?window=1&afterCrash')]);
+  expect(giveUp).not.toHaveBeenCalled();
+  crash({ kind: 'browser', windows: shown.slice(-1), reason: 'killed' });
+  expect(giveUp).toHaveBeenCalledWith(expect.stringContaining('keeps crashing, so TAVO ends.'));
+  expect(opened).toHaveLength(4);
 });

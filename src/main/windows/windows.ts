@@ -1,11 +1,28 @@
-import type { WindowState } from '#bridge/channels';
+import { AFTER_CRASH, type WindowState } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-import type { AppWindow, AppWindows, WindowOptions } from '#platform/windows';
+import type { AppWindow, AppWindows, Crash, WindowOptions } from '#platform/windows';
 import type { Log } from '../log';
 
 const MIN_WIDTH = 1024;
 const MAIN: WindowOptions = { minWidth: MIN_WIDTH, show: 'maximized' };
 const POINT_OF_SALE: WindowOptions = { width: 1280, height: 800, minWidth: MIN_WIDTH, show: 'fullscreen' };
+
+/** After more crashes than these within the time, opening the windows again would only bring on the next one. */
+const MOST_CRASHES = 3;
+const CRASHES_WITHIN_MS = 5 * 60_000;
+
+const GIVING_UP =
+  'The browser that shows the windows keeps crashing, so TAVO ends. Your sales are safe. Restart the computer and start TAVO again; if it goes on, update or reinstall the browser.';
+
+const NOT_BACK =
+  "The browser that shows the windows has crashed and doesn't start again, so TAVO ends. Your sales are safe. Start TAVO again.";
+
+/** What a window shows, from which it can be opened again. */
+interface Purpose {
+  id: string;
+  query: string;
+  options: WindowOptions;
+}
 
 interface Options {
   bridge: BridgeServer;
@@ -16,6 +33,8 @@ interface Options {
   desktop: AppWindows | undefined;
   invite(path: string): string;
   log: Log;
+  /** Ends the program, and tells the user this sentence. */
+  giveUp(reason: string): void;
 }
 
 /** The program's windows: one main window and any number of checkout windows. */
@@ -27,20 +46,24 @@ export interface ShopWindows {
   windowOf(caller: Caller): AppWindow | undefined;
 }
 
-export function registerWindowIpc({ bridge, desktop, invite, log }: Options): ShopWindows {
+export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Options): ShopWindows {
   const windows = new Map<string, AppWindow>();
+  const purposes = new WeakMap<AppWindow, Purpose>();
   const openings = new Map<string, Promise<unknown>>();
   let opened = 0;
 
   const sendState = (id: string, state: WindowState): void => {
     for (const page of bridge.callers()) if (page.windowId === id) page.push('window:state', state);
   };
-  const createAppWindow = async (query: string, options: WindowOptions): Promise<AppWindow> => {
+  const addressOf = ({ id, query }: Purpose, isAfterCrash = false): string =>
+    invite(`/?${query}window=${id}${isAfterCrash ? `&${AFTER_CRASH}` : ''}`);
+  const show = async (purpose: Purpose, isAfterCrash = false): Promise<AppWindow> => {
     if (!desktop) throw new Error('There is no window to open here.');
-    const id = String(++opened);
-    const opening = desktop.open(invite(`/?${query}window=${id}`), options).then((window) => {
+    const { id, options } = purpose;
+    const opening = desktop.open(addressOf(purpose, isAfterCrash), options).then((window) => {
       windows.set(id, window);
-      window.onClosed(() => windows.delete(id));
+      purposes.set(window, purpose);
+      window.onClosed(() => windows.get(id) === window && windows.delete(id));
       window.onState((state) => sendState(id, state));
       return window;
     });
@@ -50,14 +73,38 @@ export function registerWindowIpc({ bridge, desktop, invite, log }: Options): Sh
     );
     return opening.finally(() => openings.delete(id));
   };
+  const createAppWindow = (query: string, options: WindowOptions): Promise<AppWindow> =>
+    show({ id: String(++opened), query, options });
   /** The main window, from the moment when it begins to open until it is closed. */
   let main: Promise<AppWindow> | undefined;
-  const createWindow = (): Promise<AppWindow> => {
-    const opening = createAppWindow('', MAIN);
-    const forget = (): void => void (main = undefined);
+  const asMain = (opening: Promise<AppWindow>): Promise<AppWindow> => {
+    const forget = (): void => void (main === opening && (main = undefined));
     opening.then((window) => window.onClosed(forget), forget);
     return (main = opening);
   };
+  const createWindow = (): Promise<AppWindow> => asMain(createAppWindow('', MAIN));
+
+  /** Opens the windows again that a crash has taken, unless that happens too often. */
+  const recover = async ({ kind, windows: lost }: Crash): Promise<void> => {
+    for (const window of lost) {
+      const purpose = purposes.get(window);
+      if (!purpose) continue;
+      if (kind === 'page') await window.load(addressOf(purpose, true));
+      else await (purpose.options === MAIN ? asMain(show(purpose, true)) : show(purpose, true));
+    }
+  };
+  let crashes: number[] = [];
+  desktop?.onCrash((crash) => {
+    log.error({ reason: crash.reason, windows: crash.windows.length }, `A ${crash.kind} has crashed`);
+    const now = performance.now();
+    crashes = [...crashes.filter((at) => now - at < CRASHES_WITHIN_MS), now];
+    if (crashes.length > MOST_CRASHES) return giveUp(GIVING_UP);
+    recover(crash).catch((error: unknown) => {
+      log.error({ err: error }, 'The windows did not open again after a crash');
+      giveUp(NOT_BACK);
+    });
+  });
+
   const windowOf = (caller: Caller): AppWindow | undefined => windows.get(caller.windowId ?? '');
   /**
    * Runs a command on the window of a page. A page may call before its window has finished opening, so this waits for

@@ -10,7 +10,7 @@ export interface SyncedBooksOptions {
   device: Omit<EngineDevice, 'inTurn'>;
   steps: SyncSteps;
   /** Whether any page has a sale that isn't stored yet. */
-  isSaleOpen(): boolean;
+  isSaleOpen(): boolean | Promise<boolean>;
 }
 
 export interface SyncedBooks {
@@ -42,7 +42,7 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
     const what = await heldOnlyHere(exec);
     if (what.length > 0) return { kind: 'onlyHere', what };
     if (await hasSentAny(exec, engine.unlisted)) return { kind: 'unlisted' };
-    return isSaleOpen() ? { kind: 'saleOpen' } : undefined;
+    return (await isSaleOpen()) ? { kind: 'saleOpen' } : undefined;
   };
 
   return { engine, wipeIfSynced: async () => (await books.resetUnless(reasonToKeep)) ?? { kind: 'wiped' } };

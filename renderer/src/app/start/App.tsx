@@ -9,6 +9,7 @@ import { MenuBar } from '../standIns/MenuBar';
 import { AppearanceProvider } from '../theme/AppearanceProvider';
 import { ConnectionNotice } from './ConnectionNotice';
 import { AuthGate } from './AuthGate';
+import { tellOfCrash } from './crash';
 import { OtherTabNotice } from './OtherTabNotice';
 import { UpdateInstallingOverlay } from './UpdateInstallingOverlay';
 import './selection.css';
@@ -26,6 +27,7 @@ export function App() {
   useEffect(() => followProductCheckpoint(), []);
   useEffect(() => followInstalls(), []);
   useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
+  useEffect(tellOfCrash, []);
   return (
     <AppearanceProvider>
       <AuthProvider updates={UPDATES}>

@@ -11,6 +11,7 @@ import { AppShell } from '../shell/AppShell';
 import { BetaNoticeDialog } from './BetaNoticeDialog';
 import { HydrationSplash } from './HydrationSplash';
 import { useMainWindowRequests } from './mainWindow';
+import { tellOfOpenSales } from './openSales';
 import { RestoreNotice } from './RestoreNotice';
 import { useSplashGate } from './splashGate';
 
@@ -42,6 +43,10 @@ export function MainApp() {
     tellOfInterruptedWrites().catch(() => undefined);
     analyticsService.track('app_open');
   }, []);
+  useEffect(() => {
+    // Only now: the checkouts that are open take back what they had first. If this fails, they still do.
+    if (done) tellOfOpenSales().catch(() => undefined);
+  }, [done]);
   useEffect(() => {
     if (ready) analyticsService.track('screen_view', { screen_name: activeLabel });
   }, [ready, activeKey, activeLabel]);

@@ -6,6 +6,7 @@ import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#share
 import type { PartyChanges, PartyForm } from '#shared/records/parties';
 import { nextRef } from '#shared/rules/numbering';
 import { nextSaleRef } from './documents';
+import { erpRepository } from './erpRepository';
 import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
 import { runWrite, runWriteOnHistory, tellingFailure, write } from './store';
 
@@ -53,36 +54,54 @@ export const updateBrandAction = (id: number, name: string) =>
 export const deleteBrandAction = (id: number) => runWrite({ kind: 'deleteBrand', id }, 'Could not delete the brand');
 
 const NOT_POSTED = 'Could not save the transaction';
-/** Posts a document. With `source` it replaces that stored one, with `converts` it is made from that one. */
-export const postLedgerTxnAction = (draft: LedgerDraft, source?: LedgerSource, converts?: LedgerSource) =>
-  runWriteOnHistory(() => ({ kind: 'postLedgerTxn', draft, source, converts }), NOT_POSTED);
+/** What a document to be posted comes from. */
+interface Origin {
+  /** The stored document that it replaces. */
+  source?: LedgerSource | undefined;
+  /** The stored document that it is made from. */
+  converts?: LedgerSource | undefined;
+}
 
-/** Posts a sale under the next free reference, and answers that, or nothing when the sale was refused. */
+export const postLedgerTxnAction = (draft: LedgerDraft, origin: Origin = {}) =>
+  runWriteOnHistory(() => ({ kind: 'postLedgerTxn', draft, ...origin }), NOT_POSTED);
+
+/** The references of sales whose last try had no answer, by their drafts. They may be in the books. */
+const unanswered = new Map<string, string>();
+
+/**
+ * Posts a sale under the next free reference, and answers that, or nothing when the sale was refused. With the id of its
+ * draft, which outlives its page, it is stored once, also when it is posted again.
+ */
 export async function postNewSaleAction(
   sale: Omit<LedgerDraft, 'ref'>,
-  converts?: LedgerSource,
+  { converts, draftId }: Pick<Origin, 'converts'> & { draftId?: string } = {},
 ): Promise<string | undefined> {
   let storedAs: string | undefined;
   const post = async (ref: string): Promise<void> => {
     try {
-      await write({ kind: 'postLedgerTxn', draft: { ...sale, ref }, converts });
+      await write({ kind: 'postLedgerTxn', draft: { ...sale, ref }, converts }, draftId);
       storedAs = ref;
     } catch (error) {
+      if (error instanceof UnansweredError && draftId) unanswered.set(draftId, ref);
       // Another till may have been quicker to take the reference. Without an answer it may be this very sale.
       const next = error instanceof UnansweredError ? ref : await nextSaleRef();
       if (next === ref) throw error;
       await post(next);
     }
   };
-  await tellingFailure(NOT_POSTED, async () => post(await nextSaleRef()));
+  await tellingFailure(NOT_POSTED, async () => {
+    const earlier = draftId && unanswered.get(draftId);
+    if (earlier && (await erpRepository.isStored(draftId))) storedAs = earlier;
+    else await post(await nextSaleRef());
+  });
   return storedAs;
 }
 export const removeLedgerTxnAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeLedgerTxn', source }, 'Could not delete the transaction');
 export const setSaleTaxAuthorityStatusAction = (params: FieldsOf<'setSaleTaxAuthorityStatus'>) =>
   runWrite({ kind: 'setSaleTaxAuthorityStatus', ...params }, 'Could not save the tax authority sync result');
-export const postNonLedgerDocAction = (draft: NonLedgerDraft, source?: LedgerSource, converts?: LedgerSource) =>
-  runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, source, converts }), 'Could not save the document');
+export const postNonLedgerDocAction = (draft: NonLedgerDraft, origin: Origin = {}) =>
+  runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, ...origin }), 'Could not save the document');
 export const removeNonLedgerDocAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeNonLedgerDoc', source }, 'Could not delete the document');
 

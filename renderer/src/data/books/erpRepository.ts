@@ -28,10 +28,15 @@ export const erpRepository = {
   largestSaleNumber: (prefix: string) => untilAnswered(async () => (await stored()).largestSaleNumber(prefix)),
   itemNames: (document: LedgerSource) => untilAnswered(async () => (await stored()).itemNames(document)),
 
-  /** Answers what the write changed. By its id it is stored once, however often it has to be sent. */
-  write(op: ErpWriteOp): Promise<ErpDelta> {
-    const [createdBy, writeId] = [signedInUserId(), crypto.randomUUID()];
-    return noting(writeId, op, () => untilAnswered(async () => (await stored()).write(op, createdBy, writeId)));
+  /**
+   * Answers what the write changed. By its id it is stored once, however often it has to be sent. `draftId` is for a
+   * draft that outlives its page, and could be sent again by the next one.
+   */
+  write(op: ErpWriteOp, draftId?: string): Promise<ErpDelta> {
+    const [createdBy, writeId] = [signedInUserId(), draftId ?? crypto.randomUUID()];
+    return noting({ writeId, isKept: draftId !== undefined }, op, () =>
+      untilAnswered(async () => (await stored()).write(op, createdBy, writeId)),
+    );
   },
   isStored: (writeId: string) => untilAnswered(async () => (await stored()).isStored(writeId)),
 

@@ -33,6 +33,7 @@ export {
   isHydrated,
   resetAndRehydrate,
   runWrite,
+  isDraftStored,
   tellOfInterruptedWrites,
   useErpReady,
   write,

@@ -5,18 +5,28 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { formatRs } from './money';
 
 const NOTE_PREFIX = 'tavo.openWrite.';
+const KEPT = 'kept';
 
-interface InterruptedWrite {
+interface NotedWrite {
   writeId: string;
+  /** Whether its draft is kept. If it isn't in the books, it is open again, and nobody has to enter it anew. */
+  isKept: boolean;
+}
+
+interface InterruptedWrite extends NotedWrite {
   /** As the user would call it. */
   what: string;
 }
 
 /** Keeps a note of a write for as long as it is being sent. */
-export async function noting<Answer>(writeId: string, op: ErpWriteOp, send: () => Promise<Answer>): Promise<Answer> {
+export async function noting<Answer>(
+  { writeId, isKept }: NotedWrite,
+  op: ErpWriteOp,
+  send: () => Promise<Answer>,
+): Promise<Answer> {
   const what = describe(op);
   if (what === undefined) return send();
-  inStorage((storage) => storage.setItem(NOTE_PREFIX + writeId, `${nameOfPage()}\n${what}`));
+  inStorage((storage) => storage.setItem(NOTE_PREFIX + writeId, [nameOfPage(), what, isKept ? KEPT : ''].join('\n')));
   try {
     return await send();
   } finally {
@@ -53,8 +63,8 @@ function nameOfPage(): string {
 
 const readNotes = (storage: Storage) =>
   Object.keys(storage).flatMap((key) => {
-    const [page, what] = key.startsWith(NOTE_PREFIX) ? (storage.getItem(key) ?? '').split('\n') : [];
-    return what ? [{ writeId: key.slice(NOTE_PREFIX.length), page, what }] : [];
+    const [page, what, kept] = key.startsWith(NOTE_PREFIX) ? (storage.getItem(key) ?? '').split('\n') : [];
+    return what ? [{ writeId: key.slice(NOTE_PREFIX.length), page, what, isKept: kept === KEPT }] : [];
   });
 
 /** No sale fails for a browser that refuses its storage. */

@@ -60,8 +60,8 @@ export const runWriteOnHistory = (opOf: () => ErpWriteOp, failMsg: string): Prom
   });
 
 /** Runs one business write. It fails, with the reason, only when the host refused it or never answered. */
-export async function write(op: ErpWriteOp): Promise<void> {
-  const delta = await erpRepository.write(op);
+export async function write(op: ErpWriteOp, draftId?: string): Promise<void> {
+  const delta = await erpRepository.write(op, draftId);
   // It is stored. A caller that heard of a failure would store the same again.
   await takeIn(delta).catch((error: unknown) => tellFailure('Database error', error));
 }
@@ -81,8 +81,12 @@ export async function tellingFailure(title: string, work: () => Promise<void>): 
 /** Tells what became of the writes that were under way when their window ended. Each is told until it is dismissed. */
 export async function tellOfInterruptedWrites(): Promise<void> {
   const until = new Promise(() => undefined);
-  for (const { writeId, what } of await interruptedWrites()) {
+  for (const { writeId, what, isKept } of await interruptedWrites()) {
     const isStored = await erpRepository.isStored(writeId);
+    if (!isStored && isKept) {
+      forgetWrite(writeId);
+      continue;
+    }
     notify({
       title: isStored ? 'Saved before TAVO stopped' : 'Not saved before TAVO stopped',
       body: isStored
@@ -93,6 +97,13 @@ export async function tellOfInterruptedWrites(): Promise<void> {
     });
     forgetWrite(writeId);
   }
+}
+
+/** Whether a draft that is open again is in the books already. */
+export async function isDraftStored(draftId: string): Promise<boolean> {
+  const isStored = await erpRepository.isStored(draftId);
+  if (isStored) forgetWrite(draftId);
+  return isStored;
 }
 
 /** Empties the books and the mirror. Answers whether it did; a failure was told to the user. */

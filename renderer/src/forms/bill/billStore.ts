@@ -1,5 +1,6 @@
 import { Listeners } from '#basics/listeners';
 import { subscribe as subscribeToBooks } from '#data/books';
+import type { DraftKeeper } from '#data/drafts/drafts';
 import type { Rights } from '#data/rights/rights';
 import { subscribe as subscribeToSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
@@ -51,6 +52,8 @@ interface BillSide<Draft extends BillDraft> {
   lockOf(draft: Draft): Lock;
   /** The tab of a draft. Absent where one draft follows another in the same place. */
   tabOf?(draft: Draft): string;
+  /** Keeps the drafts with unsaved items, so that they outlive their page. */
+  keeper?: DraftKeeper<Draft> | undefined;
 }
 
 /** Posts a bill, and before that the prices that are to become the items' prices. */
@@ -63,7 +66,7 @@ export type BillStore<Draft extends BillDraft> = ReturnType<typeof createBillSto
  * what the host is told. Views get its state and the operations on it, never the store itself.
  */
 export function createBillStore<Draft extends BillDraft>(first: Draft, side: BillSide<Draft>) {
-  const { kind, services, phases, termsFor, workOut, lockOf, tabOf = () => '' } = side;
+  const { kind, services, phases, termsFor, workOut, lockOf, tabOf = () => '', keeper } = side;
   type State = BillState<Draft>;
   let state: State = { ...NOTHING_GOING_ON, drafts: [first], lock: lockOf(first), ...workOut(first) };
   let phase = ENTERING;
@@ -161,12 +164,13 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
       // A sale that was just stored has left the cart, but its report to the tax authority and its receipt may be still
       // to come.
       const reportSale = (): void => report(state.saving || state.drafts.some(holdsItems));
-      const ends = [listeners.add(reportSale)];
+      const ends = [listeners.add(reportSale), listeners.add(() => keeper?.follow(state.drafts.filter(holdsItems)))];
       refresh();
       ends.push(subscribeToBooks(refresh), subscribeToSettings(refresh));
       if (kind.kind === 'doc') ends.push(scans.listen(takeScan));
       return () => {
         ends.forEach((end) => end());
+        keeper?.end();
         report(false);
       };
     },

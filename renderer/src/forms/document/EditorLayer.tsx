@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Portal, makeStyles, tokens, useModalAttributes } from '@fluentui/react-components';
 import type { DocKey } from '#data/books';
+import { createDraftKeeper, releaseDraft } from '#data/drafts/drafts';
+import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
 import { billKindOf } from '../bill';
 import { ReturnFocus, notify, useOpener } from '#kit';
@@ -8,7 +10,8 @@ import { useScreenTour } from '#services/tours';
 import { SHOP_OUTLETS } from '../bill/outlets';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { BillContext } from '../bill/views/useBill';
-import { createEditor, type DocRecord } from './core';
+import type { DraftAuthor } from '#shared/drafts/drafts';
+import { createEditor, takeUnsaved, type DocRecord, type DocumentDraft } from './core';
 import { EditorScreen } from './EditorScreen';
 
 interface EditorLayerProps {
@@ -35,8 +38,35 @@ const useStyles = makeStyles({
   },
 });
 
-/** The open editor. Its drafts are gone when it closes. */
-export function EditorLayer({ docKey, record, onSaved, onClose }: EditorLayerProps) {
+/**
+ * The open editor. Its drafts are gone when it closes. New ones that were open when something else ended it, such as a
+ * crash or a sign-out, are there again when it next opens for a new document.
+ */
+export function EditorLayer(props: EditorLayerProps) {
+  const { docKey, record } = props;
+  const author = useDraftAuthor();
+  const [unsaved, setUnsaved] = useState<readonly DocumentDraft[] | undefined>(record ? [] : undefined);
+  const isNew = !record;
+  useEffect(() => {
+    let isGone = false;
+    const begin = (found: readonly DocumentDraft[]): void => {
+      if (isGone) return found.forEach(({ id }) => releaseDraft(id));
+      setUnsaved(found);
+    };
+    if (isNew) void takeUnsaved(docKey, author.id).then(begin);
+    return () => {
+      isGone = true;
+    };
+  }, [docKey, author.id, isNew]);
+  return unsaved && <OpenEditor {...props} author={author} unsaved={unsaved} />;
+}
+
+interface OpenEditorProps extends EditorLayerProps {
+  author: DraftAuthor;
+  unsaved: readonly DocumentDraft[];
+}
+
+function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenEditorProps) {
   const styles = useStyles();
   const rights = usePermissions();
   const opener = useOpener(true);
@@ -50,14 +80,20 @@ export function EditorLayer({ docKey, record, onSaved, onClose }: EditorLayerPro
     latest.current = { rights, onSaved, onClose };
   });
   const [editor] = useState(() =>
-    createEditor(billKindOf(docKey), record, {
-      ...SHOP_OUTLETS,
-      notify,
-      focusSearch,
-      can: (...right) => latest.current.rights.can(...right),
-      onSaved: () => latest.current.onSaved?.(),
-      close: () => latest.current.onClose(),
-    }),
+    createEditor(
+      billKindOf(docKey),
+      record,
+      {
+        ...SHOP_OUTLETS,
+        notify,
+        focusSearch,
+        can: (...right) => latest.current.rights.can(...right),
+        onSaved: () => latest.current.onSaved?.(),
+        close: () => latest.current.onClose(),
+        keeper: createDraftKeeper(docKey, author),
+      },
+      unsaved,
+    ),
   );
   useEffect(() => editor.start(), [editor]);
   useScreenTour('txn-form');
@@ -73,7 +109,7 @@ export function EditorLayer({ docKey, record, onSaved, onClose }: EditorLayerPro
         className={styles.layer}
       >
         <BillContext value={editor}>
-          <EditorScreen editor={editor} searchRef={search} focusSearch={focusSearch} onClose={onClose} />
+          <EditorScreen editor={editor} searchRef={search} focusSearch={focusSearch} onClose={editor.close} />
         </BillContext>
         <ReturnFocus to={opener} />
       </div>

@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Button, mergeClasses } from '@fluentui/react-components';
+import { createDraftKeeper } from '#data/drafts/drafts';
+import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
 import { isDesktopBuild } from '#device/build';
 import { BillBox } from '#forms/bill/views/BillBox';
@@ -14,14 +16,26 @@ import { BillContext, useBill } from '#forms/bill/views/useBill';
 import { notify, useToastsClearOf } from '#kit';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { useScreenTour } from '#services/tours';
-import { createCheckout, type Checkout, type CheckoutServices } from './core';
+import type { DraftAuthor } from '#shared/drafts/drafts';
+import { createCheckout, type CartDraft, type Checkout, type CheckoutServices } from './core';
+import { OpenSale } from './OpenSale';
 import { SaleDialogs } from './SaleDialogs';
 
 /** Called with each sale after it is stored. */
 type PosPageProps = Pick<CheckoutServices, 'submitTaxInvoice' | 'printReceipt'>;
 
-/** The till: one sale after another, from the first scan to the money. */
-export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {
+/** The till: one sale after another, from the first scan to the money. It begins with the sale that was open before. */
+export function PosPage(outlets: PosPageProps) {
+  const author = useDraftAuthor();
+  return <OpenSale author={author}>{(first) => <SalesFrom first={first} author={author} {...outlets} />}</OpenSale>;
+}
+
+interface SalesFromProps extends PosPageProps {
+  first: CartDraft;
+  author: DraftAuthor;
+}
+
+function SalesFrom({ first, author, submitTaxInvoice, printReceipt }: SalesFromProps) {
   const rights = usePermissions();
   const search = useRef<HTMLInputElement>(null);
   const focusSearch = useCallback(() => focusWhenFree(search), []);
@@ -32,13 +46,17 @@ export function PosPage({ submitTaxInvoice, printReceipt }: PosPageProps) {
     latest.current = { rights, submitTaxInvoice, printReceipt };
   });
   const [checkout] = useState(() =>
-    createCheckout({
-      notify,
-      focusSearch,
-      can: (...right) => latest.current.rights.can(...right),
-      submitTaxInvoice: (sale) => latest.current.submitTaxInvoice(sale),
-      printReceipt: (sale) => latest.current.printReceipt(sale),
-    }),
+    createCheckout(
+      {
+        notify,
+        focusSearch,
+        can: (...right) => latest.current.rights.can(...right),
+        submitTaxInvoice: (sale) => latest.current.submitTaxInvoice(sale),
+        printReceipt: (sale) => latest.current.printReceipt(sale),
+        keeper: createDraftKeeper('checkout', author),
+      },
+      first,
+    ),
   );
   useEffect(() => checkout.start(), [checkout]);
   useScreenTour('tavo');

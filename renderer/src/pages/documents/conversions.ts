@@ -115,14 +115,14 @@ async function postLedgerDoc(
     allowNegativeStock: getSettings().toggles.txn_negative_stock,
   };
   // Tills take their numbers from the same sequence, so another one may be faster.
-  if (docKey === 'sale-invoices') return postNewSaleAction(draft, source.__src);
+  if (docKey === 'sale-invoices') return postNewSaleAction(draft, { converts: source.__src });
   const ref = nextFormattedRef(docKey, SAMPLE_TXNS, 'BILL');
-  return (await postLedgerTxnAction({ ...draft, ref }, undefined, source.__src)) ? ref : undefined;
+  return (await postLedgerTxnAction({ ...draft, ref }, { converts: source.__src })) ? ref : undefined;
 }
 
 async function saveProforma(source: NonLedgerDocRow): Promise<string | undefined> {
   const ref = nextFormattedRef('proforma', getNonLedgerDocs('proforma'), 'PF');
   const proforma = { ...contentOf(source), docKey: 'proforma', isSale: true, ref } as const;
-  const isSaved = await postNonLedgerDocAction(proforma, undefined, source.__src);
+  const isSaved = await postNonLedgerDocAction(proforma, { converts: source.__src });
   return isSaved ? ref : undefined;
 }

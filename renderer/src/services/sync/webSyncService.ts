@@ -3,6 +3,7 @@
 import { Listeners } from '#basics/listeners';
 import type { HostApi } from '#bridge/channels';
 import { explainLocal, openLocalBooks } from '#data/books/localBooks';
+import { hasLocalDrafts } from '#data/drafts/localDrafts';
 import { ensureInit, getSettings, saveSettings } from '#data/settings/settingsStore';
 import { openOnce } from '#device/database/openOnce';
 import type { ErpExecutor } from '#shared/db/executor';
@@ -39,7 +40,7 @@ const openSync = openOnce(async () => {
       noteSuccess: () => undefined,
     },
     steps: MASTER_DATA_STEPS,
-    isSaleOpen,
+    isSaleOpen: async () => isSaleOpen() || (await hasLocalDrafts()),
   });
   sync.engine.onSyncStatusChanged((status) => listeners.tell(status));
   return sync;

@@ -1,4 +1,5 @@
 import { getItemById, itemNamesOf } from '#data/books';
+import type { DraftKeeper } from '#data/drafts/drafts';
 import { moduleForNavKey } from '#data/rights/navRights';
 import { ENTERING, billOperations, createBillStore, storePrices } from '../../bill';
 import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, SavedBillServices } from '../../bill';
@@ -20,6 +21,8 @@ export interface EditorServices extends EntryServices, SavedBillServices {
   onSaved(): void;
   /** The last tab has gone. */
   close(): void;
+  /** Keeps new documents outside the page. Without it they go with the editor. */
+  keeper?: DraftKeeper<DocumentDraft>;
 }
 
 /** During a save only its own tab is locked. The others can be changed. */
@@ -29,8 +32,16 @@ const REPORTING: Phase = { ...SAVING, awaitsAuthority: true };
 /** The drafts of one opening of the editor, all of one kind. */
 export type Editor = ReturnType<typeof createEditor>;
 
-export function createEditor(kind: BillKind, record: DocRecord | null | undefined, services: EditorServices) {
+/** `unsaved` are new documents that were open in an editor which didn't close by itself. */
+export function createEditor(
+  kind: BillKind,
+  record: DocRecord | null | undefined,
+  services: EditorServices,
+  unsaved: readonly DocumentDraft[] = [],
+) {
   let isOpen = false;
+  /** Whether the user has closed the editor, and what is in it is to go. */
+  let isClosed = false;
   /** The tab that is being saved. */
   let savedId: string | undefined;
 
@@ -40,7 +51,9 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     return may(opened ? 'edit' : 'add') ? null : 'rights';
   };
 
-  const store = createBillStore(record ? draftFromRecord(record, kind) : newDraft(kind), {
+  const { keeper } = services;
+  const first = record ? draftFromRecord(record, kind) : (unsaved[0] ?? newDraft(kind));
+  const store = createBillStore(first, {
     kind,
     services,
     phases: { askingAboutPrices: SAVING, storing: SAVING },
@@ -48,7 +61,13 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     workOut: (draft, previous) => ({ draft, figures: figuresOf(draft, kind, previous) }),
     lockOf,
     tabOf: ({ id }) => id,
+    // An edit is of a document that may have changed by the time when somebody could go on with it.
+    keeper: keeper && {
+      follow: (drafts) => keeper.follow(isClosed ? [] : drafts.filter(({ opened }) => !opened)),
+      end: keeper.end,
+    },
   });
+  if (unsaved.length > 1) store.show(first, { drafts: unsaved });
   const { getState, change, type } = store;
   const operations = billOperations(store);
 
@@ -86,6 +105,11 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
     // A save may end after the editor was closed. Closing it again could close another one that is open by then.
     if (!isOpen) return;
     isOpen = false;
+    close();
+  };
+  const close = (): void => {
+    isClosed = true;
+    keeper?.follow([]);
     services.close();
   };
   const emptyTab = (saved: DocumentDraft): void => {
@@ -126,6 +150,8 @@ export function createEditor(kind: BillKind, record: DocRecord | null | undefine
       if (chosen && chosen !== shown) showTab(chosen, drafts);
     },
     closeTab,
+    /** Closes the editor, and drops what isn't saved. */
+    close,
 
     getRowUnitOptions,
     leaveParty: (): void => change(withResolvedParty),

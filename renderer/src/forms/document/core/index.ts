@@ -2,3 +2,5 @@
 // operations for every click and key. Nothing else changes a draft.
 export { createEditor, type Editor } from './editor';
 export type { DocRecord } from './reopening';
+export type { DocumentDraft } from './draft';
+export { takeUnsaved } from './unsaved';

@@ -8,6 +8,7 @@ import {
   postNonLedgerDocAction,
   txnsByKind,
 } from '#data/books';
+import { dropDraft } from '#data/drafts/drafts';
 import {
   amountsOf,
   bankAccountOf,
@@ -71,6 +72,8 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
     ? await applyLedgerEffects({ ...postedAs(kind.docKey, entered), taxAuthorityPending: isToReport }, edited)
     : await persistNonLedger(kind.docKey, entered, edited);
   if (ref === undefined) return false;
+  // The editor may have gone meanwhile, and left the draft to the next one.
+  dropDraft(draft.id);
   if (isNewSale) trackNewSale({ total: figures.grandTotal, items: linesOf(entered) });
   // An edited invoice keeps the number that the authority gave it.
   const authorityInvoiceNumber = (edited && isLedgerDoc(edited) && edited.taxAuthorityInvoiceNo) || undefined;
@@ -110,12 +113,12 @@ async function applyLedgerEffects(draft: Omit<LedgerDraft, 'ref'>, edited?: Stor
   if (docKey === 'sale-invoices' && !edited) return postNewSaleAction(draft);
   if (isPayment(docKey)) return postPayment(draft, edited);
   const ref = edited?.ref ?? nextRefOf(docKey);
-  return (await postLedgerTxnAction({ ...draft, ref }, edited?.__src)) ? ref : undefined;
+  return (await postLedgerTxnAction({ ...draft, ref }, { source: edited?.__src })) ? ref : undefined;
 }
 
 /** The books number a payment when it is stored. */
 async function postPayment(draft: Omit<LedgerDraft, 'ref'>, edited?: StoredDoc): Promise<string | undefined> {
-  if (!(await postLedgerTxnAction({ ...draft, ref: '' }, edited?.__src))) return undefined;
+  if (!(await postLedgerTxnAction({ ...draft, ref: '' }, { source: edited?.__src }))) return undefined;
   if (edited) return edited.ref;
   const payments = txnsByKind(draft.docKey);
   return payments.findLast(({ partyId, total }) => partyId === draft.partyId && total === draft.total)?.ref ?? '';
@@ -142,7 +145,7 @@ async function persistNonLedger(
       ...amountsOf(entered),
       ...(docKey === 'proforma' ? paymentOf(entered) : { status }),
     },
-    edited?.__src,
+    { source: edited?.__src },
   );
   return isStored ? ref : undefined;
 }

@@ -1,5 +1,6 @@
 import { messageOf } from '#basics/errors';
 import { ensurePartyLedger, hasPartyLedger } from '#data/books';
+import { dropDraft, type DraftKeeper } from '#data/drafts/drafts';
 import { getSettings } from '#data/settings/settingsStore';
 import {
   ENTERING,
@@ -36,7 +37,10 @@ import { PHASES } from './phase';
 const SAME_PRESS_MS = 1000;
 
 /** Calls of the checkout to the page around it. */
-export interface CheckoutServices extends EntryServices, SavedBillServices {}
+export interface CheckoutServices extends EntryServices, SavedBillServices {
+  /** Keeps the sale outside the page. Without it the sale goes with the page. */
+  keeper?: DraftKeeper<CartDraft>;
+}
 
 /**
  * The sale of one checkout page, from its first scan until it is stored, and then the next one. It lives as long as the
@@ -44,14 +48,15 @@ export interface CheckoutServices extends EntryServices, SavedBillServices {}
  */
 export type Checkout = ReturnType<typeof createCheckout>;
 
-export function createCheckout(services: CheckoutServices) {
-  const store = createBillStore(newSale(), {
+export function createCheckout(services: CheckoutServices, first = newSale()) {
+  const store = createBillStore(first, {
     kind: SALE_INVOICE,
     services,
     phases: PHASES,
     termsFor,
     workOut,
     lockOf: () => null,
+    keeper: services.keeper,
   });
   const { getState, set, change, type, enter, dialogs } = store;
   const operations = billOperations(store);
@@ -76,6 +81,8 @@ export function createCheckout(services: CheckoutServices) {
     await storePrices(pricesToStore);
     const posted = await persistSale(sale, services.notify);
     if (!posted) return;
+    // The page may have gone meanwhile, and left the sale to the next one.
+    dropDraft(draft.id);
     storedAt = performance.now();
     // The cashier may have cancelled the sale meanwhile, and begun the next one.
     const now = getState().draft;

@@ -22,7 +22,7 @@ export async function persistSale(entered: EnteredBill, notify: Notify): Promise
     onlyInStock: !draftedSale.allowNegativeStock,
     taxAuthorityPending: isTaxIntegrationActive(),
   };
-  const ref = await postNewSaleAction(sale);
+  const ref = await postNewSaleAction(sale, { draftId: draft.id });
   if (ref === undefined) return undefined;
   const posted = { ...sale, ref };
 

@@ -1,0 +1,117 @@
+import { z } from 'zod';
+import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS, type DocKey } from '../records/documents';
+
+/** Where an unsaved document is entered: at the checkout, or in the editor of its kind. */
+export type DraftPlace = 'checkout' | DocKey;
+
+export interface DraftAuthor {
+  id: string;
+  name: string;
+}
+
+/** A document that is being entered, as it is kept outside its page. */
+export interface KeptDraft {
+  /** The document is stored by this id too. So one that reached the books before its page ended is recognised. */
+  id: string;
+  place: DraftPlace;
+  author: DraftAuthor;
+  /** When it was last changed, in milliseconds. */
+  changedAt: number;
+  /** Only the page that made it knows its form, and checks it when it comes back. */
+  content: unknown;
+}
+
+export interface WantedDraft {
+  place: DraftPlace;
+  /** Who is signed in. Their own drafts come before those of others. */
+  authorId: string;
+  /** Drafts of others that this person has left alone. */
+  except?: readonly string[];
+}
+
+/** Keeps the drafts of a shop, and gives each to one page at a time. */
+export interface Drafts<Page> {
+  keep(page: Page, draft: KeptDraft): void;
+  /** The document was stored, or cleared by the user. */
+  drop(id: string): void;
+  /** Hands a draft to this page that was open on it before, or on a page that is gone. */
+  take(page: Page, wanted: WantedDraft): KeptDraft | null;
+  /** The page no longer shows it. */
+  release(id: string): void;
+  /** Those that no page shows. */
+  waiting(): KeptDraft[];
+  hasAny(): boolean;
+  clear(): void;
+}
+
+interface Held<Page> {
+  draft: KeptDraft;
+  /** The page that showed it last. */
+  page?: Page | undefined;
+  isShown: boolean;
+}
+
+/** `isOpen` tells whether a page that shows a draft is still there. `save` is called after each change. */
+export function createDrafts<Page extends { windowId?: string | undefined }>(
+  stored: readonly KeptDraft[],
+  { isOpen, save }: { isOpen(page: Page): boolean; save(drafts: KeptDraft[]): void },
+): Drafts<Page> {
+  const held = new Map<string, Held<Page>>(stored.map((draft) => [draft.id, { draft, isShown: false }]));
+  const saveAll = (): void => save([...held.values()].map(({ draft }) => draft));
+  const isLeft = ({ page }: Held<Page>): boolean => !page || !isOpen(page);
+
+  return {
+    keep(page, draft) {
+      held.set(draft.id, { draft, page, isShown: true });
+      saveAll();
+    },
+    drop(id) {
+      if (held.delete(id)) saveAll();
+    },
+    take(page, { place, authorId, except = [] }) {
+      const wasInThisWindow = ({ page: last }: Held<Page>): boolean =>
+        page.windowId !== undefined && last !== page && last?.windowId === page.windowId;
+      // After a crash of the browser each till gets back what it had.
+      const rank = (one: Held<Page>): number =>
+        (one.draft.author.id === authorId ? 2 : 0) + (wasInThisWindow(one) ? 1 : 0);
+      const [best] = [...held.values()]
+        .filter(({ draft }) => draft.place === place && !except.includes(draft.id))
+        // While its page is open, a draft waits there for its author.
+        .filter((one) => isLeft(one) || wasInThisWindow(one) || (one.page === page && !one.isShown))
+        .sort((a, b) => rank(b) - rank(a) || b.draft.changedAt - a.draft.changedAt);
+      if (!best) return null;
+      Object.assign(best, { page, isShown: true });
+      return best.draft;
+    },
+    release(id) {
+      const one = held.get(id);
+      if (one) one.isShown = false;
+    },
+    waiting: () => [...held.values()].filter((one) => !one.isShown || isLeft(one)).map(({ draft }) => draft),
+    hasAny: () => held.size > 0,
+    clear() {
+      held.clear();
+      saveAll();
+    },
+  };
+}
+
+const keptDrafts = z.array(
+  z.object({
+    id: z.string(),
+    place: z.enum(['checkout', ...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS]),
+    author: z.object({ id: z.string(), name: z.string() }),
+    changedAt: z.number(),
+    content: z.unknown(),
+  }),
+);
+
+/** Stands for drafts that can't be read any more. It has no content, so the checkout says that a sale is lost. */
+export const LOST_DRAFTS: readonly KeptDraft[] = [
+  { id: 'lost', place: 'checkout', author: { id: '', name: 'Somebody' }, changedAt: 0, content: null },
+];
+
+export function readDrafts(stored: unknown): readonly KeptDraft[] {
+  const { success, data } = keptDrafts.safeParse(stored ?? []);
+  return success ? data : LOST_DRAFTS;
+}

@@ -1,0 +1,147 @@
+// A sale that is open outlives whatever takes its page away: a crash, a sign-out, or a look at another page.
+import { execFileSync } from 'node:child_process';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { findBrowser as findInstalled } from '#platform/browser';
+import { openTestDisplay } from '#platform/testDisplay';
+import { resolveRole } from '#shared/permissions/roles';
+import { SESSION_SECRET } from '#shared/permissions/signedIn';
+import { passWelcome } from './program';
+import { startShop, type Shop } from './shop';
+import { cartOf, scan } from './till';
+
+const display = findInstalled('pages').executablePath ? await openTestDisplay() : undefined;
+afterAll(() => display?.close());
+
+let shop: Shop;
+beforeAll(async () => {
+  shop = await startShop();
+  await shop.addItems(['Bread', 'Milk']);
+});
+afterAll(() => shop?.program.remove());
+
+const SALES = 'SELECT reference_no, round(grand_total) FROM sales ORDER BY id';
+const cartIs = (till: Page, rows: string[]) => expect.poll(() => cartOf(till), { timeout: 20_000 }).toEqual(rows);
+const save = async (till: Page): Promise<void> => {
+  const before = shop.stored(SALES).length;
+  await till.getByRole('button', { name: 'Save', exact: true }).click();
+  await cartIs(till, []);
+  expect(shop.stored(SALES)).toHaveLength(before + 1);
+};
+/** A moment after the last key, as crashes are. */
+const kept = (till: Page) => till.waitForTimeout(800);
+
+const ready = async (till: Page): Promise<Page> => {
+  await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
+  await till.getByText('Starting up…').waitFor({ state: 'detached' });
+  return till;
+};
+
+describe.skipIf(!display)('a sale that is open in a window of the program', () => {
+  const start = async (): Promise<Page> => {
+    await shop.program.start(process.env.DISPLAY);
+    const [main = expect.unreachable()] = await shop.program.windows(1);
+    await passWelcome(main);
+    return main;
+  };
+  const isTill = (window: Page): boolean => window.url().includes('view=tavo');
+  const till = async (): Promise<Page> => ready((await shop.program.windows(2)).find(isTill) ?? expect.unreachable());
+  const openTill = async (main: Page): Promise<Page> => {
+    await main.getByRole('button', { name: 'POS' }).click();
+    return till();
+  };
+  /** The browser's first process, from which all others come. */
+  const browserProcess = (): number => {
+    const lines = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
+    const own = lines.find((line) => line.includes(`${shop.program.dataFolder}/browser`) && !line.includes('--type='));
+    return Number.parseInt(own ?? '');
+  };
+  const toldOfCrash = (page: Page) => page.getByText('TAVO opened this window again').waitFor();
+
+  it('comes back after a crash of its page, of the browser and of the host', async () => {
+    await shop.program.stop();
+    const first = await openTill(await start());
+    await scan(first, 'Bread');
+    await cartIs(first, ['1 Bread 250']);
+    await kept(first);
+
+    const gone = first.waitForEvent('crash');
+    const session = await first.context().newCDPSession(first);
+    session.send('Page.crash').catch(() => undefined);
+    await gone;
+    shop.program.lookAnew();
+    const second = await till();
+    await toldOfCrash(second);
+    await cartIs(second, ['1 Bread 250']);
+    await scan(second, 'Milk');
+    await cartIs(second, ['1 Bread 250', '1 Milk 250']);
+    await kept(second);
+
+    process.kill(browserProcess(), 'SIGKILL');
+    await expect.poll(() => second.context().browser()?.isConnected()).toBe(false);
+    shop.program.lookAnew();
+    const third = await till();
+    await toldOfCrash(third);
+    await cartIs(third, ['1 Bread 250', '1 Milk 250']);
+    await scan(third, 'Milk');
+    await cartIs(third, ['1 Bread 250', '2 Milk 250']);
+    await kept(third);
+
+    await shop.program.kill();
+    const main = await start();
+    await main.getByText('A sale is still open', { exact: true }).waitFor();
+    const fourth = await openTill(main);
+    await cartIs(fourth, ['1 Bread 250', '2 Milk 250']);
+    await save(fourth);
+    await fourth.reload();
+    await ready(fourth);
+    expect(await cartOf(fourth)).toEqual([]);
+    await shop.program.stop();
+  }, 180_000);
+});
+
+it('waits for who began it while somebody else is at the till, who is asked first', async () => {
+  const { program, office } = shop;
+  await program.stop();
+  await program.start();
+  const till = await shop.openTill();
+  await scan(till, 'Bread');
+  await cartIs(till, ['1 Bread 250']);
+
+  const amna = (await office.evaluate(async (name) => (await api!.secrets.load())[name], SESSION_SECRET)) ?? '';
+  const { user, ...session } = JSON.parse(amna) as { user: { id: number } };
+  const staff = {
+    id: 99,
+    username: 'ali',
+    first_name: 'Ali',
+    tavo_owner_id: user.id,
+    tavo_role: 'Cashier',
+    tavo_permissions: resolveRole('cashier').permissions,
+  };
+  const signIn = (value: string) =>
+    office.evaluate(([name, text]) => api!.secrets.set(name!, text!), [SESSION_SECRET, value]);
+  const question = till.getByRole('dialog', { name: /^A sale of .* is still open$/ });
+
+  await signIn(JSON.stringify({ ...session, user: staff }));
+  await question.getByText('Bread, Rs 250.').waitFor();
+  await question.getByRole('button', { name: /^Leave it for/ }).click();
+  await ready(till);
+  expect(await cartOf(till)).toEqual([]);
+  await scan(till, 'Milk');
+  await cartIs(till, ['1 Milk 250']);
+
+  // Each of the two finds their own.
+  await signIn(amna);
+  await cartIs(till, ['1 Bread 250']);
+  await save(till);
+  await signIn(JSON.stringify({ ...session, user: staff }));
+  await cartIs(till, ['1 Milk 250']);
+
+  await signIn(amna);
+  await question.getByRole('button', { name: 'Go on with it' }).click();
+  await cartIs(till, ['1 Milk 250']);
+  await save(till);
+  await signIn(JSON.stringify({ ...session, user: staff }));
+  await ready(till);
+  expect(await cartOf(till)).toEqual([]);
+});
