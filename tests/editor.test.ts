@@ -5,6 +5,7 @@ import { printed } from '#shared/printing/escpos/testPrinter';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { becomeStaff, chooseForRow, openListPage } from './listPages';
 import { startNetworkPrinter } from './networkPrinter';
+import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
 import { listen } from './taxAuthority';
 import { SEARCH_BOX, cartOf, scan } from './till';
@@ -171,6 +172,28 @@ it('keeps its draft when a shortcut asks for another page, here or at the till',
   await office.bringToFront();
   await cartIs(['1 Soap 100']);
   await editor().getByRole('button', { name: 'Cancel' }).click();
+});
+
+it('opens a new document again that a reload took, until the user closes it', async () => {
+  const reload = async (): Promise<void> => {
+    // A moment after the last key.
+    await office.waitForTimeout(500);
+    await office.reload();
+    await passWelcome(office);
+  };
+  office.on('dialog', (question) => void question.accept().catch(() => undefined));
+  await add('Sale', 'Estimate/ Quotation');
+  await scanIn('896100');
+  await cartIs(['1 Soap 100']);
+  await reload();
+  await toast('A new Estimate was not saved');
+
+  await add('Sale', 'Estimate/ Quotation');
+  await cartIs(['1 Soap 100']);
+  await editor().getByRole('button', { name: 'Close', exact: true }).click();
+  await add('Sale', 'Estimate/ Quotation');
+  expect(await cartOf(office)).toEqual([]);
+  await editor().getByRole('button', { name: 'Close', exact: true }).click();
 });
 
 it('lets a cashier look at an invoice, and neither change nor save it', async () => {

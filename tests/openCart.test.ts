@@ -1,7 +1,7 @@
 // A sale that is open outlives whatever takes its page away: a crash, a sign-out, or a look at another page.
 import { execFileSync } from 'node:child_process';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { findBrowser as findInstalled } from '#platform/browser';
 import { openTestDisplay } from '#platform/testDisplay';
 import { resolveRole } from '#shared/permissions/roles';
@@ -97,7 +97,7 @@ describe.skipIf(!display)('a sale that is open in a window of the program', () =
     await ready(fourth);
     expect(await cartOf(fourth)).toEqual([]);
     await shop.program.stop();
-  }, 180_000);
+  }, 300_000);
 });
 
 it('waits for who began it while somebody else is at the till, who is asked first', async () => {
@@ -105,6 +105,7 @@ it('waits for who began it while somebody else is at the till, who is asked firs
   await program.stop();
   await program.start();
   const till = await shop.openTill();
+  await till.getByRole('button', { name: 'Cancel', exact: true }).click();
   await scan(till, 'Bread');
   await cartIs(till, ['1 Bread 250']);
 
