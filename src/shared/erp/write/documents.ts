@@ -11,7 +11,7 @@ import { buildPayment, buildPaymentDelete } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
 import { buildQuoteDelete, buildQuoteInsert, buildQuoteUpdate } from './quotes';
 import { buildSaleDelete, buildProformaInsert, buildSaleInsert, reportOfSale } from './sales';
-import { buildDocumentMoneyLeg, settlementOf, settlementOfEdited, type Settlement } from './settlement';
+import { buildDocumentMoneyLeg, settlementOf, withStoredCheque, type Settlement } from './settlement';
 
 /** Writes of the documents that move stock or money, and of those that record an offer or an intention. */
 export const documentWrites: WriteHandlers<
@@ -88,7 +88,8 @@ async function buildLedgerInsert(
       await assertNumberFree(exec, 'sales', draft, replaced);
       const edited = replaced?.table === 'sales' ? { table: replaced.table, pk: replaced.pk } : undefined;
       const report = edited && (await reportOfSale(exec, edited.pk));
-      const settlement = edited ? await settlementOfEdited(exec, draft, edited) : settlementOf(draft);
+      const asDrafted = settlementOf(draft);
+      const settlement = edited ? await withStoredCheque(exec, asDrafted, edited) : asDrafted;
       return [...(await buildSaleInsert(exec, draft, name, createdBy, { settlement, report })), ...leg(settlement)];
     }
   }

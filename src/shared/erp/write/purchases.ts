@@ -13,13 +13,12 @@ import { legsOf } from './moneyBook';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
 import {
-  chequeOf,
   needsPaymentRow,
   paymentColumns,
   paymentsOf,
   removePayments,
   settlementOf,
-  settlementOfEdited,
+  withStoredCheque,
   type Settlement,
   type StoredPayment,
 } from './settlement';
@@ -146,7 +145,7 @@ export async function paymentsOfEditedPurchase(
 ): Promise<PurchasePayments> {
   const supplierPayments = await supplierPaymentsFor(exec, pk);
   const ownPayments = await paymentsOf(exec, { table: 'purchases', pk });
-  const asDrafted = await settlementOfEdited(exec, draft, { table: 'purchases', pk });
+  const asDrafted = settlementOf(draft);
 
   // What the draft calls paid includes the shares that supplier payments had in the purchase when its editor was
   // opened. On a return it is only the money that was paid back.
@@ -166,8 +165,9 @@ export async function paymentsOfEditedPurchase(
   });
   // Every purchase reads back as one on credit. A paid one that is saved on credit again was not changed by the user,
   // and keeps its payment method and account.
-  const means = isOnCredit(asDrafted.method) && paid > 0 ? await meansOf(exec, ownPayments, pk) : {};
-  return { settlement: { ...asDrafted, ...means, paid }, allocated: draft.total - paid - room, allocations };
+  const means = isOnCredit(asDrafted.method) && paid > 0 ? await meansOf(exec, ownPayments) : {};
+  const settlement = await withStoredCheque(exec, { ...asDrafted, ...means, paid }, { table: 'purchases', pk });
+  return { settlement, allocated: draft.total - paid - room, allocations };
 }
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);
@@ -188,16 +188,12 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
 }
 
 /** The payment method and the account by which a purchase was paid; neither if it wasn't. */
-async function meansOf(
-  exec: ErpExecutor,
-  payments: readonly StoredPayment[],
-  pk: number,
-): Promise<Partial<Settlement>> {
+async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): Promise<Partial<Settlement>> {
   const payment = payments.find(({ paid_by }) => !isOnCredit(word(paid_by, 'cash')));
   if (!payment) return {};
   const method = word(payment.paid_by, 'cash');
-  if (isByCheque(method)) return { method, ...(await chequeOf(exec, { table: 'purchases', pk })) };
-  const [leg] = await legsOf(exec, 'payments', [payment.id]);
+  // A cheque that has cleared has such an entry too, but one of another amount has moved no money yet.
+  const [leg] = isByCheque(method) ? [] : await legsOf(exec, 'payments', [payment.id]);
   return { method, account: leg?.a_id ?? null };
 }
 

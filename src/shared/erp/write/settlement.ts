@@ -37,32 +37,24 @@ export const needsPaymentRow = ({ paid, method, account }: Settlement): boolean 
   paid > 0 || (goesThroughBank(method) && account !== null);
 
 /**
- * The payment made with an edited document. A cheque stays the one that it was: if it has cleared, its money stays in the
- * account that it went to.
+ * The payment made with an edited document. A cheque of the same amount stays the one that it was: if it has cleared, its
+ * money stays in the account that it went to. One of another amount is a new cheque.
  */
-export async function settlementOfEdited(
+export async function withStoredCheque(
   exec: ErpExecutor,
-  draft: LedgerDraft,
+  settlement: Settlement,
   edited: PaidDocument,
 ): Promise<Settlement> {
-  const settlement = settlementOf(draft);
-  return isByCheque(settlement.method) ? { ...settlement, ...(await chequeOf(exec, edited)) } : settlement;
-}
-
-/** The cheque that a document is paid with, and the account that it was cleared into. */
-export async function chequeOf(
-  exec: ErpExecutor,
-  document: PaidDocument,
-): Promise<Pick<Settlement, 'cheque' | 'account'>> {
-  const [cheque] = await exec.query<Omit<StoredCheque, 'entryNotes'> & { id: number }>(
+  if (!isByCheque(settlement.method)) return settlement;
+  const [stored] = await exec.query<Omit<StoredCheque, 'entryNotes'> & { id: number }>(
     `SELECT id, cheque_no, note, last_updated FROM payments
-      WHERE ${PAID_DOCUMENT[document.table]} = ? AND +${IS_CHEQUE} ORDER BY id LIMIT 1`,
-    [document.pk],
+      WHERE ${PAID_DOCUMENT[edited.table]} = ? AND +${IS_CHEQUE} AND abs(amount - ?) < 0.005 ORDER BY id LIMIT 1`,
+    [edited.pk, settlement.paid],
   );
-  if (!cheque) return { account: null };
-  const { id, ...kept } = cheque;
+  if (!stored) return settlement;
+  const { id, ...cheque } = stored;
   const [entry] = await legsOf(exec, 'payments', [id]);
-  return { account: entry?.a_id ?? null, cheque: { ...kept, entryNotes: entry?.notes ?? null } };
+  return { ...settlement, account: entry?.a_id ?? null, cheque: { ...cheque, entryNotes: entry?.notes ?? null } };
 }
 
 /** The columns of a payment's row that differ from one way to pay to the next. */
