@@ -1,4 +1,4 @@
-import { UNITS, getItemById, getItemUnitFactor, getUnitShort, isBoxLikeUnit } from '#data/books';
+import { getItemById, getItemUnitFactor, getUnitShort } from '#data/books';
 import type { ItemRow } from '#shared/records/items';
 
 /** One unit that an item can be sold in. */
@@ -20,14 +20,10 @@ const isBox = (short: string): boolean => short.toLowerCase() === 'box';
 /** Whether the item is counted in boxes, so that a box of it is one base unit whatever its pack quantity says. */
 export const isCountedInBoxes = (item: ItemRow): boolean => isBox(getUnitShort(item.unitId));
 
-/**
- * The item's base unit, then its second unit and its box, if it has them. A product that was stored without a unit can
- * be sold in any. Empty if the item was deleted.
- */
+/** The item's base unit, then its second unit and its box, if it has them. Empty if the item was deleted. */
 export function getItemUnits(itemId: number | null | undefined): ItemUnitOption[] {
   const item = getItemById(itemId);
   if (!item) return [];
-  if (!item.unitId && item.kind === 'product') return anyUnitOf(item);
   const base = getUnitShort(item.unitId);
   const units: ItemUnitOption[] = [{ id: item.unitId, label: `${base} (Base)`, short: base, factor: 1, isBase: true }];
 
@@ -41,9 +37,3 @@ export function getItemUnits(itemId: number | null | undefined): ItemUnitOption[
   if (hasPack) units.push({ id: BOX_UNIT_ID, label: 'Box', short: 'Box', factor: item.packQty ?? 1, isBase: false });
   return units;
 }
-
-/** One of any unit counts as one of the item, so its box is left out. */
-const anyUnitOf = (item: ItemRow): ItemUnitOption[] =>
-  UNITS.flatMap(({ id, short }) =>
-    short && !isBoxLikeUnit(item, id) ? [{ id, label: short, short, factor: 1, isBase: false }] : [],
-  );

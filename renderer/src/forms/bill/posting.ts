@@ -62,11 +62,10 @@ const countedAsEntered = ({ row, qty, rowUnitPrice }: RowFigures<CartRow>) => ({
 
 function countedInBaseUnits({ row, rowUnitPrice }: RowFigures<CartRow>) {
   const item = getItemById(row.itemId);
-  const chosenUnit = row.baseUnit === null ? row.unitId : getUnitIdByShort(row.baseUnit);
+  const goneItemsUnit = row.baseUnit === null ? row.unitId : getUnitIdByShort(row.baseUnit);
   return {
     qty: baseQtyOf(row),
-    // A product without a unit is sold in the one that the row chose.
-    unitId: item?.unitId ?? chosenUnit ?? 0,
+    unitId: (item ? item.unitId : goneItemsUnit) ?? 0,
     price: rowUnitPrice / baseUnitsInOne(row),
   };
 }

@@ -202,13 +202,14 @@ function formatRow<T>({ columns, id, menu, strike, opacity }: ListTable<T>, reco
   const cells: GridRow['cells'] = {};
   const sortVals: GridRow['sortVals'] = {};
   const colors: GridRow['colors'] = {};
-  const warnings: GridRow['warnings'] = {};
+  let warnings: GridRow['warnings'];
   const boldKeys: string[] = [];
   for (const { key, value, sortBy, color, warning, bold } of columns) {
     cells[key] = value(record);
     if (sortBy) sortVals[key] = sortBy(record);
     if (color) colors[key] = color(record);
-    if (warning) warnings[key] = warning(record);
+    const wrong = warning?.(record);
+    if (wrong) warnings = { ...warnings, [key]: wrong };
     if (typeof bold === 'function' ? bold(record) : bold) boldKeys.push(key);
   }
   const look = { colors, warnings, boldKeys, strike: strike?.(record), opacity: opacity?.(record) };

@@ -50,7 +50,7 @@ function bankProblem({ kind, draft }: Entered): string | undefined {
 const LINE_PROBLEMS: Record<LineFault, string> = {
   gone: 'has been deleted — remove its row or pick another item',
   quantity: 'needs a quantity greater than zero',
-  unit: 'needs a unit',
+  unit: 'has no unit — choose one in its item form, then add it again',
   price: 'needs a valid price',
 };
 

@@ -4,7 +4,7 @@ import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { SALE_INVOICE, getItemUnits } from '#forms/bill';
 import { LOW_STOCK_THRESHOLD } from '#forms/bill/prompts';
 import { findExactItemMatch, matchedItems } from '#forms/bill/lookups';
-import { CUSTOMER, DOZEN, EGGS, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
+import { CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
 import { openTill } from './testTill';
 
 vi.mock('#kit/toasts/notify', () => ({ notify: () => {} }));
@@ -185,22 +185,18 @@ describe('rows', () => {
     );
   });
 
-  it('offer every unit for a product that was stored without one', async () => {
+  it('lead to the item form of a product that was stored without a unit', async () => {
     const till = await openTill(({ db }) => db.exec(`UPDATE products SET unit = NULL WHERE id = ${SOAP}`));
     till.checkout.applyBarcode('soap');
-    till.titles();
     await till.checkout.completeSale();
-    expect(till.titles()).toEqual(['Complete the sale: Soap: select a unit']);
-    const row = till.checkout.getState().draft.rows[0];
-    const units = row ? till.checkout.getRowUnitOptions(row) : [];
-    expect(units.map(({ label }) => label)).toContain('Dozen');
-    till.checkout.setRowUnit(till.keyOf(SOAP), { id: DOZEN });
+    expect(till.titles().at(-1)).toBe(
+      'Complete the sale: Soap: this item has no unit — choose one in its item form, then add it again',
+    );
+    till.checkout.cancelSale();
+    await till.writeElsewhere({ kind: 'updateItem', id: SOAP, form: { unitId: PIECE } });
     till.checkout.applyBarcode('soap');
     await till.checkout.completeSale();
-    expect([till.shop.stock(SOAP), getTxnByRef('INV-1')?.items]).toMatchObject([
-      98,
-      [{ qty: 2, unitId: DOZEN, price: 10 }],
-    ]);
+    expect(till.shop.stock(SOAP)).toBe(99);
   });
 
   it('go only after a question where the shop wants one, and the last one stays', async () => {
