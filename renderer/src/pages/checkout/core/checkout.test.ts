@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { applyHydration, getPartyById, getTxnByRef } from '#data/books';
+import { applyHydration, getItemById, getPartyById, getTxnByRef } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { SALE_INVOICE, getItemUnits } from '#forms/bill';
 import { LOW_STOCK_THRESHOLD } from '#forms/bill/prompts';
 import { findExactItemMatch, matchedItems } from '#forms/bill/lookups';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
 import { openTill } from './testTill';
 
@@ -193,7 +194,8 @@ describe('rows', () => {
       'Complete the sale: Soap: this item has no unit — choose one in its item form, then add it again',
     );
     till.checkout.cancelSale();
-    await till.writeElsewhere({ kind: 'updateItem', id: SOAP, form: { unitId: PIECE } });
+    const soap = getItemById(SOAP);
+    if (soap) await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(soap, { unitId: PIECE }) });
     till.checkout.applyBarcode('soap');
     await till.checkout.completeSale();
     expect(till.shop.stock(SOAP)).toBe(99);
