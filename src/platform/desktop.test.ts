@@ -1,10 +1,11 @@
 import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { isSupported, notify } from './notifications';
 import { openExternal } from './openExternal';
 import { revealInFolder } from './revealInFolder';
+import { BUS_PROGRAM, openTestNotifications } from './testNotifications';
 
 let folder: string;
 beforeEach(() => {
@@ -65,13 +66,21 @@ describe.runIf(process.platform === 'linux')('the desktop', () => {
     await expect(revealInFolder(join(folder, 'gone'))).rejects.toThrow('ENOENT');
   });
 
-  test('notifies, or says that it cannot', async () => {
-    expect(isSupported()).toBe(false);
-    expect(await notify({ title: 'Due', body: '' }, 'Shop')).toBe(false);
+  test.skipIf(!BUS_PROGRAM)('notifies without a word in the arguments of a program', async () => {
+    const desktop = await openTestNotifications();
+    onTestFinished(desktop.close);
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', desktop.address);
     stand('notify-send');
     expect(await notify({ title: '--Due <today>', body: 'Rs 5 < 6 & more' }, 'Shop')).toBe(true);
-    expect(given('notify-send')).toEqual(['--app-name=Shop', '--', '--Due <today>', 'Rs 5 &lt; 6 &amp; more']);
-    stand('notify-send', 1);
+    expect(desktop.shown).toEqual([['Shop', '--Due <today>', 'Rs 5 &lt; 6 &amp; more']]);
+    expect(existsSync(join(folder, 'notify-send.given'))).toBe(false);
+  });
+
+  test('says that it cannot notify', async () => {
+    await expect(notify({ title: 'Due', body: '' }, 'Shop')).rejects.toThrow('/nowhere');
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '');
+    vi.stubEnv('XDG_RUNTIME_DIR', folder);
+    expect(isSupported()).toBe(false);
     expect(await notify({ title: 'Due', body: '' }, 'Shop')).toBe(false);
   });
 });

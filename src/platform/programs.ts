@@ -113,21 +113,26 @@ export function runPowerShell(
  * Runs a JavaScript function of (application, values) with the Mac's own scripting. Answers null when the person
  * cancels, and undefined when the script fails.
  */
-export async function runScript(script: string, values: unknown, options: Options = {}): Promise<unknown> {
-  const program = `function run([values]) {
+export async function runScript(
+  script: string,
+  values: unknown,
+  options: Omit<Options, 'input'> = {},
+): Promise<unknown> {
+  const program = `function run() {
     const app = Application.currentApplication();
     app.includeStandardAdditions = true;
     try {
-      return JSON.stringify((${script})(app, JSON.parse(values)) ?? true);
+      return JSON.stringify((${script})(app, ${asciiJson(values)}) ?? true);
     } catch (error) {
       if (error.errorNumber === -128) return 'null';
       throw error;
     }
   }`;
-  const { code, output } = await runProgram(
-    'osascript',
-    ['-l', 'JavaScript', '-e', program, JSON.stringify(values)],
-    options,
-  );
+  // Other users of the computer can read a command line, so the program reads the script from its input.
+  const { code, output } = await runProgram('osascript', ['-l', 'JavaScript', '-'], { ...options, input: program });
   return code === 0 ? (JSON.parse(output) as unknown) : undefined;
 }
+
+/** JSON without any letter that a program could read in another encoding than it was written in. */
+export const asciiJson = (value: unknown): string =>
+  JSON.stringify(value).replace(/[^ -~]/g, (letter) => `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}`);
