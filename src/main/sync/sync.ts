@@ -8,6 +8,7 @@ import { toMysqlDateTime } from '#shared/sync/times';
 import { explain } from '../failures';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
+import { openBooksBeside } from './booksBeside';
 
 /** The addresses and keys of the cloud services, as the program was deployed. */
 interface CloudAddresses {
@@ -64,6 +65,7 @@ export function openSync(options: SyncOptions): Sync {
       async clearCursors() {
         if (settings.getSettings().syncCursors) await settings.setSettings({ syncCursors: undefined });
       },
+      openBooksBeside: () => openBooksBeside(erp, log),
       log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
       explain,
       getProductUpdateCheckpoint: () => toMysqlDateTime(settings.getSettings().productUpdateCheckpoint) ?? NEVER,

@@ -1,4 +1,7 @@
 // Several real tills, each on a database in memory, with one real local service between them.
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { startCloud, type Cloud } from '#cloud/server';
 import type { Secrets } from '#platform/secrets';
@@ -15,6 +18,10 @@ import { apiFetch } from '#shared/sync/client';
 import { noteDevice } from '#shared/sync/firstDevice';
 import type { SyncSession, SyncStatus } from '#shared/sync/status';
 import { SYNC_STEPS } from '#shared/sync/steps';
+import { noteAfterRestore } from '#shared/sync/restored/comparison';
+import { undoLaterChanges } from '#shared/sync/restored/undo';
+import { carryCountersOver } from '../backup/replaceShop';
+import { createExecutor } from '../db/executor';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService } from '../erp/erpService';
 import { readStaffPassword } from '../staff/passwords';
@@ -71,7 +78,7 @@ interface Backup {
 let tills = 0;
 
 export class TestTill {
-  readonly db: Database.Database;
+  db: Database.Database;
   /** The calls of the latest sync. */
   calls: Call[] = [];
   /** Warnings that the sync has logged. */
@@ -117,6 +124,30 @@ export class TestTill {
 
   backUp(): Backup {
     return { database: this.db.serialize(), settings: structuredClone(this.settings) };
+  }
+
+  /**
+   * Puts a backup in the place of this till's books, and has the cloud follow it. Damaged books can't tell what the
+   * cloud holds.
+   */
+  async restore({ database, settings }: Backup, areDamaged = false): Promise<void> {
+    const restored = new Database(database);
+    const exec = createExecutor(() => restored);
+    if (areDamaged) {
+      await exec.writeTx([noteAfterRestore({ kind: 'compare', cloudBooks: this.session.cloudBooks ?? null })]);
+    } else {
+      carryCountersOver(this.db, restored);
+      const folder = mkdtempSync(join(tmpdir(), 'tavo-replaced-'));
+      writeFileSync(join(folder, 'tavo.db'), this.db.serialize());
+      restored.prepare('ATTACH ? AS cloud').run(join(folder, 'tavo.db'));
+      await undoLaterChanges(exec, { with: 'replaced', along: [noteAfterRestore({ kind: 'pullAll' })] });
+      restored.exec('DETACH cloud');
+      rmSync(folder, { recursive: true });
+    }
+    this.db.close();
+    [this.db, this.settings] = [restored, settings];
+    this.host = this.start();
+    await this.begin();
   }
 
   async write(op: ErpWriteOp): Promise<void> {

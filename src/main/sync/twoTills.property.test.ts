@@ -221,7 +221,56 @@ function expectSameBooks({ first, second, fresh }: Shown): void {
   expect(second, 'the second till').toEqual(fresh);
 }
 
+/** What a restore can't take back, since the cloud keeps it for ever. A later adjustment is followed by its opposite. */
+const KEPT = { units: expect.anything(), conversions: expect.anything(), adjustments: expect.anything() };
+
+/** Lets two tills do business, and restores a backup of the first one that was made in the middle of it. */
+function restoring() {
+  const some = fc.array(fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arbitrary: sync }), { maxLength: 30 });
+  const limited = fc.limitShrink(
+    fc.record({ before: some, after: some, unsent: fc.array(deed, { maxLength: 5 }), areDamaged: fc.boolean() }),
+    MOST_SHRINKS,
+  );
+  return fc.asyncProperty(limited, theme, async ({ before, after, unsent, areDamaged }, theme) => {
+    const session = await service.openShop();
+    const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
+    const shop = new Shop([first, second], THEMES[theme], true);
+    const live = async (steps: typeof before) => {
+      for (const step of steps) {
+        if ('deed' in step) await shop.act(step);
+        else await shop.sync({ ...step, signsOut: false });
+      }
+    };
+    try {
+      await first.begin();
+      for (const [luck, name] of SET_UP.entries()) await shop.act({ at: 0, deed: 0, luck: luck * 7919 }, name);
+      await live(before);
+      await untilQuiet(first, second);
+      const [backup, wanted] = [first.backUp(), { ...shownOf(await first.books()), ...KEPT }];
+      shop.story.push('The first till is backed up.');
+      await live(after);
+      await untilQuiet(first, second);
+      await live(unsent.map((one) => ({ ...one, at: 0 })));
+      await first.restore(backup, areDamaged);
+      shop.story.push(`The backup is restored${areDamaged ? ' in the place of damaged books' : ''}.`);
+      expect(shownOf(await first.books()), 'the restored books').toEqual(wanted);
+      await untilQuiet(first, second);
+      await fresh.sync();
+      for (const till of [first, second, fresh]) expect(shownOf(await till.books())).toEqual(wanted);
+    } catch (error) {
+      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
+      throw error;
+    } finally {
+      for (const till of [first, second, fresh]) till.db.close();
+    }
+  });
+}
+
 const timeout = 120_000 + RUNS * 10_000;
+
+it('brings a restored shop back on all tills, whatever was done since the backup', { retry: 0, timeout }, () =>
+  fc.assert(restoring(), { numRuns: RUNS, ...REPLAY }),
+);
 
 it('keeps two tills and a fresh third true to one set of books, whatever the line does', { retry: 0, timeout }, () =>
   fc.assert(

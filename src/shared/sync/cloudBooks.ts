@@ -26,8 +26,11 @@ export async function linkToCloudBooks(
   ]);
 }
 
-export async function linkedCloudBooks(exec: ErpExecutor): Promise<string | null> {
-  const [linked] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [CLOUD_BOOKS_KEY]);
+/** `books` names an attached database. */
+export async function linkedCloudBooks(exec: ErpExecutor, books: 'main' | 'cloud' = 'main'): Promise<string | null> {
+  const [linked] = await exec.query<{ value: string }>(`SELECT value FROM ${books}.app_kv WHERE key = ?`, [
+    CLOUD_BOOKS_KEY,
+  ]);
   return linked?.value ?? null;
 }
 

@@ -2,6 +2,7 @@ import { messageOf } from '#basics/errors';
 import { ApiError, NoAnswer } from '../apiError';
 import type { ErpExecutor } from '../db/executor';
 import { CycleEnded, type Cursors, type RequestOptions, type SyncRun } from './run';
+import type { BooksBeside } from './restored/comparison';
 import type { SyncSession } from './status';
 
 /** The program that the sync runs in, as far as the sync needs it. */
@@ -15,6 +16,8 @@ export interface SyncDevice extends Cursors {
   readPassword: SyncRun['readPassword'];
   /** Has every list pulled from its beginning. */
   clearCursors(): Promise<void>;
+  /** Missing where no backup can be restored. */
+  openBooksBeside?(): Promise<BooksBeside>;
   log: SyncRun['log'];
   /** The sentence that a person reads of a failure. */
   explain(error: unknown): string;

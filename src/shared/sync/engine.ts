@@ -3,6 +3,7 @@ import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { linkToCloudBooks } from './cloudBooks';
 import { Cycle, type Phase, type SyncDevice } from './cycle';
+import { finishRestore } from './restored/comparison';
 import { CycleEnded, type SyncRun } from './run';
 import type { SyncSession, SyncStatus } from './status';
 
@@ -125,7 +126,9 @@ export class SyncEngine {
     log.info('sync: cycle starts');
     try {
       cycle.phase = 'push';
-      await run.inTurn((exec) => linkToCloudBooks(exec, session.cloudBooks ?? null, () => this.device.clearCursors()));
+      const cloudBooks = session.cloudBooks ?? null;
+      await finishRestore(run, cloudBooks, this.device);
+      await run.inTurn((exec) => linkToCloudBooks(exec, cloudBooks, () => this.device.clearCursors()));
       hadWork = (await run.inTurn(countPending)) > 0;
       await this.runPhase(cycle, 'feed');
       await this.runPhase(cycle, 'push');

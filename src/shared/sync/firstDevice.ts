@@ -1,7 +1,7 @@
 // A new row's `client_uid` begins with the id of the device that made it. After a backup was restored on another
 // device, the first one may have sent some of the rows since, or may still send them. Both must use the same
 // `client_uid`, or the cloud would store those rows twice.
-import type { ErpExecutor } from '../db/executor';
+import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { TableName } from '../db/rows';
 import type { SyncRun } from './run';
 import { SYNCED, keyOf, type SyncedTable } from './sharing';
@@ -23,10 +23,7 @@ export async function noteDevice(exec: ErpExecutor, deviceId: string): Promise<v
   const noted = await notedDevices(exec);
   if (noted?.present === deviceId) return;
   const former = noted ? [...noted.former, { deviceId: noted.present, lastKeys: await lastKeysIn(exec) }] : [];
-  const devices: Devices = { present: deviceId, former };
-  await exec.writeTx([
-    { sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [KEY, JSON.stringify(devices)] },
-  ]);
+  await exec.writeTx([noteOf({ present: deviceId, former })]);
 }
 
 /** The same run, with the id of the device that made this row. */
@@ -35,13 +32,34 @@ export async function asFirstDevice(exec: ErpExecutor, run: SyncRun, table: Tabl
   return first ? { ...run, deviceId: first.deviceId } : run;
 }
 
-async function notedDevices(exec: ErpExecutor): Promise<Devices | undefined> {
-  const [noted] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [KEY]);
+/**
+ * Has every row that these tables hold now sent under a name that the cloud has never heard. It would take a record
+ * under its old one to be deleted already, and an edit to be a repeated one.
+ */
+export async function nameRowsAnew(
+  exec: ErpExecutor,
+  present: string,
+  tables: readonly SyncedTable[],
+): Promise<SqlStatement> {
+  const deviceId = `${present}.${Date.now().toString(36)}`;
+  return noteOf({ present, former: [{ deviceId, lastKeys: await lastKeysIn(exec, tables) }] });
+}
+
+const noteOf = (devices: Devices): SqlStatement => ({
+  sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
+  params: [KEY, JSON.stringify(devices)],
+});
+
+/** `books` names an attached database. */
+export async function notedDevices(exec: ErpExecutor, books: 'main' | 'cloud' = 'main'): Promise<Devices | undefined> {
+  const [noted] = await exec.query<{ value: string }>(`SELECT value FROM ${books}.app_kv WHERE key = ?`, [KEY]);
   return noted && (JSON.parse(noted.value) as Devices);
 }
 
-async function lastKeysIn(exec: ErpExecutor): Promise<Partial<Record<TableName, number | null>>> {
-  const tables = Object.keys(SYNCED) as SyncedTable[];
+async function lastKeysIn(
+  exec: ErpExecutor,
+  tables = Object.keys(SYNCED) as readonly SyncedTable[],
+): Promise<Partial<Record<TableName, number | null>>> {
   const columns = tables.map((table) => `(SELECT max(${keyOf(table)}) FROM ${table}) AS ${table}`);
   const [lastKeys = {}] = await exec.query<Partial<Record<TableName, number | null>>>(`SELECT ${columns}`);
   return lastKeys;

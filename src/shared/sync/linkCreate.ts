@@ -74,7 +74,7 @@ const markConversionsUnsent = (unitId: number): SqlStatement => ({
 });
 
 /** The user who is named for a deletion that the sync itself makes. */
-const SYNC_USER = 1;
+export const SYNC_USER = 1;
 
 /** Has the cloud's copy of a record deleted at the next push. */
 export function reportDeleted(

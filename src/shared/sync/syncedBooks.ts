@@ -3,6 +3,7 @@ import type { Books } from '../erp/books/books';
 import { SyncEngine, type EngineDevice, type SyncSteps } from './engine';
 import { NOTE_FORMER_KEYS } from './formerKeys';
 import { hasSentAny, heldOnlyHere } from './onlyHere';
+import { FORGET_RESTORE, isComparisonDue } from './restored/comparison';
 import type { WipeOutcome } from './status';
 
 export interface SyncedBooksOptions {
@@ -28,13 +29,13 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
 
   books.onReset(async () => {
     engine.endCycle('The sync was stopped, because the books were emptied.');
-    await books.executor.writeTx(NOTE_FORMER_KEYS);
+    await books.executor.writeTx([...NOTE_FORMER_KEYS, FORGET_RESTORE]);
     // With the old cursors the next pull would ask only for later changes, and the empty books would stay empty.
     await device.clearCursors();
   });
 
   const reasonToKeep = async (exec: ErpExecutor): Promise<WipeOutcome | undefined> => {
-    if (engine.getSyncStatus().running) return { kind: 'running' };
+    if (engine.getSyncStatus().running || (await isComparisonDue(exec))) return { kind: 'running' };
     const count = await steps.countPending(exec);
     if (count > 0) return { kind: 'pending', count };
     const neverSent = (await steps.countNeverSent?.(exec)) ?? 0;

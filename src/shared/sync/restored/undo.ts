@@ -1,0 +1,270 @@
+// A restored shop has to stay as the backup has it, while the cloud holds what was changed since. So the restored books
+// are compared with the cloud's, and marked as if the user had just undone those changes by hand: what the backup doesn't
+// know was deleted, what differs was edited, and what the cloud has deleted is new. From then on the sync needs to know
+// nothing of a restore, and the shop's other tills hear of it like of any change.
+//
+// The cloud's books are attached to the connection as `cloud`: the books that the restore replaced, which hold what this
+// till knew of them, or a copy that was just pulled.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { TableName } from '../../db/rows';
+import { TABLES } from '../../db/tables';
+import { DEFAULT_WAREHOUSE_ID, LOAN_ENTRY_TYPE } from '../../erp/codes';
+import { BOOK_COLUMNS, type BookTable } from '../../erp/read/columns';
+import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED, type DeletionSource } from '../../erp/write/deletions';
+import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
+import { SYNC_USER } from '../linkCreate';
+import { nameRowsAnew, notedDevices } from '../firstDevice';
+import { SYNCED, keyOf, type SyncedTable } from '../sharing';
+import { LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
+import { NAMED, namesUnknown } from './naming';
+
+interface Comparison {
+  /** Where the cloud's books come from. Only the books that were replaced hold what this till had not sent yet. */
+  with: 'replaced' | 'pulled';
+  /** Tables that can't be compared, as the cloud doesn't list them. */
+  unlisted?: ReadonlySet<TableName>;
+  /** Stored in the same transaction. */
+  along?: readonly SqlStatement[];
+}
+
+/** Marks all that the cloud has to hear of, in one transaction. */
+export async function undoLaterChanges(
+  exec: ErpExecutor,
+  { with: source, unlisted = new Set(), along = [] }: Comparison,
+): Promise<void> {
+  const [own, cloud] = [await linkedCloudBooks(exec), await linkedCloudBooks(exec, 'cloud')];
+  await linkToCloudBooks(exec, cloud, async () => undefined);
+  const [here, there] = [await notedDevices(exec), await notedDevices(exec, 'cloud')];
+  const hasSameKeys = there !== undefined && here?.present === there.present;
+  const tables = COMPARED.filter((table) => !unlisted.has(table));
+  await exec.writeTx([
+    ...(hasSameKeys ? tables.flatMap(takeOverIds) : []),
+    ...takeOverPending(hasSameKeys, tables),
+    ...tables.flatMap((table) => sendAnew(table, `${table}.remote_id IS NOT NULL AND NOT ${isIn('cloud', table)}`)),
+    ...tables.flatMap(markEdited),
+    ...tables.flatMap(followNewIds),
+    ...(unlisted.has('units') ? [] : [MARK_CONVERSIONS]),
+    ...tables.flatMap((table) => reportDeleted('cloud', table, `NOT ${isIn('main', table)}`)),
+    ...(unlisted.has('adjustments') ? [] : TAKE_BACK_ADJUSTMENTS),
+    ...(source === 'replaced' && (hasSameKeys || own === cloud) ? KEEP_STAFF : []),
+    await nameRowsAnew(exec, there?.present ?? here?.present ?? '', COMPARED),
+    ...along,
+  ]);
+}
+
+/**
+ * Documents come first, as others name them. Who may sign in is no matter of the books: a dismissed salesman doesn't
+ * come back with an old backup.
+ */
+const COMPARED = (Object.keys(SYNCED) as SyncedTable[])
+  .filter((table) => !SYNCED[table].keepsRemoved)
+  .sort((a, b) => Number(isDocument(b)) - Number(isDocument(a)));
+
+function isDocument(table: SyncedTable): table is 'sales' | 'purchases' {
+  return table === 'sales' || table === 'purchases';
+}
+
+/** Whether the books of that name have the row with the same cloud id. */
+const isIn = (books: 'main' | 'cloud', table: SyncedTable): string =>
+  `remote_id IN (SELECT remote_id FROM ${books}.${table} WHERE remote_id IS NOT NULL)`;
+
+/**
+ * Gives a row the cloud id that it got after the backup, when it was first sent or replaced. Only books of one till have
+ * the same keys.
+ */
+function takeOverIds(table: SyncedTable): SqlStatement[] {
+  const { changedAt } = SYNCED[table];
+  const key = keyOf(table);
+  return [
+    {
+      sql: `UPDATE ${table} SET remote_id = known.remote_id, sync = 1${changedAt ? `, synced_last_updated = ${table}.${changedAt}` : ''}
+        FROM cloud.${table} AS known WHERE known.${key} = ${table}.${key}
+          AND iif(known.remote_id IS NULL, known.sync = 1 AND ${table}.remote_id IS NULL, NOT EXISTS (
+            SELECT 1 FROM main.${table} AS other WHERE other.remote_id = known.remote_id))
+          AND NOT coalesce(${table}.${isIn('cloud', table)}, 0)`,
+    },
+  ];
+}
+
+const PENDING_COLUMNS = 'client_uid, deleted_as, reference, replaces';
+
+/**
+ * Takes over what the till had sent without an answer. A row of the backup is due as an edit once the cloud has said
+ * its id, and one that the backup doesn't have is then reported as deleted. The backup's own entries are out of date.
+ */
+function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): SqlStatement[] {
+  const sent = (table: SyncedTable) => `SELECT local_id FROM unanswered_creates WHERE record_table = '${table}'`;
+  return [
+    { sql: `DELETE FROM unanswered_creates WHERE record_table IN (${COMPARED.map((table) => `'${table}'`).join()})` },
+    {
+      // No row has a negative key.
+      sql: `INSERT OR REPLACE INTO unanswered_creates (record_table, local_id, ${PENDING_COLUMNS})
+        SELECT record_table, ${hasSameKeys ? 'local_id' : '-local_id'}, ${PENDING_COLUMNS} FROM cloud.unanswered_creates`,
+    },
+    {
+      sql: `INSERT INTO deleted_tavo (user_id, del_id, type, sync, reference)
+        SELECT user_id, del_id, type, sync, reference FROM cloud.deleted_tavo WHERE sync = 0`,
+    },
+    {
+      sql: `INSERT INTO product_deletes (product_id, remote_product_id)
+        SELECT product_id, remote_product_id FROM cloud.product_deletes WHERE sync = 0`,
+    },
+    ...tables.map((table) => ({
+      sql: `UPDATE ${table} SET sync = 0, remote_id = NULL${SYNCED[table].changedAt ? `, synced_last_updated = ${EDITED}` : ''}
+        WHERE ${keyOf(table)} IN (${sent(table)})`,
+    })),
+  ];
+}
+
+/** For `synced_last_updated`: no time of change equals it. */
+const EDITED = "''";
+
+/** Has rows sent as new ones, and reports their old copies as deleted in case they are still there. */
+function sendAnew(table: SyncedTable, where: string): SqlStatement[] {
+  const { changedAt } = SYNCED[table];
+  const keys = `SELECT ${keyOf(table)} FROM ${table} WHERE ${where}`;
+  const payments = isDocument(table) && `${table === 'sales' ? 'sale_id' : 'purchase_id'} IN (${keys})`;
+  const owner = isDocument(table) ? 'payments' : table;
+  const owners = payments ? `SELECT id FROM payments WHERE ${payments}` : keys;
+  return [
+    ...reportDeleted('main', table, where),
+    ...(owner === 'payments' || owner === 'expenses' || owner === 'deposits'
+      ? [{ sql: `UPDATE bank_go SET sync = 0 WHERE ${LEG_OF[owner]} AND item_id IN (${owners})` }]
+      : []),
+    ...(payments
+      ? [
+          {
+            sql: `UPDATE payments SET sync = 0, remote_id = NULL, synced_last_updated = last_updated WHERE ${payments}`,
+          },
+        ]
+      : []),
+    {
+      sql: `UPDATE ${table} SET sync = 0, remote_id = NULL${changedAt ? `, synced_last_updated = ${changedAt}` : ''} WHERE ${where}`,
+    },
+  ];
+}
+
+/** Has the cloud delete its copies of these rows. It keeps units and adjustments for ever. */
+function reportDeleted(books: 'main' | 'cloud', table: SyncedTable, where: string): SqlStatement[] {
+  const [type] = SYNCED[table].deletedAs ?? [];
+  if (type === undefined) return [];
+  const source: DeletionSource | null = DELETED_TAVO_SOURCE[type];
+  const typeOfRow =
+    table === 'bank_go'
+      ? `iif(bank_go.type IS ${LOAN_ENTRY_TYPE} OR ${LOAN_SETTLEMENT_PENDING}, ${DELETED.loanTxn}, ${DELETED.moneyTxn})`
+      : type;
+  // The payments of a document are deleted with it.
+  const rows = `FROM ${books}.${table} WHERE remote_id IS NOT NULL AND ${where}${
+    table === 'payments' && books === 'cloud' ? ' AND coalesce(sale_id, purchase_id) IS NULL' : ''
+  }`;
+  return [
+    {
+      sql: `INSERT INTO deleted_tavo (user_id, del_id, type, reference)
+        SELECT ${SYNC_USER}, remote_id, ${typeOfRow}, ${source?.reference ?? 'NULL'} ${rows}`,
+    },
+    ...(table === 'products'
+      ? [{ sql: `INSERT INTO product_deletes (product_id, remote_product_id) SELECT id, remote_id ${rows}` }]
+      : []),
+  ];
+}
+
+/** Marks the rows that differ from the cloud's as edited, and the others as in step. */
+function markEdited(table: SyncedTable): SqlStatement[] {
+  const { changedAt } = SYNCED[table];
+  if (!changedAt) return [];
+  const own = `${table}.${changedAt}`;
+  const isSame = `(known.${changedAt} IS known.synced_last_updated AND (${own} IS known.${changedAt} OR ${isAlike(table)}))`;
+  return [
+    {
+      sql: `UPDATE ${table} SET synced_last_updated = iif(${isSame}, ${own}, ${EDITED})${alsoEdited(table, isSame)}
+        FROM cloud.${table} AS known WHERE known.remote_id = ${table}.remote_id`,
+    },
+  ];
+}
+
+const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
+
+/** Accounts and quotations say in a column of their own what the cloud has to be told. */
+function alsoEdited(table: SyncedTable, isSame: string): string {
+  if (table === 'accounts') return `, edited_at = iif(${isSame}, NULL, ${NOW})`;
+  return table === 'quotes' ? `, lines_edited = NOT ${isSame}` : '';
+}
+
+/** Columns that follow from other rows. */
+const COMPUTED = new Set(['quantity', 'a_balance']);
+
+/**
+ * Whether a row holds the same as the cloud's. The cloud gives an item or an account a new time of change also when
+ * only its stock or balance has moved.
+ */
+function isAlike(table: SyncedTable): string {
+  // What belongs to these may differ alone: lines, and the account that paid.
+  if (!isBookTable(table) || table === 'quotes' || table === 'expenses') return '0';
+  const columns: readonly string[] = BOOK_COLUMNS[table];
+  const pairs = columns
+    .filter((column) => column !== keyOf(table) && !COMPUTED.has(column))
+    .map((column) => {
+      const of = NAMED[table]?.[column];
+      if (!of) return `${table}.${column} IS known.${column}`;
+      const idIn = (books: string, row: string) =>
+        `(SELECT remote_id FROM ${books}.${of} AS named WHERE named.${keyOf(of)} = ${row}.${column})`;
+      return `${idIn('main', table)} IS ${idIn('cloud', 'known')}`;
+    });
+  if (table === 'products') pairs.push(`${barcodes('main', table)} IS ${barcodes('cloud', 'known')}`);
+  if (table === 'accounts') pairs.push(`abs(${opening('main', table)} - ${opening('cloud', 'known')}) < 0.00005`);
+  return `(${pairs.join(' AND ')})`;
+}
+
+const isBookTable = (table: TableName): table is BookTable => Object.hasOwn(BOOK_COLUMNS, table);
+
+const barcodes = (books: string, item: string): string =>
+  `(SELECT group_concat(product_code, char(10)) FROM ${books}.product_barcodes WHERE product_id = ${item}.id)`;
+
+const opening = (books: string, account: string): string =>
+  `(${account}.a_balance - (SELECT total(price) FROM ${books}.bank_go AS entry WHERE entry.a_id = ${account}.a_id))`;
+
+/** Has rows sent again that name one under its old cloud id. Documents and entries have no edits, so they go as new. */
+function followNewIds(table: SyncedTable): SqlStatement[] {
+  const where = `${table}.remote_id IS NOT NULL AND ${namesUnknown(table)}`;
+  if (!SYNCED[table].changedAt) return table === 'adjustments' ? [] : sendAnew(table, where);
+  return [{ sql: `UPDATE ${table} SET synced_last_updated = ${EDITED}${alsoEdited(table, '0')} WHERE ${where}` }];
+}
+
+const unitIn = (books: string, column: string): string =>
+  `(SELECT remote_id FROM ${books}.units AS unit WHERE unit.id = ${column})`;
+
+const MARK_CONVERSIONS: SqlStatement = {
+  sql: `UPDATE unit_conversions SET unsent = 1 WHERE NOT EXISTS (
+    SELECT 1 FROM cloud.unit_conversions AS known WHERE known.factor = unit_conversions.factor
+      AND ${unitIn('cloud', 'known.big_unit_id')} IS ${unitIn('main', 'unit_conversions.big_unit_id')}
+      AND ${unitIn('cloud', 'known.small_unit_id')} IS ${unitIn('main', 'unit_conversions.small_unit_id')})`,
+};
+
+const LATER_ADJUSTMENTS = `SELECT products.id AS product_id, total(iif(line.type = 'subtraction', -1, 1) * line.quantity) AS moved
+  FROM cloud.adjustments AS later
+  JOIN cloud.adjustment_items AS line ON line.adjustment_id = later.id
+  JOIN cloud.products AS known ON known.id = line.product_id
+  JOIN main.products ON products.remote_id = known.remote_id
+  WHERE later.remote_id IS NOT NULL AND NOT later.${isIn('main', 'adjustments')}
+  GROUP BY products.id HAVING moved <> 0`;
+
+/** The cloud deletes no adjustment, so one more takes the later ones back. The restored stock has neither in it. */
+const TAKE_BACK_ADJUSTMENTS: readonly SqlStatement[] = [
+  {
+    sql: `INSERT INTO adjustments (date, reference_no, warehouse_id, note, created_by, department_id)
+      SELECT ${NOW}, 'ADJ-' || CAST(unixepoch('subsec') * 1000 AS INTEGER), ${DEFAULT_WAREHOUSE_ID}, 'Stock before a restored backup', ${SYNC_USER}, 1
+      WHERE EXISTS (${LATER_ADJUSTMENTS})`,
+  },
+  {
+    sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
+      SELECT (SELECT max(id) FROM adjustments), product_id, abs(moved), ${DEFAULT_WAREHOUSE_ID}, iif(moved > 0, 'subtraction', 'addition'), ${NOW}
+      FROM (${LATER_ADJUSTMENTS})`,
+  },
+];
+
+/** Who may sign in stays as it was before the restore, with what the cloud hasn't heard of it. */
+export const KEEP_STAFF: readonly SqlStatement[] = (['shared_users', 'custom_roles'] as const).flatMap((table) => {
+  const { columns, later = {} }: { columns: object; later?: Record<string, { columns?: object }> } = TABLES[table];
+  const all = [columns, ...Object.values(later).map((added) => added.columns ?? {})].flatMap(Object.keys).join(', ');
+  return [{ sql: `DELETE FROM ${table}` }, { sql: `INSERT INTO ${table} (${all}) SELECT ${all} FROM cloud.${table}` }];
+});
