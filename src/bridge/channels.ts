@@ -1,4 +1,11 @@
-import type { BackupEntry, BackupKind, BackupSource, HostBackupSettings } from '#shared/backup/backups';
+import type {
+  BackupEntry,
+  BackupKind,
+  BackupSource,
+  HostBackupSettings,
+  LaterChanges,
+  LaterChangesQuestion,
+} from '#shared/backup/backups';
 import type { DeviceInfo } from '#shared/deployment/deployment';
 import type { KeptDraft, WantedDraft } from '#shared/drafts/drafts';
 import type { ErpDelta } from '#shared/erp/delta';
@@ -122,8 +129,14 @@ export const CHANNELS = {
   'backup:delete': request<[id: string], { removed: boolean }>(),
   /** Takes the bytes of a dropped file piece by piece. Null starts an upload, and each answer is its id. */
   'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(),
-  /** Call `backup:relaunch` after it: until then nothing can be stored. */
-  'backup:restore': request<[source: BackupSource], { restarting: true }>(),
+  /**
+   * Call `backup:relaunch` after it: until then nothing can be stored. Where the cloud holds later changes, the first
+   * answer is a question; then call it again with the user's answer.
+   */
+  'backup:restore': request<
+    [source: BackupSource, laterChanges?: LaterChanges],
+    { restarting: true } | LaterChangesQuestion
+  >(),
   /** Replaces damaged books by empty ones. Call `backup:relaunch` after it. */
   'backup:startAfresh': request<[], void>(),
   /** A note to the owner after a restore, given once. The main window asks for it when it starts. */

@@ -50,6 +50,8 @@ import { openUsageEvents } from './usage/usage';
 
 const APP_ID = 'tavo';
 const APP_NAME = 'TAVO';
+/** A restore can do without, but then knows less of what other tills have changed. */
+const SYNC_BEFORE_RESTORE_MS = 20_000;
 
 /**
  * Starts the program on a data folder. "elsewhere" means that the program already runs on that folder; its window comes
@@ -187,7 +189,9 @@ export async function startHost(
     erp,
     log,
     isSaleOpen,
+    syncBefore: () => sync.engine.syncOnceMore(SYNC_BEFORE_RESTORE_MS),
     endSync: (reason) => sync.engine.endCycle(reason),
+    hasOtherTills: environment.apiBaseUrl !== '',
   });
   onQuit(async () => {
     backupSchedule.stop();

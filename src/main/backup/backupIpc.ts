@@ -41,8 +41,10 @@ export function registerBackupIpc(
     list: () => backups.listBackups(),
     delete: (_caller, id) => backups.deleteBackup(id),
     receive: (caller, uploadId, chunk) => uploads.receive(caller, uploadId, chunk),
-    restore: (_caller, source) =>
-      'uploadId' in source ? uploads.use(source.uploadId, (filePath) => restore({ filePath })) : restore(source),
+    restore: (_caller, source, laterChanges) =>
+      'uploadId' in source
+        ? uploads.use(source.uploadId, (filePath) => restore({ filePath }, laterChanges))
+        : restore(source, laterChanges),
     startAfresh: () => startAfresh({ dataFolder, backups, settings }),
     takeNotice: () => takeNotice(exec),
     getSettings: () => backups.getBackupSettings(),

@@ -1,4 +1,5 @@
 import { copyDatabase } from './checkedCopy';
+import { settleLaterChanges, suggestForLaterChanges } from './laterChanges';
 import { packShop } from './pack';
 import { unpackShop } from './unpack';
 
@@ -7,6 +8,8 @@ export interface Jobs {
   copyDatabase: typeof copyDatabase;
   packShop: typeof packShop;
   unpackShop: typeof unpackShop;
+  suggestForLaterChanges: typeof suggestForLaterChanges;
+  settleLaterChanges: typeof settleLaterChanges;
 }
 
 /** A job as it is sent to its thread. */
@@ -20,5 +23,9 @@ export function runJob(job: Job): Promise<unknown> {
       return packShop(job.input);
     case 'unpackShop':
       return unpackShop(job.input);
+    case 'suggestForLaterChanges':
+      return suggestForLaterChanges(job.input);
+    case 'settleLaterChanges':
+      return settleLaterChanges(job.input);
   }
 }

@@ -143,7 +143,7 @@ async function filesIn(folder: string): Promise<string[]> {
 
 const TRADE = ['products', 'companies', 'sales', 'purchases', 'quotes', 'payments', 'expenses', 'bank_go'];
 
-function isEmptyShop(path: string): boolean {
+export function isEmptyShop(path: string): boolean {
   const db = new Database(path, { readonly: true });
   try {
     return TRADE.every((table) => db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() === undefined);

@@ -106,7 +106,8 @@ test('the present shop comes back as it was, and takes no change until the resta
   expect(rows('SELECT max(id) FROM sales')).toEqual([[last]]);
 
   await restart();
-  expect(whole()).toEqual(before);
+  // The account may know the shop by its later name.
+  expect(whole()).toEqual({ ...before, settings: { ...before.settings, unsentDetails: ['companyName'] } });
   expect(rows("SELECT seq FROM sqlite_sequence WHERE name = 'sales'")).toEqual([[9000]]);
   expect(readFileSync(inFolder('shortcuts.json'), 'utf8')).toBe('{"later": true}');
   expect(await takeNotice(shop.erp.executor)).toBeNull();

@@ -2,17 +2,19 @@ import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
+import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor } from '#shared/db/executor';
 import { isPlainObject } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';
-import { BUSINESS_DETAILS, type HostSettings } from '#shared/settings/settings';
-import { closeDatabase, getDb, initDatabase, refuseWrites } from '../db/database';
+import { BUSINESS_DETAILS, type BusinessDetailKey, type HostSettings } from '#shared/settings/settings';
+import { closeDatabase, databasePath, getDb, initDatabase, refuseWrites } from '../db/database';
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { runInWorker } from './workerThread';
 import type { Backups } from './backups';
 import { CONFIG_FILES } from './format';
+import type { Exchange } from './laterChanges';
 import {
   carryCountersOver,
   changePrepared,
@@ -30,8 +32,12 @@ interface Options {
   log: Log;
   /** Whether any window has a sale that isn't stored yet. */
   isSaleOpen(): boolean;
+  /** Syncs once more, if anyone is signed in and the service answers soon. */
+  syncBefore(): Promise<void>;
   /** Stops the sync, which would go on writing to the books. */
   endSync(reason: string): void;
+  /** Whether the shop can have tills on other computers. */
+  hasOtherTills: boolean;
 }
 
 /** An archive, named by its id in the list of backups or by its path. */
@@ -45,13 +51,19 @@ const NOTICE_KEY = 'backup.notice';
 const ENTER_KEYS_AGAIN =
   'Passwords and keys never go into a backup. If the shop uses them, enter the tax key again in Settings ▸ Tax Integration, and connect Gmail again in Settings ▸ Party Settings ▸ Gmail Sender.';
 
-export type Restore = (source: ArchiveSource) => Promise<{ restarting: true }>;
+export type Restore = (
+  source: ArchiveSource,
+  laterChanges?: LaterChanges,
+) => Promise<{ restarting: true } | LaterChangesQuestion>;
 
 /**
  * Replaces the shop by the one in an archive. Nothing changes until the archive has been checked and the present shop
  * has been backed up. Afterwards the host shows the restored books, but stores no changes until it is started again.
+ *
+ * Where the cloud holds later changes, the restore needs to be told what becomes of them, and until then only asks.
  */
-export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpen, endSync }: Options): Restore {
+export function openRestore(options: Options): Restore {
+  const { dataFolder, backups, settings, erp, log, isSaleOpen, syncBefore, endSync, hasOtherTills } = options;
   let isReplaced = false;
 
   const refuseDuringSale = (): void => {
@@ -84,11 +96,13 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
     await rm(into, { recursive: true, force: true });
     const { dbChecksum } = await runInWorker('unpackShop', { archive, into });
     const isForeign = !known.some((entry) => entry.dbChecksum === dbChecksum);
-    await fitSettings(join(into, 'settings.json'), settings.getSettings().backup, isForeign);
+    await fitSettings(join(into, 'settings.json'), settings.getSettings(), isForeign);
     return { isForeign };
   };
 
-  const replace = async (isForeign: boolean, backUp: () => Promise<unknown>): Promise<void> => {
+  const exchange = (): Exchange => ({ restored: databasePath(preparationFolder(dataFolder)), replaced: getDb().name });
+
+  const replace = async (isForeign: boolean, answer: LaterChanges, backUp: () => Promise<unknown>): Promise<void> => {
     const release = await holdChanges();
     try {
       refuseDuringSale();
@@ -98,6 +112,7 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
         if (isForeign)
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });
+      await runInWorker('settleLaterChanges', { ...exchange(), answer });
       await commitPrepared(dataFolder);
       isReplaced = true;
     } catch (error) {
@@ -113,7 +128,7 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
       initDatabase(dataFolder, log);
     });
 
-  return (source) =>
+  return (source, laterChanges) =>
     backups.replaceShop(async (backUp) => {
       // A second restore is refused. If it failed, it would allow changes again, while the settings in memory are those
       // of the replaced shop.
@@ -121,7 +136,10 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
       refuseDuringSale();
       try {
         const { isForeign } = await prepare(source);
-        await replace(isForeign, backUp);
+        await syncBefore();
+        const suggested = laterChanges ? null : await runInWorker('suggestForLaterChanges', exchange());
+        if (suggested) return { asksAbout: 'laterChanges', suggested, hasOtherTills };
+        await replace(isForeign, laterChanges ?? 'undo', backUp);
       } finally {
         await rm(preparationFolder(dataFolder), { recursive: true, force: true });
       }
@@ -132,29 +150,37 @@ export function openRestore({ dataFolder, backups, settings, erp, log, isSaleOpe
 }
 
 /** Adapts the settings of an archive to this computer, and leaves out the values that the program can't use. */
-async function fitSettings(path: string, own: HostSettings['backup'] = {}, isForeign: boolean): Promise<void> {
+async function fitSettings(path: string, present: HostSettings, isForeign: boolean): Promise<void> {
   if (!existsSync(path)) return;
   const stored = parsed(await readFile(path, 'utf8'));
   if (!isPlainObject(stored)) return;
   const settings = withoutBadValues(stored);
-  const { vals } = settings;
+  const { vals, sync } = settings;
+  const ownBackup = present.backup ?? {};
   const backup = isPlainObject(settings.backup) ? settings.backup : {};
   const isFolderThere = typeof backup.folder === 'string' && existsSync(backup.folder);
   const fitted: Record<string, unknown> = {
     ...settings,
     backup: {
       ...backup,
-      ...(backup.folder !== undefined && !isFolderThere && { folder: own.folder }),
+      ...(backup.folder !== undefined && !isFolderThere && { folder: ownBackup.folder }),
       // When this computer last backed up doesn't depend on which shop it holds. By the archive's time, a backup would
       // be overdue at once.
-      lastBackupAt: own.lastBackupAt ?? null,
-      lastBackupResult: own.lastBackupResult ?? null,
+      lastBackupAt: ownBackup.lastBackupAt ?? null,
+      lastBackupResult: ownBackup.lastBackupResult ?? null,
     },
+    // Whether this computer syncs, and who works in the shop, is no matter of its books.
+    sync: isForeign ? { ...(isPlainObject(sync) && sync), enabled: present.sync?.enabled } : present.sync,
   };
   // Marks the shop's details as not yet sent to the account. Otherwise the next sign-in would overwrite them with those
   // of the account.
-  if (isForeign && isPlainObject(vals))
-    fitted.vals = { ...vals, unsentDetails: BUSINESS_DETAILS.filter((key) => vals[key]) };
+  if (isPlainObject(vals)) {
+    const { unsentDetails = [], ...own } = present.vals;
+    const isUnsent = (key: BusinessDetailKey) =>
+      vals[key] && (isForeign || vals[key] !== own[key] || unsentDetails.includes(key));
+    const unsent = BUSINESS_DETAILS.filter(isUnsent);
+    fitted.vals = { ...vals, unsentDetails: unsent.length > 0 ? unsent : undefined };
+  }
   await writeJsonFile(path, fitted);
 }
 

@@ -27,7 +27,17 @@ export async function startComputer(dataFolder: string, isSaleOpen = () => false
   const settings = openSettings(dataFolder, log);
   const erp = new ErpService(getDb, { pushExcept: () => undefined }, log);
   const backups = openBackups({ dataFolder, appVersion: '1.2.3', settings, getDb, log });
-  const restore = openRestore({ dataFolder, backups, settings, erp, log, isSaleOpen, endSync: () => undefined });
+  const restore = openRestore({
+    dataFolder,
+    backups,
+    settings,
+    erp,
+    log,
+    isSaleOpen,
+    syncBefore: async () => undefined,
+    endSync: () => undefined,
+    hasOtherTills: false,
+  });
   return { settings, erp, backups, restore, db: getDb, stop: closeDatabase };
 }
 

@@ -38,3 +38,17 @@ export function msToNextBackup(
   const sinceLast = now - (Date.parse(lastBackupAt ?? '') || 0);
   return sinceLast < 0 ? 0 : Math.max(0, frequencyMs(frequency) - sinceLast);
 }
+
+/**
+ * What becomes of changes that the cloud and other tills got after a backup, when that is restored. `undo` makes them
+ * like the backup, and with `keep` the restored shop catches up with them.
+ */
+export type LaterChanges = 'undo' | 'keep';
+
+/** The answer to a restore that needs to know more first. Nothing has changed yet. */
+export interface LaterChangesQuestion {
+  asksAbout: 'laterChanges';
+  suggested: LaterChanges;
+  /** Whether the shop can have tills on other computers. */
+  hasOtherTills: boolean;
+}

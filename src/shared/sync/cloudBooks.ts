@@ -26,8 +26,10 @@ export async function linkToCloudBooks(
   ]);
 }
 
-/** `books` names an attached database. */
-export async function linkedCloudBooks(exec: ErpExecutor, books: 'main' | 'cloud' = 'main'): Promise<string | null> {
+/** The books that a connection has open: the shop's own, or those that are attached to compare them with. */
+export type AttachedBooks = 'main' | 'cloud';
+
+export async function linkedCloudBooks(exec: ErpExecutor, books: AttachedBooks = 'main'): Promise<string | null> {
   const [linked] = await exec.query<{ value: string }>(`SELECT value FROM ${books}.app_kv WHERE key = ?`, [
     CLOUD_BOOKS_KEY,
   ]);

@@ -69,6 +69,15 @@ export class SyncEngine {
     return this.status;
   }
 
+  /** Runs one more cycle for whoever is signed in, and waits for its end up to this long. It never fails. */
+  async syncOnceMore(patienceMs: number): Promise<void> {
+    if (this.session)
+      await isDoneWithin(
+        patienceMs,
+        this.start(this.session).then(() => undefined),
+      );
+  }
+
   clearSession(): void {
     this.session = null;
     this.endCycle(SESSION_CHANGED);

@@ -3,6 +3,7 @@
 // `client_uid`, or the cloud would store those rows twice.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { TableName } from '../db/rows';
+import type { AttachedBooks } from './cloudBooks';
 import type { SyncRun } from './run';
 import { SYNCED, keyOf, type SyncedTable } from './sharing';
 
@@ -50,8 +51,7 @@ const noteOf = (devices: Devices): SqlStatement => ({
   params: [KEY, JSON.stringify(devices)],
 });
 
-/** `books` names an attached database. */
-export async function notedDevices(exec: ErpExecutor, books: 'main' | 'cloud' = 'main'): Promise<Devices | undefined> {
+export async function notedDevices(exec: ErpExecutor, books: AttachedBooks = 'main'): Promise<Devices | undefined> {
   const [noted] = await exec.query<{ value: string }>(`SELECT value FROM ${books}.app_kv WHERE key = ?`, [KEY]);
   return noted && (JSON.parse(noted.value) as Devices);
 }

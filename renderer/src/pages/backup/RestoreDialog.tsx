@@ -1,6 +1,9 @@
+import { useState } from 'react';
 import { ArrowUploadRegular } from '@fluentui/react-icons';
-import { ActionDialog } from '#kit';
+import { ActionDialog, notify, type DialogState } from '#kit';
+import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import { restoreBackup, type RestoreSource } from './backups';
+import { LaterChangesDialog } from './LaterChangesDialog';
 
 /** A backup as the dialog names it. */
 export interface RestoreTarget {
@@ -8,28 +11,49 @@ export interface RestoreTarget {
   source: RestoreSource;
 }
 
-interface RestoreDialogProps {
-  open: boolean;
-  onOpenChange: (open: boolean) => void;
+interface RestoreDialogProps extends DialogState {
   target: RestoreTarget | undefined;
 }
 
+const DONE = { title: 'Backup Restored', body: 'TAVO is restarting to load the restored data.' };
+
 /** Asks before a backup takes the place of the shop's data. It can't be closed until that is done or has failed. */
-export function RestoreDialog({ target, ...frame }: RestoreDialogProps) {
+export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps) {
+  const [question, setQuestion] = useState<LaterChangesQuestion>();
+  const [isAsking, setAsking] = useState(false);
+
+  const begin = async (): Promise<void | false> => {
+    const asked = target && (await restoreBackup(target.source));
+    if (!asked) return;
+    setQuestion(asked);
+    setAsking(true);
+    onOpenChange(false);
+    return false;
+  };
+  const answer = async (laterChanges: LaterChanges): Promise<void> => {
+    if (target) await restoreBackup(target.source, laterChanges);
+    setAsking(false);
+    notify(DONE);
+  };
+
   return (
-    <ActionDialog
-      {...frame}
-      title="Restore this backup?"
-      subtitle={target?.subtitle}
-      icon={<ArrowUploadRegular />}
-      accent="red"
-      note="Restoring replaces your current data and restarts TAVO. This cannot be undone."
-      noteIntent="warning"
-      primaryLabel="Restore"
-      danger
-      successTitle="Backup Restored"
-      successMessage="TAVO is restarting to load the restored data."
-      onSubmit={() => target && restoreBackup(target.source)}
-    />
+    <>
+      <ActionDialog
+        open={open}
+        onOpenChange={onOpenChange}
+        title="Restore this backup?"
+        subtitle={target?.subtitle}
+        icon={<ArrowUploadRegular />}
+        accent="red"
+        note="Restoring replaces your current data and restarts TAVO. This cannot be undone."
+        noteIntent="warning"
+        primaryLabel="Restore"
+        danger
+        successTitle={DONE.title}
+        successMessage={DONE.body}
+        onSubmit={begin}
+      />
+      <LaterChangesDialog open={isAsking} onOpenChange={setAsking} question={question} onAnswer={answer} />
+    </>
   );
 }

@@ -5,7 +5,14 @@ import { UnansweredError } from '#bridge/client';
 import { ensureInit, getSettings, setSettings } from '#data/settings/settingsStore';
 import { notify, reasonOf } from '#kit';
 import { pickFileWeb } from '#services/files';
-import type { BackupEntry, BackupKind, BackupSource, HostBackupSettings } from '#shared/backup/backups';
+import type {
+  BackupEntry,
+  BackupKind,
+  BackupSource,
+  HostBackupSettings,
+  LaterChanges,
+  LaterChangesQuestion,
+} from '#shared/backup/backups';
 
 /** A backup to restore: a stored one, a file of this computer, or one that was dropped on the page. */
 export type RestoreSource = Exclude<BackupSource, { uploadId: string }> | { dropped: Blob };
@@ -74,12 +81,21 @@ function tellFailure(title: string, error: unknown): void {
   notify({ title, body: reasonOf(error), intent: 'error' });
 }
 
-/** Replaces the shop's data, and has the program start again on it. Fails when the data stays as it was. */
-export async function restoreBackup(source: RestoreSource): Promise<void> {
+/**
+ * Replaces the shop's data, and has the program start again on it. Fails when the data stays as it was. Answers a
+ * question, and changes nothing, where it has to know first what becomes of later changes.
+ */
+export async function restoreBackup(
+  source: RestoreSource,
+  laterChanges?: LaterChanges,
+): Promise<LaterChangesQuestion | undefined> {
   const { api } = globalThis;
   if (!api) throw onlyOnTheDesktop('A backup can only be restored');
-  await api.backup.restore('dropped' in source ? { uploadId: await upload(api, source.dropped) } : source);
+  const archive = 'dropped' in source ? { uploadId: await upload(api, source.dropped) } : source;
+  const answer = await api.backup.restore(archive, laterChanges);
+  if ('asksAbout' in answer) return answer;
   startAgain(api);
+  return undefined;
 }
 
 /** Replaces damaged books by empty ones, and has the program start again on them. */

@@ -32,10 +32,10 @@ export async function undoLaterChanges(
   exec: ErpExecutor,
   { with: source, unlisted = new Set(), along = [] }: Comparison,
 ): Promise<void> {
-  const [own, cloud] = [await linkedCloudBooks(exec), await linkedCloudBooks(exec, 'cloud')];
-  await linkToCloudBooks(exec, cloud, async () => undefined);
-  const [here, there] = [await notedDevices(exec), await notedDevices(exec, 'cloud')];
-  const hasSameKeys = there !== undefined && here?.present === there.present;
+  const staff = source === 'replaced' ? await keptStaff(exec) : [];
+  await linkToCloudBooks(exec, await linkedCloudBooks(exec, 'cloud'), async () => undefined);
+  const hasSameKeys = await haveSameKeys(exec);
+  const device = (await notedDevices(exec, 'cloud')) ?? (await notedDevices(exec));
   const tables = COMPARED.filter((table) => !unlisted.has(table));
   await exec.writeTx([
     ...(hasSameKeys ? tables.flatMap(takeOverIds) : []),
@@ -46,8 +46,8 @@ export async function undoLaterChanges(
     ...(unlisted.has('units') ? [] : [MARK_CONVERSIONS]),
     ...tables.flatMap((table) => reportDeleted('cloud', table, `NOT ${isIn('main', table)}`)),
     ...(unlisted.has('adjustments') ? [] : TAKE_BACK_ADJUSTMENTS),
-    ...(source === 'replaced' && (hasSameKeys || own === cloud) ? KEEP_STAFF : []),
-    await nameRowsAnew(exec, there?.present ?? here?.present ?? '', COMPARED),
+    ...staff,
+    await nameRowsAnew(exec, device?.present ?? '', COMPARED),
     ...along,
   ]);
 }
@@ -262,8 +262,22 @@ const TAKE_BACK_ADJUSTMENTS: readonly SqlStatement[] = [
   },
 ];
 
-/** Who may sign in stays as it was before the restore, with what the cloud hasn't heard of it. */
-export const KEEP_STAFF: readonly SqlStatement[] = (['shared_users', 'custom_roles'] as const).flatMap((table) => {
+/** Whether both books were written on one till. Then a record has the same key in both. */
+export async function haveSameKeys(exec: ErpExecutor): Promise<boolean> {
+  const [here, there] = [await notedDevices(exec), await notedDevices(exec, 'cloud')];
+  return here !== undefined && here.present === there?.present;
+}
+
+/**
+ * Leaves who may sign in as it was before the restore, with what the cloud hasn't heard of it. A shop that moves to
+ * another account brings its staff along.
+ */
+export const keptStaff = async (exec: ErpExecutor): Promise<readonly SqlStatement[]> =>
+  (await haveSameKeys(exec)) || (await linkedCloudBooks(exec)) === (await linkedCloudBooks(exec, 'cloud'))
+    ? KEEP_STAFF
+    : [];
+
+const KEEP_STAFF: readonly SqlStatement[] = (['shared_users', 'custom_roles'] as const).flatMap((table) => {
   const { columns, later = {} }: { columns: object; later?: Record<string, { columns?: object }> } = TABLES[table];
   const all = [columns, ...Object.values(later).map((added) => added.columns ?? {})].flatMap(Object.keys).join(', ');
   return [{ sql: `DELETE FROM ${table}` }, { sql: `INSERT INTO ${table} (${all}) SELECT ${all} FROM cloud.${table}` }];
