@@ -7,7 +7,7 @@ import { linkedCloudBooks, type AttachedBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
 import { countPending } from '#shared/sync/push';
 import { noteAfterRestore } from '#shared/sync/restored/comparison';
-import { haveSameKeys, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
+import { hasLaterChanges, haveSameKeys, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
 import { isEmptyShop } from './pack';
@@ -28,10 +28,8 @@ export const suggestForLaterChanges = (exchange: Exchange): Promise<LaterChanges
     // On a new computer, or one with damaged books, the owner wants all that the cloud has.
     if (known === 'unknown') return 'keep';
     if (await isMovedHere(exec, exchange)) return null;
-    const isOfThisTill = await haveSameKeys(exec);
-    await undoLaterChanges(exec, { with: 'replaced' });
-    if ((await countPending(exec)) === 0) return null;
-    return isOfThisTill ? 'undo' : 'keep';
+    const usual = (await haveSameKeys(exec)) ? 'undo' : 'keep';
+    return (await hasLaterChanges(exec)) ? usual : null;
   });
 
 /** Prepares the restored books for their first sync. */

@@ -1,30 +1,144 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { NoAnswer } from '#shared/apiError';
+import type { LedgerDraft } from '#shared/records/documents';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
 
 let service: TestService;
+let front: TestTill;
+let back: TestTill;
 beforeAll(async () => void (service = await startTestService()));
 afterAll(() => service.cloud.close());
 
-const shown = async (till: TestTill) => shownOf(await till.books());
-
-it('brings old prices back everywhere', async () => {
+beforeEach(async () => {
   const session = await service.openShop();
-  const [front, back] = [new TestTill(session), new TestTill(session)];
+  [front, back] = [new TestTill(session), new TestTill(session)];
   await front.begin();
   await front.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
   await front.write({ kind: 'createParty', form: { name: 'Bilal' } });
   await untilQuiet(front, back);
-  const before = await shown(front);
+});
+
+const shown = async (till: TestTill) => shownOf(await till.books());
+
+/** Sells soap on credit to the shop's first party. */
+async function sell(till: TestTill, ref: string, total: number): Promise<void> {
+  const { items, parties } = await till.books();
+  const draft: LedgerDraft = {
+    ...{ docKey: 'sale-invoices', type: DOC_KINDS['sale-invoices'].txnTitle, ref, date: '10/03/2025' },
+    partyId: parties[0]?.id ?? null,
+    items: [{ itemId: items[0]?.id ?? 0, qty: total / 100, unitId: 0, price: 100 }],
+    ...{ total, balance: total, paymentMethod: 'credit' },
+  };
+  await till.write({ kind: 'postLedgerTxn', draft });
+}
+
+const expectEverywhere = async (expected: object) => {
+  await untilQuiet(front, back);
+  expect(await shown(front)).toMatchObject(expected);
+  expect(await shown(back)).toEqual(await shown(front));
+};
+
+describe.each([
+  ['compared with the books that it replaces', false],
+  ['compared with the cloud, as those are damaged', true],
+])('a restored shop, %s,', (_how, areDamaged) => {
+  it('keeps what another till had not sent, with its party and item', async () => {
+    await sell(front, 'INV-1', 300);
+    await untilQuiet(front, back);
+    const backup = front.backUp();
+    await sell(back, 'INV-2', 500);
+    await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
+    await sell(front, 'INV-3', 700);
+    await front.write({ kind: 'adjustStock', itemId: 1, delta: -3 });
+    await front.sync();
+    await front.restore(backup, areDamaged);
+    await front.sync();
+    const { ledger, parties } = await shown(front);
+    expect([ledger.map(({ ref }) => ref), parties[0]?.balance]).toEqual([['INV-1'], 300]);
+    await expectEverywhere({
+      ledger: [{ ref: 'INV-1' }, { ref: 'INV-2', partyId: 'Bilal', items: [{ item: 'Soap' }] }],
+      parties: [{ name: 'Bilal', balance: 800 }],
+      items: [{ salePrice: 100, stock: 42 }],
+    });
+  });
+
+  it('has a party, an item and a sale again that were deleted after they had first been sent', async () => {
+    await sell(front, 'INV-1', 300);
+    await front.write({ kind: 'createParty', form: { name: 'Asif' } });
+    // None of these is in the cloud yet.
+    const backup = front.backUp();
+    await untilQuiet(front, back);
+    await front.write({ kind: 'removeLedgerTxn', source: (await front.books()).ledger[0]!.__src });
+    for (const { id } of (await front.books()).parties) await front.write({ kind: 'deleteParty', id });
+    await front.write({ kind: 'deleteItem', id: 1 });
+    await untilQuiet(front, back);
+    await front.restore(backup, areDamaged);
+    await expectEverywhere({
+      ledger: [{ ref: 'INV-1', partyId: 'Bilal', items: [{ item: 'Soap' }] }],
+      parties: [{ name: 'Asif' }, { name: 'Bilal', balance: 300 }],
+      items: [{ name: 'Soap', stock: 47 }],
+    });
+  });
+
+  it('neither sends nor takes in anything before the cloud can be asked, over any number of starts', async () => {
+    const backup = front.backUp();
+    await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
+    await untilQuiet(front, back);
+    await front.restore(backup, areDamaged);
+    for (let cycle = 0; cycle < 3; cycle++) {
+      // The line breaks a little later each time.
+      let calls = 0;
+      await front.sync(async (_call, deliver) => {
+        if (++calls > 5 * cycle) throw new NoAnswer('The line is down.');
+        return deliver();
+      });
+      expect((await shown(front)).items).toMatchObject([{ salePrice: 100 }]);
+      // A sign-out must not empty the books meanwhile.
+      if (cycle === 0) expect((await front.wipeIfSynced()).kind).not.toBe('wiped');
+    }
+    await expectEverywhere({ items: [{ salePrice: 100 }] });
+  });
+});
+
+it('does not bring a dismissed salesman back', async () => {
+  const dismissed = {
+    localId: 'u1',
+    name: 'Danish',
+    phone: '0300',
+    role: 'cashier',
+    username: 'danish',
+    password: 'long enough',
+    permissions: null,
+  };
+  await front.staff.saveUser(dismissed);
+  await untilQuiet(front, back);
   const backup = front.backUp();
-  await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
-  await front.write({ kind: 'deleteParty', id: 1 });
-  await front.write({ kind: 'adjustStock', itemId: 1, delta: 5 });
-  await front.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', salePrice: 100, stock: 50 } });
+  await front.staff.removeUser('u1');
   await untilQuiet(front, back);
   await front.restore(backup);
-  expect(await shown(front)).toEqual({ ...before, adjustments: expect.anything() });
   await untilQuiet(front, back);
-  expect(await shown(front)).toEqual({ ...before, adjustments: expect.anything() });
-  expect(await shown(back)).toEqual(await shown(front));
+  expect([await front.roster(), await back.roster()]).toEqual([[], []]);
+});
+
+it('follows the backup also when its books were last shared with another service', async () => {
+  const backup = front.backUp();
+  const elsewhere = await service.openShop();
+  front.session = elsewhere;
+  back = new TestTill(elsewhere);
+  await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
+  await untilQuiet(front, back);
+  await front.restore(backup);
+  await expectEverywhere({ items: [{ name: 'Soap', salePrice: 100, stock: 50 }], parties: [{ name: 'Bilal' }] });
+});
+
+it('deletes nothing at a service that the answer was not about', async () => {
+  const backup = front.backUp();
+  await front.restore(backup, true);
+  front.session = await service.openShop();
+  back = new TestTill(front.session);
+  await back.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea' } });
+  await back.sync();
+  await expectEverywhere({ items: [{ name: 'Soap' }, { name: 'Tea' }] });
 });

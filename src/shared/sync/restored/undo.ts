@@ -53,6 +53,36 @@ export async function undoLaterChanges(
 }
 
 /**
+ * Whether the cloud holds anything that was changed after the backup. What the backup itself had still to send doesn't
+ * count. It changes the restored books, so they have to be thrown away afterwards.
+ */
+export async function hasLaterChanges(exec: ErpExecutor): Promise<boolean> {
+  const isAny = async (conditions: readonly string[]): Promise<boolean> => {
+    for (const condition of conditions) if ((await exec.query(`SELECT 1 WHERE ${condition}`)).length > 0) return true;
+    return false;
+  };
+  const takenBack = async () =>
+    (
+      await exec.query<{ count: number }>(
+        'SELECT (SELECT count(*) FROM deleted_tavo) + (SELECT count(*) FROM adjustments) AS count',
+      )
+    )[0]?.count;
+  if (await isAny(COMPARED.flatMap(isEditedInCloud))) return true;
+  const before = await takenBack();
+  await undoLaterChanges(exec, { with: 'replaced' });
+  return (await takenBack()) !== before;
+}
+
+function isEditedInCloud(table: SyncedTable): string[] {
+  const { changedAt } = SYNCED[table];
+  if (!changedAt) return [];
+  return [
+    `EXISTS (SELECT 1 FROM main.${table} JOIN cloud.${table} AS known ON known.remote_id = ${table}.remote_id
+      WHERE known.${changedAt} IS NOT ${table}.synced_last_updated AND NOT ${isAlike(table)})`,
+  ];
+}
+
+/**
  * Documents come first, as others name them. Who may sign in is no matter of the books: a dismissed salesman doesn't
  * come back with an old backup.
  */
