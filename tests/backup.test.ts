@@ -89,8 +89,9 @@ it('goes back to a listed backup, and shows the shop as it was then', async () =
   await open('Backup To Computer');
   await office.getByRole('button', { name: 'Row actions' }).first().click();
   await office.getByRole('menuitem', { name: 'Restore' }).click();
-  const startedAgain = office.waitForEvent('load');
   await dialog().getByRole('button', { name: 'Restore' }).click();
+  const startedAgain = office.waitForEvent('load');
+  await office.getByRole('button', { name: 'Go back to the backup' }).click();
   await startedAgain;
   await passWelcome(office);
   expect(shop.stored(`SELECT name FROM companies WHERE name LIKE 'Came%'`)).toEqual([]);

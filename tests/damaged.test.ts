@@ -70,8 +70,12 @@ it.each([
   await button(office, 'Restore')
     .and(made.filter({ hasText: wanted }).getByRole('button'))
     .press('Enter');
-  const startedAgain = office.waitForEvent('load');
   await office.getByRole('dialog').getByRole('button', { name: 'Restore', exact: true }).press('Enter');
+  // Damaged books can't tell what the account holds, so the usual answer for them has the focus.
+  const keep = office.getByRole('button', { name: 'Keep the later changes' });
+  await expect.poll(() => keep.evaluate((one) => one === document.activeElement)).toBe(true);
+  const startedAgain = office.waitForEvent('load');
+  await office.keyboard.press('Enter');
   await startedAgain;
   await office.getByText('Starting up…').waitFor({ state: 'detached' });
   await office.getByRole('main').waitFor();

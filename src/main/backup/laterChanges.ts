@@ -104,15 +104,15 @@ async function withBoth<T>(
 }
 
 async function knowledgeOf(db: Database.Database, exec: ErpExecutor, replaced: string): Promise<Knowledge> {
+  const isRestoredShared = await isShared(exec, 'main');
   try {
     db.prepare('ATTACH ? AS cloud').run(replaced);
     const isWhole = db.pragma('cloud.quick_check', { simple: true }) === 'ok';
     if (isWhole && (await isShared(exec, 'cloud'))) return 'all';
-    return isWhole && !(await isShared(exec, 'main')) ? 'none' : 'unknown';
   } catch (error) {
-    if (error instanceof Database.SqliteError) return 'unknown';
-    throw error;
+    if (!(error instanceof Database.SqliteError)) throw error;
   }
+  return isRestoredShared ? 'unknown' : 'none';
 }
 
 const isShared = async (exec: ErpExecutor, books: AttachedBooks): Promise<boolean> =>

@@ -100,7 +100,10 @@ export function openRestore(options: Options): Restore {
     return { isForeign };
   };
 
-  const exchange = (): Exchange => ({ restored: databasePath(preparationFolder(dataFolder)), replaced: getDb().name });
+  const exchange = (): Exchange => ({
+    restored: databasePath(preparationFolder(dataFolder)),
+    replaced: databasePath(dataFolder),
+  });
 
   const replace = async (isForeign: boolean, answer: LaterChanges, backUp: () => Promise<unknown>): Promise<void> => {
     const release = await holdChanges();
@@ -136,9 +139,11 @@ export function openRestore(options: Options): Restore {
       refuseDuringSale();
       try {
         const { isForeign } = await prepare(source);
-        await syncBefore();
-        const suggested = laterChanges ? null : await runInWorker('suggestForLaterChanges', exchange());
-        if (suggested) return { asksAbout: 'laterChanges', suggested, hasOtherTills };
+        if (!laterChanges) {
+          await syncBefore();
+          const suggested = await runInWorker('suggestForLaterChanges', exchange());
+          if (suggested) return { asksAbout: 'laterChanges', suggested, hasOtherTills };
+        }
         await replace(isForeign, laterChanges ?? 'undo', backUp);
       } finally {
         await rm(preparationFolder(dataFolder), { recursive: true, force: true });

@@ -136,7 +136,7 @@ export class TestTill {
     if (areDamaged) {
       await exec.writeTx([noteAfterRestore({ kind: 'compare', cloudBooks: this.session.cloudBooks ?? null })]);
     } else {
-      carryCountersOver(this.db, restored);
+      carryCountersOver(() => this.db, restored);
       const folder = mkdtempSync(join(tmpdir(), 'tavo-replaced-'));
       writeFileSync(join(folder, 'tavo.db'), this.db.serialize());
       restored.prepare('ATTACH ? AS cloud').run(join(folder, 'tavo.db'));

@@ -53,9 +53,9 @@ export function LaterChangesDialog({ question, onAnswer, ...frame }: LaterChange
     <ActionFrame {...frame} maxWidth={520}>
       {({ busy, failure, run }) => (
         <DialogBody>
-          <DialogTitle>The shop has changed since this backup</DialogTitle>
+          <DialogTitle>Changes made after this backup</DialogTitle>
           <DialogContent className={styles.content}>
-            What should become of the later changes?
+            The shop's account may hold changes that are newer than this backup. What should become of them?
             {choicesFor(question?.hasOtherTills ?? false).map(({ answer, label, effect }) => {
               const isSuggested = answer === question?.suggested;
               return (

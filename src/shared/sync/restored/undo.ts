@@ -299,13 +299,11 @@ export async function haveSameKeys(exec: ErpExecutor): Promise<boolean> {
 }
 
 /**
- * Leaves who may sign in as it was before the restore, with what the cloud hasn't heard of it. A shop that moves to
- * another account brings its staff along.
+ * Leaves who may sign in as it was before the restore, with what the cloud hasn't heard of it. A backup of another
+ * till brings its staff along, and the next pull makes them those of the cloud.
  */
 export const keptStaff = async (exec: ErpExecutor): Promise<readonly SqlStatement[]> =>
-  (await haveSameKeys(exec)) || (await linkedCloudBooks(exec)) === (await linkedCloudBooks(exec, 'cloud'))
-    ? KEEP_STAFF
-    : [];
+  (await haveSameKeys(exec)) ? KEEP_STAFF : [];
 
 const KEEP_STAFF: readonly SqlStatement[] = (['shared_users', 'custom_roles'] as const).flatMap((table) => {
   const { columns, later = {} }: { columns: object; later?: Record<string, { columns?: object }> } = TABLES[table];
