@@ -16,6 +16,9 @@ let office: Page;
 let other: Page;
 let backup: string;
 
+/** Each test starts the program several times. */
+const PATIENT = { timeout: 400_000 };
+
 const startTill = () => startProgram({ env: { API_BASE_URL: service.cloud.origin } });
 
 beforeAll(async () => {
@@ -110,29 +113,33 @@ async function restore(answer: string): Promise<void> {
   await passWelcome(office);
 }
 
-it('a restore takes a wrong price and a later sale back on both computers, and leaves the sale that one made offline', async () => {
-  backup = (await office.evaluate(() => api!.backup.create())).fileName;
-  await raisePrice(900);
-  await sellTea(first);
-  await syncNow(office);
-  await syncNow(other);
-  expect(heldBy(second)).toEqual([[900, 9], [900]]);
-  await sellTea(second);
-  await startAgain();
-
-  await restore('Go back to the backup');
-  expect(heldBy(first)).toEqual([[250, 10], []]);
-  for (let start = 0; start < 2; start++) {
-    await startAgain();
+it(
+  'a restore takes a wrong price and a later sale back everywhere, and leaves a sale made offline',
+  PATIENT,
+  async () => {
+    backup = (await office.evaluate(() => api!.backup.create())).fileName;
+    await raisePrice(900);
+    await sellTea(first);
     await syncNow(office);
     await syncNow(other);
-  }
-  await syncNow(office);
-  expect(heldBy(first)).toEqual([[250, 9], [900]]);
-  expect(heldBy(second)).toEqual(heldBy(first));
-});
+    expect(heldBy(second)).toEqual([[900, 9], [900]]);
+    await sellTea(second);
+    await startAgain();
 
-it('a restore that keeps later changes brings them all back', async () => {
+    await restore('Go back to the backup');
+    expect(heldBy(first)).toEqual([[250, 10], []]);
+    for (let start = 0; start < 2; start++) {
+      await startAgain();
+      await syncNow(office);
+      await syncNow(other);
+    }
+    await syncNow(office);
+    expect(heldBy(first)).toEqual([[250, 9], [900]]);
+    expect(heldBy(second)).toEqual(heldBy(first));
+  },
+);
+
+it('a restore that keeps later changes brings them all back', PATIENT, async () => {
   await raisePrice(300);
   await sellTea(first);
   await restore('Keep the later changes');
