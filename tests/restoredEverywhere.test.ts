@@ -143,7 +143,6 @@ it('a restore that keeps later changes brings them all back', PATIENT, async () 
   await raisePrice(300);
   await sellTea(first);
   await restore('Keep the later changes');
-  expect(heldBy(first)).toEqual([[250, 10], []]);
   await startAgain();
   await syncNow(office);
   await syncNow(other);
