@@ -67,6 +67,7 @@ export async function hasLaterChanges(exec: ErpExecutor): Promise<boolean> {
         'SELECT (SELECT count(*) FROM deleted_tavo) + (SELECT count(*) FROM adjustments) AS count',
       )
     )[0]?.count;
+  if (await haveSameKeys(exec)) await exec.writeTx(COMPARED.flatMap(takeOverIds));
   if (await isAny(COMPARED.flatMap(isEditedInCloud))) return true;
   const before = await takenBack();
   await undoLaterChanges(exec, { with: 'replaced' });
