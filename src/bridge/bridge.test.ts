@@ -55,6 +55,7 @@ test('answers reach their own calls, failures arrive as plain sentences, and byt
       printed.push(Uint8Array.from([text.length]));
       return { sent: true };
     },
+    sendAll: () => [],
   });
   const { api } = openPage();
   const slow = api.email.getGmailAccount();

@@ -154,7 +154,9 @@ export const CHANNELS = {
   'email:getGmailAccount': request<[], { email: string } | null>(),
   'email:saveGmailAccount': request<[input: { email: string; appPassword: string }], { email: string }>(),
   'email:clearGmailAccount': request<[], { cleared: boolean }>(),
-  'email:send': request<[message: { to: string; subject: string; text: string }], { sent: true }>(),
+  'email:send': request<[message: EmailMessage], { sent: true }>(),
+  /** Answers for each message why it was not sent, or null. */
+  'email:sendAll': request<[messages: readonly EmailMessage[]], (string | null)[]>(),
 
   'sync:start': request<[session: SyncSession], SyncStatus>(),
   'sync:status': request<[], SyncStatus>(),
@@ -253,6 +255,12 @@ export interface OpenDialogAnswer {
 export interface SaveDialogAnswer {
   canceled: boolean;
   path: string | null;
+}
+
+export interface EmailMessage {
+  to: string;
+  subject: string;
+  text: string;
 }
 
 export interface WindowState {

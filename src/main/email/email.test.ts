@@ -7,13 +7,16 @@ import { SMTPServer } from 'smtp-server';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { openSecrets } from '#platform/secrets';
 import { createLog } from '../log';
-import { openEmail } from './email';
+import { ONE_CONNECTION, openEmail } from './email';
 
 const noKeyring = { read: async () => undefined, write: () => Promise.reject(new Error('none')) };
 let server: SMTPServer;
 let arrived: string[];
 let folder: string;
 let logged: string;
+let connections: number;
+/** Which message the server answers by ending the connection. */
+let breaksAt: number;
 
 const open = (port = (server.server.address() as AddressInfo).port) =>
   openEmail({
@@ -25,6 +28,7 @@ const open = (port = (server.server.address() as AddressInfo).port) =>
         host: '127.0.0.1',
         port,
         auth: { user: email, pass: password },
+        ...ONE_CONNECTION,
         tls: { rejectUnauthorized: false },
       }),
   });
@@ -35,6 +39,12 @@ beforeAll(async () => {
   server = new SMTPServer({
     authOptional: false,
     allowInsecureAuth: true,
+    onConnect(_session, done) {
+      connections++;
+      done();
+    },
+    onRcptTo: ({ address }, _session, done) =>
+      address === 'gone@example.com' ? done(new Error('No such user here')) : done(),
     onAuth: ({ username, password }, _session, done) =>
       username === 'shop@gmail.com' && password === 'abcd efgh ijkl'
         ? done(null, { user: username })
@@ -43,6 +53,8 @@ beforeAll(async () => {
       let message = '';
       stream.on('data', (part: Buffer) => (message += part.toString()));
       stream.on('end', () => {
+        if (arrived.length === breaksAt)
+          return done(Object.assign(new Error('Try again later'), { responseCode: 421 }));
         arrived.push(message);
         done();
       });
@@ -53,6 +65,8 @@ beforeAll(async () => {
 afterAll(() => server.close());
 beforeEach(async () => {
   arrived = [];
+  connections = 0;
+  breaksAt = Infinity;
   logged = '';
   folder = await mkdtemp(`${tmpdir()}/email-`);
 });
@@ -65,6 +79,28 @@ test('a reminder arrives from the connected account, whose password lies nowhere
   );
   const files = await Promise.all((await readdir(folder)).map((name) => readFile(join(folder, name), 'latin1')));
   for (const text of [...files, logged]) expect(text).not.toMatch(/abcd efgh|YWJjZCBlZmdo/);
+});
+
+test('many reminders go one after another through one connection, and each that did not arrive is told', async () => {
+  const email = open();
+  await email.saveGmailAccount(account);
+  connections = 0;
+  const many = Array.from({ length: 30 }, (_, index) => ({ ...reminder, to: `party${index}@example.com` }));
+  const refused = { ...reminder, to: 'gone@example.com' };
+  const outcomes = await email.sendAll([...many.slice(0, 10), refused, ...many.slice(10)]);
+  expect(connections).toBe(1);
+  expect(outcomes.filter((reason) => reason === null)).toHaveLength(30);
+  expect(outcomes[10]).toContain('No such user here');
+  expect(arrived.map((message) => /^To: (\S+)/m.exec(message)?.[1])).toEqual(many.map(({ to }) => to));
+
+  breaksAt = 32;
+  expect(await email.sendAll(many.slice(0, 5))).toEqual([
+    null,
+    null,
+    ...Array(3).fill(expect.stringContaining('Try again later')),
+  ]);
+  expect(arrived).toHaveLength(32);
+  expect(connections).toBe(2);
 });
 
 test('a wrong password names the way out and leaves no account', async () => {

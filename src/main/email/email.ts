@@ -1,7 +1,8 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createTransport, type Transporter } from 'nodemailer';
-import { codeOf } from '#basics/errors';
+import { codeOf, messageOf } from '#basics/errors';
+import type { EmailMessage } from '#bridge/channels';
 import type { BridgeServer } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
@@ -29,10 +30,20 @@ interface Options {
 const PASSWORD = 'gmail.appPassword';
 const REJECTED = ['invalid login', 'username and password not accepted'];
 
+/** Gmail refuses an account that opens many connections at once. */
+export const ONE_CONNECTION = {
+  pool: true,
+  maxConnections: 1,
+  maxMessages: Infinity,
+  // A message goes out once more only if its connection broke before any of it was sent.
+  maxRequeues: 1,
+} as const;
+
 const buildGmailTransport: BuildTransport = ({ email, password }) =>
   createTransport({
     service: 'gmail',
     auth: { user: email, pass: password },
+    ...ONE_CONNECTION,
     connectionTimeout: 20_000,
     greetingTimeout: 20_000,
     socketTimeout: 30_000,
@@ -70,6 +81,40 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
     await secrets.delete(PASSWORD);
   };
 
+  const noteFailure = (error: unknown): void => log.error({ err: error }, 'Failed to send reminder email via Gmail');
+  /**
+   * Sends one message after another through one connection. Answers for each why it was not sent, or null. Fails only
+   * when none can be.
+   */
+  const sendAll = async (messages: readonly EmailMessage[]): Promise<(string | null)[]> => {
+    const account = await load();
+    if (!account)
+      throw new Error('No Gmail account is connected. Connect one in Settings ▸ Party Settings ▸ Gmail Sender.');
+    const password = await decryptPassword(account).catch((error: unknown) => {
+      noteFailure(error);
+      throw error;
+    });
+    const transport = buildTransport({ email: account.email, password });
+    const reasons: (string | null)[] = [];
+    try {
+      for (const { to, subject, text } of messages) {
+        try {
+          await transport.sendMail({ from: account.email, to, subject, text });
+          reasons.push(null);
+        } catch (error) {
+          noteFailure(error);
+          const reason = messageOf(describeSendError(error));
+          // Without a connection or a sign-in, each of the others would only wait for the same refusal.
+          if (!concernsOneMessage(error)) return [...reasons, ...messages.slice(reasons.length).map(() => reason)];
+          reasons.push(reason);
+        }
+      }
+      return reasons;
+    } finally {
+      transport.close();
+    }
+  };
+
   return {
     async getGmailAccount(): Promise<{ email: string } | null> {
       const account = await load();
@@ -81,7 +126,8 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
       if (!account.email) throw new Error('Enter the Gmail address to send reminders from.');
       if (!account.password) throw new Error('Enter the 16-character Google App Password.');
       try {
-        await buildTransport(account).verify();
+        const transport = buildTransport(account);
+        await transport.verify().finally(() => transport.close());
       } catch (error) {
         await forget();
         throw describeSendError(error);
@@ -98,28 +144,14 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
       return { cleared };
     },
 
-    async sendReminderEmail({
-      to,
-      subject,
-      text,
-    }: {
-      to: string;
-      subject: string;
-      text: string;
-    }): Promise<{ sent: true }> {
-      const account = await load();
-      if (!account)
-        throw new Error('No Gmail account is connected. Connect one in Settings ▸ Party Settings ▸ Gmail Sender.');
-      if (!to.trim()) throw new Error('This party has no email address on file.');
-      try {
-        const password = await decryptPassword(account);
-        await buildTransport({ email: account.email, password }).sendMail({ from: account.email, to, subject, text });
-      } catch (error) {
-        log.error({ err: error }, 'Failed to send reminder email via Gmail');
-        throw describeSendError(error);
-      }
+    async sendReminderEmail(message: EmailMessage): Promise<{ sent: true }> {
+      if (!message.to.trim()) throw new Error('This party has no email address on file.');
+      const [reason] = await sendAll([message]);
+      if (reason) throw new Error(reason);
       return { sent: true };
     },
+
+    sendAll,
   };
 }
 
@@ -129,8 +161,14 @@ export function registerEmailIpc(bridge: BridgeServer, email: ReturnType<typeof 
     saveGmailAccount: (_caller, input) => email.saveGmailAccount(input),
     clearGmailAccount: () => email.clearGmailAccount(),
     send: (_caller, message) => email.sendReminderEmail(message),
+    sendAll: (_caller, messages) => email.sendAll(messages),
   });
 }
+
+/** Whether the server refused the address or the message and takes others. 421 means that it ends the connection. */
+const concernsOneMessage = (error: unknown): boolean =>
+  ['EENVELOPE', 'EMESSAGE'].includes(codeOf(error)) &&
+  !(error instanceof Error && 'responseCode' in error && error.responseCode === 421);
 
 /**
  * Makes a sentence for the user of a mail client's error. The new error leaves out the error code, because errors with

@@ -100,8 +100,9 @@ export function BulkReminderDialog({ viaGmail, ...frame }: DialogState & { viaGm
   const recipients = useFromBooks(() => partiesWithDues(PARTIES), [], 'parties');
 
   const send = async ({ channel, template = '' }: FieldValues): Promise<boolean> => {
-    const { sent, warning } = await remindAll({ channel: channelOf(channel), viaGmail }, recipients, template);
-    setPartly(warning && `${sent} of ${recipients.length} customers were reminded. ${warning.body}`);
+    const { sent, warning, missed } = await remindAll({ channel: channelOf(channel), viaGmail }, recipients, template);
+    const outcome = `${sent} of ${recipients.length} customers were reminded.`;
+    setPartly(warning && `${outcome} ${warning.body} Not reminded: ${missed.join(', ')}.`);
     if (warning) notify(warning);
     // The dialog closes if any reminder was sent, because trying again would send it twice.
     return sent > 0 || !warning;

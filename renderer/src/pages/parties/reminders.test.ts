@@ -10,13 +10,17 @@ const CHAND = testParty({ id: 3, name: 'Chand', balance: 5, phone: '+92300765432
 
 const openExternal = vi.fn<HostApi['share']['openExternal']>();
 const send = vi.fn<HostApi['email']['send']>();
+const sendAll = vi.fn<HostApi['email']['sendAll']>();
+const getGmailAccount = vi.fn<HostApi['email']['getGmailAccount']>();
 const links = () => openExternal.mock.calls.map(([url]) => decodeURIComponent(url));
 
 beforeEach(() => {
   openExternal.mockReset().mockResolvedValue({ opened: true });
   send.mockReset().mockResolvedValue({ sent: true });
+  sendAll.mockReset();
+  getGmailAccount.mockReset().mockResolvedValue({ email: 'shop@gmail.com' });
   // Reminders ask for nothing else of the host.
-  globalThis.api = { share: { openExternal }, email: { send } } as unknown as HostApi;
+  globalThis.api = { share: { openExternal }, email: { send, sendAll, getGmailAccount } } as unknown as HostApi;
 });
 afterEach(() => void (globalThis.api = undefined));
 
@@ -55,12 +59,13 @@ it('opens a draft in the mail program only when Gmail is not there or refuses', 
 
 it('counts the parties that it skipped or could not reach', async () => {
   const bySms = { channel: 'SMS', viaGmail: false } as const;
-  expect(await remindAll(bySms, [ASIF, CHAND], '{balance}')).toEqual({ sent: 2 });
+  expect(await remindAll(bySms, [ASIF, CHAND], '{balance}')).toEqual({ sent: 2, missed: [] });
   expect(links()).toEqual(['sms:923001234567?body=Rs 1,500', 'sms:923007654321?body=Rs 5']);
 
   openExternal.mockRejectedValueOnce(new Error('Nothing opened the link.'));
   expect(await remindAll(bySms, [ASIF, BILAL, CHAND], '')).toMatchObject({
     sent: 1,
+    missed: ['Asif', 'Bilal'],
     warning: {
       title: '2 parties not reminded',
       body: 'Skipped 1 party with no phone number. Nothing opened the link.',
@@ -70,5 +75,33 @@ it('counts the parties that it skipped or could not reach', async () => {
     sent: 0,
     warning: { body: 'Skipped 2 parties with no email address.' },
   });
-  expect(send).not.toHaveBeenCalled();
+  expect(sendAll).not.toHaveBeenCalled();
+});
+
+it('hands all e-mails over in one request, and names who got none', async () => {
+  const byEmail = { channel: 'Email', viaGmail: true } as const;
+  const all = [ASIF, BILAL, { ...CHAND, email: 'chand@shop.pk' }];
+  sendAll.mockResolvedValue([null, 'Could not connect to Gmail.']);
+  expect(await remindAll(byEmail, all, '{party}')).toEqual({
+    sent: 1,
+    missed: ['Bilal', 'Chand'],
+    warning: {
+      title: '2 parties not reminded',
+      body: 'Skipped 1 party with no email address. Could not connect to Gmail.',
+      intent: 'warning',
+    },
+  });
+  expect(sendAll.mock.calls).toEqual([
+    [
+      [
+        { to: 'asif@shop.pk', subject: 'Payment Reminder', text: 'Asif' },
+        { to: 'chand@shop.pk', subject: 'Payment Reminder', text: 'Chand' },
+      ],
+    ],
+  ]);
+  expect(links()).toEqual([]);
+
+  getGmailAccount.mockResolvedValue(null);
+  expect(await remindAll(byEmail, [ASIF], '{party}')).toEqual({ sent: 1, missed: [] });
+  expect(links()).toEqual(['mailto:asif@shop.pk?subject=Payment Reminder&body=Asif']);
 });

@@ -2,7 +2,14 @@ import { formatRs } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify, type ToastMessage } from '#kit/toasts/notify';
-import { sendEmail, sendReminderEmail, sendSms, sendWhatsApp } from '#services/files';
+import {
+  getGmailAccount,
+  sendEmail,
+  sendReminderEmail,
+  sendReminderEmails,
+  sendSms,
+  sendWhatsApp,
+} from '#services/files';
 import type { PartyRow } from '#shared/records/parties';
 import { counted } from '#shared/rules/counted';
 import { DEFAULTS } from '#shared/settings/defaults';
@@ -69,24 +76,39 @@ interface BulkOutcome {
   sent: number;
   /** Says how many were not reminded and why, when there are any. */
   warning?: ToastMessage;
+  /** The names of those who were not reminded. */
+  missed: string[];
 }
 
-/** Reminds all parties at the same time, except those who have no number or address for the channel. */
+/** Reminds all parties except those who have no number or address for the channel. */
 export async function remindAll(route: Route, parties: readonly PartyRow[], template: string): Promise<BulkOutcome> {
   const reachable = parties.filter((party) => isReachable(party, route.channel));
-  const results = await Promise.allSettled(
-    reachable.map((party) => sendViaChannel(route, party, fillTemplate(template, party))),
-  );
-  const failures = results.flatMap((result) => (result.status === 'rejected' ? [reasonOf(result.reason)] : []));
-  const sent = reachable.length - failures.length;
-  if (sent === parties.length) return { sent };
+  const reasons = await handOver(route, reachable, template);
+  const reminded = new Set(reachable.filter((_party, index) => reasons[index] === null));
+  const missed = parties.filter((party) => !reminded.has(party)).map(({ name }) => name);
+  if (missed.length === 0) return { sent: reminded.size, missed };
 
   const skipped = parties.length - reachable.length;
   const contact = route.channel === 'Email' ? 'email address' : 'phone number';
-  const reasons = [
+  const body = [
     ...(skipped > 0 ? [`Skipped ${counted(skipped, 'party')} with no ${contact}.`] : []),
-    ...new Set(failures),
-  ];
-  const title = `${counted(parties.length - sent, 'party')} not reminded`;
-  return { sent, warning: { title, body: reasons.join(' '), intent: 'warning' } };
+    ...new Set(reasons.filter((reason) => reason !== null)),
+  ].join(' ');
+  const title = `${counted(missed.length, 'party')} not reminded`;
+  return { sent: reminded.size, missed, warning: { title, body, intent: 'warning' } };
+}
+
+/** Answers for each party why its reminder did not go out, or null. */
+async function handOver(route: Route, parties: readonly PartyRow[], template: string): Promise<(string | null)[]> {
+  const textFor = (party: PartyRow): string => fillTemplate(template, party);
+  if (route.channel === 'Email' && route.viaGmail && parties.length > 0) {
+    // What Gmail refuses is told, not opened as a draft: a lost connection would open one for every party.
+    if (await getGmailAccount())
+      return sendReminderEmails(parties.map((party) => ({ to: party.email, subject: SUBJECT, text: textFor(party) })));
+    const body = 'No Gmail account is connected, so the reminders open as drafts in your mail program.';
+    notify({ title: 'Could not send via Gmail', body, intent: 'warning' });
+  }
+  const drafts = { ...route, viaGmail: false };
+  const results = await Promise.allSettled(parties.map((party) => sendViaChannel(drafts, party, textFor(party))));
+  return results.map((result) => (result.status === 'rejected' ? reasonOf(result.reason) : null));
 }

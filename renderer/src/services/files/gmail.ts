@@ -1,3 +1,4 @@
+import type { EmailMessage } from '#bridge/channels';
 import { isDesktopBuild } from '#device/build';
 
 const ONLY_ON_THE_DESKTOP = 'Sending via Gmail is only available in the desktop app.';
@@ -32,3 +33,7 @@ export async function sendReminderEmail({
   if (!to) throw new Error('This party has no email address.');
   return sender.send({ to, subject, text });
 }
+
+/** Sends them one after another. Answers for each why it was not sent, or null. Fails when none can be. */
+export const sendReminderEmails = async (messages: readonly EmailMessage[]): Promise<(string | null)[]> =>
+  email().sendAll(messages);

@@ -4,4 +4,11 @@ export { pickFile, pickFileWeb, type PickedFile } from './pickFiles';
 export { saveFile } from './saveFile';
 export { pickStoredImage, useStoredImage } from './storedImages';
 export { buildWhatsAppUrl, openExternal, sendEmail, sendSms, sendWhatsApp } from './contactLinks';
-export { clearGmailAccount, getGmailAccount, isGmailSendAvailable, saveGmailAccount, sendReminderEmail } from './gmail';
+export {
+  clearGmailAccount,
+  getGmailAccount,
+  isGmailSendAvailable,
+  saveGmailAccount,
+  sendReminderEmail,
+  sendReminderEmails,
+} from './gmail';
