@@ -199,7 +199,7 @@ export async function startHost(
     await uploads.removeAll();
   });
 
-  const printPages = openPrintPages(dataFolder);
+  const printPages = openPrintPages(dataFolder, systemClock);
   onQuit(() => printPages.close());
   const { shopWindows, reinstallMenu } = registerAllIpc(bridge, {
     dataFolder,

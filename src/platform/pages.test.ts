@@ -12,9 +12,15 @@ import { listSystemPrinters, parseLpstat } from './printers';
 
 let folder: string;
 let pages: Pages;
+/** What the pages have planned for a later time. */
+let later: (() => unknown) | undefined;
+const after = (_ms: number, run: () => unknown): (() => void) => {
+  later = run;
+  return () => (later = undefined);
+};
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), 'printing-'));
-  pages = openPages({ ...(await findBrowser()), folder: join(folder, 'pages') });
+  pages = openPages({ ...(await findBrowser()), folder: join(folder, 'pages'), after });
 }, 60_000);
 afterAll(async () => {
   await pages.close();
@@ -87,11 +93,42 @@ test('many pages, also big ones, share one browser that comes back after it was 
   expect(sizes(await pages.toPdf('<p>again'))).toHaveLength(1);
 });
 
+test('a browser that died, before a page or during it, is started again', async () => {
+  const profile = (): string => join(folder, 'pages', readdirSync(join(folder, 'pages'))[0] ?? '');
+  const killBrowser = (): void => {
+    const processes = execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' }).split('\n');
+    const main = processes.find((line) => line.includes(profile()) && !line.includes('--type='));
+    process.kill(Number.parseInt(main ?? '', 10), 'SIGKILL');
+  };
+  await pages.toPdf('<p>1');
+  killBrowser();
+  expect(sizes(await pages.toPdf('<p>2'))).toHaveLength(1);
+  const long = pages.toPdf(`<style>p { break-after: page }</style>${'<p>x'.repeat(500)}`);
+  const other = pages.toPdf('<p>3');
+  await vi.waitFor(() => expect(readdirSync(profile()).filter((name) => name.startsWith('page-'))).toHaveLength(2));
+  killBrowser();
+  expect([sizes(await long).length, sizes(await other).length]).toEqual([500, 1]);
+});
+
+test('an idle browser ends, also when a page comes just then', async () => {
+  const left = (): string[] => readdirSync(join(folder, 'pages'));
+  await pages.toPdf('<p>1');
+  await later?.();
+  expect(left()).toEqual([]);
+  const printing = pages.toPdf('<p>2');
+  expect(later).toBeUndefined();
+  await printing;
+  const ended = later?.();
+  expect(sizes(await pages.toPdf('<p>3'))).toHaveLength(1);
+  await ended;
+  expect(left()).toHaveLength(1);
+});
+
 test('what a killed process left of its pages goes at the next start', async () => {
   const home = join(folder, 'killed');
   mkdirSync(join(home, 'pages-old', 'page-1'), { recursive: true });
   writeFileSync(join(home, 'pages-old', 'page-1', 'page.html'), '<p>Bill');
-  openPages({ executablePath: process.execPath, folder: home });
+  openPages({ executablePath: process.execPath, folder: home, after });
   await vi.waitFor(() => expect(readdirSync(home)).toEqual([]), { timeout: 20_000 });
 });
 

@@ -36,24 +36,40 @@ const MILLIMETRES: Record<string, [width: number, height: number]> = {
   Folio: [210, 330],
 };
 
+interface Running {
+  browser: Browser;
+  /** The browser's profile, with the pages that it prints. */
+  place: string;
+  /** The program ends it, so work that fails now isn't tried again. */
+  isEnding: boolean;
+}
+
+/** The browser takes 280 MB. Sales of a quiet hour still find it running. */
+const IDLE_MS = 10 * 60_000;
+
 /**
- * One hidden browser, started with the first page and kept for the next ones. A page runs no scripts and reaches
- * nothing but itself. `folder` holds the pages while they print; nothing of them stays.
+ * One hidden browser, started with the first page, kept for the next ones and ended after some idle minutes. A page
+ * runs no scripts and reaches nothing but itself. `folder` holds the pages while they print; nothing of them stays.
  */
 export function openPages({
   executablePath,
   folder,
   args = [],
+  after,
 }: {
   executablePath: string;
   folder: string;
   args?: string[];
+  /** Calls `run` after a pause, and answers how to cancel that. */
+  after(ms: number, run: () => unknown): () => void;
 }): Pages {
   const home = folderForBrowser(executablePath, folder);
   const swept = discardLeftovers(home);
-  let starting: Promise<{ browser: Browser; place: string }> | undefined;
+  let current: Promise<Running> | undefined;
+  let pagesInWork = 0;
+  let cancelEnd = (): void => undefined;
 
-  const start = async (): Promise<{ browser: Browser; place: string }> => {
+  const start = async (): Promise<Running> => {
     await swept;
     await mkdir(home, { recursive: true });
     const place = await mkdtemp(join(home, PLACE));
@@ -75,33 +91,50 @@ export function openPages({
         handleSIGTERM: false,
         handleSIGHUP: false,
       });
-      browser.once('disconnected', () => {
-        starting = undefined;
-        void discard(place).catch(() => undefined);
-      });
-      return { browser, place };
+      browser.once('disconnected', () => void discard(place).catch(() => undefined));
+      return { browser, place, isEnding: false };
     } catch (cause) {
       await discard(place);
       throw new Error("The browser that prints pages doesn't start.", { cause });
     }
   };
+  const end = async (): Promise<void> => {
+    const ending = current;
+    // A page that comes now starts a browser of its own.
+    current = undefined;
+    const running = await ending?.catch(() => undefined);
+    if (!running) return;
+    running.isEnding = true;
+    await running.browser.close();
+    await discard(running.place);
+  };
 
+  /** Starts the browser again, once, when it has died or dies during the work. */
+  const tryTwice = async <T>(work: (running: Running) => Promise<T>): Promise<T> => {
+    for (let attempt = 1; ; attempt++) {
+      const starting = (current ??= start());
+      const running = await starting.catch((error: unknown) => {
+        if (current === starting) current = undefined;
+        throw error;
+      });
+      try {
+        return await whileItRuns(running.browser, work(running));
+      } catch (cause) {
+        if (running.browser.connected || running.isEnding) throw cause;
+        if (current === starting) current = undefined;
+        if (attempt === 2)
+          throw new Error('The browser that prints pages ended during the work. Try again.', { cause });
+      }
+    }
+  };
   const withPage = async <T>(html: string, work: (page: Page) => Promise<T>): Promise<T> => {
-    starting ??= start().catch((error: unknown) => {
-      starting = undefined;
-      throw error;
-    });
-    const { browser, place } = await starting;
-    const folderOfPage = await mkdtemp(join(place, 'page-'));
-    const page = await browser.newPage();
+    cancelEnd();
+    pagesInWork++;
     try {
-      const file = join(folderOfPage, 'page.html');
-      await writeFile(file, html, { mode: 0o600 });
-      await keepAlone(page, pathToFileURL(file).href);
-      return await work(page);
+      return await tryTwice((running) => workOn(running, html, work));
     } finally {
-      await page.close().catch(() => undefined);
-      await rm(folderOfPage, { recursive: true, force: true });
+      pagesInWork--;
+      if (pagesInWork === 0) cancelEnd = after(IDLE_MS, end);
     }
   };
 
@@ -121,12 +154,34 @@ export function openPages({
       await printPdf(pdf, deviceName, paper);
     },
     paperFromRoll: async (html) => (ROLL.test(html) ? withPage(html, (page) => measureRoll(page, html)) : undefined),
-    close: async () => {
-      const started = await starting?.catch(() => undefined);
-      await started?.browser.close();
-      if (started) await discard(started.place);
-    },
+    close: end,
   };
+}
+
+/** Fails as soon as the browser ends. Some of its calls would never return then. */
+function whileItRuns<T>(browser: Browser, work: Promise<T>): Promise<T> {
+  return new Promise((done, fail) => {
+    const giveUp = (): void => fail(new Error('The browser has ended.'));
+    browser.once('disconnected', giveUp);
+    void work.then(done, fail).finally(() => browser.off('disconnected', giveUp));
+  });
+}
+
+async function workOn<T>({ browser, place }: Running, html: string, work: (page: Page) => Promise<T>): Promise<T> {
+  const folder = await mkdtemp(join(place, 'page-'));
+  try {
+    const file = join(folder, 'page.html');
+    await writeFile(file, html, { mode: 0o600 });
+    const page = await browser.newPage();
+    try {
+      await keepAlone(page, pathToFileURL(file).href);
+      return await work(page);
+    } finally {
+      await page.close().catch(() => undefined);
+    }
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
 }
 
 /** Tags for screen readers make a long table's PDF twenty times as large, and hundreds of sheets take minutes. */

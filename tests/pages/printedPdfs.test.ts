@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import qrcode from 'qrcode';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { systemClock } from '#main/clock/clock';
 import { openPages, type Pages } from '#platform/pages';
 import { findProgram } from '#platform/programs';
 import { build } from '#shared/printing/printModel';
@@ -26,7 +27,7 @@ describe.skipIf(!findProgram('pdftotext') || !findProgram('pdftoppm'))(
     let pages: Pages;
     beforeAll(async () => {
       folder = mkdtempSync(join(tmpdir(), 'pdfs-'));
-      pages = openPages({ ...(await findBrowser()), folder });
+      pages = openPages({ ...(await findBrowser()), folder, after: systemClock.after });
     });
     afterAll(async () => {
       await pages.close();

@@ -10,6 +10,7 @@ import type { Pages } from '#platform/pages';
 import type { AppWindow } from '#platform/windows';
 import type { PrinterInput } from '#shared/printing/printers';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { systemClock } from '../clock/clock';
 import { parsePaper } from './defaultPaper';
 import { openPrintPages } from './pages';
 import { registerPrintingIpc } from './printing';
@@ -180,7 +181,7 @@ describe('a page', () => {
 
   test('on a computer without a browser says what to install', async () => {
     vi.stubEnv('CHROME_PATH', '/nowhere/chrome');
-    await expect(openPrintPages(dataFolder).print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow(
+    await expect(openPrintPages(dataFolder, systemClock).print('<p>Bill', { deviceName: 'Office' })).rejects.toThrow(
       'Install one of them',
     );
     vi.unstubAllEnvs();
