@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { systemClock } from '#main/clock/clock';
 import { openPages } from '#platform/pages';
 import { sampleDoc } from '#shared/printing/document';
 import { printPage } from '#shared/printing/printPage';
@@ -17,7 +18,7 @@ import { until } from './program/until';
 /** Printing a page once the browser runs, to printing the first one. */
 async function nextToFirst(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'tavo-bench-'));
-  const pages = openPages({ ...(await findBrowser()), folder });
+  const pages = openPages({ ...(await findBrowser()), folder, after: systemClock.after });
   const { html } = printPage(DEFAULTS, sampleDoc(), {});
   const times: number[] = [];
   for (let turn = 0; turn < 10; turn++) {

@@ -24,14 +24,14 @@ const START_AGAIN_CODE = 75;
 
 /**
  * Hands over to another run of Node: who ends this process ends that one, and its exit code is ours. With `startsAgain`
- * it may ask for a fresh start.
+ * it may ask for a fresh start, and must quit when it gets the message "quit".
  */
 export function becomeNode(args, { startsAgain = false, env = process.env, ...options } = {}) {
   let next;
   const start = () => {
     next = spawn(process.execPath, args, {
       cwd: ROOT,
-      stdio: 'inherit',
+      stdio: startsAgain ? ['inherit', 'inherit', 'inherit', 'ipc'] : 'inherit',
       env: startsAgain ? { ...env, START_AGAIN_CODE } : env,
       ...options,
     });
@@ -41,7 +41,12 @@ export function becomeNode(args, { startsAgain = false, env = process.env, ...op
     });
   };
   start();
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => next.kill(signal));
+  const end = (signal) => {
+    if (process.platform !== 'win32') next.kill(signal);
+    // There `kill` would end it at once, without its last steps. Other commands hear of the key press themselves.
+    else if (next.connected) next.send('quit', () => undefined);
+  };
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK']) process.on(signal, () => end(signal));
 }
 
 export function ensureInstalled() {

@@ -239,10 +239,8 @@ export async function startHost(
   backupSchedule.armScheduler(backups.getBackupSettings());
   reinstallMenu().catch((error: unknown) => log.error({ err: error }, 'The shortcuts could not be read'));
 
-  desktop?.onAllClosed(() => {
-    // On a Mac a program stays when its last window closes.
-    if (process.platform !== 'darwin') void quit();
-  });
+  // On a Mac too: the program has no icon in the dock, by which to open a window again.
+  desktop?.onAllClosed(() => void quit());
   const show = async (): Promise<void> => {
     if (desktop) {
       try {

@@ -1,4 +1,4 @@
-import type { CDPSession } from 'puppeteer-core';
+import type { CDPSession, CommandOptions } from 'puppeteer-core';
 
 export interface WindowOptions {
   /** A window without a size opens maximised, unless `show` says otherwise. */
@@ -52,6 +52,9 @@ type Area = Required<Omit<Bounds, 'windowState'>>;
 /** Some systems count the title bar as part of the window, others put it above. */
 const TITLE_BAR_HEIGHT = 32;
 
+/** The browser otherwise has three minutes to answer. */
+const NO_LIMIT: CommandOptions = { timeout: 0 };
+
 const GONE: WindowState = { isMaximized: false, isFullScreen: false };
 
 /** Steers the window that shows the page of `session`. `closed` resolves when the page is gone. */
@@ -80,13 +83,12 @@ export async function steerWindow(
     await session.send('Browser.setWindowBounds', { windowId, bounds });
     followSoon();
   };
-  const evaluate = async (expression: string): Promise<unknown> => {
-    const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-      expression,
-      returnByValue: true,
-      awaitPromise: true,
-      userGesture: true,
-    });
+  const evaluate = async (expression: string, options?: CommandOptions): Promise<unknown> => {
+    const { result, exceptionDetails } = await session.send(
+      'Runtime.evaluate',
+      { expression, returnByValue: true, awaitPromise: true, userGesture: true },
+      options,
+    );
     if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
     return result.value;
   };
@@ -157,7 +159,8 @@ export async function steerWindow(
     showPrintDialog: async (html) => {
       const command =
         html === undefined ? `(${endAnimations})().then(() => print())` : `(${printInFrame})(${JSON.stringify(html)})`;
-      await orGone(evaluate(command), undefined);
+      // The dialog may stay open as long as it likes.
+      await orGone(evaluate(command, NO_LIMIT), undefined);
     },
     onState: (listener) => void listeners.add(listener),
     onClosed: (listener) => void closed.then(listener),
@@ -207,9 +210,13 @@ const printInFrame = `async (html) => {
   document.body.append(frame);
   await loaded;
   await (${endAnimations})();
+  // A saved PDF is named after the window.
+  const { title } = document;
+  document.title = frame.contentDocument.title || title;
   try {
     frame.contentWindow.print();
   } finally {
+    document.title = title;
     frame.remove();
   }
 }`;

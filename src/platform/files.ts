@@ -90,6 +90,12 @@ export const makePrivate = (path: string): Promise<void> =>
     .then(({ mode }) => chmod(path, mode & 0o700))
     .catch(leaveRights);
 
+/** For a program that creates files of the person's own, such as a browser: these get the rights that they always get. */
+export const withUsualRights = (command: string, args: readonly string[]): [command: string, args: string[]] =>
+  usualMask === undefined || process.platform === 'win32'
+    ? [command, [...args]]
+    : ['/bin/sh', ['-c', `umask ${usualMask.toString(8)} && exec "$0" "$@"`, command, ...args]];
+
 /** Gives a file the rights that this user's other programs would give it, for one that is meant to be handed on. */
 export async function makeOrdinary(path: string): Promise<void> {
   if (usualMask !== undefined) await chmod(path, 0o666 & ~usualMask).catch(leaveRights);

@@ -66,3 +66,34 @@ test('starts again after an orderly end, or has that done by whoever started it'
   expect(asked).toEqual({ code: 75, said: ['windows closed', 'ready', ...ORDERLY.slice(1)] });
   expect(alone).toEqual({ code: 0, said: [...asked.said, ...asked.said] });
 });
+
+test.skipIf(process.platform === 'win32')(
+  'quits in order under a starter that has no signals, as on Windows',
+  async () => {
+    const program = `
+    const { beginLife } = await import(${MODULE});
+    const say = (text) => console.log(text);
+    const life = beginLife({ onFault: (error) => say('fault: ' + error.message) });
+    ${STEPS}
+    say('ready');`;
+    const starter = `
+    Object.defineProperty(process, 'platform', { value: 'win32' });
+    const { becomeNode } = await import(${JSON.stringify(new URL('../../scripts/install.mjs', import.meta.url).href)});
+    becomeNode(['--import', 'tsx', '--input-type=module', '-e', ${JSON.stringify(program)}], { startsAgain: true });`;
+    const endBy = async (signal: NodeJS.Signals): Promise<{ code: number | null; said: string[] }> => {
+      const running = spawn(process.execPath, ['--input-type=module', '-e', starter], {
+        stdio: ['ignore', 'pipe', 'inherit'],
+      });
+      let output = '';
+      running.stdout.on('data', (data: Buffer) => {
+        output += data;
+        if (output === 'ready\n') running.kill(signal);
+      });
+      const [code] = (await once(running, 'close')) as [number | null];
+      return { code, said: output.trim().split('\n') };
+    };
+    const [interrupted, orphaned] = await Promise.all([endBy('SIGINT'), endBy('SIGKILL')]);
+    expect(interrupted).toEqual({ code: 0, said: ['ready', ...ORDERLY] });
+    expect(orphaned.said).toEqual(interrupted.said);
+  },
+);

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { withUsualRights } from './files';
 
 /** One Ctrl+C can arrive as two signals: from the terminal, and from a program that started this one. */
 const ONE_KEY_PRESS_MS = 300;
@@ -55,6 +56,10 @@ export function beginLife({
       void quit();
     });
   }
+  // Windows has no signals between programs, so the program that started this one asks by message. If somebody ends
+  // that program, the channel closes.
+  process.on('message', (message) => message === 'quit' && void quit());
+  process.on('disconnect', () => void quit());
   process.on('uncaughtException', onFault);
   process.on('unhandledRejection', onFault);
   // The terminal may close before the program does.
@@ -74,7 +79,7 @@ export function beginLife({
 function startAgain(): void {
   const code = Number(process.env.START_AGAIN_CODE);
   if (code) process.exit(code);
-  spawn(process.execPath, [...process.execArgv, ...process.argv.slice(1)], {
+  spawn(...withUsualRights(process.execPath, [...process.execArgv, ...process.argv.slice(1)]), {
     stdio: 'inherit',
     // Windows ends any other child with its parent.
     detached: process.platform === 'win32',

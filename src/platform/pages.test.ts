@@ -162,7 +162,19 @@ describe.runIf(process.platform === 'linux')('printers', () => {
     vi.unstubAllEnvs();
   });
 
-  test('are listed with their names and states', () => {
+  test('are listed in English, also by a system that speaks another language', async () => {
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+    vi.stubEnv('LANG', 'de_DE.UTF-8');
+    // As on a Mac, which looks at nothing else.
+    stand(
+      'lpstat',
+      `if [ "\${SOFTWARE+set}$LANG" = setC ]; then echo 'printer Office is idle.'; else echo 'Drucker Office ist inaktiv.'; fi`,
+    );
+    expect(await listSystemPrinters()).toMatchObject([{ name: 'Office', status: 0 }]);
+    vi.unstubAllEnvs();
+  });
+
+  test('have names and states', () => {
     const text = [
       'printer Office is idle.  enabled since Sat 26 Dec 2026 07:00:00 AM UTC',
       '\tForm mounted:',

@@ -9,6 +9,9 @@ const LIST_LIMIT_MS = 5000;
 /** Windows draws each page of a job before this ends. */
 const PRINT_LIMIT_MS = 120_000;
 
+/** On a Mac these programs speak the Mac's language, unless both of the latter are set. */
+const IN_ENGLISH = { LC_ALL: 'C', LANG: 'C', SOFTWARE: '' };
+
 /** A printer that the system has set up. */
 interface SystemPrinter {
   name: string;
@@ -33,7 +36,7 @@ export function turnedFor(landscape: boolean, { width, height }: PaperSize): Pap
 export async function listSystemPrinters(): Promise<SystemPrinter[]> {
   if (process.platform === 'win32') return listWindowsPrinters();
   if (!findProgram('lpstat')) return [];
-  const options = { env: { LC_ALL: 'C' }, limit: LIST_LIMIT_MS };
+  const options = { env: IN_ENGLISH, limit: LIST_LIMIT_MS };
   const { output } = await runProgram('lpstat', ['-l', '-p', '-d'], options).catch(explainSilence);
   return parseLpstat(output);
 }
@@ -66,6 +69,9 @@ export function runLp(deviceName: string, options: readonly string[], job: Uint8
   });
 }
 
+/** A script that uses a printer of Windows. */
+export const runPrintScript: typeof runPowerShell = (...script) => runPowerShell(...script).catch(explainSilence);
+
 function explainSilence(cause: unknown): never {
   throw new Error("This computer's print service doesn't answer. Restart the computer, then try again.", { cause });
 }
@@ -91,7 +97,7 @@ async function listWindowsPrinters(): Promise<SystemPrinter[]> {
   const script = `@(Get-CimInstance Win32_Printer | ForEach-Object { @{
     name = $_.Name; displayName = $_.Name; isDefault = $_.Default; status = $(if ($_.WorkOffline) { 128 } else { [int]$_.PrinterState })
   } }) | ConvertTo-Json`;
-  const { code, output, errors } = await runPowerShell(script).catch(explainSilence);
+  const { code, output, errors } = await runPrintScript(script);
   if (code !== 0) throw new Error(`Windows doesn't list its printers: ${errors.trim()}`);
   return output.trim() ? ([JSON.parse(output)].flat() as SystemPrinter[]) : [];
 }
@@ -102,11 +108,7 @@ async function printOnWindows(pdf: Uint8Array, deviceName: string): Promise<Outc
   try {
     const file = join(folder, 'pages.pdf');
     await writeFile(file, pdf, { mode: 0o600 });
-    return await runPowerShell(
-      DRAW_PDF,
-      { PRINT_FILE: file, PRINT_DEVICE: deviceName },
-      { limit: PRINT_LIMIT_MS },
-    ).catch(explainSilence);
+    return await runPrintScript(DRAW_PDF, { PRINT_FILE: file, PRINT_DEVICE: deviceName }, { limit: PRINT_LIMIT_MS });
   } finally {
     await rm(folder, { recursive: true, force: true });
   }

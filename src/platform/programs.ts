@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { accessSync, constants, statSync } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
+import { withUsualRights } from './files';
 
 export interface Outcome {
   code: number | null;
@@ -62,7 +63,7 @@ export function runProgram(
 /** Starts a program that may stay open, such as a browser. Fails when it can't start or ends with an error at once. */
 export function startProgram(command: string, args: readonly string[]): Promise<void> {
   return new Promise((done, fail) => {
-    const child = spawn(command, args, { detached: true, stdio: 'ignore' });
+    const child = spawn(...withUsualRights(command, args), { detached: true, stdio: 'ignore' });
     child.unref();
     const stays = setTimeout(done, 2000);
     child.once('error', fail);
@@ -98,10 +99,18 @@ export function runPowerShell(
   values: Record<string, string> = {},
   options: Omit<Options, 'env'> = {},
 ): Promise<Outcome> {
-  const encoded = Buffer.from(
-    `$ErrorActionPreference = 'Stop'\n$ProgressPreference = 'SilentlyContinue'\n[Console]::OutputEncoding = [Text.Encoding]::UTF8\n${script}`,
-    'utf16le',
-  ).toString('base64');
+  // An error that the script doesn't catch comes out as XML.
+  const whole = `
+    $ErrorActionPreference = 'Stop'
+    $ProgressPreference = 'SilentlyContinue'
+    [Console]::OutputEncoding = [Text.Encoding]::UTF8
+    try {
+      ${script}
+    } catch {
+      [Console]::Error.Write($_.Exception.GetBaseException().Message)
+      exit 1
+    }`;
+  const encoded = Buffer.from(whole, 'utf16le').toString('base64');
   return runProgram(
     'powershell.exe',
     ['-NoProfile', '-NonInteractive', '-STA', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded],

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -9,7 +10,7 @@ export async function revealInFolder(file: string): Promise<void> {
   const path = resolve(file);
   await stat(path);
   try {
-    if (process.platform === 'win32') selectInExplorer(path);
+    if (process.platform === 'win32') await selectInExplorer(path);
     else if (process.platform === 'darwin') await startProgram('open', ['-R', path]);
     else if (!(await selectInFileManager(path))) await startProgram('xdg-open', [dirname(path)]);
   } catch (cause) {
@@ -18,12 +19,14 @@ export async function revealInFolder(file: string): Promise<void> {
 }
 
 /** Its exit code says nothing, and it wants the quotes around the path alone. */
-function selectInExplorer(path: string): void {
-  spawn('explorer.exe', [`/select,"${path}"`], {
+async function selectInExplorer(path: string): Promise<void> {
+  const explorer = spawn('explorer.exe', [`/select,"${path}"`], {
     windowsVerbatimArguments: true,
     detached: true,
     stdio: 'ignore',
-  }).unref();
+  });
+  explorer.unref();
+  await once(explorer, 'spawn');
 }
 
 async function selectInFileManager(path: string): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { copyFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { openSecrets, type Keyring } from './secrets';
 
 let folder: string;
@@ -95,4 +95,29 @@ test('a keyring that stays locked loses nothing', async () => {
   await open(keyring).set('mail', 'word');
   await expect(open(NONE).set('mail', 'other')).rejects.toThrow('Unlock it');
   expect(await open(keyring).get('mail')).toBe('word');
+});
+
+test('a keyring that hangs is given up, and has one question at a time', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const never = vi.fn(() => new Promise<never>(() => undefined));
+    const hanging: Keyring = { read: never, write: never };
+    const fresh = open(hanging).set('mail', 'word');
+    await vi.waitFor(() => expect(never).toHaveBeenCalled());
+    await vi.advanceTimersByTimeAsync(60_000);
+    await fresh;
+    expect(await open(NONE).get('mail')).toBe('word');
+
+    rmSync(join(folder, 'secrets.json'));
+    await open(working()).set('mail', 'other');
+    never.mockClear();
+    const secrets = open(hanging);
+    const answers = Promise.allSettled([secrets.get('mail'), secrets.get('mail')]);
+    await vi.waitFor(() => expect(never).toHaveBeenCalled());
+    await vi.advanceTimersByTimeAsync(61_000);
+    expect(await answers).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }]);
+    expect(never).toHaveBeenCalledOnce();
+  } finally {
+    vi.useRealTimers();
+  }
 });

@@ -2,6 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from 'node:
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { AsyncEntry } from '@napi-rs/keyring';
+import { SerialQueue } from '#basics/serialQueue';
 import { isMissing, JsonFile, writeFileWhole } from './files';
 
 /** Passwords and other secrets that people type, kept encrypted. */
@@ -19,6 +20,9 @@ export interface Keyring {
   write(account: string, secret: string): Promise<void>;
 }
 
+/** Long enough for a person to unlock the keyring. */
+const KEYRING_LIMIT_MS = 60_000;
+
 /** `id` names the key in the keyring; without one the key lies in a file beside this one. */
 interface Vault {
   id?: string;
@@ -34,12 +38,13 @@ type Values = Map<string, string>;
 export function openSecrets({
   folder,
   service,
-  keyring = systemKeyring(service),
+  keyring: unlimited = systemKeyring(service),
 }: {
   folder: string;
   service: string;
   keyring?: Keyring;
 }): Secrets {
+  const keyring = withLimit(unlimited);
   const path = join(folder, 'secrets.json');
   const keyPath = join(folder, 'secrets.key');
   const file = new JsonFile<Vault | undefined>(path, (stored) => {
@@ -108,6 +113,30 @@ function systemKeyring(service: string): Keyring {
   return {
     read: async (account) => (await entry(account).getPassword()) ?? undefined,
     write: (account, secret) => entry(account).setPassword(secret),
+  };
+}
+
+/**
+ * A keyring that hangs fails instead. It is asked one thing at a time: each question that it leaves open holds one of
+ * the few threads with which this process reads its files.
+ */
+function withLimit(keyring: Keyring): Keyring {
+  const queue = new SerialQueue();
+  const ask = <T>(question: () => Promise<T>): Promise<T> =>
+    new Promise((done, fail) => {
+      let isLate = false;
+      const timer = setTimeout(() => {
+        isLate = true;
+        fail(new Error("The system's keyring doesn't answer."));
+      }, KEYRING_LIMIT_MS);
+      void queue.run(async () => {
+        if (!isLate) await question().then(done, fail);
+        clearTimeout(timer);
+      });
+    });
+  return {
+    read: (account) => ask(() => keyring.read(account)),
+    write: (account, secret) => ask(() => keyring.write(account, secret)),
   };
 }
 

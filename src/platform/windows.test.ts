@@ -1,12 +1,22 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { findBrowser } from './browser';
+import { makeNewFilesPrivate, writeJsonFile } from './files';
 import { findProgram } from './programs';
 import { openTestDisplay } from './testDisplay';
 import { openWindows, type AppWindows } from './windows';
@@ -76,6 +86,34 @@ describe.skipIf(!canShow)('windows', () => {
     await vi.waitFor(async () => expect(await window.title()).toBe('/fading'), 10_000);
     await window.showPrintDialog();
     await vi.waitFor(async () => expect(await window.title()).toBe('finished'), 10_000);
+  }, 60_000);
+
+  test('save a printed page as an ordinary file with the name of the page', async () => {
+    const saved = join(folder, 'saved');
+    const profileFolder = join(folder, 'saving');
+    const asPdf = { id: 'Save as PDF', origin: 'local', account: '', capabilities: {}, displayName: 'Save as PDF' };
+    await writeJsonFile(join(profileFolder, 'Default', 'Preferences'), {
+      savefile: { default_directory: saved },
+      printing: {
+        print_preview_sticky_settings: { appState: JSON.stringify({ version: 2, recentDestinations: [asPdf] }) },
+      },
+    });
+    mkdirSync(saved);
+    // Prints as the dialog's own button does, without a click.
+    const clicking = join(folder, 'clicking');
+    writeFileSync(clicking, `#!/bin/sh\nexec '${executablePath}' --kiosk-printing "$@"\n`, { mode: 0o755 });
+    const mask = process.umask(0o022);
+    onTestFinished(() => void process.umask(mask));
+    makeNewFilesPrivate();
+    const own = openWindows({ origin, emptyPage: '/empty', profileFolder, executablePath: clicking });
+    onTestFinished(() => own.close());
+    const window = await own.open(`${origin}/first`);
+    await window.showPrintDialog('<!doctype html><title>Sale Invoice 12</title><p>Bill');
+    const path = join(saved, 'Sale Invoice 12.pdf');
+    await vi.waitFor(() => expect(readFileSync(path, 'latin1')).toMatch(/%%EOF\s*$/), 10_000);
+    expect(statSync(path).mode & 0o777).toBe(0o644);
+    expect(readdirSync(saved)).toHaveLength(1);
+    expect(await window.title()).toBe('/first');
   }, 60_000);
 
   test('open, change their state, say so, and end with the last one', async () => {

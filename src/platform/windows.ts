@@ -9,7 +9,7 @@ import { launch, type Browser, type CDPSession, type Target } from 'puppeteer-co
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { folderForBrowser, quietArguments } from './browser';
-import { writeJsonFile } from './files';
+import { withUsualRights, writeJsonFile } from './files';
 
 export type { AppWindow, WindowOptions, WindowState } from './appWindow';
 
@@ -213,7 +213,9 @@ async function removeForeignLock(profile: string): Promise<void> {
 }
 
 /** The browser of a program that ended just now may still hold the profile for a moment. */
-async function launchOnceFree(executablePath: string, args: string[]): Promise<Browser> {
+async function launchOnceFree(browserPath: string, browserArgs: string[]): Promise<Browser> {
+  // People save downloads and PDFs with it.
+  const [executablePath, args] = withUsualRights(browserPath, browserArgs);
   for (let attempt = 1; ; attempt++) {
     try {
       return await launch({

@@ -2,8 +2,8 @@ import { randomInt } from 'node:crypto';
 import { rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { runLp } from '#platform/printers';
-import { runPowerShell, type Outcome } from '#platform/programs';
+import { runLp, runPrintScript } from '#platform/printers';
+import type { Outcome } from '#platform/programs';
 
 /** Hands bytes to a printer of the system, which passes them on as they are. */
 export async function printRawBytesToOsPrinter(printerName: string, bytes: Uint8Array): Promise<void> {
@@ -20,7 +20,7 @@ async function printViaWindowsSpooler(printerName: string, bytes: Uint8Array): P
   const file = join(tmpdir(), `tavo-escpos-${Date.now()}-${randomInt(1_000_000)}.bin`);
   try {
     await writeFile(file, bytes, { mode: 0o600, flag: 'wx' });
-    return await runPowerShell(SPOOL, { PRINT_FILE: file, PRINT_DEVICE: printerName });
+    return await runPrintScript(SPOOL, { PRINT_FILE: file, PRINT_DEVICE: printerName });
   } finally {
     await rm(file, { force: true }).catch(() => undefined);
   }

@@ -3,6 +3,7 @@ import { hasRightToLeft } from './direction';
 import type { PrintDoc } from './document';
 import { html, urduFont, type Html } from './html';
 import { build, type PrintImages, type PrintingSettings } from './printModel';
+import { isGiven } from './printout';
 import { regularInvoice } from './regularInvoice';
 import { TH_MM, lookUp } from './themes';
 import { thermalReceipt } from './thermalReceipt';
@@ -36,22 +37,24 @@ export function printPage(
   const body = printsOnRoll(settings) ? thermalReceipt(model, true) : regularInvoice(model, true);
   const content = fontDataUrl && hasRightToLeft(body.markup) ? html`${urduFont(fontDataUrl)}${body}` : body;
   const { pageSize, regPageSize } = settings.print;
+  // A saved PDF gets this name.
+  const name = [title || 'Receipt', isGiven(doc.invNo) && doc.invNo, copyLabel].filter(Boolean).join(' ');
   if (printsOnRoll(settings)) {
     const width = lookUp(TH_MM, pageSize) ?? 80;
     return {
       mode: 'thermal',
-      html: page(title, `${width}mm auto; margin: ${ROLL_MARGIN}mm`, onRoll(content, width, model.printerScale)),
+      html: page(name, `${width}mm auto; margin: ${ROLL_MARGIN}mm`, onRoll(content, width, model.printerScale)),
     };
   }
-  return { mode: 'regular', pageSize: regPageSize, html: page(title, `${regPageSize || 'A4'}; margin: 12mm`, content) };
+  return { mode: 'regular', pageSize: regPageSize, html: page(name, `${regPageSize || 'A4'}; margin: 12mm`, content) };
 }
 
-const page = (title: string | undefined, paper: string, body: Html): string =>
+const page = (name: string, paper: string, body: Html): string =>
   html`<!doctype html>
 <html>
 <head>
 <meta charset="utf-8">
-<title>${title || 'Receipt'}</title>
+<title>${name}</title>
 <style>
 * { box-sizing: border-box; -webkit-print-color-adjust: exact; print-color-adjust: exact; }
 html, body { width: 100%; margin: 0; padding: 0; background: #fff; overflow-x: hidden; }

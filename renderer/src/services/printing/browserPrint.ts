@@ -9,10 +9,14 @@ const FRAME_TIMEOUT_MS = 1000;
 export async function printHtmlInIframe(html: string): Promise<{ printed: true }> {
   const frame = await openHiddenFrame(html, { width: '900px', height: '1200px', opacity: '0' }, true);
   await endAnimations();
+  // A saved PDF is named after the tab.
+  const { title } = document;
+  document.title = frame.contentDocument?.title || title;
   try {
     // The frame never gets the focus: it would take the keyboard along when it goes.
     frame.contentWindow?.print();
   } finally {
+    document.title = title;
     setTimeout(() => frame.remove(), LINGER_MS);
   }
   return { printed: true };
