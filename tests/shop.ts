@@ -73,9 +73,10 @@ export async function startShop(
  */
 export async function signInOwner(program: Pick<Program, 'openPage' | 'said'>, opened?: Page): Promise<Page> {
   const page = opened ?? (await program.openPage());
-  await askService(page, 'signup', { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
+  const data = { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' };
+  const { registration_key } = await askService(page, 'signup', data);
   const [code] = await program.said(TYPED_CODE);
-  await askService(page, 'validate-otp', { otp_code: code });
+  await askService(page, 'validate-otp', { otp_code: code, registration_key });
 
   await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
@@ -85,12 +86,13 @@ export async function signInOwner(program: Pick<Program, 'openPage' | 'said'>, o
   return page;
 }
 
-const askService = (page: Page, call: string, data: object): Promise<void> =>
+const askService = (page: Page, call: string, data: object): Promise<Record<string, unknown>> =>
   page.evaluate(
     async ({ url, body, key }) => {
       const headers = { 'content-type': 'application/json', [key.header]: localStorage.getItem(key.storedAs) ?? '' };
       const answer = await fetch(url, { method: 'POST', headers, body });
       if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
+      return (await answer.json()) as Record<string, unknown>;
     },
     { url: `${SERVICES.cloud}/api/${call}`, body: JSON.stringify({ data }), key: PAGE_KEY },
   );

@@ -63,17 +63,20 @@ async function signUp(call: CloudCall): Promise<unknown> {
     )
     .run(username, email, phone, name, company, hash, google?.email === email ? google?.id : null, now);
   const id = Number(lastInsertRowid);
-  call.tellOwner('Your TAVO code', `${newTypedCode(call, id)} is your code for ${company}. It works for 10 minutes.`);
+  const { code, key } = newTypedCode(call, id);
+  call.tellOwner('Your TAVO code', `${code} is your code for ${company}. It works for 10 minutes.`);
   return {
     success: true,
     id,
+    registration_key: key,
     message: 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.',
   };
 }
 
 function validateCode(call: CloudCall): unknown {
   const { store, now, body } = call;
-  const found = useTypedCode(call, text(record(body.data).otp_code));
+  const { otp_code, registration_key } = record(body.data);
+  const found = useTypedCode(call, { code: text(otp_code), key: text(registration_key) });
   store.prepare('UPDATE accounts SET verified_at = ?, last_login_at = ? WHERE id = ?').run(now, now, found);
   const account = accountById(call, found);
   return {

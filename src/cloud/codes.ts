@@ -1,50 +1,37 @@
 import { randomInt } from 'node:crypto';
 import { Refusal, type CloudCall } from './endpoint';
-import { digest } from './passwords';
-import type { CloudStore } from './store';
+import { digest, randomToken } from './passwords';
 
-const TYPED_CODE_LIFE_MS = 10 * 60_000;
+const CODE_LIFE_MS = 10 * 60_000;
 const WRONG_CODES_ALLOWED = 10;
 
 /**
- * The code that the owner types to confirm a new account. The code alone identifies the account, so no two valid codes
- * are the same.
+ * Asks for a new account to be confirmed, by a code that whoever sits at the computer can read and type. Others may see
+ * that too, so the code counts only together with the key, which goes to nobody but the page that registered.
  */
-export function newTypedCode(call: CloudCall, accountId: number): string {
-  for (;;) {
-    const code = String(randomInt(1_000_000)).padStart(6, '0');
-    if (keepCode(call, accountId, code)) return code;
-  }
+export function newTypedCode({ store, now }: CloudCall, accountId: number): { code: string; key: string } {
+  const code = String(randomInt(1_000_000)).padStart(6, '0');
+  const key = randomToken();
+  store.prepare('DELETE FROM registrations WHERE expires_at <= ? OR account_id = ?').run(now, accountId);
+  store
+    .prepare('INSERT INTO registrations (key_digest, code_digest, account_id, expires_at) VALUES (?, ?, ?, ?)')
+    .run(digest(key), digest(key + code), accountId, now + CODE_LIFE_MS);
+  return { code, key };
 }
 
-/** The times of wrong codes, for each store. They limit how many codes somebody can try. */
-const wrongCodes = new WeakMap<CloudStore, number[]>();
-
-/** Answers whose code was typed, or refuses it. */
-export function useTypedCode(call: CloudCall, code: string): number {
-  const wrong = (wrongCodes.get(call.store) ?? []).filter((time) => call.now - time < TYPED_CODE_LIFE_MS);
-  if (wrong.length >= WRONG_CODES_ALLOWED)
-    throw new Refusal(429, 'Too many wrong codes. Wait ten minutes, then ask for a new one.');
-  const accountId = useCode(call, code);
-  if (accountId !== undefined) return accountId;
-  wrongCodes.set(call.store, [...wrong, call.now]);
-  throw new Refusal(422, 'Invalid or expired code.');
-}
-
-/** Each code works once. */
-function useCode({ store, now }: CloudCall, code: string): number | undefined {
-  return store
-    .prepare<[string, number], { account_id: number }>(
-      "DELETE FROM codes WHERE digest = ? AND purpose = 'verify' AND expires_at > ? RETURNING account_id",
+/** Answers which account the code confirms, or refuses it. Each code works once. */
+export function useTypedCode({ store, now }: CloudCall, { code, key }: { code: string; key: string }): number {
+  const registration = store
+    .prepare<[string, number], { code_digest: string; account_id: number; wrong_codes: number }>(
+      'SELECT * FROM registrations WHERE key_digest = ? AND expires_at > ?',
     )
-    .get(digest(code), now)?.account_id;
-}
-
-/** The new code takes the place of the account's last one. Answers false when another account has the same code. */
-function keepCode({ store, now }: CloudCall, accountId: number, code: string): boolean {
-  store.prepare('DELETE FROM codes WHERE expires_at <= ? OR account_id = ?').run(now, accountId);
-  const { changes } = store
-    .prepare("INSERT OR IGNORE INTO codes (digest, purpose, account_id, expires_at) VALUES (?, 'verify', ?, ?)")
-    .run(digest(code), accountId, now + TYPED_CODE_LIFE_MS);
-  return changes === 1;
+    .get(digest(key), now);
+  if (registration && registration.wrong_codes >= WRONG_CODES_ALLOWED)
+    throw new Refusal(429, 'Too many wrong codes. Go back and register again to get a new one.');
+  if (registration?.code_digest !== digest(key + code)) {
+    store.prepare('UPDATE registrations SET wrong_codes = wrong_codes + 1 WHERE key_digest = ?').run(digest(key));
+    throw new Refusal(422, 'Invalid or expired code.');
+  }
+  store.prepare('DELETE FROM registrations WHERE key_digest = ?').run(digest(key));
+  return registration.account_id;
 }

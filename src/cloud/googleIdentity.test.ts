@@ -51,9 +51,10 @@ test('somebody without an account registers with their token, and signs in with 
     password: 'long enough',
   };
 
-  await post('/api/signup', { data: { ...shop, google_hash: token } });
+  const registered = await post('/api/signup', { data: { ...shop, google_hash: token } });
+  const { registration_key } = (await registered.json()) as Record<string, unknown>;
   expect((await post('/api/google-login', { id_token: token })).status).toBe(404);
-  await post('/api/validate-otp', { data: { otp_code: code } });
+  await post('/api/validate-otp', { data: { otp_code: code, registration_key } });
   expect(await (await post('/api/google-login', { id_token: token })).json()).toMatchObject({
     user: { username: 'amna' },
     token: expect.any(String),

@@ -26,7 +26,16 @@ const shop = {
   password: 'long enough',
 };
 const newestCode = (): string => /\b\d{6}\b/.exec(told.at(-1) ?? '')?.[0] ?? '';
-const verify = (code: string) => post('/api/validate-otp', { data: { otp_code: code } });
+
+/** What the service wants to see with the newest code. */
+let key: unknown;
+async function signUp(data: object) {
+  const answer = await post('/api/signup', { data });
+  if (answer.status === 200) key = answer.body.registration_key;
+  return answer;
+}
+const verify = (code: string, shown = key) =>
+  post('/api/validate-otp', { data: { otp_code: code, registration_key: shown } });
 
 beforeEach(async () => {
   now = 1_800_000_000_000;
@@ -36,7 +45,7 @@ beforeEach(async () => {
 afterEach(() => cloud.close());
 
 test('a new shop registers, types its code once, is set up, and signs in', async () => {
-  expect((await post('/api/signup', { data: shop })).body).toMatchObject({ success: true });
+  expect((await signUp(shop)).body).toMatchObject({ success: true });
   const code = newestCode();
   const { body } = await verify(code);
   expect(body).toMatchObject({
@@ -57,36 +66,48 @@ test('a new shop registers, types its code once, is set up, and signs in', async
     user: { username: 'amna' },
   });
   expect((await post('/api/login', { username: 'amna', password: 'wrong' })).status).toBe(401);
-  expect((await post('/api/signup', { data: { ...shop, username: 'other' } })).body.errors).toMatchObject({
+  expect((await signUp({ ...shop, username: 'other' })).body.errors).toMatchObject({
     email: expect.stringContaining('already'),
     phone: expect.any(String),
   });
 });
 
 test('a code ends after ten minutes, and codes cannot be tried out', async () => {
-  await post('/api/signup', { data: shop });
+  await signUp(shop);
   now += 11 * 60_000;
   expect((await verify(newestCode())).status).toBe(422);
-  await post('/api/signup', { data: shop });
-  for (let attempt = 0; attempt < 9; attempt++) await verify('x');
+  await signUp(shop);
+  for (let attempt = 0; attempt < 10; attempt++) expect((await verify('x')).status).toBe(422);
   expect((await verify(newestCode())).status).toBe(429);
+  await signUp(shop);
+  expect((await verify(newestCode())).status).toBe(200);
+});
+
+test('a code that somebody else reads opens nothing, and they cannot use it up', async () => {
+  await signUp(shop);
+  const registered = key;
+  for (const shown of [null, '', 'guess']) expect((await verify(newestCode(), shown)).status).toBe(422);
+  await signUp({ ...shop, username: 'thief', email: 'thief@shop.pk', phone: '+923007654321' });
+  const [stolen = ''] = /\b\d{6}\b/.exec(told[0] ?? '') ?? [];
+  for (let attempt = 0; attempt < 11; attempt++) expect((await verify(stolen)).body.token).toBeUndefined();
+  expect((await verify(stolen, registered)).body).toMatchObject({ user_data: { username: 'amna' } });
 });
 
 test('a registration that is refused leaves the one that waits for its code alone', async () => {
-  await post('/api/signup', { data: shop });
-  expect((await post('/api/signup', { data: { ...shop, password: 'short' } })).status).toBe(422);
+  await signUp(shop);
+  expect((await signUp({ ...shop, password: 'short' })).status).toBe(422);
   expect((await verify(newestCode())).status).toBe(200);
 });
 
 test('of a registration that is sent twice at once, the newest code works', async () => {
-  const answers = await Promise.all([post('/api/signup', { data: shop }), post('/api/signup', { data: shop })]);
+  const answers = await Promise.all([signUp(shop), signUp(shop)]);
   expect(answers.map(({ status }) => status)).toEqual([200, 200]);
   expect((await verify(newestCode())).status).toBe(200);
 });
 
 const logIn = (password: string, username = 'amna') => post('/api/login', { username, password });
 async function register(details = shop): Promise<string> {
-  await post('/api/signup', { data: details });
+  await signUp(details);
   return String((await verify(newestCode())).body.token);
 }
 
@@ -159,9 +180,9 @@ test('only who is signed in may send much', async () => {
 });
 
 test('neither passwords nor codes nor tokens can be read from its store', async () => {
-  await post('/api/signup', { data: shop });
+  await signUp(shop);
   const code = newestCode();
   const token = String((await verify(code)).body.token);
-  const rows = ['accounts', 'codes', 'tokens'].flatMap((table) => cloud.store.prepare(`SELECT * FROM ${table}`).all());
+  const rows = ['accounts', 'registrations', 'tokens'].flatMap((table) => cloud.store.prepare(`SELECT * FROM ${table}`).all());
   for (const secret of [shop.password, token]) expect(JSON.stringify(rows)).not.toContain(secret);
 });

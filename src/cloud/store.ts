@@ -16,12 +16,15 @@ const SCHEMA = `
     created_at INTEGER NOT NULL,
     last_login_at INTEGER
   );
-  CREATE TABLE IF NOT EXISTS codes (
-    digest TEXT PRIMARY KEY,
-    purpose TEXT NOT NULL,
+  CREATE TABLE IF NOT EXISTS registrations (
+    key_digest TEXT PRIMARY KEY,
+    code_digest TEXT NOT NULL,
     account_id INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
+    wrong_codes INTEGER NOT NULL DEFAULT 0,
     expires_at INTEGER NOT NULL
   );
+  -- Earlier versions kept codes here that worked without a key.
+  DROP TABLE IF EXISTS codes;
   CREATE TABLE IF NOT EXISTS tokens (
     digest TEXT PRIMARY KEY,
     account_id INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,

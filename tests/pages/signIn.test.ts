@@ -53,7 +53,7 @@ beforeEach(async () => {
 async function makeAccount(): Promise<void> {
   const post = (path: string, data: object) =>
     fetch(cloud.origin + path, { method: 'POST', body: JSON.stringify({ data }) });
-  await post('/api/signup', {
+  const registered = await post('/api/signup', {
     name: 'Amna',
     company: 'Corner Shop',
     phone: '+923001234567',
@@ -61,7 +61,8 @@ async function makeAccount(): Promise<void> {
     username: 'amna',
     password: 'long enough',
   });
-  expect((await post('/api/validate-otp', { otp_code: code() })).status).toBe(200);
+  const { registration_key } = (await registered.json()) as Record<string, unknown>;
+  expect((await post('/api/validate-otp', { otp_code: code(), registration_key })).status).toBe(200);
 }
 
 async function fillRegistration(email: string): Promise<void> {

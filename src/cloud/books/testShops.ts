@@ -63,8 +63,10 @@ export async function startTestService(path = ':memory:'): Promise<TestService> 
     clock,
     async newShop(username) {
       const shop = { name: username, company: `${username}'s shop`, phone: username, email: `${username}@shop.pk` };
-      await stranger.post('/api/signup', { data: { ...shop, username, password: OWNER_PASSWORD } });
-      return new Caller(cloud, await stranger.post('/api/validate-otp', { data: { otp_code: code } }));
+      const data = { ...shop, username, password: OWNER_PASSWORD };
+      const { registration_key } = await stranger.post('/api/signup', { data });
+      const confirmation = { otp_code: code, registration_key };
+      return new Caller(cloud, await stranger.post('/api/validate-otp', { data: confirmation }));
     },
     signIn: async (username, password) => new Caller(cloud, await stranger.post('/api/login', { username, password })),
   };

@@ -50,8 +50,9 @@ beforeEach(async () => {
     username: 'amna',
     password: OLD,
   };
-  await post('/api/signup', { data });
-  const verified = await post('/api/validate-otp', { data: { otp_code: told.slice(0, 6) } });
+  const registered = await post('/api/signup', { data });
+  const { registration_key } = (await registered.json()) as Record<string, unknown>;
+  const verified = await post('/api/validate-otp', { data: { otp_code: told.slice(0, 6), registration_key } });
   ({ token } = (await verified.json()) as { token: string });
 });
 afterEach(async () => {

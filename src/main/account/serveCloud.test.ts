@@ -24,8 +24,10 @@ test('the service runs alone, once on a port, and has its accounts again after a
   const post = (path: string, body: object) =>
     fetch(`http://127.0.0.1:${port}/api/${path}`, { method: 'POST', body: JSON.stringify(body) });
   const owner = { username: 'amna', password: 'long enough' };
-  await post('signup', { data: { ...owner, name: 'Amna', company: 'Shop', phone: '+92300', email: 'amna@shop.pk' } });
-  await post('validate-otp', { data: { otp_code: await first.shows(/(\d{6}) is your code/) } });
+  const data = { ...owner, name: 'Amna', company: 'Shop', phone: '+92300', email: 'amna@shop.pk' };
+  const { registration_key } = (await (await post('signup', { data })).json()) as Record<string, unknown>;
+  const otp_code = await first.shows(/(\d{6}) is your code/);
+  await post('validate-otp', { data: { otp_code, registration_key } });
 
   const second = serve(folder, port);
   expect(await second.ended).toBe(1);

@@ -53,8 +53,9 @@ export async function startTestService(): Promise<TestService> {
     async openShop() {
       const name = `shop${++shops}`;
       const owner = { name, company: name, username: name, email: `${name}@shop.pk`, password: 'long enough' };
-      await ask('/api/signup', { ...owner, phone: `+92${3_000_000_000 + shops}` });
-      const answer = await ask('/api/validate-otp', { otp_code: code });
+      const registered = await ask('/api/signup', { ...owner, phone: `+92${3_000_000_000 + shops}` });
+      const key = isPlainObject(registered) && registered.registration_key;
+      const answer = await ask('/api/validate-otp', { otp_code: code, registration_key: key });
       if (!isPlainObject(answer)) throw new Error('The service signed nobody in.');
       return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: extensionsOf(answer)?.books_id };
     },

@@ -45,7 +45,7 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
     submit(async () => {
       if (code.length !== CODE_LENGTH) throw new Error('Enter the 6-digit code sent to your phone number.');
       setStep(0);
-      await enter(await validateOtp({ otpCode: code, userId: params.userId }));
+      await enter(await validateOtp({ otpCode: code, account: params.account }));
     }, 'Invalid or expired code.');
   const checkAgain = (session: Session) => {
     setStalled(undefined);

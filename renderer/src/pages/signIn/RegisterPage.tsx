@@ -79,9 +79,9 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
       username: usernameFor(email),
       phone: formatStoredPhone(phone.dialCode, phone.digits),
     };
-    const { session, id, message } = await signup({ ...registration, ...(googleIdToken && { googleIdToken }) });
+    const { session, message, ...account } = await signup({ ...registration, ...(googleIdToken && { googleIdToken }) });
     applyRegistration(registration);
-    if (!session) return onNavigate('verify-otp', { userId: id, email, message });
+    if (!session) return onNavigate('verify-otp', { account, email, message });
     if (!(await finishSetUp(session)))
       throw new Error(
         'Your account was created, but shop setup is still in progress. Please log in again in a minute.',

@@ -1,3 +1,4 @@
+import type { PendingAccount } from '#services/account';
 import type { GoogleData } from './googleIdentity';
 
 export type ScreenKey = 'login' | 'register' | 'verify-otp' | 'forgot-password';
@@ -6,7 +7,7 @@ export type ScreenKey = 'login' | 'register' | 'verify-otp' | 'forgot-password';
 export interface HandOver {
   googleData?: GoogleData;
   /** The account that the one-time code confirms. */
-  userId?: string | number | null | undefined;
+  account?: PendingAccount;
   email?: string;
   /** The service's sentence on where it sent the code. */
   message?: string | null | undefined;

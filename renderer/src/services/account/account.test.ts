@@ -61,8 +61,8 @@ const keptSecrets = (): number => [...computer.secrets.keys()].filter((name) => 
 /** Makes an account without signing in on this computer. */
 async function register(shop: typeof amna): Promise<void> {
   const { calls, session } = await openPage(computer);
-  await calls.signup(shop);
-  await calls.validateOtp({ otpCode: computer.code() });
+  const account = await calls.signup(shop);
+  await calls.validateOtp({ otpCode: computer.code(), account });
   session.logout();
   computer.secrets.clear();
   computer.log.length = 0;
@@ -72,9 +72,9 @@ async function register(shop: typeof amna): Promise<void> {
 describe('a new shop', () => {
   it('registers, types its code, waits for its set-up and is still in after a restart', async () => {
     const { auth, isIn, calls, stop } = await open();
-    const { id, session } = await calls.signup(amna);
-    expect([session, keptSecrets()]).toEqual([undefined, 0]);
-    const { saleId, deployCompleted } = await calls.validateOtp({ otpCode: computer.code(), userId: id });
+    const account = await calls.signup(amna);
+    expect([account.session, keptSecrets()]).toEqual([undefined, 0]);
+    const { saleId, deployCompleted } = await calls.validateOtp({ otpCode: computer.code(), account });
     auth.refreshSession();
     expect([deployCompleted, isIn()]).toEqual([false, false]);
     expect(await calls.checkDeployStatus(saleId ?? '')).toMatchObject({ completed: false });
@@ -94,9 +94,9 @@ describe('a new shop', () => {
     await expect(calls.validateOtp({ otpCode: '000000' })).rejects.toMatchObject({
       message: 'Invalid or expired code.',
     });
-    await calls.signup(amna);
+    const account = await calls.signup(amna);
     computer.moveClock(11 * 60_000);
-    await expect(calls.validateOtp({ otpCode: computer.code() })).rejects.toMatchObject({
+    await expect(calls.validateOtp({ otpCode: computer.code(), account })).rejects.toMatchObject({
       message: 'Invalid or expired code.',
     });
     await register(amna);
@@ -121,9 +121,12 @@ describe('a new shop', () => {
 
   it("refuses another user's code, and keeps nothing of it", async () => {
     const { calls, session } = await open();
-    const { id } = await calls.signup(amna);
-    await calls.signup(bilal);
-    await expect(calls.validateOtp({ otpCode: computer.code(), userId: id })).rejects.toMatchObject({
+    const account = await calls.signup(amna);
+    const other = await calls.signup(bilal);
+    await expect(calls.validateOtp({ otpCode: computer.code(), account })).rejects.toThrow('Invalid or expired code.');
+    // A service that finds the account by the code alone answers with the other one.
+    const confused = { ...other, id: 'id' in account ? account.id : undefined };
+    await expect(calls.validateOtp({ otpCode: computer.code(), account: confused })).rejects.toMatchObject({
       name: 'ApiError',
       message: expect.stringContaining('another account'),
     });
@@ -379,9 +382,9 @@ describe('another user on a device with data', () => {
       username: 'chand',
       phone: '+923000000000',
     };
-    const { id } = await calls.signup(chand);
+    const account = await calls.signup(chand);
     businessDetails.applyRegistration(chand);
-    await calls.validateOtp({ otpCode: computer.code(), userId: id });
+    await calls.validateOtp({ otpCode: computer.code(), account });
     calls.markDeployCompleted();
     auth.refreshSession();
     expect(auth.getState().previousOwner).toBe('amna');

@@ -63,10 +63,17 @@ export interface Registration extends Registrant {
   password: string;
   googleIdToken?: string;
 }
-/** Without a session the account waits for its one-time code. */
-export type SignupResult =
-  | { session: Session; id?: undefined; message?: string | null }
-  | { session?: undefined; id?: string | number | null; message?: string | null };
+/** Names a new account that waits for its one-time code. */
+export interface PendingAccount {
+  id?: string | number | null | undefined;
+  /** What the service wants to see with the code, so that nobody else can use it. */
+  registrationKey?: string | null | undefined;
+}
+export interface SignupResult extends PendingAccount {
+  /** Without one, the account waits for its code. */
+  session?: Session;
+  message?: string | null | undefined;
+}
 
 /** Registers a new shop. */
 export async function signup({
@@ -90,26 +97,27 @@ export async function signup({
     ...(googleIdToken && { google_hash: googleIdToken }),
   };
   const answer = await request(AUTH_ENDPOINTS.signup, { json: { data }, schema: genericResponseSchema });
-  const { id, message, success, token, user_data: user } = answer;
+  const { id, message, success, token, user_data: user, registration_key: registrationKey } = answer;
   if (token && user) return { session: buildAndWriteSessionFromProvisioning(answer), message };
   // Without this check the user would wait for a code that was never sent.
   if (success === false || (!id && !isAccepted(answer)))
     throw refusal(answer, 'Registration failed. Please try again.', 200);
-  return { id, message };
+  return { id, message, ...(registrationKey && { registrationKey }) };
 }
 
 /**
- * Signs a new account in with its one-time code. `userId` is the `id` that `signup` answered. If the code is another
- * account's, this fails.
+ * Signs a new account in with its one-time code. `account` is what `signup` answered. If the code is another account's,
+ * this fails.
  */
 export async function validateOtp({
   otpCode,
-  userId,
+  account: { id: userId, registrationKey } = {},
 }: {
   otpCode: string;
-  userId?: string | number | null | undefined;
+  account?: PendingAccount | undefined;
 }): Promise<Session> {
-  const options = { json: { data: { otp_code: otpCode } }, schema: genericResponseSchema, timeoutMs: OTP_TIMEOUT_MS };
+  const data = { otp_code: otpCode, ...(registrationKey && { registration_key: registrationKey }) };
+  const options = { json: { data }, schema: genericResponseSchema, timeoutMs: OTP_TIMEOUT_MS };
   const answer = await request(AUTH_ENDPOINTS.validateOtp, options);
   if (answer.success !== true || !answer.user_data) throw refusal(answer, 'Invalid or expired code.', 200);
   const isOther = userId !== undefined && userId !== null && String(answer.user_data.id) !== String(userId);

@@ -19,8 +19,8 @@ afterEach(() => computer.close());
 
 async function newShop() {
   const page = await openPage(computer);
-  await page.calls.signup(AMNA);
-  await page.calls.validateOtp({ otpCode: computer.code() });
+  const account = await page.calls.signup(AMNA);
+  await page.calls.validateOtp({ otpCode: computer.code(), account });
   return { ...page, ...(await import('./biller')) };
 }
 

@@ -15,6 +15,7 @@ export {
   markDeployCompleted,
   signup,
   validateOtp,
+  type PendingAccount,
 } from './accountCalls';
 export { API_BASE_URL, HAS_OWN_ACCOUNTS, OUTSIDE_ADDRESSES, request, type ApiEndpoint } from '../cloud/client';
 export { acceptedResponseSchema, type SessionBiller, type SessionUser } from '../cloud/answers';

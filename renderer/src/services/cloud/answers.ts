@@ -93,6 +93,7 @@ const loginResponse = z.looseObject({
 const genericResponse = z.looseObject({
   ...loginResponse.shape,
   id,
+  registration_key: text,
   user_data: userSchema.nullish(),
   customer_id: id,
   sale_id: id,
