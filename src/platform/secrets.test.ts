@@ -12,7 +12,10 @@ afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 const NONE: Keyring = {
   read: () => Promise.reject(new Error('no keyring')),
-  write: () => Promise.reject(new Error('no keyring')),
+  // The library answers no promise where there is no keyring.
+  write() {
+    throw new Error('no keyring');
+  },
 };
 const FORGETFUL: Keyring = { read: () => Promise.resolve(undefined), write: () => Promise.resolve() };
 const working = (): Keyring => {

@@ -130,7 +130,11 @@ function withLimit(keyring: Keyring): Keyring {
         fail(new Error("The system's keyring doesn't answer."));
       }, KEYRING_LIMIT_MS);
       void queue.run(async () => {
-        if (!isLate) await question().then(done, fail);
+        try {
+          if (!isLate) done(await question());
+        } catch (error) {
+          fail(error);
+        }
         clearTimeout(timer);
       });
     });
