@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { applyHydration, getItemById, getPartyById, getTxnByRef } from '#data/books';
+import { applyHydration, getItemById, getPartyById } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { SALE_INVOICE, getItemUnits } from '#forms/bill';
 import { LOW_STOCK_THRESHOLD } from '#forms/bill/prompts';
