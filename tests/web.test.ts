@@ -72,7 +72,7 @@ it('a shop registers, adds an item, sells it, and finds and prints the sale afte
       'load',
       ({ target }) => {
         const frame = target instanceof HTMLIFrameElement && target.contentWindow;
-        if (frame) frame.print = () => console.log(`printed: ${frame.document.body.innerText}`);
+        if (frame) frame.print = () => console.log(`printed: ${document.title}: ${frame.document.body.innerText}`);
       },
       true,
     ),
@@ -80,7 +80,8 @@ it('a shop registers, adds an item, sells it, and finds and prints the sale afte
   const printed = page.waitForEvent('console', (message) => message.text().startsWith('printed: '));
   await chooseForRow(page, 'INV-1', 'Print');
   await button('Export PDF').click();
-  expect((await printed).text()).toContain('Green tea');
+  // A saved PDF gets the title as its name.
+  expect((await printed).text()).toMatch(/^printed: Sale Invoice INV-1: [^]*Green tea/);
 });
 
 it('a second tab waits for the first to close, and then has its sales', async () => {

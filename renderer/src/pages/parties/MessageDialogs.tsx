@@ -102,7 +102,7 @@ export function BulkReminderDialog({ viaGmail, ...frame }: DialogState & { viaGm
   const send = async ({ channel, template = '' }: FieldValues): Promise<boolean> => {
     const { sent, warning, missed } = await remindAll({ channel: channelOf(channel), viaGmail }, recipients, template);
     const outcome = `${sent} of ${recipients.length} customers were reminded.`;
-    setPartly(warning && `${outcome} ${warning.body} Not reminded: ${missed.join(', ')}.`);
+    setPartly(warning && `${outcome} Not reminded: ${missed.join(', ')}. ${warning.body}`);
     if (warning) notify(warning);
     // The dialog closes if any reminder was sent, because trying again would send it twice.
     return sent > 0 || !warning;

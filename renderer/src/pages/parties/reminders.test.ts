@@ -81,13 +81,13 @@ it('counts the parties that it skipped or could not reach', async () => {
 it('hands all e-mails over in one request, and names who got none', async () => {
   const byEmail = { channel: 'Email', viaGmail: true } as const;
   const all = [ASIF, BILAL, { ...CHAND, email: 'chand@shop.pk' }];
-  sendAll.mockResolvedValue([null, 'Could not connect to Gmail.']);
+  sendAll.mockResolvedValue([null, '550 No such user']);
   expect(await remindAll(byEmail, all, '{party}')).toEqual({
     sent: 1,
     missed: ['Bilal', 'Chand'],
     warning: {
       title: '2 parties not reminded',
-      body: 'Skipped 1 party with no email address. Could not connect to Gmail.',
+      body: 'Skipped 1 party with no email address. 550 No such user.',
       intent: 'warning',
     },
   });

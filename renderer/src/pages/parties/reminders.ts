@@ -92,11 +92,14 @@ export async function remindAll(route: Route, parties: readonly PartyRow[], temp
   const contact = route.channel === 'Email' ? 'email address' : 'phone number';
   const body = [
     ...(skipped > 0 ? [`Skipped ${counted(skipped, 'party')} with no ${contact}.`] : []),
-    ...new Set(reasons.filter((reason) => reason !== null)),
+    ...new Set(reasons.flatMap((reason) => (reason === null ? [] : asSentence(reason)))),
   ].join(' ');
   const title = `${counted(missed.length, 'party')} not reminded`;
   return { sent: reminded.size, missed, warning: { title, body, intent: 'warning' } };
 }
+
+/** A mail server's own words have no full stop. */
+const asSentence = (reason: string): string => reason.replace(/[^.!?]$/, '$&.');
 
 /** Answers for each party why its reminder did not go out, or null. */
 async function handOver(route: Route, parties: readonly PartyRow[], template: string): Promise<(string | null)[]> {
