@@ -36,6 +36,7 @@ interface PageInfo {
 
 type HandlersByArea = { [A in Area]: AreaHandlers<A, Caller> };
 type Handler = (caller: Caller, ...args: unknown[]) => unknown;
+type CallCheck = (channel: string, args: unknown[]) => Promise<void>;
 
 /** How long a page without a connection may take to come back. */
 const LINGER_MS = 60_000;
@@ -47,9 +48,15 @@ export class BridgeServer {
   private readonly handlers = new Map<string, Handler>();
   private readonly pages = new Map<string, Page>();
   private readonly watchers = new Set<(caller: Caller) => void>();
+  private check: CallCheck | undefined;
 
   /** `explain` turns a failure into the sentence that the page shows. */
   constructor(private readonly explain: (error: unknown, channel: string) => string) {}
+
+  /** Runs the check before each call. It refuses one by failing. */
+  checkCalls(check: CallCheck): void {
+    this.check = check;
+  }
 
   /** Each area is registered once, with a function for every channel that pages call. */
   register<A extends Area>(area: A, handlers: HandlersByArea[A]): void {
@@ -110,7 +117,9 @@ export class BridgeServer {
     try {
       const handler = this.handlers.get(channel);
       if (!handler) throw new Error(`This part of the program isn't there yet (${areaOf(channel)}).`);
-      const result = await handler(page, ...unpackArgs(args));
+      const unpacked = unpackArgs(args);
+      if (this.check) await this.check(channel, unpacked);
+      const result = await handler(page, ...unpacked);
       page.send({ answer: number, result });
     } catch (error) {
       page.send({ answer: number, error: this.explain(error, channel) });

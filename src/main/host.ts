@@ -43,6 +43,7 @@ import { openReminders } from './reminders/reminders';
 import { openSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
 import { readStaffPassword } from './staff/passwords';
+import { openSignedIn } from './staff/signedIn';
 import { openStaff } from './staff/staff';
 import { openSync } from './sync/sync';
 import { openUpdates } from './updates/updates';
@@ -84,6 +85,7 @@ export async function startHost(
   const settings = openSettings(dataFolder, log);
   onQuit(settings.flush);
   const secrets = openSecrets({ folder: dataFolder, service: APP_ID });
+  const signedIn = openSignedIn(secrets, log);
   const showNotification = (notification: Notification): Promise<boolean> =>
     notify(notification, APP_NAME).catch((error: unknown) => {
       log.warn({ err: error }, 'The notification could not be shown');
@@ -102,6 +104,7 @@ export async function startHost(
     dataFolder,
     bridge,
     services: { cloud: apiBaseUrl, fiscal: 'http://localhost:8524', salesTax: 'http://localhost:8282' },
+    onSignIn: signedIn.takeAnswer,
     clock: systemClock,
     log,
     colours: () => settings.getSettings().appearance.themeMode,
@@ -126,6 +129,7 @@ export async function startHost(
   onQuit(() => desktop?.close());
 
   const erp = new ErpService(getDb, bridge, log);
+  erp.onReset(async () => signedIn.noteHandOver('emptied'));
   const reminders = openReminders({
     dataFolder,
     clock: systemClock,
@@ -226,6 +230,7 @@ export async function startHost(
     drafts,
     sync,
     staff,
+    signedIn,
     usage,
     updates,
     googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),

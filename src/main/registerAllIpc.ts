@@ -28,6 +28,8 @@ import { registerSettingsIpc, type Settings } from './settings/settings';
 import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
+import { openCallCheck } from './staff/callNeeds';
+import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import { registerSyncIpc, type Sync } from './sync/sync';
 import { registerAutoUpdateIpc, type Updates } from './updates/updates';
@@ -54,6 +56,7 @@ interface Services {
   drafts: Awaited<ReturnType<typeof openDrafts>>;
   sync: Sync;
   staff: Staff;
+  signedIn: SignedIn;
   googleAuth: ReturnType<typeof openGoogleAuth>;
   email: ReturnType<typeof openEmail>;
   usage: UsageEvents;
@@ -66,7 +69,9 @@ export function registerAllIpc(
   bridge: BridgeServer,
   services: Services,
 ): { shopWindows: ShopWindows; reinstallMenu(): Promise<void> } {
-  const { dataFolder, log, settings } = services;
+  const { dataFolder, log, settings, signedIn } = services;
+  const listStaff = services.sync.getLocalSharedUsersForRenderer;
+  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff }));
   registerPermissionsIpc(bridge);
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
   registerFilesIpc(bridge, {
@@ -90,7 +95,7 @@ export function registerAllIpc(
     getSettings: settings.getSettings,
   });
   registerSettingsIpc(bridge, settings);
-  registerSecretsIpc(bridge, services.secrets);
+  registerSecretsIpc(bridge, services.secrets, signedIn);
   registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
   registerAccountIpc(bridge, {
     dataFolder,
@@ -98,6 +103,7 @@ export function registerAllIpc(
     isSaleOpen: services.updates.hasActiveSaleAnywhere,
     reminders: services.reminders,
     email: services.email,
+    signedIn,
   });
   registerErpIpc(bridge, services.erp);
   registerBackupIpc(bridge, {
@@ -114,10 +120,10 @@ export function registerAllIpc(
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email);
-  registerSyncIpc(bridge, services.sync);
+  registerSyncIpc(bridge, services.sync, signedIn.signOut);
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
-  registerSharedUsersIpc(bridge, services.staff, services.secrets, services.sync.getLocalSharedUsersForRenderer);
-  registerCustomRolesIpc(bridge, services.staff, services.secrets);
+  registerSharedUsersIpc(bridge, services.staff, listStaff);
+  registerCustomRolesIpc(bridge, services.staff);
   return { shopWindows, reinstallMenu };
 }

@@ -3,6 +3,7 @@ import type { Database } from 'better-sqlite3';
 import type { BridgeServer } from '#bridge/server';
 import { imagesDir } from '../files/storedImages';
 import type { Reminders } from '../reminders/reminders';
+import type { SignedIn } from '../staff/signedIn';
 import { keepShop } from './keepCopy';
 
 interface AccountOptions {
@@ -12,6 +13,7 @@ interface AccountOptions {
   isSaleOpen: () => boolean;
   reminders: Reminders;
   email: { clearGmailAccount(): Promise<unknown> };
+  signedIn: Pick<SignedIn, 'noteHandOver'>;
 }
 
 /**
@@ -20,13 +22,15 @@ interface AccountOptions {
  */
 export function registerAccountIpc(
   bridge: BridgeServer,
-  { dataFolder, getDb, isSaleOpen, reminders, email }: AccountOptions,
+  { dataFolder, getDb, isSaleOpen, reminders, email, signedIn }: AccountOptions,
 ): void {
   bridge.register('account', {
     keepCopy: async (_caller, owner) => {
       if (isSaleOpen())
         throw new Error('A sale is still open in another window. Save or cancel it there, then try again.');
-      return { path: await keepShop(getDb(), dataFolder, owner) };
+      const path = await keepShop(getDb(), dataFolder, owner);
+      signedIn.noteHandOver('copied');
+      return { path };
     },
     forgetShop: async () => {
       await email.clearGmailAccount();

@@ -14,7 +14,6 @@ import {
   upsertLocalCustomRole,
   upsertLocalSharedUser,
 } from './staffRows';
-import { ownerOnly } from './ownerOnly';
 import { keepStaffPassword, keptStaffPasswords } from './passwords';
 
 interface StaffOptions {
@@ -89,19 +88,18 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
 export function registerSharedUsersIpc(
   bridge: BridgeServer,
   staff: Staff,
-  secrets: Secrets,
   list: () => Promise<SharedUserRosterEntry[]>,
 ): void {
   bridge.register('sharedUsers', {
     list,
-    upsert: ownerOnly(secrets, staff.saveUser),
-    remove: ownerOnly(secrets, staff.removeUser),
+    upsert: (_caller, user) => staff.saveUser(user),
+    remove: (_caller, localId) => staff.removeUser(localId),
   });
 }
 
-export function registerCustomRolesIpc(bridge: BridgeServer, staff: Staff, secrets: Secrets): void {
+export function registerCustomRolesIpc(bridge: BridgeServer, staff: Staff): void {
   bridge.register('customRoles', {
-    upsert: ownerOnly(secrets, staff.saveRole),
-    remove: ownerOnly(secrets, staff.removeRole),
+    upsert: (_caller, role) => staff.saveRole(role),
+    remove: (_caller, localId) => staff.removeRole(localId),
   });
 }

@@ -103,14 +103,17 @@ export function credentialsOf(
   return { token, apiKey: apiKey || cloudApiKey, baseUrl: (wantsOther && cloudApiBaseUrl) || apiBaseUrl };
 }
 
-export function registerSyncIpc(bridge: BridgeServer, sync: Sync): void {
+export function registerSyncIpc(bridge: BridgeServer, sync: Sync, signOut: () => Promise<void>): void {
   const { engine } = sync;
   engine.onSyncStatusChanged((status) => bridge.push('sync:changed', status));
   engine.onPullCompleted(async () => bridge.push('sharedUsers:changed', await sync.getLocalSharedUsersForRenderer()));
   bridge.register('sync', {
     start: (_caller, session) => engine.start(session),
     status: () => engine.getSyncStatus(),
-    clearSession: () => engine.clearSession(),
+    clearSession() {
+      engine.clearSession();
+      return signOut();
+    },
     wipeIfSynced: () => sync.wipeIfSynced(),
   });
 }

@@ -25,3 +25,22 @@ test.each(['127.0.0.1', '::1'].filter((address) => ownAddresses.includes(address
     expect(await answer.text()).toBe(`localhost:${service}`);
   },
 );
+
+test('shows the host who signed in before the page gets the answer', async () => {
+  const answer = '{"success":true,"user":{"first_name":"آمنہ"}}';
+  const cloud = await serve('127.0.0.1', (_request, response) => response.end(answer));
+  const seen: string[] = [];
+  const onSignIn = async (text: string): Promise<void> => {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    seen.push(text);
+  };
+  const addresses = { cloud: `http://127.0.0.1:${cloud}`, fiscal: '', salesTax: '' };
+  const host = await serve(
+    '127.0.0.1',
+    (request, response) => void passThrough(addresses, request, response, onSignIn),
+  );
+  const post = async (path: string) =>
+    (await fetch(`http://127.0.0.1:${host}${SERVICES.cloud}${path}`, { method: 'POST' })).text();
+  expect([await post('/api/tickets'), seen]).toEqual([answer, []]);
+  expect([await post('/api/login'), seen]).toEqual([answer, [answer]]);
+});

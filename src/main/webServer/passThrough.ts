@@ -1,6 +1,7 @@
 import { request as httpRequest, type IncomingMessage, type ServerResponse } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import type { LookupFunction } from 'node:net';
+import { buffer } from 'node:stream/consumers';
 import { SERVICES, UNREACHED_HEADER, type ServiceName } from '#bridge/services';
 
 /** Where each service really is; empty for one that isn't there. */
@@ -10,11 +11,19 @@ export type ServiceAddresses = Record<ServiceName, string>;
 const SENT_ON = ['accept', 'accept-language', 'authorization', 'content-type', 'content-length', 'x-api-key'];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
+/** The calls of the cloud service that sign somebody in. */
+const SIGN_INS = ['/api/login', '/api/google-login', '/api/signup', '/api/validate-otp'];
+
 /**
  * A reverse proxy: forwards a page's call to its service and streams the answer back. Answers false when the path names
- * no service.
+ * no service. `onSignIn` gets the answer to a sign-in before the page does.
  */
-export function passThrough(addresses: ServiceAddresses, request: IncomingMessage, response: ServerResponse): boolean {
+export function passThrough(
+  addresses: ServiceAddresses,
+  request: IncomingMessage,
+  response: ServerResponse,
+  onSignIn?: (answer: string) => Promise<void>,
+): boolean {
   const path = request.url ?? '/';
   const name = serviceAt(path);
   if (!name) return false;
@@ -42,8 +51,18 @@ export function passThrough(addresses: ServiceAddresses, request: IncomingMessag
     headers: pick(request, SENT_ON),
     ...(isHere(target) && { lookup: lookUpHere }),
   };
+  const isSignIn = name === 'cloud' && SIGN_INS.some((path) => target.href.split('?')[0] === base + path);
   const call = send(target, how, (answer) => {
-    response.writeHead(answer.statusCode ?? 502, pick(answer, HANDED_BACK));
+    const { statusCode = 502 } = answer;
+    if (onSignIn && isSignIn && statusCode < 300) {
+      const handBack = async (): Promise<void> => {
+        const body = await buffer(answer);
+        await onSignIn(body.toString());
+        response.writeHead(statusCode, pick(answer, HANDED_BACK)).end(body);
+      };
+      return void handBack().catch(fail);
+    }
+    response.writeHead(statusCode, pick(answer, HANDED_BACK));
     answer.on('error', fail);
     answer.on('aborted', fail);
     answer.pipe(response);

@@ -26,6 +26,8 @@ interface WebServerOptions {
   dataFolder: string;
   bridge: BridgeServer;
   services: ServiceAddresses;
+  /** Gets the cloud service's answer to each sign-in before the page does. */
+  onSignIn?: (answer: string) => Promise<void>;
   /** Serves the screens' own files. */
   pages: Listener;
   /** Lets a development server listen on the same port. */
@@ -71,6 +73,7 @@ export async function startWebServer({
   dataFolder,
   bridge,
   services,
+  onSignIn,
   pages,
   onServer,
   framed = [],
@@ -116,7 +119,8 @@ export async function startWebServer({
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!isKey(headers[PAGE_KEY.header])) return void response.writeHead(403).end();
-    if (!passThrough(services, request, response)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
+    if (!passThrough(services, request, response, onSignIn))
+      response.writeHead(204, { 'cache-control': 'no-store' }).end();
   });
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });

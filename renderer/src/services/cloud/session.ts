@@ -2,7 +2,7 @@ import { Listeners } from '#basics/listeners';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
-import { SESSION_SECRET as SESSION } from '#shared/permissions/signedIn';
+import { DEVICE_OWNER_SECRET as OWNER, SESSION_SECRET as SESSION } from '#shared/permissions/signedIn';
 import { isPlainObject } from '#shared/settings/merge';
 import { whenNoSaleIsOpen } from '../updates/activeSale';
 import type { SessionBiller, SessionUser } from './answers';
@@ -33,11 +33,6 @@ export interface PendingBusinessProfile {
 }
 
 const PROFILE = 'account.pendingProfile';
-/**
- * Kept in the protected storage too, because any browser on this computer may open the shop and must know whose data it
- * holds.
- */
-const OWNER = 'account.dataOwner';
 const SESSION_ENDED = 'Your sign-in has ended. Please sign in again.';
 const LEFT_ELSEWHERE = 'You signed out in another window.';
 

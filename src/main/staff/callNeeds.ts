@@ -1,0 +1,159 @@
+import { areaOf, verbOf, type Area, type AreaHandlers } from '#bridge/channels';
+import { needsOfWrite } from '#shared/erp/writeNeeds';
+import { isMet, type Need } from '#shared/permissions/needs';
+import { FALLBACK_ROLE_ID } from '#shared/permissions/roles';
+import type { HostSettings, RosterUser } from '#shared/settings/settings';
+import { needsOfPatch } from '#shared/settings/settingsNeeds';
+import type { SharedUserRosterEntry } from '#shared/sync/status';
+import type { HandOver, SignedIn } from './signedIn';
+
+type ArgsOf<Handler> = Handler extends (caller: never, ...args: infer Args) => unknown ? Args : never;
+type Handlers<A extends Area> = AreaHandlers<A, never>;
+type Needs = readonly Need[] | Promise<readonly Need[]>;
+type NeedsOfCalls = {
+  [A in Area]: 'nothing' | { [Verb in keyof Handlers<A>]: Need | ((...args: ArgsOf<Handlers<A>[Verb]>) => Needs) };
+};
+
+interface CallCheckOptions {
+  signedIn: Pick<SignedIn, 'rights'>;
+  settings: { getSettings(): HostSettings };
+  listStaff(): Promise<SharedUserRosterEntry[]>;
+}
+
+/**
+ * Answers a check that refuses what the role of whoever is signed in forbids. Only pages are checked: the sync brings
+ * what all people of the shop did.
+ */
+export function openCallCheck(options: CallCheckOptions): (channel: string, args: unknown[]) => Promise<void> {
+  const areas = new Map<string, NeedsOfCalls[Area]>(Object.entries(needsOfCalls(options)));
+  return async (channel, args) => {
+    const area = areas.get(areaOf(channel)) ?? 'nothing';
+    if (area === 'nothing') return;
+    const needs = new Map<string, AnyNeed>(Object.entries(area)).get(verbOf(channel)) ?? 'owner';
+    if (needs === 'nothing') return;
+    const rights = await options.signedIn.rights();
+    if (rights.kind === 'owner' || (rights.kind === 'newcomer' && mayHandOver(channel, rights.handOver))) return;
+    // Pages of this program send the declared types. Anything else may fail here instead of in its handler.
+    const all = typeof needs === 'function' ? await (needs as (...sent: unknown[]) => Needs)(...args) : [needs];
+    const grid = rights.kind === 'limited' ? rights.grid : {};
+    if (all.every((need) => isMet(need, grid))) return;
+    throw new Error(all.includes('owner') && rights.kind === 'limited' ? ONLY_OWNER : rights.why);
+  };
+}
+
+type AnyNeed = Need | ((...args: never[]) => Needs);
+
+const ONLY_OWNER = "Only the shop's owner can do that. Ask the owner to sign in.";
+
+/** What makes room for another shop, each with the step that must be done before it. Nothing is lost on the way. */
+const HAND_OVER: Partial<Record<string, readonly HandOver[]>> = {
+  'account:keepCopy': ['none', 'copied', 'emptied'],
+  'erp:reset': ['copied', 'emptied'],
+  'account:forgetShop': ['emptied'],
+  'settings:reset': ['emptied'],
+  'secrets:set': ['emptied'],
+};
+const mayHandOver = (channel: string, done: HandOver): boolean => HAND_OVER[channel]?.includes(done) === true;
+
+const SET_UP: Need = ['settings.edit'];
+const BACK_UP: Need = ['sync.view'];
+
+/**
+ * What a role must allow for each call of a page: what the screens that make it ask for. An area that gives no power
+ * over the shop needs nothing.
+ */
+const needsOfCalls = ({ settings, listStaff }: Omit<CallCheckOptions, 'signedIn'>): NeedsOfCalls => ({
+  permissions: 'nothing',
+  files: 'nothing',
+  bluetooth: 'nothing',
+  notifications: 'nothing',
+  share: 'nothing',
+  reminders: 'nothing',
+  window: 'nothing',
+  googleAuth: 'nothing',
+  sync: 'nothing',
+  analytics: 'nothing',
+  autoUpdate: 'nothing',
+  device: 'nothing',
+  menu: 'nothing',
+  fileDialog: 'nothing',
+  sitePreviews: 'nothing',
+  erp: {
+    hydrate: 'nothing',
+    historyKeys: 'nothing',
+    historySlice: 'nothing',
+    largestSaleNumber: 'nothing',
+    itemNames: 'nothing',
+    isStored: 'nothing',
+    write: (op) => needsOfWrite(op),
+    reset: 'owner',
+  },
+  settings: {
+    get: 'nothing',
+    async set(patch) {
+      const current = settings.getSettings();
+      const users = patch.sync?.users;
+      const isNoChange = users !== undefined && haveKnownRoles(users, current.sync?.users ?? [], await listStaff());
+      return needsOfPatch(
+        current,
+        isNoChange ? { ...patch, sync: { ...patch.sync, users: current.sync?.users } } : patch,
+      );
+    },
+    reset: SET_UP,
+  },
+  secrets: {
+    load: 'nothing',
+    set: (name) => [name.startsWith('taxIntegration.') ? SET_UP : 'nothing'],
+  },
+  sharedUsers: { list: 'nothing', upsert: 'owner', remove: 'owner' },
+  customRoles: { upsert: 'owner', remove: 'owner' },
+  account: { keepCopy: 'owner', forgetShop: 'owner' },
+  backup: {
+    create: BACK_UP,
+    list: BACK_UP,
+    delete: BACK_UP,
+    receive: BACK_UP,
+    restore: BACK_UP,
+    startAfresh: BACK_UP,
+    takeNotice: 'nothing',
+    getSettings: BACK_UP,
+    setSettings: BACK_UP,
+    pickFolder: BACK_UP,
+    pickFile: BACK_UP,
+    revealFolder: BACK_UP,
+    relaunch: BACK_UP,
+  },
+  printing: {
+    listPrinters: 'nothing',
+    addPrinter: SET_UP,
+    removePrinter: SET_UP,
+    sendReceiptsTo: SET_UP,
+    getDefaultPrinter: 'nothing',
+    testConnection: 'nothing',
+    printReceipt: 'nothing',
+    printRawToOsPrinter: 'nothing',
+    listSystemPrinters: 'nothing',
+    printDocument: 'nothing',
+    printToPdfBuffer: 'nothing',
+    printReportHtml: 'nothing',
+    printTestPage: 'nothing',
+  },
+  shortcuts: {
+    getBindings: 'nothing',
+    updateBinding: SET_UP,
+    resetBindings: SET_UP,
+    addBinding: SET_UP,
+    removeBinding: SET_UP,
+  },
+  email: { getGmailAccount: 'nothing', saveGmailAccount: SET_UP, clearGmailAccount: SET_UP, send: 'nothing' },
+});
+
+/** Every window stores the staff as the last sync brought them, whoever is signed in. */
+function haveKnownRoles(
+  users: readonly RosterUser[],
+  stored: readonly RosterUser[],
+  staff: readonly SharedUserRosterEntry[],
+): boolean {
+  const known = new Set([...stored, ...staff].map(({ id, role }) => `${id} ${role}`));
+  return users.every(({ id, role }) => known.has(`${id} ${role}`) || role === FALLBACK_ROLE_ID);
+}

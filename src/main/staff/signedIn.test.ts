@@ -1,0 +1,134 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
+import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
+import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { openCallCheck } from './callNeeds';
+import { openSignedIn, type SignedIn } from './signedIn';
+
+const OWNER = { id: 1, username: 'amna' };
+const SALESMAN = {
+  ...{ id: 7, username: 'bilal', tavo_owner_id: 1, tavo_role: 'Salesman / Biller' },
+  tavo_permissions: resolveRole('salesman').permissions,
+};
+const STRANGER = { id: 2, username: 'bilals.own' };
+
+let values: Map<string, string>;
+let signedIn: SignedIn;
+let call: (channel: string, ...args: unknown[]) => Promise<string>;
+
+const settings = {
+  ...HOST_DEFAULTS,
+  sync: { users: [{ id: 'u_7', name: 'Bilal', phone: '', role: 'salesman', isOwner: false }], roles: [] },
+};
+
+function start(): void {
+  const secrets = {
+    get: async (name: string) => values.get(name),
+    set: async (name: string, value: string) => void values.set(name, value),
+    delete: async (name: string) => void values.delete(name),
+    all: async () => new Map(values),
+  };
+  signedIn = openSignedIn(secrets, { warn: vi.fn() });
+  const listStaff = async () => [{ id: 'u_7', name: 'Bilal', phone: '', role: 'cashier', username: 'bilal' }];
+  const check = openCallCheck({ signedIn, settings: { getSettings: () => settings }, listStaff });
+  call = (channel, ...args) =>
+    check(channel, args).then(
+      () => 'done',
+      (error: Error) => error.message,
+    );
+}
+
+/** The service accepts the user, whose page then stores the session. */
+async function signIn(user: object): Promise<void> {
+  await signedIn.takeAnswer(JSON.stringify({ success: true, token: 't', user }));
+  values.set(SESSION_SECRET, JSON.stringify({ user, token: 't' }));
+}
+
+const post = (source?: object) => ({ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices' }, source });
+const sell = () => call('erp:write', post());
+const addUser = () => call('sharedUsers:upsert', {});
+
+beforeEach(async () => {
+  values = new Map();
+  start();
+  await signIn(OWNER);
+  await signedIn.takeDevice();
+});
+
+it('goes by what the service said, whatever the page stores as its session', async () => {
+  expect([await addUser(), await call('erp:reset')]).toEqual(['done', 'done']);
+  await signIn(SALESMAN);
+  values.set(SESSION_SECRET, JSON.stringify({ user: OWNER, token: 't' }));
+  for (const state of ['now', 'after a start without a network']) {
+    expect([state, await sell()]).toEqual([state, 'done']);
+    expect([state, await addUser()]).toEqual([state, expect.stringContaining("Only the shop's owner")]);
+    for (const forbidden of ['erp:reset', 'backup:restore', 'backup:list', 'settings:reset', 'account:keepCopy'])
+      expect([state, forbidden, await call(forbidden)]).toEqual([state, forbidden, expect.stringMatching(/owner/)]);
+    expect(await call('erp:write', post({ table: 'sales', pk: 1 }))).toMatch(/^Your role doesn't allow that/);
+    start();
+  }
+});
+
+it('takes no sign-in from an answer that refuses one', async () => {
+  await signIn(SALESMAN);
+  await signedIn.takeAnswer(JSON.stringify({ success: false, message: 'Wrong password', user: OWNER }));
+  await signedIn.takeAnswer('{"user":');
+  expect(await addUser()).not.toBe('done');
+});
+
+it('leaves a bill that is still open to be stored after a sign-out, and nothing else of what the owner may do', async () => {
+  await signedIn.signOut();
+  const refused = await Promise.all([addUser(), call('erp:write', post({ table: 'sales', pk: 1 })), call('erp:reset')]);
+  expect(refused).not.toContain('done');
+  expect(await sell()).toBe('done');
+});
+
+it('gives someone with an account of their own nothing of the shop until its data has made room', async () => {
+  await signedIn.signOut();
+  await signIn(STRANGER);
+  const handOver = ['account:keepCopy', 'erp:reset', 'account:forgetShop', 'settings:reset'];
+  const possible = async () => {
+    const answers = await Promise.all(handOver.map((channel) => call(channel)));
+    return answers.filter((answer) => answer === 'done').length;
+  };
+  expect([await sell(), await possible()]).toEqual([expect.stringContaining("another shop's data"), 1]);
+  await expect(signedIn.takeDevice()).rejects.toThrow("another shop's data");
+  signedIn.noteHandOver('copied');
+  expect(await possible()).toBe(2);
+  await expect(signedIn.takeDevice()).rejects.toThrow("another shop's data");
+  signedIn.noteHandOver('emptied');
+  expect(await possible()).toBe(4);
+  await signedIn.takeDevice();
+  expect([await sell(), await addUser()]).toEqual(['done', 'done']);
+});
+
+it('keeps those signed in who were before the host kept a record of its own', async () => {
+  values = new Map([
+    [SESSION_SECRET, JSON.stringify({ user: SALESMAN, token: 't' })],
+    [DEVICE_OWNER_SECRET, '{"username":"amna","account":"1"}'],
+  ]);
+  start();
+  expect([await sell(), await addUser()]).toEqual(['done', expect.stringContaining('owner')]);
+});
+
+it('lets a shop without an account write, but not add users who would get one later', async () => {
+  values = new Map();
+  start();
+  expect([await sell(), await addUser()]).toEqual(['done', expect.stringContaining('owner')]);
+});
+
+it("stores the staff's roles for anybody as the sync brought them, and otherwise as the owner wants", async () => {
+  await signIn(SALESMAN);
+  const withRole = (role: string) => ({ sync: { users: settings.sync.users.map((user) => ({ ...user, role })) } });
+  expect(await call('settings:set', withRole('cashier'))).toBe('done');
+  expect(await call('settings:set', withRole('admin'))).toContain('owner');
+  const roles = BUILT_IN_ROLES.map((role) => ({ ...role, builtIn: false }));
+  expect(await call('settings:set', { sync: { roles } })).toContain('owner');
+  expect(await call('settings:set', { toggles: { txn_negative_stock: true } })).toContain('owner');
+  const everyday = {
+    tour: { seen: { home: true } },
+    vals: { companyName: 'Corner Shop' },
+    taxRates: settings.taxRates,
+  };
+  expect(await call('settings:set', everyday)).toBe('done');
+});

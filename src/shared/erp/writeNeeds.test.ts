@@ -1,0 +1,104 @@
+import { expect, it } from 'vitest';
+import { isMet } from '../permissions/needs';
+import { makeGrid, type PermissionGrid } from '../permissions/permissions';
+import { BUILT_IN_ROLES } from '../permissions/roles';
+import type { DocKey, LedgerSource } from '../records/documents';
+import { DOC_KINDS } from '../rules/documentKinds';
+import { needsOfWrite } from './writeNeeds';
+import type { ErpWriteKind, ErpWriteOp } from './writeOp';
+
+type Documents = 'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc';
+
+const ADDS_ITEMS = ['createItem', 'createCategory', 'createUnit', 'createUnitConversion', 'createBrand'] as const;
+const EDITS_ITEMS = [
+  ...(['updateItem', 'adjustStock', 'setItemCategory', 'setItemPrice', 'setItemBrand'] as const),
+  ...(['updateCategory', 'updateUnit', 'updateBrand'] as const),
+];
+const DELETES_ITEMS = ['deleteItem', 'deleteCategory', 'deleteUnitConversion', 'deleteBrand'] as const;
+const ADDS_EXPENSES = ['createExpense', 'createExpenseCategory'] as const;
+const EDITS_EXPENSES = ['updateExpense', 'updateExpenseCategory'] as const;
+const DELETES_EXPENSES = ['deleteExpense', 'clearExpenseCategory', 'deleteExpenseCategory'] as const;
+const ADDS_MONEY = [
+  ...(['createBankAccount', 'postBankTxn', 'postCashTxn', 'moneyTransfer', 'createDeposit'] as const),
+  ...(['createLoanAccount', 'postLoanTxn', 'createCheque'] as const),
+];
+const EDITS_MONEY = ['updateBankAccount', 'settleCheque'] as const;
+const DELETES_MONEY = [
+  'deleteDeposit',
+  'deleteBankAccount',
+  'removeMoneyTxn',
+  'removeLoanTxn',
+  'removeCheque',
+] as const;
+
+const ITEMS = [...ADDS_ITEMS, ...EDITS_ITEMS, ...DELETES_ITEMS];
+const MANAGER = [
+  ...(['createParty', 'updateParty', 'deleteParty', 'setSaleTaxAuthorityStatus'] as const),
+  ...[...ITEMS, ...ADDS_EXPENSES, ...EDITS_EXPENSES, ...DELETES_EXPENSES, ...ADDS_MONEY, ...EDITS_MONEY],
+];
+
+/** Which writes each built-in role may send, besides documents. */
+const ALLOWED: Record<string, readonly Exclude<ErpWriteKind, Documents>[]> = {
+  admin: [...MANAGER, ...DELETES_MONEY, 'closeFiscalYear'],
+  manager: MANAGER,
+  salesman: ['createParty', 'setSaleTaxAuthorityStatus'],
+  cashier: ['createParty', 'setSaleTaxAuthorityStatus', ...ADDS_MONEY],
+  stockkeeper: [...ITEMS, ...ADDS_EXPENSES, ...EDITS_EXPENSES],
+  accountant: [...EDITS_EXPENSES, ...ADDS_MONEY, ...EDITS_MONEY],
+};
+const OTHER_KINDS = ALLOWED.admin ?? [];
+
+const may = (grid: PermissionGrid, op: ErpWriteOp): boolean => needsOfWrite(op).every((need) => isMet(need, grid));
+
+it.each(BUILT_IN_ROLES)('$name may write what its screens offer', ({ id, permissions }) => {
+  // Only the kind decides about these.
+  const allowed = OTHER_KINDS.filter((kind) => may(permissions, { kind } as ErpWriteOp));
+  expect(allowed).toEqual(OTHER_KINDS.filter((kind) => ALLOWED[id]?.includes(kind)));
+});
+
+const stored = (docKey: DocKey): LedgerSource => ({ table: DOC_KINDS[docKey].table, pk: 1 });
+/** Only the parts of a document that decide. */
+const post = (docKey: DocKey, more: { source?: LedgerSource; converts?: LedgerSource } = {}) =>
+  ({ kind: 'postLedgerTxn', draft: { docKey }, ...more }) as ErpWriteOp;
+
+it.each([
+  { does: 'sells', op: post('sale-invoices'), roles: 'admin manager salesman cashier' },
+  { does: 'takes a payment', op: post('payment-in'), roles: 'admin manager salesman cashier' },
+  {
+    does: 'turns an estimate into a sale',
+    op: post('sale-invoices', { converts: stored('estimate') }),
+    roles: 'admin manager salesman cashier',
+  },
+  {
+    does: 'corrects a sale',
+    op: post('sale-invoices', { source: stored('sale-invoices') }),
+    roles: 'admin manager',
+  },
+  { does: 'buys', op: post('purchase-bills'), roles: 'admin manager stockkeeper' },
+  {
+    does: 'corrects a bill',
+    op: post('purchase-bills', { source: stored('purchase-bills') }),
+    roles: 'admin manager stockkeeper accountant',
+  },
+  {
+    does: 'puts a bill in the place of a sale',
+    op: post('purchase-bills', { source: stored('sale-invoices') }),
+    roles: 'admin manager',
+  },
+  {
+    does: 'deletes a sale',
+    op: { kind: 'removeLedgerTxn', source: stored('sale-invoices') } as const,
+    roles: 'admin manager',
+  },
+])('$roles $does', ({ op, roles }) => {
+  expect(BUILT_IN_ROLES.filter(({ permissions }) => may(permissions, op)).map(({ id }) => id)).toEqual(
+    roles.split(' '),
+  );
+});
+
+it('lets a role of the utilities import whatever a file may hold', () => {
+  const utilities = makeGrid({ utilities: { view: true, edit: true } });
+  const imported = ['createCategory', 'updateUnit', 'createItem', 'updateItem', 'createParty', 'updateParty'] as const;
+  expect(imported.filter((kind) => !may(utilities, { kind } as ErpWriteOp))).toEqual([]);
+  expect([may(utilities, post('sale-invoices')), may(utilities, { kind: 'deleteItem', id: 1 })]).toEqual([true, false]);
+});

@@ -1,0 +1,92 @@
+import type { Need } from '../permissions/needs';
+import type { DocKey, LedgerSource } from '../records/documents';
+import { DOC_KINDS } from '../rules/documentKinds';
+import type { ErpWriteKind, ErpWriteOp } from './writeOp';
+
+type Action = 'add' | 'edit' | 'delete';
+
+/** What a role must allow for each kind of write: what the screens that offer it ask for. */
+const NEEDS: { readonly [Kind in ErpWriteKind]: Need | ((op: ErpWriteOp<Kind>) => readonly Need[]) } = {
+  postLedgerTxn: needsOfDocument,
+  removeLedgerTxn: ({ source }) => [toStored('delete', source)],
+  postNonLedgerDoc: needsOfDocument,
+  removeNonLedgerDoc: ({ source }) => [toStored('delete', source)],
+  // Whoever stores a sale also reports it.
+  setSaleTaxAuthorityStatus: ['sale.add', 'sale.edit', 'utilities.edit'],
+  closeFiscalYear: ['utilities.edit'],
+
+  // Utilities import and change records of many kinds, and the settings page fills a new shop with samples.
+  createParty: ['parties.add', 'utilities.edit', 'settings.edit'],
+  updateParty: ['parties.edit', 'utilities.edit'],
+  deleteParty: ['parties.delete'],
+
+  createItem: ['items.add', 'utilities.edit', 'settings.edit'],
+  updateItem: ['items.edit', 'utilities.edit'],
+  deleteItem: ['items.delete'],
+  adjustStock: ['items.edit', 'utilities.edit'],
+  setItemCategory: ['items.edit'],
+  setItemPrice: ['items.edit'],
+  setItemBrand: ['items.edit'],
+
+  createCategory: ['items.add', 'utilities.edit', 'settings.edit'],
+  updateCategory: ['items.edit', 'utilities.edit'],
+  deleteCategory: ['items.delete'],
+  createUnit: ['items.add', 'utilities.edit', 'settings.edit'],
+  updateUnit: ['items.edit', 'utilities.edit'],
+  // Giving an item a second unit also links the two units.
+  createUnitConversion: ['items.add', 'items.edit', 'utilities.edit', 'settings.edit'],
+  deleteUnitConversion: ['items.delete'],
+  createBrand: ['items.add', 'utilities.edit', 'settings.edit'],
+  updateBrand: ['items.edit', 'utilities.edit'],
+  deleteBrand: ['items.delete'],
+
+  createExpense: ['purchase.add', 'settings.edit'],
+  updateExpense: ['purchase.edit'],
+  deleteExpense: ['purchase.delete'],
+  createExpenseCategory: ['purchase.add', 'settings.edit'],
+  updateExpenseCategory: ['purchase.edit'],
+  clearExpenseCategory: ['purchase.delete'],
+  deleteExpenseCategory: ['purchase.delete'],
+  createDeposit: ['cashbank.add'],
+  deleteDeposit: ['cashbank.delete'],
+
+  createBankAccount: ['cashbank.add', 'settings.edit'],
+  updateBankAccount: ['cashbank.edit'],
+  deleteBankAccount: ['cashbank.delete'],
+  postBankTxn: ['cashbank.add', 'settings.edit'],
+  postCashTxn: ['cashbank.add', 'settings.edit'],
+  removeMoneyTxn: ['cashbank.delete'],
+  moneyTransfer: ['cashbank.add'],
+
+  createLoanAccount: ['cashbank.add', 'settings.edit'],
+  postLoanTxn: ['cashbank.add', 'settings.edit'],
+  removeLoanTxn: ['cashbank.delete'],
+  createCheque: ['cashbank.add', 'settings.edit'],
+  settleCheque: ['cashbank.edit'],
+  removeCheque: ['cashbank.delete'],
+};
+
+/** All of these must be met. A write of an unknown kind has none, as the books refuse it themselves. */
+export function needsOfWrite<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind> & { kind: Kind }): readonly Need[] {
+  if (!Object.hasOwn(NEEDS, op.kind)) return [];
+  const needs = NEEDS[op.kind];
+  return typeof needs === 'function' ? needs(op) : [needs];
+}
+
+/** An edit replaces the stored document, and a conversion closes it: that needs a right to its own module as well. */
+function needsOfDocument({ draft, source, converts }: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): Need[] {
+  const { isSale } = DOC_KINDS[draft.docKey];
+  return [
+    source ? toDocuments('edit', isSale) : [...toDocuments('add', isSale), 'utilities.edit', 'settings.edit'],
+    ...(source ? [toStored('edit', source)] : []),
+    ...(converts ? [toStored('add', converts)] : []),
+  ];
+}
+
+const toDocuments = (action: Action, isSale: boolean) => [`${isSale ? 'sale' : 'purchase'}.${action}`] as const;
+
+/** Some tables hold documents of both sides, and then the right to either will do. */
+function toStored(action: Action, { table }: LedgerSource): Need {
+  const kinds = Object.values<(typeof DOC_KINDS)[DocKey]>(DOC_KINDS).filter((kind) => kind.table === table);
+  return kinds.flatMap(({ isSale }) => toDocuments(action, isSale));
+}

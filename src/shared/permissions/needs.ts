@@ -1,0 +1,20 @@
+import { can, type PermissionAction, type PermissionGrid, type PermissionModuleKey } from './permissions';
+
+type Right = `${PermissionModuleKey}.${PermissionAction}`;
+
+/**
+ * Who may do a thing: everybody, the shop's owner alone, or those whose role has one of these rights. Pages of several
+ * modules may offer the same thing, and then the right to any of them is enough.
+ */
+export type Need = 'nothing' | 'owner' | readonly Right[];
+
+/** A grid grants what a role may do. The owner has none, because no right is refused to them. */
+export function isMet(need: Need, rights: 'owner' | PermissionGrid): boolean {
+  if (need === 'nothing' || rights === 'owner') return true;
+  return need !== 'owner' && need.some((right) => isGranted(rights, right));
+}
+
+function isGranted(grid: PermissionGrid, right: Right): boolean {
+  const [module, action] = right.split('.') as [PermissionModuleKey, PermissionAction];
+  return can(grid, module, action);
+}

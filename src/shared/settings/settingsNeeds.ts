@@ -1,0 +1,85 @@
+import type { Need } from '../permissions/needs';
+import { isPlainObject, type SettingsPatch } from './merge';
+import type { HostSettings, SettingsVals, SyncSettings } from './settings';
+
+const SET_UP: Need = ['settings.edit'];
+const PROFILE: Need = ['grow.view', 'settings.edit'];
+const LOYALTY: Need = ['parties.edit', 'settings.edit'];
+const SYNC: Need = ['sync.view'];
+
+/** What a role must allow for a change of each group: what the screens that change it ask for. */
+const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
+  checks: SET_UP,
+  vals: SET_UP,
+  toggles: SET_UP,
+  print: SET_UP,
+  hardware: SET_UP,
+  taxRates: SET_UP,
+  taxGroups: SET_UP,
+  taxIntegration: SET_UP,
+  customFields: SET_UP,
+  txnNames: SET_UP,
+  txnEntry: SET_UP,
+  docNumberFormats: SET_UP,
+  appearance: 'nothing',
+  tour: 'nothing',
+  onboarding: 'nothing',
+  sync: SYNC,
+  drive: SYNC,
+  backup: SYNC,
+  // Only the host's own services write these.
+  syncCursors: 'owner',
+  productUpdateCheckpoint: 'owner',
+  companyUpdateCheckpoint: 'owner',
+  categoryUpdateCheckpoint: 'owner',
+  brandUpdateCheckpoint: 'owner',
+  unitUpdateCheckpoint: 'owner',
+  purchaseUpdateCheckpoint: 'owner',
+  quoteUpdateCheckpoint: 'owner',
+  accountUpdateCheckpoint: 'owner',
+  analyticsClientId: 'owner',
+};
+
+/** The keys that need something else than the rest of their group. */
+const KEYS: { vals: Partial<Record<keyof SettingsVals, Need>>; sync: Partial<Record<keyof SyncSettings, Need>> } = {
+  vals: {
+    // Every sign-in brings them along from the account.
+    companyName: 'nothing',
+    companyAddress: 'nothing',
+    companyPhone: 'nothing',
+    companyEmail: 'nothing',
+    unsentDetails: 'nothing',
+    companyLogo: PROFILE,
+    companySignature: PROFILE,
+    themeColor: PROFILE,
+    businessType: PROFILE,
+    businessCategory: PROFILE,
+    pincode: PROFILE,
+    booksBeginningDate: PROFILE,
+    googleBusinessConnected: PROFILE,
+    loyaltyPointsPerRs: LOYALTY,
+    loyaltyRedeemValue: LOYALTY,
+  },
+  // A user who is saved gets the rights that these lists hold for their role.
+  sync: { users: 'owner', roles: 'owner' },
+};
+
+/** All of these must be met. What the patch leaves as it is needs nothing. */
+export function needsOfPatch(current: HostSettings, patch: SettingsPatch<HostSettings>): readonly Need[] {
+  const before = new Map<string, unknown>(Object.entries(current));
+  return [...new Map<string, unknown>(Object.entries(patch))].flatMap(([group, value]) => {
+    const stored = before.get(group);
+    const need = ownEntry(GROUPS, group) ?? 'owner';
+    if (!isPlainObject(value)) return isSame(stored, value) ? [] : [need];
+    const keys = ownEntry(KEYS, group) ?? {};
+    return Object.keys(value)
+      .filter((key) => !isSame(isPlainObject(stored) ? stored[key] : undefined, value[key]))
+      .map((key) => ownEntry<Need>(keys, key) ?? need);
+  });
+}
+
+const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
+
+/** The names come from outside, and must not lead to what every object inherits. */
+const ownEntry = <T>(table: Readonly<Record<string, T>>, name: string): T | undefined =>
+  Object.hasOwn(table, name) ? table[name] : undefined;
