@@ -155,5 +155,9 @@ function haveKnownRoles(
   staff: readonly SharedUserRosterEntry[],
 ): boolean {
   const known = new Set([...stored, ...staff].map(({ id, role }) => `${id} ${role}`));
-  return users.every(({ id, role }) => known.has(`${id} ${role}`) || role === FALLBACK_ROLE_ID);
+  // The owner's own row is no staff's, and gives nobody any right.
+  const isOwners = ({ id, isOwner }: RosterUser): boolean => isOwner && !staff.some((user) => user.id === id);
+  return users.every(
+    (user) => known.has(`${user.id} ${user.role}`) || user.role === FALLBACK_ROLE_ID || isOwners(user),
+  );
 }

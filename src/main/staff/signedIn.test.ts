@@ -119,9 +119,13 @@ it('lets a shop without an account write, but not add users who would get one la
 
 it("stores the staff's roles for anybody as the sync brought them, and otherwise as the owner wants", async () => {
   await signIn(SALESMAN);
-  const withRole = (role: string) => ({ sync: { users: settings.sync.users.map((user) => ({ ...user, role })) } });
+  const owner = { id: 'owner', name: 'Amna', phone: '', role: 'admin', isOwner: true };
+  const withRole = (role: string, isOwner = false) => ({
+    sync: { users: [owner, ...settings.sync.users.map((user) => ({ ...user, role, isOwner }))] },
+  });
   expect(await call('settings:set', withRole('cashier'))).toBe('done');
   expect(await call('settings:set', withRole('admin'))).toContain('owner');
+  expect(await call('settings:set', withRole('admin', true))).toContain('owner');
   const roles = BUILT_IN_ROLES.map((role) => ({ ...role, builtIn: false }));
   expect(await call('settings:set', { sync: { roles } })).toContain('owner');
   expect(await call('settings:set', { toggles: { txn_negative_stock: true } })).toContain('owner');
