@@ -69,6 +69,7 @@ const needsOfCalls = ({ settings, listStaff }: Omit<CallCheckOptions, 'signedIn'
   notifications: 'nothing',
   share: 'nothing',
   reminders: 'nothing',
+  drafts: 'nothing',
   window: 'nothing',
   googleAuth: 'nothing',
   sync: 'nothing',
@@ -145,7 +146,13 @@ const needsOfCalls = ({ settings, listStaff }: Omit<CallCheckOptions, 'signedIn'
     addBinding: SET_UP,
     removeBinding: SET_UP,
   },
-  email: { getGmailAccount: 'nothing', saveGmailAccount: SET_UP, clearGmailAccount: SET_UP, send: 'nothing' },
+  email: {
+    getGmailAccount: 'nothing',
+    saveGmailAccount: SET_UP,
+    clearGmailAccount: SET_UP,
+    send: 'nothing',
+    sendAll: 'nothing',
+  },
 });
 
 /** Every window stores the staff as the last sync brought them, whoever is signed in. */

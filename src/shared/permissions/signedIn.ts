@@ -7,14 +7,14 @@ export const SESSION_SECRET = 'account.session';
 export const DEVICE_OWNER_SECRET = 'account.dataOwner';
 
 /** The fields of a signed-in user that tell which shop is theirs. */
-export interface ShopMember {
+interface ShopMember {
   id?: number | string | null | undefined;
   username?: string | null | undefined;
   tavo_owner_id?: number | string | null | undefined;
 }
 
 /** Whose data a device holds. `account` is the cloud id of the shop's owner, which every sign-in of its staff names. */
-export interface DeviceOwner {
+interface DeviceOwner {
   username: string | null;
   account: string | null;
 }
