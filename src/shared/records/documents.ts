@@ -33,8 +33,8 @@ export interface LedgerSource {
    */
   allocated?: number;
   /**
-   * Of a payment: what it said when it was read. An edit leaves it under its number, so only this tells that another
-   * window was faster.
+   * Of a document that an edit leaves in its row, such as a payment or an estimate: what it said when it was read. Only
+   * this tells that another window was faster.
    */
   said?: string;
 }

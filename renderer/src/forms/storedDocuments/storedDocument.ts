@@ -11,12 +11,13 @@ import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 export const partyNameOf = (doc: StoredDoc): string => getPartyName(doc.partyId) || doc.partyName || '';
 
 /**
- * Whether the document is still in the books as it is here. An edit stores it as a new one, so the old one is gone then
- * too; only a payment stays in its place, and says something else.
+ * Whether the document is still in the books as it is here. An edit stores a sale or purchase as a new one, so the old
+ * one is gone then too. Any other document stays in its place, and says something else.
  */
 export function isStillStored(doc: StoredDoc): boolean {
-  if (!isLedgerDoc(doc)) return getNonLedgerDocs(doc.docKey).some(({ id }) => id === doc.id);
-  const now = getTxnBySource(doc.__src);
+  const now = isLedgerDoc(doc)
+    ? getTxnBySource(doc.__src)
+    : getNonLedgerDocs(doc.docKey).find(({ id }) => id === doc.id);
   return now !== undefined && now.__src.said === doc.__src.said;
 }
 

@@ -53,6 +53,9 @@ const unchangeable = (name: string): string => `This ${name} has been deleted, s
 
 /** Saving a document that is gone would store it a second time, and count its stock and money twice. */
 export const DOCUMENT_GONE = 'This document has been changed or deleted since you opened it. Open it again to edit it.';
+/** Converting a proforma removes it, and brought back it could be sold again. */
+const PROFORMA_GONE =
+  'This proforma has been converted, changed or deleted since you opened it. Look at the list again.';
 export const OTHER_DOCUMENT = 'This is another kind of document. Open it from its own list.';
 
 const IS_PROFORMA = `lower(coalesce(sale_status, '')) = '${SALE_STATUS.proforma}'`;
@@ -62,7 +65,7 @@ export type Sort = keyof typeof SORTS;
 
 const SORTS = {
   sale: { table: 'sales', only: { where: `NOT ${IS_PROFORMA}`, otherwise: OTHER_DOCUMENT }, gone: DOCUMENT_GONE },
-  proforma: { table: 'sales', only: { where: IS_PROFORMA, otherwise: OTHER_DOCUMENT }, gone: DOCUMENT_GONE },
+  proforma: { table: 'sales', only: { where: IS_PROFORMA, otherwise: OTHER_DOCUMENT }, gone: PROFORMA_GONE },
   purchase: { table: 'purchases', gone: DOCUMENT_GONE },
   payment: { table: 'deposits', gone: DOCUMENT_GONE },
   quote: { table: 'quotes', gone: DOCUMENT_GONE },

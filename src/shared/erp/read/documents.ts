@@ -249,7 +249,8 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
   const fromSupplier = docKey === 'purchase-order';
   const total = num(quote.grand_total);
   const status = str(quote.status);
-  return {
+  const items = lines.map(mapQuoteItemLine);
+  const doc: NonLedgerDocRow = {
     id: quote.id,
     docKey,
     date: dbDateToDisplay(quote.date),
@@ -257,7 +258,7 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
     partyId: num(fromSupplier ? quote.supplier_id : quote.customer_id),
     partyName: str(fromSupplier ? quote.supplier : quote.customer),
     itemId: firstItem(lines),
-    items: lines.map(mapQuoteItemLine),
+    items,
     total,
     subtotal: num(quote.total, total),
     discount: num(quote.total_discount),
@@ -267,7 +268,17 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
     ...(status && { status }),
     __src: { table: 'quotes', pk: quote.id },
   };
+  doc.__src.said = whatQuoteSays(doc);
+  return doc;
 }
+
+/** All that an edit replaces. The status isn't part of it: an edit leaves that as it is. */
+const whatQuoteSays = ({ date, partyId, items, total, discount, tax, note }: NonLedgerDocRow): string =>
+  [
+    ...[date, partyId, total, discount, tax],
+    ...items.flatMap(({ itemId, qty, unitId, price }) => [itemId, qty, unitId, price]),
+    note,
+  ].join(' ');
 
 const firstItem = (lines: { product_id: number }[]): number | null => (lines[0] ? num(lines[0].product_id) : null);
 

@@ -38,7 +38,7 @@ export const documentWrites: WriteHandlers<
     const name = await partyDisplayName(exec, draft.partyId, source);
     const closing = converts ? await closeConverted(exec, converts, draft, createdBy) : [];
     if (source?.table === 'quotes' && draft.docKey !== 'proforma')
-      return [...closing, ...(await buildQuoteUpdate(exec, source.pk, draft, name))];
+      return [...closing, ...(await buildQuoteUpdate(exec, source, draft, name))];
     return [
       ...closing,
       ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),

@@ -1,7 +1,10 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { LedgerLine, NonLedgerDraft } from '../../records/documents';
+import type { LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
+import { DOCUMENT_GONE } from '../checks/namedRows';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
+import { QUOTES } from '../read/documents';
+import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productAsItIs } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
@@ -21,10 +24,11 @@ export function buildQuoteInsert(draft: NonLedgerDraft, partyName: string): SqlS
 /** Stores an edited one in its own row, with its id and sync mark. The newer time of change tells sync of the edit. */
 export async function buildQuoteUpdate(
   exec: ErpExecutor,
-  pk: number,
+  { pk, said }: LedgerSource,
   draft: NonLedgerDraft,
   partyName: string,
 ): Promise<SqlStatement[]> {
+  if (said !== undefined && said !== (await whatQuoteSays(exec, pk))) throw new Error(DOCUMENT_GONE);
   const stored = await exec.query<QuotedLine>(
     'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId, unit_price AS price FROM quote_items WHERE quote_id = ? ORDER BY id',
     [pk],
@@ -38,6 +42,11 @@ export async function buildQuoteUpdate(
     clearQuote(pk),
     ...lines(draft.items, pk),
   ];
+}
+
+async function whatQuoteSays(exec: ErpExecutor, pk: number): Promise<string | undefined> {
+  const { quotes } = await read(exec, QUOTES, [pk]);
+  return quotes[0]?.__src.said;
 }
 
 type QuotedLine = Pick<LedgerLine, 'itemId' | 'qty' | 'unitId' | 'price'>;

@@ -228,7 +228,7 @@ it('keeps a party that was deleted since', async () => {
   expect([editor.calls.saved, getTxnByRef('INV-1')?.partyId]).toEqual([1, CUSTOMER]);
 });
 
-it.each<DocKey>(['sale-invoices', 'purchase-bills', 'proforma', 'payment-in'])(
+it.each([...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS])(
   'refuses %s that another window has edited meanwhile, and keeps the draft',
   async (docKey) => {
     await store(docKey, (editor) => {
@@ -238,7 +238,8 @@ it.each<DocKey>(['sale-invoices', 'purchase-bills', 'proforma', 'payment-in'])(
     });
     const slow = reopen(docKey);
     const quick = reopen(docKey);
-    if (docKey === 'payment-in') quick.typeReceived('600');
+    if (quick.kind.kind === 'doc') quick.setRow(quick.keyOf(SOAP), { qty: '2' });
+    else quick.typeReceived('600');
     await quick.save(false);
     const before = figuresOfShop(docKey);
     await slow.save(false);
@@ -247,6 +248,20 @@ it.each<DocKey>(['sale-invoices', 'purchase-bills', 'proforma', 'payment-in'])(
     expect(figuresOfShop(docKey)).toEqual(before);
   },
 );
+
+it('does not bring back a proforma that was sold meanwhile', async () => {
+  await store('proforma', (editor) => {
+    editor.pick(CUSTOMER);
+    editor.enter(SOAP);
+  });
+  const editor = reopen('proforma');
+  const [proforma] = DOC_CONFIG.proforma.records;
+  const converts = proforma && '__src' in proforma ? proforma.__src : undefined;
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices'), converts });
+  await editor.save(false);
+  expect(failures.map(({ body }) => body)).toEqual([expect.stringContaining('converted, changed or deleted')]);
+  expect([editor.calls.saved, DOC_CONFIG.proforma.records]).toEqual([0, []]);
+});
 
 it('saves an invoice that was deleted meanwhile as a new one', async () => {
   for (const item of [SOAP, TEA]) {

@@ -41,8 +41,8 @@ import { storedNow } from './reopening';
 type Entered = EnteredBill<DocumentDraft>;
 
 /**
- * The stored document that a draft replaces. There is none if it was deleted, and the draft is then stored as a new
- * one.
+ * The stored document that a draft replaces. There is none if it was deleted, and the draft is then stored as a new one.
+ * A proforma may be gone because it was sold, and the books refuse it then.
  *
  * When another window has edited the document, it is stored anew, so its old source handle is gone too. Then its
  * reference is still there. Such a draft is posted with the old handle, and the books refuse it. Stored as a new
@@ -55,7 +55,7 @@ export function editedDoc({ opened }: DocumentDraft): StoredDoc | undefined {
     isLedgerDoc(doc)
       ? getTxnByRef(doc.ref) !== undefined
       : getNonLedgerDocs(doc.docKey).some(({ ref }) => ref === doc.ref);
-  return storedNow(doc) || hasSuccessor() ? doc : undefined;
+  return doc.docKey === 'proforma' || storedNow(doc) || hasSuccessor() ? doc : undefined;
 }
 
 /** Stores a draft, reports a new invoice and starts the print. If that fails, the user is told, and the answer is false. */
