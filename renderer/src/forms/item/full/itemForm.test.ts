@@ -172,15 +172,23 @@ describe('an edit sends what the user changed, though another window changed the
   });
 });
 
-it.each<[string, string[], string[], string, string]>([
-  ['', [], ['5'], '5', 'The stock changes from 0 to 5.'],
-  ['50', [], ['10'], '50', 'The stock stays at 50. 40 of it in no batch.'],
-  ['7.5', ['7.5'], ['5'], '5', 'The stock changes from 7.5 to 5.'],
-  ['7', ['7'], [], '7', 'The stock stays at 7. 7 of it in no batch.'],
-])('says what new batches do to a stock of %j', (stock, were, are, left, notice) => {
-  const rowsOf = (quantities: string[]) => quantities.map((qty) => ({ number: 'B1', qty }));
-  const form = filled({ stock, batches: rowsOf(were) });
-  expect([batchesChange(form, rowsOf(are)).stock, batchNotice(form, rowsOf(are))]).toEqual([left, notice]);
+it.each<[string, string[][], string, string]>([
+  ['', [['5']], '5', 'The stock changes from 0 to 5.'],
+  ['50', [['10']], '50', 'The stock stays at 50. 40 of it in no batch.'],
+  ['50', [['300'], ['30']], '50', 'The stock changes from 300 to 50. 20 of it in no batch.'],
+  ['', [['7.5'], ['5']], '5', 'The stock changes from 7.5 to 5.'],
+  ['', [['10'], []], '', 'The stock changes from 10 to 0.'],
+  ['', [['10'], [], ['5']], '5', 'The stock changes from 0 to 5.'],
+  ['7', [['7'], []], '7', 'The stock stays at 7. 7 of it in no batch.'],
+])('counts a new item of which %j was typed, with batches of %j', (stock, steps, left, notice) => {
+  let form = filled({ stock });
+  let said = '';
+  for (const quantities of steps) {
+    const rows = quantities.map((qty) => ({ number: 'B1', qty }));
+    said = batchNotice(form, rows);
+    form = { ...form, ...batchesChange(form, rows) };
+  }
+  expect([form.stock, said]).toEqual([left, notice]);
 });
 
 it('keeps a code with a comma whole, however often the item is edited', () => {
