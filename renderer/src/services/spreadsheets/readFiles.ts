@@ -96,7 +96,9 @@ function valueOf(cell: CellObject | undefined): CellValue {
 }
 
 function parsedSheetOf(grid: CellValue[][]): ParsedSheet {
-  const [first = [], ...rest] = grid;
+  // A title above the headings fills one cell of its line.
+  const isTable = (line: CellValue[]): boolean => line.filter((value) => value !== null).length > 1;
+  const [first = [], ...rest] = grid.slice(Math.max(0, grid.findIndex(isTable)));
   const names = distinctNames(first.map((heading, place) => String(heading ?? `Column ${utils.encode_col(place)}`)));
   const rows = rest
     .filter((line) => line.some((value) => value !== null))

@@ -5,13 +5,35 @@ import type { ImportColumn, RowValues } from './domain';
 
 /** The number that a cell begins with, with or without its currency: "Rs 1,200", "-Rs 50", "PKR 80", "12 kg". */
 export const numberIn = (text: string, fallback = 0): number =>
-  num(text.replace(/[,\s]/g, '').replace(/^([+-]?)(Rs|PKR|₨)\.?/i, '$1'), fallback);
+  num(
+    inLatinDigits(text)
+      .replace(/[,٬\s]/g, '')
+      .replace('٫', '.')
+      .replace(/^([+-]?)(Rs|PKR|₨)\.?/i, '$1'),
+    fallback,
+  );
+
+/** Urdu and Arabic digits, such as those of "۴۵۰". Their codes end in the digit's own value. */
+const inLatinDigits = (text: string): string => text.replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 0xf));
 
 /** Whether a cell holds a value. An export writes a dash where there is none. */
 const isFilled = (text: string): boolean => /[\p{Letter}\p{Number}]/u.test(text);
 
-/** What a spreadsheet program shows for a formula without a result: "#DIV/0!", "#NAME?", "#N/A" or "Err:502". */
-const FAILED_FORMULA = /^(#[A-Z_]+(\/[0A])?[!?]?|Err:\d{3})$/;
+/** What a spreadsheet program shows for a formula without a result. */
+const FAILED_FORMULA =
+  /^(#(DIV\/0!|N\/A|NAME\?|NULL!|NUM!|REF!|VALUE!|SPILL!|CALC!|FIELD!|BLOCKED!|CONNECT!|BUSY!|UNKNOWN!|GETTING_DATA)|Err:\d{3})$/;
+
+/** The code in a cell. Lists write a dash, a 0 or "N/A" where there is none. */
+export function codeIn(text: string): string {
+  const code = text.trim();
+  return isFilled(code) && !/^(0+|n\/?a|nil|none|null)$/i.test(code) ? code : '';
+}
+
+/** Whether a row sums up the ones above it, as the last line of many lists does. */
+export const isTotalLine = (name: string): boolean =>
+  /^((grand|sub)[ -]?)?totals?:?$|^(کل|ٹوٹل|میزان)$/i.test(name.trim());
+
+export const TOTAL_LINE = 'it is a total of other rows';
 
 /** Why a row can't be imported that has a failed formula in a column that feeds a field; nothing when it has none. */
 export function whyNoValue(values: RowValues, columns: readonly ImportColumn[]): string | undefined {

@@ -75,8 +75,12 @@ interface ReadHeader {
   names: readonly Words[];
 }
 
-/** Only Latin letters and digits are compared. */
-const wordsOf = (text: string): Words => text.toLowerCase().match(/[a-z0-9]+/g) ?? [];
+/** Only Latin letters and digits are compared. "Item #" is an item's number, not the item. */
+const wordsOf = (text: string): Words =>
+  text
+    .toLowerCase()
+    .replaceAll('#', ' no ')
+    .match(/[a-z0-9]+/g) ?? [];
 
 const namesIn = (header: string): Words[] =>
   [header, ...header.split(/[/|()[\]\r\n,;:،؛]| [-–—] /)].map(wordsOf).filter(({ length }) => length > 0);
@@ -90,9 +94,10 @@ function matchNames(columns: readonly ImportColumn[], headers: readonly ReadHead
       if (column.key in mapping) continue;
       const fields = fieldNames(column);
       const free = headers.filter(({ header }) => !taken.has(header));
-      const match =
-        free.find(({ header }) => header === column.label) ??
-        free.find(({ names }) => fields.some((field) => isLike(names, field)));
+      const alike = free.filter(({ names }) => fields.some((field) => isLike(names, field)));
+      // Of "Opening Stock" and "Closing Stock", only the user knows which one counts.
+      const isClear = isLike === isSame || alike.length === 1;
+      const match = free.find(({ header }) => header === column.label) ?? (isClear ? alike[0] : undefined);
       if (!match) continue;
       mapping[column.key] = match.header;
       taken.add(match.header);
@@ -106,11 +111,19 @@ const fieldNames = ({ key, label, alsoCalled = [] }: ImportColumn): Words[] =>
 
 const joined = (words: Words): string => words.join('');
 
-/** Such words beside a field's own name something else: a column "Stock Value" holds no stock. */
-const OTHER_MATTERS = new Set(
-  'value total min minimum max maximum low reorder alert level limit old discount disc tax date type category brand company supplier customer vendor'.split(
-    ' ',
-  ),
+const setOf = (words: string): ReadonlySet<string> => new Set(words.split(' '));
+
+/** Words that may stand beside a field's own name. With any other one, a heading may mean something else. */
+const HARMLESS = setOf('name no opening closing current available new qty quantity rs pkr in hand');
+
+/**
+ * Words that name something else, wherever they stand: "Stock (Value)" holds no stock, and "Sale Price / Carton" isn't
+ * the price of a piece.
+ */
+const OTHER_MATTERS = setOf(
+  'value total min minimum max maximum low reorder alert level limit old discount disc tax date type category brand ' +
+    'company supplier customer vendor sold out location shelf rack price cost rate stock code barcode wholesale ' +
+    'carton ctn box pack packet case dozen doz',
 );
 
 const namesOtherMatter = ([whole = []]: readonly Words[], field: Words): boolean =>
@@ -122,7 +135,11 @@ const isSame = (names: readonly Words[], field: Words): boolean =>
 
 /** "Opening Stock" for Stock. */
 const holds = (names: readonly Words[], field: Words): boolean =>
-  !namesOtherMatter(names, field) && field.every((word) => names[0]?.includes(word));
+  !namesOtherMatter(names, field) &&
+  names.some(
+    (name) =>
+      field.every((word) => name.includes(word)) && name.every((word) => field.includes(word) || HARMLESS.has(word)),
+  );
 
 /** "Price" for Sale Price. One or two letters are too few to tell: "S#" and "No." number the rows. */
 const isPartOf = (names: readonly Words[], field: Words): boolean =>

@@ -116,6 +116,21 @@ describe('products', () => {
     ]);
   });
 
+  it('take no dash for a code, no total for a product, and Urdu digits for numbers', async () => {
+    const rows = ['-', 'N/A', '0', '#B'].map((Barcode, place) => ({ Name: `Rice ${place}`, Stock: '۴۵۰', Barcode }));
+    const { created, errors } = await importRows('products', [
+      ...rows,
+      { Name: 'Grand Total', Stock: 1800, Barcode: '' },
+    ]);
+    expect([created, errors]).toEqual([4, ['Row 5: it is a total of other rows']]);
+    expect(ITEMS.filter(({ name }) => name.startsWith('Rice')).map(({ stock, barcode }) => [stock, barcode])).toEqual([
+      [450, expect.stringMatching(/^(?!-$)/)],
+      [450, expect.stringMatching(/^(?!N)/)],
+      [450, expect.stringMatching(/^(?!0$)/)],
+      [450, '#B'],
+    ]);
+  });
+
   it('skip a row with a failed formula, in a column of texts too', async () => {
     const before = structuredClone(ITEMS);
     const { errors } = await importRows('products', [
@@ -324,11 +339,12 @@ describe('the columns of a file', () => {
         barcode: 'بارکوڈ Barcode',
       },
     ],
-    [
-      'products',
-      ['Name', 'Wholesale Price', 'Stock Value', 'Min Stock', 'Unit Cost', 'Stockist'],
-      { name: 'Name', unit: 'Unit Cost' },
-    ],
+    ['products', ['Name', 'Wholesale Price', 'Stock Value', 'Min Stock', 'Unit Cost', 'Stockist'], { name: 'Name' }],
+    ['products', ['Stock Code', 'Item Name', 'Sale Price'], { name: 'Item Name', salePrice: 'Sale Price' }],
+    ['products', ['Name', 'Stock Sold', 'Stock Location', 'Price/Unit'], { name: 'Name', salePrice: 'Price/Unit' }],
+    ['products', ['Item', 'Opening Stock', 'Stock In', 'Stock Out', 'Closing Stock'], { name: 'Item' }],
+    ['products', ['Name', 'Carton Sale Price', 'Purchase Price On', 'Price'], { name: 'Name', salePrice: 'Price' }],
+    ['products', ['Item #', 'Description', 'Stock in hand'], { itemCode: 'Item #', stock: 'Stock in hand' }],
     [
       'sales',
       ['Customer Name', 'Quantity', 'Unit Price'],
@@ -360,6 +376,14 @@ describe('the columns of a file', () => {
     expect(match('products', [header], cells)).toEqual(
       counts ? { mapping: {}, counters: [header] } : { mapping: { itemCode: header }, counters: [] },
     );
+  });
+
+  it('stand below the title of a list', () => {
+    const csv = Buffer.from('Karachi Traders,,\n,,\nItem Name,Price,\nTea,5,').toString('base64');
+    expect(tableOf(readWorkbook(csv, 'list.csv'), true)).toEqual({
+      headers: ['Item Name', 'Price'],
+      rows: [{ 'Item Name': 'Tea', Price: '5' }],
+    });
   });
 
   it('are named by letters when the first row is data', () => {

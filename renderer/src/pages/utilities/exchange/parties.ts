@@ -1,7 +1,7 @@
 import { PARTIES, formatRs, getPartiesByName, type PartyRow } from '#data/books';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
-import { moneyIn, whyNoNumber } from './cellTexts';
+import { TOTAL_LINE, isTotalLine, moneyIn, whyNoNumber } from './cellTexts';
 import { exported, matchOf, type ImportExportDomain } from './domain';
 
 const COLUMNS: ListColumn<PartyRow>[] = [
@@ -42,6 +42,7 @@ export const PARTY_LIST: ImportExportDomain = {
   resolveRow(values) {
     const { name = '', phone, openingBalance = '', email, gstin, address } = values;
     if (!name.trim()) return { error: 'party name is required' };
+    if (isTotalLine(name)) return { error: TOTAL_LINE };
     const error = whyNoNumber(values, PARTY_LIST.dbColumns);
     if (error) return { error };
     const party = matchOf(getPartiesByName(name), COLUMNS, values);

@@ -19,7 +19,7 @@ import { changesOf } from '#shared/records/changes';
 import { counted } from '#shared/rules/counted';
 import { newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { countIn, moneyIn, numberIn, whyNoNumber } from './cellTexts';
+import { TOTAL_LINE, codeIn, countIn, isTotalLine, moneyIn, numberIn, whyNoNumber } from './cellTexts';
 import { exported, matchOf, type ImportExportDomain, type RowValues } from './domain';
 
 const COLUMNS: ListColumn<ItemRow>[] = [
@@ -64,11 +64,12 @@ export const PRODUCTS: ImportExportDomain = {
     { key: 'purchasePrice', label: 'Purchase Price', isFigure: true },
     { key: 'stock', label: 'Stock', isFigure: true },
     { key: 'barcode', label: 'Barcode' },
-    { key: 'itemCode', label: 'Item Code' },
+    { key: 'itemCode', label: 'Item Code', alsoCalled: ['Item No', 'Product No', 'Product Code'] },
   ],
   resolveRow(values) {
     const { name = '' } = values;
     if (!name.trim()) return { error: 'item name is required' };
+    if (isTotalLine(name)) return { error: TOTAL_LINE };
     const error = whyNoNumber(values, PRODUCTS.dbColumns);
     if (error) return { error };
     const item = matchOf(getItemsByName(name), COLUMNS, values);
@@ -142,10 +143,11 @@ function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
  * The codes of a row. An item is stored under one code. The row's other one, and the one that the item had before, stay
  * codes that find it, so that the labels on the shelf still scan.
  */
-function codesOf({ itemCode = '', barcode = '' }: RowValues, item: ItemRow | undefined) {
+function codesOf(values: RowValues, item: ItemRow | undefined) {
+  const [itemCode, barcode] = [codeIn(values.itemCode ?? ''), codeIn(values.barcode ?? '')];
   const { itemCode: own = '', boxBarcode, altBarcodes = [] } = item ?? {};
   const isNew = newCodesOf({ barcode }, item).length > 0;
-  const code = itemCode.trim() || (isNew ? barcode.trim() : own);
+  const code = itemCode || (isNew ? barcode : own);
   const codes = { itemCode: code, barcode: code };
   const others = newCodesOf({ altBarcodes: [barcode, own] }, { ...codes, boxBarcode, altBarcodes });
   return others.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...others] } : codes;
