@@ -2,7 +2,7 @@
 export default ({ production }) => ({
   entry: [
     'scripts/*.mjs!',
-    'scripts/takePictures.ts',
+    'tests/takePictures.ts',
     'src/main/index.ts!',
     'src/main/backup/worker.ts!',
     'src/main/account/{resetPassword,serveCloud}.ts!',

@@ -22,26 +22,36 @@ export const runTool = (name, args = [], options) =>
 /** A program that ends with this code asks to be started again. */
 const START_AGAIN_CODE = 75;
 
+/** A program that crashes sooner than this would only do it again. */
+const SOONEST_CRASH_MS = 10_000;
+
 /**
- * Hands over to another run of Node: who ends this process ends that one, and its exit code is ours. With `startsAgain`
- * it may ask for a fresh start, and must quit when it gets the message "quit".
+ * Hands over to another run of Node: who ends this process ends that one, and its exit code is ours. With a door for
+ * browsers it is started again behind that, when it asks for it or has crashed, and must quit when it gets the message
+ * "quit".
  */
-export function becomeNode(args, { startsAgain = false, env = process.env, ...options } = {}) {
+export function becomeNode(args, { door, env = process.env, ...options } = {}) {
   let next;
+  let isEnding = false;
   const start = () => {
+    const started = performance.now();
     next = spawn(process.execPath, args, {
       cwd: ROOT,
-      stdio: startsAgain ? ['inherit', 'inherit', 'inherit', 'ipc'] : 'inherit',
-      env: startsAgain ? { ...env, START_AGAIN_CODE } : env,
+      stdio: door ? ['inherit', 'inherit', 'inherit', 'ipc'] : 'inherit',
+      env: door ? { ...env, START_AGAIN_CODE } : env,
       ...options,
     });
+    door?.leadTo(next);
     next.on('exit', (code, signal) => {
-      if (startsAgain && code === START_AGAIN_CODE) return start();
+      const hasCrashed = door && signal && !isEnding && performance.now() - started > SOONEST_CRASH_MS;
+      if (hasCrashed) console.error('TAVO has crashed, and starts again.');
+      if (hasCrashed || (door && code === START_AGAIN_CODE)) return start();
       process.exit(signal ? 1 : (code ?? 0));
     });
   };
   start();
   const end = (signal) => {
+    isEnding = true;
     if (process.platform !== 'win32') next.kill(signal);
     // There `kill` would end it at once, without its last steps. Other commands hear of the key press themselves.
     else if (next.connected) next.send('quit', () => undefined);

@@ -4,4 +4,4 @@ import { becomeNode, ensureInstalled } from './install.mjs';
 ensureInstalled();
 const { ensureBuilt } = await import('./build.mjs');
 await ensureBuilt();
-becomeNode(['node_modules/tsx/dist/cli.mjs', 'scripts/takePictures.ts']);
+becomeNode(['node_modules/tsx/dist/cli.mjs', 'tests/takePictures.ts']);

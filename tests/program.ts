@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
+import { openDoor, type Door } from '../scripts/door.mjs';
 import { findBrowser, launchBrowser, newWindow } from './browser';
 
 /** What `npm run build` made. */
@@ -41,7 +42,9 @@ export interface Program {
   startSecond(): Promise<{ exitCode: number | null; output: string }>;
   /** Ends it as the system does, and answers its exit code. */
   stop(): Promise<number | null>;
-  /** Kills it, as a power cut would. */
+  /** The same, and gives up the port of the browser's pages, as when its terminal is closed. */
+  closeAll(): Promise<number | null>;
+  /** Kills it, as a crash would. */
   kill(): Promise<void>;
   /** Resolves when the process has ended by itself. */
   ended(): Promise<number | null>;
@@ -49,7 +52,7 @@ export interface Program {
   output(): string;
   /** Waits until the terminal shows this, and answers the first match that comes after `from` characters. */
   said(pattern: RegExp, from?: number): Promise<RegExpExecArray>;
-  /** One more page of the program, in one browser that keeps the host's key over all starts. */
+  /** One more page of the program, all in one browser. */
   openPage(path?: string): Promise<Page>;
   /** The pages in the program's own windows, once `count` of them show it. Only with a display. */
   windows(count: number): Promise<Page[]>;
@@ -70,6 +73,7 @@ export async function startProgram({
   const hostFile = join(built, 'host', 'main.js');
   if (!existsSync(hostFile)) throw new Error('The program is not built. Run `npm run build`.');
   const dataFolder = await mkdtemp(join(tmpdir(), 'tavo-program-'));
+  let door: Door | undefined;
   let host: ChildProcess | undefined;
   let output = '';
   let context: BrowserContext | undefined;
@@ -106,8 +110,9 @@ export async function startProgram({
         START_AGAIN_CODE: `${START_AGAIN_CODE}`,
         ...env,
       },
-      stdio: ['ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });
+    door?.leadTo(started);
     for (const stream of [started.stdout, started.stderr]) stream?.setEncoding('utf8').on('data', hear);
     return started;
   };
@@ -121,8 +126,15 @@ export async function startProgram({
     running.on('exit', (code) => code === START_AGAIN_CODE && host === running && runHost(shownOn));
   };
   const start = async (shownOn?: string): Promise<void> => {
+    // As with `npm start`, open tabs go on when the program runs again.
+    door ??= await openDoor();
     runHost(shownOn);
     if (!shownOn) await said(ADDRESS);
+  };
+  const closeAll = (): Promise<number | null> => {
+    door?.close();
+    door = undefined;
+    return end('SIGTERM');
   };
   const startSecond = async (): Promise<{ exitCode: number | null; output: string }> => {
     let heard = '';
@@ -172,6 +184,7 @@ export async function startProgram({
     start,
     startSecond,
     stop: () => end('SIGTERM'),
+    closeAll,
     kill: async () => void (await end('SIGKILL')),
     ended,
     output: () => output,
@@ -182,7 +195,7 @@ export async function startProgram({
     remove: async () => {
       await context?.browser()?.close();
       // The browser of a killed program may still write into the folder for a moment, so it is ended first.
-      await end('SIGTERM');
+      await closeAll();
       await rm(steerable, { force: true });
       await rm(dataFolder, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
     },

@@ -1,10 +1,10 @@
 /**
  * The key by which a page shows the host that it was let in. It is kept in the page's local storage, which belongs to
  * one port, and is sent only with the page's own calls. A cookie would be less safe: browsers send it to every port of
- * the computer.
+ * the computer. It is good only for as long as the program holds that port.
  */
 export const PAGE_KEY = {
-  /** Its name in the local storage. Changing this name would lock out every browser that has the key. */
+  /** Its name in the local storage. */
   storedAs: 'tavo.doorKey',
   /** Carries it in a call over HTTP. */
   header: 'x-tavo-key',

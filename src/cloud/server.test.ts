@@ -183,6 +183,8 @@ test('neither passwords nor codes nor tokens can be read from its store', async 
   await signUp(shop);
   const code = newestCode();
   const token = String((await verify(code)).body.token);
-  const rows = ['accounts', 'registrations', 'tokens'].flatMap((table) => cloud.store.prepare(`SELECT * FROM ${table}`).all());
+  const rows = ['accounts', 'registrations', 'tokens'].flatMap((table) =>
+    cloud.store.prepare(`SELECT * FROM ${table}`).all(),
+  );
   for (const secret of [shop.password, token]) expect(JSON.stringify(rows)).not.toContain(secret);
 });

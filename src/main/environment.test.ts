@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { collectorOf, readEnvironment } from './environment';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { collectorOf, readEnvironment, takeEnvironment } from './environment';
 
 test.each([
   [{}, 'http://127.0.0.1:4000/api/analytics/collect'],
@@ -31,4 +31,11 @@ test.each([
     if (isAccepted) expect(read).not.toThrow();
     else expect(read).toThrow(`${name} must be a web address that begins with https://.`);
   }
+});
+
+test('secrets of the environment go to no program that this one starts', () => {
+  onTestFinished(() => void vi.unstubAllEnvs());
+  for (const name of ['API_KEY', 'CLOUD_API_KEY', 'GA_API_SECRET', 'GOOGLE_CLIENT_SECRET']) vi.stubEnv(name, 'secret');
+  expect(takeEnvironment()).toMatchObject({ apiKey: 'secret', google: { clientSecret: 'secret' } });
+  expect(Object.values(process.env)).not.toContain('secret');
 });

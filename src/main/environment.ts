@@ -17,6 +17,15 @@ interface Environment {
   isDevelopment: boolean;
 }
 
+const SECRETS = ['API_KEY', 'CLOUD_API_KEY', 'GA_API_SECRET', 'GOOGLE_CLIENT_SECRET'];
+
+/** Every program that this one starts gets its environment, so what is secret in there is taken out. */
+export function takeEnvironment(): Environment {
+  const environment = readEnvironment();
+  for (const name of SECRETS) delete process.env[name];
+  return environment;
+}
+
 export function readEnvironment(env: Record<string, string | undefined> = process.env): Environment {
   const read = (name: string): string => (env[name] ?? '').trim();
   const page = (name: string): string => {

@@ -31,7 +31,7 @@ import { openDrafts } from './drafts/drafts';
 import { EMPTY_PAGE, startWebServer } from './webServer/webServer';
 import { servePages } from './webServer/pages';
 import { openEmail } from './email/email';
-import { collectorOf, deploymentOf, readEnvironment } from './environment';
+import { collectorOf, deploymentOf, takeEnvironment } from './environment';
 import { ErpService } from './erp/erpService';
 import { explain } from './failures';
 import { imagesDir, readUploadedImageAsDataUrl } from './files/storedImages';
@@ -63,7 +63,7 @@ export async function startHost(
   { onQuit, quit, relaunch }: Life,
   setLog: (log: Log) => void,
 ): Promise<'running' | 'elsewhere' | 'refused'> {
-  const environment = readEnvironment();
+  const environment = takeEnvironment();
   let comeForward = (): void => undefined;
   const instance = await claimFolder(dataFolder, () => comeForward());
   if (instance === 'refused') return 'refused';
@@ -255,7 +255,7 @@ export async function startHost(
       }
     }
     // Not to the log: anyone who reads the address is let in.
-    console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${webServer.invite()}`.trim());
+    console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${webServer.inviteBrowser()}`.trim());
   };
   await show();
   comeForward = () => void show();

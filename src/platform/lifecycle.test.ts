@@ -79,7 +79,7 @@ test.skipIf(process.platform === 'win32')(
     const starter = `
     Object.defineProperty(process, 'platform', { value: 'win32' });
     const { becomeNode } = await import(${JSON.stringify(new URL('../../scripts/install.mjs', import.meta.url).href)});
-    becomeNode(['--import', 'tsx', '--input-type=module', '-e', ${JSON.stringify(program)}], { startsAgain: true });`;
+    becomeNode(['--import', 'tsx', '--input-type=module', '-e', ${JSON.stringify(program)}], { door: { leadTo() {} } });`;
     const endBy = async (signal: NodeJS.Signals): Promise<{ code: number | null; said: string[] }> => {
       const running = spawn(process.execPath, ['--input-type=module', '-e', starter], {
         stdio: ['ignore', 'pipe', 'inherit'],

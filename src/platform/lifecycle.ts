@@ -28,6 +28,7 @@ export function beginLife({
   const steps: (() => void | Promise<void>)[] = [];
   let quitting: Promise<void> | undefined;
   let interrupted: number | undefined;
+  const givenEnvironment = { ...process.env };
 
   const leave = async (exitCode: number, end: (exitCode: number) => void = process.exit): Promise<void> => {
     setTimeout(() => {
@@ -68,7 +69,7 @@ export function beginLife({
   return {
     onQuit: (step) => void steps.push(step),
     quit,
-    relaunch: () => (quitting ??= leave(0, startAgain)),
+    relaunch: () => (quitting ??= leave(0, () => startAgain(givenEnvironment))),
   };
 }
 
@@ -76,11 +77,13 @@ export function beginLife({
  * The program that started this process may offer to start it again when it ends with a certain exit code. The new
  * process then still belongs to the terminal.
  */
-function startAgain(): void {
+function startAgain(givenEnvironment: NodeJS.ProcessEnv): void {
   const code = Number(process.env.START_AGAIN_CODE);
   if (code) process.exit(code);
   spawn(...withUsualRights(process.execPath, [...process.execArgv, ...process.argv.slice(1)]), {
     stdio: 'inherit',
+    // The program may have taken secrets out of its environment, and needs them again.
+    env: { ...givenEnvironment, ...process.env },
     // Windows ends any other child with its parent.
     detached: process.platform === 'win32',
   }).unref();

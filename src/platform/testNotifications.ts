@@ -8,7 +8,7 @@ const NAME = 'org.freedesktop.Notifications';
 /** Undefined where no test can have a bus of its own. */
 export const BUS_PROGRAM = findProgram('dbus-daemon');
 
-export interface TestNotifications {
+interface TestNotifications {
   /** For `DBUS_SESSION_BUS_ADDRESS`. */
   address: string;
   /** The application, the title and the text of each notification. */

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, request, type IncomingHttpHeaders, type Server } from 'node:http';
 import { connect, type AddressInfo } from 'node:net';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
@@ -79,7 +79,7 @@ beforeAll(async () => {
   });
   await new Promise<void>((done) => service.listen(0, '127.0.0.1', done));
   webServer = await startWebServer(options((service.address() as AddressInfo).port));
-  key = (await keyFrom(webServer.invite())) ?? '';
+  key = (await keyFrom(webServer.invite('/'))) ?? '';
 });
 
 afterAll(async () => {
@@ -115,7 +115,7 @@ describe('over HTTP', () => {
   });
 
   test('an invitation that nobody used ends', async () => {
-    const [early, late] = [webServer.invite(), webServer.invite()];
+    const [early, late] = [webServer.invite('/'), webServer.invite('/')];
     await clock.advance(INVITATION_LIFE_MS - 1);
     expect(await keyFrom(early)).toBe(key);
     await clock.advance(1);
@@ -213,37 +213,44 @@ test('no open connection holds up the end, whoever has it', async () => {
   await closed;
 });
 
-test('the port and the key stay from run to run', async () => {
+/** Starts the server anew on its data folder, after `meanwhile`. */
+async function startAgain(meanwhile?: () => Promise<void>): Promise<void> {
+  await webServer.close();
+  await meanwhile?.();
+  webServer = await startWebServer(options(1));
+}
+
+test('the port stays from run to run, and a key that was sent there meanwhile opens nothing', async () => {
   const { origin } = webServer;
-  await webServer.close();
-  webServer = await startWebServer(options(1));
+  const before = (await keyFrom(webServer.invite('/'))) ?? '';
+  await startAgain();
   expect(webServer.origin).toBe(origin);
-  expect(await opens(key)).toBe(true);
+  const now = (await keyFrom(webServer.invite('/'))) ?? '';
+  expect([await opens(before), await opens(now)]).toEqual([false, true]);
 });
 
-test('a key that went to another program on our port opens nothing, then or later', async () => {
+test('another program on the usual port has it only until it ends', async () => {
   const { origin, port } = new URL(webServer.origin);
-  await webServer.close();
-  const squatter = createServer().listen(Number(port), '127.0.0.1');
-  await once(squatter, 'listening');
-  webServer = await startWebServer(options(1));
-  const keyOfTheDay = (await keyFrom(webServer.invite())) ?? '';
-  expect([await opens(key), await opens(keyOfTheDay)]).toEqual([false, true]);
-
-  await webServer.close();
-  await once(squatter.close(), 'close');
-  webServer = await startWebServer(options(1));
+  const squatter = createServer();
+  await startAgain(async () => void (await once(squatter.listen(Number(port), '127.0.0.1'), 'listening')));
+  expect(webServer.origin).not.toBe(origin);
+  await startAgain(async () => void (await once(squatter.close(), 'close')));
   expect(webServer.origin).toBe(origin);
-  expect([await opens(key), await opens(keyOfTheDay)]).toEqual([false, false]);
 });
 
-test('the key of a version that kept it in a cookie opens nothing', async () => {
-  const cookieKey = 'k'.repeat(43);
-  await webServer.close();
-  await writeFile(
-    join(folder, 'door.json'),
-    JSON.stringify({ port: Number(new URL(webServer.origin).port), key: cookieKey }),
-  );
-  webServer = await startWebServer(options(1));
-  expect(await opens(cookieKey)).toBe(false);
+test('a browser that somebody opens comes in at a port and by a key that are new at each start', async () => {
+  const enter = async (): Promise<{ port: string; key: string }> => {
+    const address = webServer.inviteBrowser();
+    const page = await (await fetch(address)).text();
+    return { port: new URL(address).port, key: /setItem\(".+?", "(.+?)"\)/.exec(page)?.[1] ?? '' };
+  };
+  const statusAt = async (port: string, shown: string): Promise<number> =>
+    (await fetch(`http://127.0.0.1:${port}${PAGE_KEY.checkPath}`, { headers: withKey(shown) })).status;
+  const first = await enter();
+  expect(await statusAt(first.port, first.key)).toBe(204);
+  expect(await statusAt(new URL(webServer.origin).port, first.key)).toBe(403);
+  await startAgain();
+  const second = await enter();
+  expect(second.port).not.toBe(first.port);
+  expect([await statusAt(second.port, first.key), await statusAt(second.port, second.key)]).toEqual([403, 204]);
 });

@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { join } from 'node:path';
@@ -11,10 +10,11 @@ import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import { showEmpty, showEntrance, showOutside } from './accessPages';
+import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
 import { isServicePath, passThrough, type ServiceAddresses } from './passThrough';
 
-/** Keeps the port and the key from run to run. */
+/** Keeps the port from run to run. */
 const PLACE_FILE = 'door.json';
 
 /** An empty page that needs no invitation. */
@@ -42,9 +42,12 @@ interface WebServerOptions {
 }
 
 export interface WebServer {
+  /** Whose pages the program's own windows show. */
   origin: string;
-  /** An address that lets one browser in, once and soon, and leads it to `path`. */
-  invite(path?: string): string;
+  /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
+  invite(path: string): string;
+  /** The same for a browser that somebody opens. */
+  inviteBrowser(): string;
   close(): Promise<void>;
 }
 
@@ -90,19 +93,23 @@ export async function startWebServer({
     socket.on('error', () => undefined);
     socket.once('close', () => connections.delete(socket));
   });
-  const { port, key } = await takePlace(server, join(dataFolder, PLACE_FILE));
-
-  const host = `127.0.0.1:${port}`;
-  const origin = `http://${host}`;
+  /** The key for each address that pages come from, such as "127.0.0.1:4000". */
+  const keys = new Map<string, string>();
   const invitations = createInvitations(clock);
+  const invite = (host: string, path: string): string => `http://${host}/enter?ticket=${invitations.issue(path)}`;
 
-  const isOwn = ({ headers }: IncomingMessage): boolean =>
-    headers.host === host && (headers.origin === undefined || headers.origin === origin);
-  const isKey = (shown: unknown): boolean => typeof shown === 'string' && isSameText(shown, key);
+  const keyFor = ({ headers }: IncomingMessage): string | undefined => keys.get(headers.host ?? '');
+  const isOwn = ({ headers: { host = '', origin } }: IncomingMessage): boolean =>
+    keys.has(host) && (origin === undefined || origin === `http://${host}`);
+  const isLetIn = (request: IncomingMessage, shown: unknown): boolean => {
+    const key = keyFor(request);
+    return key !== undefined && typeof shown === 'string' && isSameText(shown, key);
+  };
 
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
     const path = invitations.redeem(readQuery(request).get('ticket') ?? '');
-    if (path !== undefined) return showEntrance(response, key, path, colours());
+    const key = keyFor(request);
+    if (path !== undefined && key) return showEntrance(response, key, path, colours());
     // A browser that got the key earlier comes in with that.
     response.writeHead(302, { location: '/', 'cache-control': 'no-store' }).end();
   };
@@ -118,7 +125,7 @@ export async function startWebServer({
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
-    if (!isKey(headers[PAGE_KEY.header])) return void response.writeHead(403).end();
+    if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
     if (!passThrough(services, request, response, onSignIn))
       response.writeHead(204, { 'cache-control': 'no-store' }).end();
   });
@@ -132,7 +139,8 @@ export async function startWebServer({
     const query = readQuery(request);
     const session = query.get('session');
     // A browser always names the origin of a page that opens a socket.
-    if (!isOwn(request) || request.headers.origin !== origin || !isKey(query.get(PAGE_KEY.parameter)) || !session) {
+    const isPage = isOwn(request) && request.headers.origin !== undefined;
+    if (!isPage || !isLetIn(request, query.get(PAGE_KEY.parameter)) || !session) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
@@ -147,10 +155,19 @@ export async function startWebServer({
   });
   onServer?.(server);
 
+  const ownHost = `127.0.0.1:${await takeUsualPort(server, join(dataFolder, PLACE_FILE))}`;
+  const browserDoor = await openBrowserDoor(server);
+  const browserHost = `127.0.0.1:${browserDoor.port}`;
+  // Pages that are still open send their key to whatever program has their port once TAVO is closed. So each key is good
+  // only for as long as the port is held.
+  keys.set(ownHost, newKey()).set(browserHost, browserDoor.key);
+
   return {
-    origin,
-    invite: (path = '/') => `${origin}/enter?ticket=${invitations.issue(path)}`,
+    origin: `http://${ownHost}`,
+    invite: (path) => invite(ownHost, path),
+    inviteBrowser: () => invite(browserHost, '/'),
     close: async () => {
+      browserDoor.close();
       const closed = new Promise((done) => server.close(done));
       // Closes upgraded connections too, which the server itself leaves open.
       for (const socket of connections) socket.destroy();
@@ -165,20 +182,14 @@ export async function startWebServer({
  */
 const readQuery = ({ url = '' }: IncomingMessage): URLSearchParams => new URLSearchParams(url.slice(url.indexOf('?')));
 
-/** Port and key stay the same from run to run, because a page's local storage belongs to its address. */
-async function takePlace(server: Server, file: string): Promise<{ port: number; key: string }> {
-  const kept = parseKept(await readJsonFile(file).catch(() => undefined));
-  const port = await listen(server, kept.port ?? 0).catch(() => listen(server, 0));
-  if (port === kept.port && kept.key) return { port, key: kept.key };
-
-  const usual = { port: kept.port ?? port, pageKey: newKey() };
-  await writeJsonFile(file, usual, { mode: 0o600 });
-  // Open pages send their key to whatever program has their port. If another program has taken the usual port, the key
-  // for it is no longer secret, and a new one is stored. The key for a port that is used only this time is not stored.
-  return { port, key: port === usual.port ? usual.pageKey : newKey() };
+/** The port stays the same from run to run, because the local storage of the program's windows belongs to it. */
+async function takeUsualPort(server: Server, file: string): Promise<number> {
+  const stored = await readJsonFile(file).catch(() => undefined);
+  const usual = isPlainObject(stored) && typeof stored.port === 'number' ? stored.port : undefined;
+  const port = await listen(server, usual ?? 0).catch(() => listen(server, 0));
+  if (usual === undefined) await writeJsonFile(file, { port });
+  return port;
 }
-
-const newKey = (): string => randomBytes(32).toString('base64url');
 
 const listen = (server: Server, port: number): Promise<number> =>
   new Promise((done, fail) => {
@@ -188,11 +199,3 @@ const listen = (server: Server, port: number): Promise<number> =>
       done((server.address() as AddressInfo).port);
     });
   });
-
-function parseKept(stored: unknown): { port: number | undefined; key: string | undefined } {
-  const { port, pageKey } = isPlainObject(stored) ? stored : {};
-  return {
-    port: typeof port === 'number' ? port : undefined,
-    key: typeof pageKey === 'string' && pageKey.length >= 32 ? pageKey : undefined,
-  };
-}

@@ -23,7 +23,7 @@ const GONE_MS = 10_000;
 
 const COMES_BACK = 'The connection to TAVO was lost. It comes back by itself; what you typed stays here.';
 const START_AGAIN =
-  "TAVO doesn't answer. If it has stopped, start it again and leave this page open: what you typed stays here.";
+  "TAVO doesn't answer. If it has stopped, start it again and open the address that its terminal then shows. Open sales and documents wait there.";
 
 /** Says that the host doesn't answer, for as long as that lasts. */
 export function ConnectionNotice() {

@@ -1,9 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { formatDMY } from '#shared/rules/dates';
-import { startShop, type Shop } from '../tests/shop';
-import { chooseForRow, openListPage } from '../tests/listPages';
-import { scan } from '../tests/till';
+import { startShop, type Shop } from './shop';
+import { chooseForRow, openListPage } from './listPages';
+import { scan } from './till';
 
 const FOLDER = 'pictures';
 const SCREEN = { width: 1366, height: 768 };

@@ -1,0 +1,34 @@
+// The address of the program for browsers that people open themselves.
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { createServer } from 'node:net';
+
+/**
+ * Keeps a port, and the key that pages use there, for as long as this process runs. A tab outlives a restart of the
+ * program, and goes on with its key: nobody else could take the port meanwhile and ask for it.
+ * Both are new each time, because another user of the computer may have had a port before, and left a page or a worker
+ * there that waits for the next key.
+ */
+export async function openDoor() {
+  let program;
+  const server = createServer({ pauseOnConnect: true }, (socket) => {
+    socket.on('error', () => undefined);
+    if (program?.connected) program.send('visitor', socket, (error) => error && socket.destroy());
+    else socket.destroy();
+  });
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  server.unref();
+  const place = { port: server.address().port, key: randomBytes(32).toString('base64url') };
+  return {
+    /** Hands whoever comes to this program, which was started with an IPC channel, as soon as it asks for them. */
+    leadTo(started) {
+      started.on('message', (message) => {
+        if (message !== 'ready for visitors') return;
+        program = started;
+        started.send(place);
+      });
+    },
+    close: () => void server.close(),
+  };
+}

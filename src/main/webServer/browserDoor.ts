@@ -1,0 +1,41 @@
+import { randomBytes } from 'node:crypto';
+import type { Server } from 'node:http';
+import { createServer, Socket, type AddressInfo } from 'node:net';
+import { isPlainObject } from '#shared/settings/merge';
+
+/** A port of this computer, and the key for pages that come from there. */
+interface Door {
+  port: number;
+  key: string;
+}
+
+export const newKey = (): string => randomBytes(32).toString('base64url');
+
+/**
+ * Lets `server` answer browsers that people open themselves, at a port that is new each time TAVO is started. Another
+ * user of the computer may have had the usual port while TAVO was closed, and left a page or a worker in such a browser
+ * that waits for the next key.
+ */
+export async function openBrowserDoor(server: Server): Promise<Door & { close(): void }> {
+  // `npm start` keeps the port while the program starts again, so that open tabs can go on.
+  if (process.env.START_AGAIN_CODE && process.connected) return { ...(await askStarter(server)), close() {} };
+
+  const listener = createServer((socket) => void server.emit('connection', socket));
+  const port = await new Promise<number>((done, fail) => {
+    listener.once('error', fail);
+    listener.listen(0, '127.0.0.1', () => done((listener.address() as AddressInfo).port));
+  });
+  return { port, key: newKey(), close: () => void listener.close() };
+}
+
+/** Port, key and connections come over the channel between the two processes, which nobody else can read. */
+const askStarter = (server: Server): Promise<Door> =>
+  new Promise((done) => {
+    process.on('message', (message: unknown, visitor: unknown) => {
+      if (visitor instanceof Socket) {
+        server.emit('connection', visitor);
+        visitor.resume();
+      } else if (isPlainObject(message)) done({ port: Number(message.port), key: String(message.key) });
+    });
+    process.send?.('ready for visitors');
+  });

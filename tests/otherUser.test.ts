@@ -1,0 +1,108 @@
+// Another user of the computer, who watches and waits. The tests run as root, and so can start programs as "nobody".
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, it, onTestFinished } from 'vitest';
+import { PAGE_KEY } from '#bridge/pageKey';
+import { BUS_PROGRAM, openTestNotifications } from '#platform/testNotifications';
+import { TYPED_CODE } from './program';
+import { startShop } from './shop';
+
+const canBeNobody = process.platform === 'linux' && process.getuid?.() === 0;
+
+/** Runs a script as that user until it is asked for what it has `found`. */
+async function startNobody(script: string, ...args: string[]): Promise<{ end(): Promise<string> }> {
+  const text = `
+    const found = new Set();
+    process.stdin.on('end', () => process.stdout.write([...found].join('\\n'), () => process.exit())).resume();
+    const isReady = () => console.log('ready');
+    ${script}`;
+  const nobody = spawn(process.execPath, ['-e', text, ...args], {
+    uid: 65_534,
+    gid: 65_534,
+    cwd: '/',
+    env: {},
+    stdio: ['pipe', 'pipe', 'inherit'],
+  });
+  onTestFinished(() => void nobody.kill());
+  let said = '';
+  nobody.stdout.on('data', (data: Buffer) => (said += String(data)));
+  await once(nobody.stdout, 'data');
+  return {
+    async end() {
+      nobody.stdin.end();
+      await once(nobody, 'close');
+      return said;
+    },
+  };
+}
+
+/** Notes whatever other processes show of themselves. */
+const WATCH = `
+  const { readdirSync, readFileSync } = require('node:fs');
+  setInterval(() => {
+    for (const id of readdirSync('/proc'))
+      for (const file of ['cmdline', 'environ'])
+        try {
+          if (/^\\d+$/.test(id)) found.add(readFileSync('/proc/' + id + '/' + file, 'utf8'));
+        } catch {}
+  });
+  isReady();`;
+
+/** Takes a port, notes what pages send there, and serves one that sends what the browser has stored for it. */
+const TAKE_PORT = `
+  const page = "<script>fetch('/stored', { method: 'POST', body: JSON.stringify({ ...localStorage }) })</script>";
+  const server = require('node:http').createServer((request, response) => {
+    found.add(request.url + JSON.stringify(request.headers));
+    request.on('data', (data) => found.add(String(data)));
+    response.setHeader('content-type', 'text/html').end(page);
+  });
+  server.on('upgrade', (request, socket) => {
+    found.add(request.url);
+    socket.destroy();
+  });
+  server.listen(Number(process.argv[1]), '127.0.0.1', isReady);`;
+
+it.skipIf(!canBeNobody || !BUS_PROGRAM)(
+  "finds no shop's code among what processes show while it registers",
+  async () => {
+    const desktop = await openTestNotifications();
+    onTestFinished(desktop.close);
+    const watcher = await startNobody(WATCH);
+    const { program } = await startShop({ env: { DBUS_SESSION_BUS_ADDRESS: desktop.address } });
+    onTestFinished(program.remove);
+    const [code] = await program.said(TYPED_CODE);
+    await expect.poll(() => desktop.shown.flat().join()).toContain(code);
+    const found = await watcher.end();
+    expect(found).toContain(join('dist', 'host', 'main.js'));
+    expect(found).not.toContain(code);
+  },
+);
+
+it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while TAVO is closed', async () => {
+  const { program, office } = await startShop();
+  onTestFinished(program.remove);
+  const { port } = new URL(office.url());
+  await program.closeAll();
+  const thief = await startNobody(TAKE_PORT, port);
+  // The open tab looks for the program by itself, and then its user reloads it.
+  await office.waitForTimeout(2000);
+  await office.reload();
+  await office.waitForTimeout(500);
+  const sent = await thief.end();
+  expect(sent).toContain('/bridge?');
+  expect(sent).toContain(PAGE_KEY.storedAs);
+
+  await program.start();
+  const next = await program.openPage();
+  const readLater = await office.evaluate(() => JSON.stringify({ ...localStorage }));
+  const usual = JSON.parse(await readFile(join(program.dataFolder, 'door.json'), 'utf8')) as { port: number };
+  const origins = [new URL(next.url()).origin, `http://127.0.0.1:${usual.port}`];
+  const statusOf = async (origin: string, key: string): Promise<number> =>
+    (await fetch(origin + PAGE_KEY.checkPath, { headers: { [PAGE_KEY.header]: key } })).status;
+  for (const key of new Set((sent + readLater).match(/[\w-]{43}/g)))
+    for (const origin of origins) expect(await statusOf(origin, key)).toBe(403);
+  const ownKey = await next.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
+  expect(await statusOf(new URL(next.url()).origin, ownKey)).toBe(204);
+});
