@@ -1,3 +1,4 @@
+import { request } from 'node:http';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startCloud, type Cloud } from './server';
 
@@ -187,4 +188,20 @@ test('neither passwords nor codes nor tokens can be read from its store', async 
     cloud.store.prepare(`SELECT * FROM ${table}`).all(),
   );
   for (const secret of [shop.password, token]) expect(JSON.stringify(rows)).not.toContain(secret);
+});
+
+test.each([
+  [{ host: 'localhost:8640' }, true],
+  [{ host: '127.0.0.1:9000', origin: 'http://127.0.0.1:9000' }, true],
+  [{ host: '[::1]' }, true],
+  [{ host: 'localhost.example.com' }, false],
+  [{ host: 'localhost:8640', origin: 'https://example.com' }, false],
+  [{ host: 'localhost:8640', origin: 'http://localhost:3000' }, false],
+])('a call for %j is answered: %s', async (headers, isAnswered) => {
+  const status = await new Promise((done, fail) =>
+    request(`${cloud.origin}/api/deploy-status/1`, { headers }, (answer) => done(answer.resume().statusCode))
+      .on('error', fail)
+      .end(),
+  );
+  expect(status !== 403).toBe(isAnswered);
 });

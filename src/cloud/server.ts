@@ -65,9 +65,7 @@ export async function startCloud({ path, tellOwner, port = 0, now = Date.now }: 
     const trouble = troubles.get(asked);
     const answer = (status: number, body: unknown): void =>
       trouble?.kind === 'lose' ? void response.destroy() : send(response, status, body);
-    // Refuses calls that a page of another site makes through the user's browser.
-    if (request.headers.host !== new URL(origin).host || (request.headers.origin ?? origin) !== origin)
-      return answer(403, { message: 'Not from there.' });
+    if (!isFromHere(request)) return answer(403, { message: 'Not from there.' });
     try {
       if (trouble?.kind === 'break') return void response.destroy();
       if (trouble?.kind === 'refuse') return void response.writeHead(trouble.status).end(trouble.body);
@@ -137,4 +135,13 @@ async function readBody(request: IncomingMessage, limit: number): Promise<Record
   } catch {
     throw new Refusal(400, 'The request could not be read.');
   }
+}
+
+/**
+ * Refuses calls that a page of another site makes through the user's browser. This computer has several names for
+ * itself, and a tunnel may lead here from another port.
+ */
+function isFromHere({ headers: { host = '', origin } }: IncomingMessage): boolean {
+  const isOwnName = /^(localhost|127(\.\d{1,3}){3}|\[::1\])(:\d+)?$/i.test(host);
+  return isOwnName && (origin === undefined || origin === `http://${host}`);
 }

@@ -30,7 +30,7 @@ export type Phase = 'feed' | 'push' | 'pull';
  * timeout.
  */
 const MOST_UNANSWERED = 3;
-const SIGN_IN_ENDED = 'Your sign-in has ended. Sign out and sign in again.';
+const SIGN_IN_ENDED = 'Your sign-in has ended. Please sign in again.';
 
 /**
  * One run of feed, push and pull for one session. Once the cycle has been ended, it neither calls the cloud nor writes
