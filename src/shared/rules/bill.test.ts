@@ -67,6 +67,11 @@ describe('a bill', () => {
     );
   });
 
+  it('has no rounding errors in its figures, which would show another paisa here than there', () => {
+    const { rows, subtotal, taxRs, grandTotal } = billFigures(bill([row('0.333', '145.5')]), rules(), noItem);
+    expect([rows[0]?.amount, subtotal, taxRs, grandTotal]).toEqual([48.4515, 48.4515, 0, 48.4515]);
+  });
+
   it('works out again only the rows that changed, and none for the bill’s discount', () => {
     const by = rules({ itemWiseTax: true });
     const before = billFigures(bill(taxed, '10'), by, noItem);

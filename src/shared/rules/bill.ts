@@ -94,8 +94,9 @@ export function billFigures<Row extends EntryRow>(
     rowTaxes += rowTaxAmt(row, billDiscountPct);
     totalQty += row.qty;
   }
-  const discountRs = rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100;
-  const taxRs = rules.itemWiseTax ? rowTaxes : ((subtotal - discountRs) * rules.taxRate) / 100;
+  subtotal = withoutDust(subtotal);
+  const discountRs = withoutDust(rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100);
+  const taxRs = withoutDust(rules.itemWiseTax ? rowTaxes : ((subtotal - discountRs) * rules.taxRate) / 100);
   const grandTotal = roundOff(withoutDust(subtotal - discountRs + taxRs), bill.roundOff);
   return {
     rules,
@@ -130,7 +131,7 @@ function rowFigures<Row extends EntryRow>(row: Row, item: ItemRow | undefined, r
   const qty = num(row.qty);
   const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item);
   const rowUnitPrice = wholesalePrice ?? num(row.price);
-  const amount = qty * rowUnitPrice;
+  const amount = withoutDust(qty * rowUnitPrice);
   const rowDiscountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
   const rowTaxRate = rules.itemWiseTax ? (row.taxRate ?? rateOf(row.taxId, rules.taxRates)) : 0;
   return {
