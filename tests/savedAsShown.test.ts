@@ -66,7 +66,11 @@ it('sells under the date that the till shows, and the next sale is for today aga
     await till.keyboard.press('F2');
     await told(till, WRONG_DATE);
     expect([await dateIn(till).inputValue(), stored('SELECT count(*) FROM sales')]).toEqual([typed, [number]]);
-    await till.keyboard.press('F3');
+    // An emptied box is no date of its own.
+    await dateIn(till).fill('');
+    await till.keyboard.press('F2');
+    await told(till, `INV-${++number} · Rs 250`);
+    expect(lastDate()).toBe(iso);
   }
 });
 
@@ -91,7 +95,7 @@ it('stores a document under the date that the editor shows, and the next one is 
   await told(office, 'Sale Invoice saved');
   expect([lastDate(), await dateIn(office).inputValue()]).toEqual(['2026-03-05', await today()]);
 
-  // Emptying the box is no date: the one from before holds, and shows once the box is left.
+  await dateIn(office).fill('10/12/2025');
   await dateIn(office).fill('');
   await dateIn(office).blur();
   expect(await dateIn(office).inputValue()).toBe(await today());

@@ -1,4 +1,4 @@
-import { useRef, useState, type KeyboardEvent, type Ref } from 'react';
+import { useState, type KeyboardEvent, type Ref } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
@@ -149,10 +149,9 @@ function BillDate() {
   );
 }
 
-/** Clearing the box doesn't change the date: the bill then has the one from before, which shows once the box is left. */
+/** A cleared box gives the bill no date of its own, so it is for today. That shows once the box is left. */
 function BillDateBox({ date }: { date: string }) {
   const entry = useBillEntry();
-  const before = useRef('');
   const [isCleared, setCleared] = useState(false);
   return (
     <DateBox
@@ -161,9 +160,8 @@ function BillDateBox({ date }: { date: string }) {
       value={isCleared ? '' : date}
       onType={(text) => {
         setCleared(!text.trim());
-        entry.update({ date: text.trim() || before.current });
+        entry.update({ date: text.trim() });
       }}
-      onFocus={() => (before.current = entry.getState().draft.date)}
       onBlur={() => setCleared(false)}
     />
   );
