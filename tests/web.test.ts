@@ -165,8 +165,10 @@ it('keeps an open sale while another page is looked at, over a sign-out, and whe
   await box('Password').fill(OWNER.password);
   await page.keyboard.press('Enter');
   await passWelcome(page);
-  await page.getByText('A sale is still open', { exact: true }).waitFor();
+  const isOpen = page.getByText('A sale is still open', { exact: true });
+  await isOpen.waitFor();
   expect(await openCart()).toEqual(['1 Green tea 250']);
+  await isOpen.waitFor({ state: 'detached' });
 
   await page.close();
   page = await shop.openPage();

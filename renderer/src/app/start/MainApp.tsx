@@ -45,7 +45,10 @@ export function MainApp() {
   }, []);
   useEffect(() => {
     // Only now: the checkouts that are open take back what they had first. If this fails, they still do.
-    if (done) tellOfOpenSales().catch(() => undefined);
+    if (!done) return;
+    const signedIn = new AbortController();
+    tellOfOpenSales(signedIn.signal).catch(() => undefined);
+    return () => signedIn.abort();
   }, [done]);
   useEffect(() => {
     if (ready) analyticsService.track('screen_view', { screen_name: activeLabel });

@@ -4,19 +4,32 @@ import { notify } from '#kit';
 import type { DraftPlace } from '#shared/drafts/drafts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 
-/** Tells of sales and documents that were left open, in case nobody looks where they were entered. */
-export async function tellOfOpenSales(): Promise<void> {
+/** How often it is looked whether somebody has gone on with what was open. */
+const LOOKS_EVERY_MS = 2000;
+
+/**
+ * Tells of sales and documents that were left open, in case nobody looks where they were entered. Each message shows
+ * until nothing waits there any more, or until `end`.
+ */
+export async function tellOfOpenSales(end: AbortSignal): Promise<void> {
   const places = new Set<DraftPlace>();
   for (const { id, place } of await waitingDrafts()) {
     if (await isDraftStored(id)) dropDraft(id);
     else places.add(place);
   }
+  if (end.aborted) return;
+  const ended = new Promise((resolve) => end.addEventListener('abort', resolve, { once: true }));
   for (const place of places)
     notify({
       ...(place === 'checkout' ? OPEN_SALE : unsaved(DOC_KINDS[place].txnTitle)),
       intent: 'info',
-      until: new Promise(() => undefined),
+      until: Promise.race([ended, noneWaitsAt(place, end)]),
     });
+}
+
+async function noneWaitsAt(place: DraftPlace, end: AbortSignal): Promise<void> {
+  const isOneWaiting = async (): Promise<boolean> => (await waitingDrafts()).some((draft) => draft.place === place);
+  while (!end.aborted && (await isOneWaiting())) await new Promise((next) => setTimeout(next, LOOKS_EVERY_MS));
 }
 
 const OPEN_SALE = { title: 'A sale is still open', body: 'Open the checkout to go on with it.' };
