@@ -155,6 +155,45 @@ it.each(places)('opens a row of its own at the %s for a kilo scanned after 250 g
   expect(shop.stored('SELECT grand_total FROM sales ORDER BY id DESC LIMIT 1')).toEqual([[900]]);
 });
 
+/** Presses Save with the cursor still in a box. */
+const SAVES = {
+  F2: (page: Page) => press(page, 'F2'),
+  click: (page: Page) => page.getByRole('button', { name: 'Save', exact: true }).click(),
+};
+
+it.each([
+  ['till', 'F2'],
+  ['till', 'click'],
+  ['editor', 'click'],
+] as const)('stores at the %s only a total that was on the screen at %s', async (place, how) => {
+  const count = () => Number(shop.stored('SELECT count(*) FROM sales').flat()[0]);
+  const partyId = Number(shop.stored("SELECT id FROM companies WHERE name = 'Bilal'").flat()[0]);
+  const itemId = Number(shop.stored("SELECT id FROM products WHERE name = 'Tea'").flat()[0]);
+  const sale = { docKey: 'sale-invoices', type: 'Sale Invoice', date: '01/03/2025', paymentMethod: 'cash' } as const;
+  const items = [{ itemId, qty: 1, unitId: 0, price: 25 }];
+  await shop.write({ kind: 'postLedgerTxn', draft: { ...sale, ref: `${place}-${how}`, partyId, items, total: 25 } });
+  await shop.office.evaluate(() => api?.settings.set({ checks: { it_partyRate: true } }));
+  const { page, save } = await PLACES[place]();
+  const before = count();
+
+  await scan(page, '444');
+  await cartIs(page, ['1 Tea 30']);
+  await typeInto(page, PARTY, 'bilal');
+  await SAVES[how](page);
+  await told(page, 'The prices for Bilal were just applied — check the total, then save again');
+  await cartIs(page, ['1 Tea 25']);
+
+  await scan(page, '111');
+  await typeInto(page, 'Item', 'Rice', 1);
+  await SAVES[how](page);
+  await told(page, 'Rice was just added — check the total, then save again');
+  await cartIs(page, ['1 Tea 25', '1 Rice 400']);
+  expect(count()).toBe(before);
+  await save();
+  expect(shop.stored('SELECT grand_total FROM sales ORDER BY id DESC LIMIT 1')).toEqual([[425]]);
+  await shop.office.evaluate(() => api?.settings.set({ checks: { it_partyRate: false } }));
+});
+
 it('keeps a typed price in a reopened invoice, and takes a wholesale price back with its quantity', async () => {
   const { office } = shop;
   await till.bringToFront();

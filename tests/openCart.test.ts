@@ -125,10 +125,8 @@ it('waits for who began it while somebody else is at the till, who is asked firs
 
   await signIn(JSON.stringify({ ...session, user: staff }));
   await question.getByText('Bread, Rs 250.').waitFor();
-  await question.getByRole('button', { name: /^Leave it for/ }).click();
-  await ready(till);
-  expect(await cartOf(till)).toEqual([]);
   await scan(till, 'Milk');
+  await question.getByRole('button', { name: /^Leave it for/ }).click();
   await cartIs(till, ['1 Milk 250']);
 
   // Each of the two finds their own.

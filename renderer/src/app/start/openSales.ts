@@ -28,9 +28,15 @@ export async function tellOfOpenSales(end: AbortSignal): Promise<void> {
 }
 
 async function noneWaitsAt(place: DraftPlace, end: AbortSignal): Promise<void> {
-  const isOneWaiting = async (): Promise<boolean> => (await waitingDrafts()).some((draft) => draft.place === place);
-  while (!end.aborted && (await isOneWaiting())) await new Promise((next) => setTimeout(next, LOOKS_EVERY_MS));
+  while (!end.aborted && (await isOneWaitingAt(place))) await new Promise((next) => setTimeout(next, LOOKS_EVERY_MS));
 }
+
+/** Where nobody answers now, what was open still waits. */
+const isOneWaitingAt = (place: DraftPlace): Promise<boolean> =>
+  waitingDrafts().then(
+    (drafts) => drafts.some((draft) => draft.place === place),
+    () => true,
+  );
 
 const OPEN_SALE = { title: 'A sale is still open', body: 'Open the checkout to go on with it.' };
 

@@ -8,6 +8,10 @@ interface Typed<Draft> {
   search: string;
 }
 
+/** Hands each scanned code to `take` before there is a bill, until the answer is called. No scan presses a button. */
+export const listenBeforeBill = (take: (code: string) => void): (() => void) =>
+  listenForKeyboardWedgeScans(take, { takeBack: () => () => undefined, isKnown: isItemCode });
+
 /**
  * Takes what a scanner reads into a bill, wherever the focus is. A scanner types like a person, only faster, so its
  * first keys land in the field that has the focus; `show` then brings the bill back to what it was without them.

@@ -2,6 +2,7 @@ import type { MouseEvent, Ref } from 'react';
 import { Button, Spinner, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { AuthorityWait, GrandTotal } from '../bill/views/billParts';
 import { useBillLayout } from '../bill/views/layout';
+import { SaveButton } from '../bill/views/SaveButton';
 import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
 
@@ -40,28 +41,21 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
           Cancel
         </Button>
         {maySave && editor.mayAdd() && (
-          <Button
-            size="large"
-            className={button}
-            appearance="outline"
-            disabled={saving}
-            onClick={(click) => save(click, true)}
-          >
+          <SaveButton className={button} appearance="outline" disabled={saving} onSave={(click) => save(click, true)}>
             Save & New
-          </Button>
+          </SaveButton>
         )}
         {maySave && (
-          <Button
-            ref={saveRef}
-            size="large"
+          <SaveButton
+            buttonRef={saveRef}
             className={mergeClasses(layout.save, button)}
             appearance="primary"
             icon={lock === 'saving' ? <Spinner size="tiny" aria-hidden /> : undefined}
             disabled={saving}
-            onClick={(click) => save(click, false)}
+            onSave={(click) => save(click, false)}
           >
             Save
-          </Button>
+          </SaveButton>
         )}
       </div>
     </footer>

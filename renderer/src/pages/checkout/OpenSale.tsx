@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
 import { formatRs } from '#data/books';
 import { isFromThisPage, releaseDraft } from '#data/drafts/drafts';
-import type { KeptBill } from '#forms/bill';
+import { listenBeforeBill, type KeptBill } from '#forms/bill';
 import { ConfirmDialog, notify } from '#kit';
 import type { DraftAuthor } from '#shared/drafts/drafts';
 import { figuresOf, leaveAlone, newSale, takeOpenSale, type CartDraft } from './core';
@@ -9,7 +9,8 @@ import { figuresOf, leaveAlone, newSale, takeOpenSale, type CartDraft } from './
 interface OpenSaleProps {
   /** Who is at the checkout. */
   author: DraftAuthor;
-  children: (first: CartDraft) => ReactNode;
+  /** `takeScanned` answers the codes that were scanned before the checkout was there, each once. */
+  children: (first: CartDraft, takeScanned: () => string[]) => ReactNode;
 }
 
 /**
@@ -20,6 +21,8 @@ export function OpenSale({ author, children }: OpenSaleProps) {
   const [found, setFound] = useState<KeptBill<CartDraft>>();
   const [first, setFirst] = useState<CartDraft>();
   const isAnswered = useRef(false);
+  const scanned = useRef<string[]>([]);
+  const takeScanned = useCallback(() => scanned.current.splice(0), []);
 
   useEffect(() => {
     let isGone = false;
@@ -37,7 +40,10 @@ export function OpenSale({ author, children }: OpenSaleProps) {
     };
   }, [author.id]);
 
-  if (first) return children(first);
+  const isOpen = first !== undefined;
+  useEffect(() => (isOpen ? undefined : listenBeforeBill((code) => scanned.current.push(code))), [isOpen]);
+
+  if (first) return children(first, takeScanned);
   if (!found) return null;
   const { draft, author: seller } = found;
   const answer = (goesOn: boolean): void => {

@@ -11,6 +11,7 @@ import { CartTable, focusLastQty } from '#forms/bill/views/CartTable';
 import { focusWhenFree } from '#forms/bill/views/focusWhenFree';
 import { useBillLayout } from '#forms/bill/views/layout';
 import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
+import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
 import { notify, useToastsClearOf } from '#kit';
@@ -27,15 +28,20 @@ type PosPageProps = Pick<CheckoutServices, 'submitTaxInvoice' | 'printReceipt'>;
 /** The till: one sale after another, from the first scan to the money. It begins with the sale that was open before. */
 export function PosPage(outlets: PosPageProps) {
   const author = useDraftAuthor();
-  return <OpenSale author={author}>{(first) => <SalesFrom first={first} author={author} {...outlets} />}</OpenSale>;
+  return (
+    <OpenSale author={author}>
+      {(first, takeScanned) => <SalesFrom first={first} takeScanned={takeScanned} author={author} {...outlets} />}
+    </OpenSale>
+  );
 }
 
 interface SalesFromProps extends PosPageProps {
   first: CartDraft;
+  takeScanned: () => string[];
   author: DraftAuthor;
 }
 
-function SalesFrom({ first, author, submitTaxInvoice, printReceipt }: SalesFromProps) {
+function SalesFrom({ first, takeScanned, author, submitTaxInvoice, printReceipt }: SalesFromProps) {
   const rights = usePermissions();
   const search = useRef<HTMLInputElement>(null);
   const focusSearch = useCallback(() => focusWhenFree(search), []);
@@ -58,7 +64,11 @@ function SalesFrom({ first, author, submitTaxInvoice, printReceipt }: SalesFromP
       first,
     ),
   );
-  useEffect(() => checkout.start(), [checkout]);
+  useEffect(() => {
+    const end = checkout.start();
+    takeScanned().forEach(checkout.applyBarcode);
+    return end;
+  }, [checkout, takeScanned]);
   useScreenTour('tavo');
 
   return (
@@ -152,19 +162,18 @@ function Till({
           <Button size="large" className={styles.button} onClick={checkout.cancelSale}>
             Cancel
           </Button>
-          <Button size="large" className={styles.button} appearance="outline" disabled={saving} onClick={completeSale}>
+          <SaveButton className={styles.button} appearance="outline" disabled={saving} onSave={completeSale}>
             Save & New
-          </Button>
-          <Button
-            ref={save}
-            size="large"
+          </SaveButton>
+          <SaveButton
+            buttonRef={save}
             className={mergeClasses(styles.button, styles.save)}
             appearance="primary"
             disabled={saving}
-            onClick={completeSale}
+            onSave={completeSale}
           >
             Save
-          </Button>
+          </SaveButton>
         </div>
       </footer>
       <SaleDialogs checkout={checkout} opened={opened} onClose={close} onAllClosed={focusSearch} />

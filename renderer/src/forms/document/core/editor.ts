@@ -1,7 +1,7 @@
 import { getItemById, itemNamesOf } from '#data/books';
 import type { DraftKeeper } from '#data/drafts/drafts';
 import { moduleForNavKey } from '#data/rights/navRights';
-import { ENTERING, billOperations, createBillStore, storePrices } from '../../bill';
+import { ENTERING, billOperations, createBillStore, newPricesSince, storePrices } from '../../bill';
 import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, SavedBillServices } from '../../bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import { unreportedReason } from '#services/tax/storedSales';
@@ -168,8 +168,9 @@ export function createEditor(
         const title = `You can't save this ${kind.txnTitle.toLowerCase()}`;
         return services.notify({ title, body: 'Ask the owner of the shop for the right to.', intent: 'warning' });
       }
+      const shown = getState();
       change(withResolvedParty);
-      const news = operations.leaveItems();
+      const news = operations.leaveItems() ?? newPricesSince(shown, getState());
       const { draft, figures } = getState();
       const entered = { kind, draft, figures };
       const problem = news ?? validationError(entered);

@@ -73,6 +73,17 @@ describe('scanning', () => {
     expect(till.rows()).toEqual(['1 Box Tea 20', '1 Piece Eggs 5']);
   });
 
+  it('leaves in the search box only what was typed after the sale was saved, and nothing of a cancelled one', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('soap');
+    till.checkout.setSearch('sug');
+    till.onWrite(async () => till.checkout.setSearch('sugte'));
+    await till.checkout.completeSale();
+    expect([till.rows(), till.checkout.getState().search]).toEqual([[], 'te']);
+    till.checkout.cancelSale();
+    expect(till.checkout.getState().search).toBe('');
+  });
+
   it('opens no form for who may not add items', async () => {
     const till = await openTill(undefined, { can: (module) => module !== 'items' });
     till.checkout.applyBarcode('4711');

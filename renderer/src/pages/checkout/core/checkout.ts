@@ -10,6 +10,7 @@ import {
   createBillStore,
   getItemUnits,
   isBlank,
+  newPricesSince,
   newRow,
   reportAndPrint,
   resolvedParty,
@@ -65,15 +66,15 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
   /** The sale that was saved last. The promise resolves when the tax authority has answered. */
   let lastSold: Promise<SavedBill> | undefined;
 
-  const startAfresh = (rows: readonly CartRow[] = []): void => {
+  const startAfresh = (rows: readonly CartRow[] = [], search = ''): void => {
     const { pricedFor } = getState().draft;
     const fresh = newSale();
     const next = rows.length > 0 ? { ...fresh, pricedFor, rows: [...rows, newRow()] } : fresh;
-    change(() => next, { drafts: [next] });
+    change(() => next, { drafts: [next], search });
   };
 
   const proceedCompleteSale = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
-    const { draft, figures } = getState();
+    const { draft, figures, search } = getState();
     const sale = { kind: SALE_INVOICE, draft, figures };
     // Another till may have sold the last ones while the cashier was asked about the prices.
     const short = findOutOfStockItem(draft);
@@ -85,8 +86,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     dropDraft(draft.id);
     storedAt = performance.now();
     // The cashier may have cancelled the sale meanwhile, and begun the next one.
-    const now = getState().draft;
-    if (now.id === draft.id) startAfresh(notIn(draft, now));
+    const now = getState();
+    if (now.draft.id === draft.id) startAfresh(notIn(draft, now.draft), typedSince(search, now.search));
     const isToReport = posted.taxAuthorityPending === true;
     enter({ ...PHASES.reporting, awaitsAuthority: isToReport });
     dialogs.addHeldBack();
@@ -147,13 +148,15 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
           intent: 'warning',
         });
       }
+      const shown = getState();
       change(withResolvedParty);
-      const news = operations.leaveItems();
-      if (news) return services.notify({ title: 'Complete the sale', body: news, intent: 'warning' });
+      const picked = operations.leaveItems();
       const unread = partyWithUnreadPrices(getState().draft);
       if (unread !== null && !(await waitForPartyPrices(unread))) return;
       const { draft } = getState();
-      const problem = validateSale(draft);
+      // The cashier may have cancelled the sale meanwhile.
+      if (draft.id !== shown.draft.id) return;
+      const problem = picked ?? newPricesSince(shown, getState()) ?? validateSale(draft);
       if (problem) return services.notify({ title: 'Complete the sale', body: problem, intent: 'warning' });
       const short = findOutOfStockItem(draft);
       if (short) return set({ outOfStockItemName: short.name });
@@ -210,6 +213,9 @@ function receivedFor({ receivedTouched, paymentMethod, received }: CartDraft, gr
   if (receivedTouched || isOnCredit(paymentMethod)) return received;
   return grandTotal > 0 ? String(Math.round(withoutDust(grandTotal * 100)) / 100) : '';
 }
+
+/** What was typed into the search box after the sale was posted. It is for the next one. */
+const typedSince = (before: string, now: string): string => (now.startsWith(before) ? now.slice(before.length) : now);
 
 /** The rows that came into the cart after it was posted. */
 function notIn(posted: CartDraft, now: CartDraft): CartRow[] {
