@@ -11,7 +11,6 @@ import type { KeptDraft, WantedDraft } from '#shared/drafts/drafts';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { HistoryTable } from '#shared/erp/history';
 import type { HistoryKeys, HistoryPart, HistorySlice } from '#shared/erp/read/history';
-import type { NamedItem } from '#shared/erp/read/itemNames';
 import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
@@ -111,7 +110,7 @@ export const CHANNELS = {
   'erp:historyKeys': request<[part: HistoryPart], HistoryKeys>(),
   'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>(),
   'erp:largestSaleNumber': request<[prefix: string], number>(),
-  'erp:itemNames': request<[document: LedgerSource], NamedItem[]>(),
+  'erp:itemNames': request<[document: LedgerSource], string[]>(),
   'erp:write': request<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:isStored': request<[writeId: string], boolean>(),
   'erp:reset': request<[], ErpDelta>(),

@@ -54,6 +54,11 @@ export interface LedgerLine {
   taxAmt?: number;
   discountPct?: number;
   discountAmt?: number;
+  /**
+   * In an edit: which line of the stored document this one was, counted from 0. A line whose item is gone keeps that
+   * item's code and name by it, as several may have the item id 0.
+   */
+  storedLine?: number;
 }
 
 /** A ledger document to post. Dates are "DD/MM/YYYY", amounts rupees. */
@@ -63,6 +68,8 @@ export interface LedgerDraft {
   ref: string;
   date: string;
   partyId: number | null;
+  /** Whether an edit keeps the name of a party that is gone and has no id any more. */
+  keepsParty?: boolean;
   items: LedgerLine[];
   /** The net amount payable, after discount and tax; for a payment the amount paid. */
   total: number;
@@ -87,6 +94,7 @@ export interface NonLedgerDraft {
   ref: string;
   date: string;
   partyId: number;
+  keepsParty?: boolean;
   items: LedgerLine[];
   total: number;
   subtotal?: number;

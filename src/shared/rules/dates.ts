@@ -16,6 +16,15 @@ export function parseDisplayDate(text: string): Date | undefined {
   return year ? new Date(Number(year), Number(month) - 1, Number(day)) : undefined;
 }
 
+/**
+ * The day of the calendar that a stored date counts as. Imported or older documents may be of the 30th of February, and
+ * no form would let them through as they are.
+ */
+export function calendarDay(text: string): string {
+  const day = parseDisplayDate(text);
+  return day ? formatDMY(day) : text;
+}
+
 /** A D/M/Y date as a number to sort by. A text that is no date sorts before every real one. */
 export function parseDmy(text: string): number {
   const [day, month, year] = text.split('/').map(Number);

@@ -8,7 +8,6 @@ import {
   type NonLedgerDocKey,
   type NonLedgerDocRow,
 } from '#shared/records/documents';
-import type { NamedItem } from '#shared/erp/read/itemNames';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { formatReference, largestNumber } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';
@@ -27,9 +26,8 @@ const unpaidSales = followLedger(() =>
 /** The first ledger document with this reference: a sale, if there is one. */
 export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => txnsByRef(ref)[0];
 
-/** The names that the items of a document had when it was stored. None if they can't be read. */
-export const itemNamesOf = ({ __src }: StoredDoc): Promise<NamedItem[]> =>
-  erpRepository.itemNames(__src).catch(() => []);
+/** The names that the items of a document had when it was stored, one for each line. None if they can't be read. */
+export const itemNamesOf = ({ __src }: StoredDoc): Promise<string[]> => erpRepository.itemNames(__src).catch(() => []);
 
 export const getNonLedgerDocs = (docKey: NonLedgerDocKey): NonLedgerDocRow[] => (NON_LEDGER_DOCS[docKey] ??= []);
 

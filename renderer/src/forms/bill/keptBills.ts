@@ -39,6 +39,7 @@ const ROW_FIELDS: Fields<CartRow> = {
   size: text,
   typedOver: row.optional(),
   listPrice: text.optional(),
+  storedLine: z.number().optional(),
 };
 
 /** All that a draft consists of while it is entered, to check one that comes back. */

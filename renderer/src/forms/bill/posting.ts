@@ -51,7 +51,9 @@ export const buildItems = (bill: BillFigures<CartRow>, inBaseUnits: (row: CartRo
     const { row } = figures;
     if (row.itemId === null) return [];
     const counted = inBaseUnits(row) ? countedInBaseUnits(figures) : countedAsEntered(figures);
-    return [{ itemId: row.itemId, ...counted, ...labelsOf(row), ...chargesOf(figures, bill) }];
+    const { itemId, storedLine } = row;
+    const stored = storedLine !== undefined && { storedLine };
+    return [{ itemId, ...counted, ...labelsOf(row), ...chargesOf(figures, bill), ...stored }];
   });
 
 const countedAsEntered = ({ row, qty, rowUnitPrice }: RowFigures<CartRow>) => ({

@@ -58,6 +58,8 @@ export interface CartRow extends EntryRow {
    * typed, which stays.
    */
   listPrice?: string;
+  /** Which line of the stored document the row was, counted from 0. Absent on a new row. */
+  storedLine?: number;
 }
 
 export const newRow = (): CartRow => ({
@@ -88,6 +90,7 @@ const NO_ITEM = {
   size: '',
   typedOver: undefined,
   listPrice: undefined,
+  storedLine: undefined,
 };
 
 /** How many of an item come into a bill at once: one of its base unit, or one of its pack. */

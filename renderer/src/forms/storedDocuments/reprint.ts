@@ -22,7 +22,7 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     partyGstin: party?.gstin,
     number: doc.ref,
     date: doc.date,
-    items: printItemsForRecord(doc, new Map(names.map(({ itemId, name }) => [itemId, name]))),
+    items: printItemsForRecord(doc, names),
     total: doc.total,
     balance: unpaidOf(doc),
     currentBal: party?.balance,
@@ -35,14 +35,14 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
 /** A line without its own discount or tax prints that of the document. */
 function printItemsForRecord(
   { items, discount = 0, taxRate = 0 }: StoredDoc,
-  names: ReadonlyMap<number, string>,
+  names: readonly string[],
 ): GenericDocItem[] {
   const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
   const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
-  return items.map((line) => {
+  return items.map((line, i) => {
     const item = getItemById(line.itemId);
     return {
-      name: item?.name ?? names.get(line.itemId) ?? '',
+      name: item?.name ?? names[i] ?? '',
       qty: line.qty,
       unit: getUnitShort(line.unitId || item?.unitId),
       price: line.price,

@@ -90,6 +90,17 @@ it('brings what was paid by bank on a proforma to the account that it asks for',
   expect(shop.bank()).toBe(5400);
 });
 
+it('names an item that was deleted, and converts nothing', async () => {
+  const { shop, books, toasts, store, convert } = await openShop();
+  const source = await store('estimate');
+  await books.deleteItemAction(SOAP);
+  expect(await convert({ source, target: 'sale-invoices' })).toBe(false);
+  expect([toasts.at(-1)?.body, shop.number('SELECT count(*) FROM sales')]).toEqual([
+    'Soap has been deleted. Open SRC-1, choose another item or take the row off, then convert it.',
+    0,
+  ]);
+});
+
 it('asks for another party in place of a deleted one', async () => {
   const { books, store, convert, questionsOf } = await openShop();
   const source = await store('sale-order');

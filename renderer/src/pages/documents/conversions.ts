@@ -1,7 +1,9 @@
 import {
   SAMPLE_TXNS,
+  getItemById,
   getNonLedgerDocs,
   getPartyById,
+  itemNamesOf,
   nextFormattedRef,
   postLedgerTxnAction,
   postNewSaleAction,
@@ -11,6 +13,7 @@ import { getSettings } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
 import type { LedgerDraft, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import { balanceOrNothing } from '#shared/rules/balances';
+import { calendarDay } from '#shared/rules/dates';
 import { COMPLETED, DOC_KINDS } from '#shared/rules/documentKinds';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 
@@ -48,7 +51,8 @@ interface Answers {
 }
 
 export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, boolean> => ({
-  partyId: source.partyId !== 0 && !getPartyById(source.partyId),
+  // After a sync, a deleted party has left only its name.
+  partyId: (source.partyId !== 0 || source.partyName !== '') && !getPartyById(source.partyId),
   bankAccountId: goesThroughBank(source.paymentMethod) && paidOn(source) > 0,
 });
 
@@ -80,6 +84,13 @@ async function convertNow({ source: chosen, target }: Conversion, answers: Answe
     notify({ title: 'Nothing was converted', body, intent: 'warning' });
     return false;
   }
+  const gone = stored.items.findIndex(({ itemId }) => !getItemById(itemId));
+  if (gone >= 0) {
+    const name = (await itemNamesOf(stored))[gone] || `The item in row ${gone + 1}`;
+    const body = `${name} has been deleted. Open ${stored.ref}, choose another item or take the row off, then convert it.`;
+    notify({ title: 'Nothing was converted', body, intent: 'warning' });
+    return false;
+  }
   const source = { ...stored, partyId: answers.partyId ?? stored.partyId };
   const ref = await (target === 'proforma' ? saveProforma(source) : postLedgerDoc(source, target, answers));
   if (ref !== undefined)
@@ -89,7 +100,7 @@ async function convertNow({ source: chosen, target }: Conversion, answers: Answe
 
 /** The fields that a converted document takes over. It keeps the date of its source. */
 const contentOf = ({ date, partyId, items, total, subtotal, discount, tax, taxRate, note }: NonLedgerDocRow) => ({
-  date,
+  date: calendarDay(date),
   partyId,
   items,
   total,

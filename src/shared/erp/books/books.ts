@@ -12,7 +12,7 @@ import {
   type HistoryPart,
   type HistorySlice,
 } from '../read/history';
-import { itemNamesOf, type NamedItem } from '../read/itemNames';
+import { itemNamesOf } from '../read/itemNames';
 import { readMasterChanges } from '../read/masterData';
 import { statementsOf, type Keys, type PackedRows } from '../read/reading';
 import { largestSaleNumber } from '../read/saleNumbers';
@@ -86,7 +86,7 @@ export class Books<Page = never> {
     return this.inTurn(() => largestSaleNumber(this.executor, prefix));
   }
 
-  itemNames(document: LedgerSource): Promise<NamedItem[]> {
+  itemNames(document: LedgerSource): Promise<string[]> {
     return this.inTurn(() => itemNamesOf(this.executor, document));
   }
 

@@ -20,6 +20,7 @@ import {
   flag,
   id,
   idOrNone,
+  idOrZero,
   list,
   optionalId,
   optionalText,
@@ -28,11 +29,12 @@ import {
   record,
   signed,
   text,
+  unreadable,
   type Fields,
 } from './values';
 
 const line = record('row', {
-  itemId: id('item'),
+  itemId: idOrZero('item'),
   qty: aboveZero('quantity'),
   unitId: idOrNone('unit'),
   price: amount('price'),
@@ -45,6 +47,7 @@ const line = record('row', {
   taxAmt: amount('tax').optional(),
   discountPct: percentOff('discount').optional(),
   discountAmt: amount('discount').optional(),
+  storedLine: idOrZero('row').max(LARGEST_NUMBER, unreadable('row')).optional(),
 } satisfies Fields<LedgerLine>).refine(
   ({ qty, price }) => qty * price <= LARGEST_NUMBER,
   'The amount is too large. Check the quantity and the price.',
@@ -55,6 +58,7 @@ const everyDocument = {
   ref: text('document’s number'),
   date: date('date'),
   partyId: idOrNone('party'),
+  keepsParty: flag('choice of the party'),
   items: list('list of items', line),
   total: amount('total'),
   subtotal: amount('subtotal').optional(),
@@ -113,7 +117,7 @@ export const LEDGER_SORTS: SortsByTable = {
 };
 export const NON_LEDGER_SORTS: SortsByTable = { ...LEDGER_SORTS, sales: 'proforma' };
 
-/** The rows that a draft names. One that replaces a stored document may keep that one's party and units, deleted or not. */
+/** The rows that a draft names, but for its items, which are checked with their names. One that replaces a stored document may keep that one's party and units, deleted or not. */
 export function rowsNamedByDraft(
   draft: LedgerDraft | NonLedgerDraft,
   source: LedgerSource | undefined,
@@ -128,7 +132,6 @@ export function rowsNamedByDraft(
   return [
     ...(source ? [mustExist(sorts[source.table], [source.pk])] : []),
     mustExist('party', [draft.partyId], ...stored('party')),
-    mustExist('itemOfLine', itemIds),
     // An item whose unit is gone must still sell.
     mustExist('unit', unitIds, unitsOfItems(itemIds), ...stored('units')),
     bankMustExist(draft.paymentMethod, draft.bankAccountId),

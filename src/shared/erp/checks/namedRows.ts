@@ -72,10 +72,6 @@ const SORTS = {
 
   party: { table: 'companies', gone: deleted('party') },
   item: { table: 'products', gone: unchangeable('item') },
-  itemOfLine: {
-    table: 'products',
-    gone: 'An item of this document no longer exists. Choose it again or take it off, then save.',
-  },
   material: { table: 'products', gone: 'A material that this item is made of has been deleted. Choose another one.' },
   category: { table: 'categories', gone: deleted('category') },
   brand: { table: 'brands', gone: deleted('brand') },

@@ -51,6 +51,7 @@ export async function openBusyShop() {
     taxAmt: 18,
     discountPct: 10,
     discountAmt: 20,
+    storedLine: 0,
   };
   const document = {
     ref: 'NEW-1',

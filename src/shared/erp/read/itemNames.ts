@@ -1,9 +1,10 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { LedgerSource } from '../../records/documents';
 
-/** An item under the name that a document was stored with. */
-export interface NamedItem {
+/** The item of a document's line, as it was called when the document was stored. */
+export interface StoredItem {
   itemId: number;
+  code: string;
   name: string;
 }
 
@@ -13,11 +14,19 @@ const LINES: Partial<Record<LedgerSource['table'], string>> = {
   quotes: 'quote_items WHERE quote_id',
 };
 
-/**
- * The names that the items of a document had when it was stored. Screens need them only for items that were deleted, and
- * would need much room for those of all documents.
- */
-export async function itemNamesOf(exec: ErpExecutor, { table, pk }: LedgerSource): Promise<NamedItem[]> {
+/** The items of a document's lines, in the order of the lines. */
+export async function storedItemsOf(exec: ErpExecutor, { table, pk }: LedgerSource): Promise<StoredItem[]> {
   const lines = LINES[table];
-  return lines ? exec.query(`SELECT product_id AS itemId, product_name AS name FROM ${lines} = ?`, [pk]) : [];
+  if (!lines) return [];
+  return exec.query(
+    `SELECT product_id AS itemId, product_code AS code, product_name AS name FROM ${lines} = ? ORDER BY id`,
+    [pk],
+  );
 }
+
+/**
+ * The names that the items of a document had when it was stored, one for each line. Screens need them only for items that
+ * were deleted, and would need much room for those of all documents.
+ */
+export const itemNamesOf = async (exec: ErpExecutor, document: LedgerSource): Promise<string[]> =>
+  (await storedItemsOf(exec, document)).map(({ name }) => name);

@@ -31,7 +31,7 @@ export async function closeConverted(
   return [
     updateRow('quotes', pk, {
       // A new party may have taken the place of a deleted one.
-      ...quotedTo(DOC_KINDS[made.docKey].isSale, made.partyId, await partyDisplayName(exec, made.partyId)),
+      ...quotedTo(DOC_KINDS[made.docKey].isSale, made.partyId, await partyDisplayName(exec, made)),
       status: COMPLETED,
       updated_at: new Date().toISOString(),
     }),

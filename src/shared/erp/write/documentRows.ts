@@ -1,6 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
-import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../../records/documents';
-import { Computed } from './rowStatements';
+import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
+import { storedItemsOf } from '../read/itemNames';
 
 /** The columns for note, amounts and tax, which all documents with lines share. */
 export function documentAmounts({ note, total, subtotal, discount, tax, taxRate }: LedgerDraft | NonLedgerDraft) {
@@ -16,25 +16,39 @@ export function documentAmounts({ note, total, subtotal, discount, tax, taxRate 
   };
 }
 
-/** The item of a line with its code and name, which the line keeps when the item is renamed. */
-export function productAsItIs(itemId: number) {
-  const copied = (column: 'code' | 'name') => new Computed(`SELECT ${column} FROM products WHERE id = ?`, [itemId]);
-  return { product_id: itemId, product_code: copied('code'), product_name: copied('name') };
+/**
+ * The item of each line with its code and name, which the line keeps when the item is renamed. If the item was deleted,
+ * the document that is being edited keeps what is stored with it. Any other line has to name an item of the shop.
+ */
+export async function productsOfLines(exec: ErpExecutor, items: readonly LedgerLine[], edited?: LedgerSource) {
+  const products = await exec.query<{ id: number; code: string; name: string }>(
+    'SELECT id, code, name FROM products WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(items.map(({ itemId }) => itemId))],
+  );
+  const byId = new Map(products.map((product) => [product.id, product]));
+  const isAnyGone = items.some(({ itemId }) => !byId.has(itemId));
+  const before = isAnyGone && edited ? await storedItemsOf(exec, edited) : [];
+  return items.map(({ itemId, storedLine = -1 }, i) => {
+    const kept = before[storedLine]?.itemId === itemId ? before[storedLine] : undefined;
+    const product = byId.get(itemId) ?? kept;
+    if (!product) throw new Error(`Row ${i + 1}: This item no longer exists. Choose another one or take the row off.`);
+    return { product_id: itemId, product_code: product.code, product_name: product.name };
+  });
 }
 
 /**
- * A party's name, empty when there is no such party. If it was deleted, the document that is being edited keeps the name
- * that is stored with it.
+ * The name of a document's party, empty when it has none. If the party was deleted, the document that is being edited
+ * keeps the name that is stored with it.
  */
 export async function partyDisplayName(
   exec: ErpExecutor,
-  partyId: number | null,
+  { partyId, keepsParty }: Pick<LedgerDraft, 'partyId' | 'keepsParty'>,
   edited?: LedgerSource,
 ): Promise<string> {
   const [party] = await exec.query<{ name: string }>('SELECT name FROM companies WHERE id = ?', [partyId]);
-  if (party || !edited || !partyId) return party?.name ?? '';
+  if (party || !edited || !(partyId || keepsParty)) return party?.name ?? '';
   const stored = NAMED_WITH[edited.table];
-  const [kept] = stored ? await exec.query<{ name: string | null }>(stored, [edited.pk, partyId]) : [];
+  const [kept] = stored ? await exec.query<{ name: string | null }>(stored, [edited.pk, partyId || 0]) : [];
   return kept?.name ?? '';
 }
 
@@ -42,7 +56,7 @@ export async function partyDisplayName(
 const NAMED_WITH: Record<LedgerSource['table'], string | null> = {
   sales: 'SELECT customer AS name FROM sales WHERE id = ? AND customer_id = ?',
   purchases: 'SELECT supplier AS name FROM purchases WHERE id = ? AND supplier_id = ?',
-  quotes: `SELECT coalesce(nullif(customer, ''), supplier) AS name FROM quotes WHERE id = ? AND ? IN (customer_id, supplier_id)`,
+  quotes: `SELECT coalesce(nullif(customer, ''), supplier) AS name FROM quotes WHERE id = ? AND ? IN (customer_id, coalesce(supplier_id, 0))`,
   deposits: null,
 };
 

@@ -35,7 +35,7 @@ export const documentWrites: WriteHandlers<
 
   async postNonLedgerDoc({ draft, source, converts }, { exec, createdBy }) {
     await assertNumberFree(exec, draft.docKey === 'proforma' ? 'sales' : 'quotes', draft, source);
-    const name = await partyDisplayName(exec, draft.partyId, source);
+    const name = await partyDisplayName(exec, draft, source);
     const closing = converts ? await closeConverted(exec, converts, draft, createdBy) : [];
     if (source?.table === 'quotes' && draft.docKey !== 'proforma')
       return [...closing, ...(await buildQuoteUpdate(exec, source, draft, name))];
@@ -43,8 +43,8 @@ export const documentWrites: WriteHandlers<
       ...closing,
       ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),
       ...(draft.docKey === 'proforma'
-        ? await buildProformaInsert(exec, draft, name, createdBy)
-        : buildQuoteInsert(draft, name)),
+        ? await buildProformaInsert(exec, draft, name, createdBy, source)
+        : await buildQuoteInsert(exec, draft, name)),
     ];
   },
 
@@ -69,7 +69,7 @@ async function buildLedgerInsert(
   createdBy: number,
   replaced?: LedgerSource,
 ): Promise<SqlStatement[]> {
-  const name = await partyDisplayName(exec, draft.partyId, replaced);
+  const name = await partyDisplayName(exec, draft, replaced);
   const leg = (settlement: Settlement) => buildDocumentMoneyLeg(draft, settlement, createdBy);
   switch (draft.docKey) {
     case 'purchase-bills':
@@ -79,7 +79,10 @@ async function buildLedgerInsert(
         replaced?.table === 'purchases'
           ? await paymentsOfEditedPurchase(exec, draft, replaced)
           : paymentsOfNewPurchase(draft);
-      return [...(await buildPurchaseInsert(exec, draft, name, createdBy, payments)), ...leg(payments.settlement)];
+      return [
+        ...(await buildPurchaseInsert(exec, draft, name, createdBy, payments, replaced)),
+        ...leg(payments.settlement),
+      ];
     }
     case 'payment-in':
     case 'payment-out':
@@ -90,7 +93,10 @@ async function buildLedgerInsert(
       const report = edited && (await reportOfSale(exec, edited.pk));
       const asDrafted = settlementOf(draft);
       const settlement = edited ? await withStoredCheque(exec, asDrafted, edited) : asDrafted;
-      return [...(await buildSaleInsert(exec, draft, name, createdBy, { settlement, report })), ...leg(settlement)];
+      return [
+        ...(await buildSaleInsert(exec, draft, name, createdBy, { settlement, report, edited })),
+        ...leg(settlement),
+      ];
     }
   }
 }

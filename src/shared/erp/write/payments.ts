@@ -99,10 +99,11 @@ async function unpaidPurchases(
   supplierId: number,
   givenBack: readonly PurchaseAllocation[],
 ): Promise<{ id: number; due: number }[]> {
-  if (supplierId === 0) return [];
+  // The purchases of a supplier who is gone name none. Only those that an edited payment was for are known to be theirs.
   const purchases = await exec.query<Pick<Row<'purchases'>, 'id' | 'grand_total' | 'paid'>>(
-    'SELECT id, grand_total, paid FROM purchases WHERE supplier_id = ? ORDER BY date, id',
-    [supplierId],
+    `SELECT id, grand_total, paid FROM purchases
+      WHERE supplier_id = ? ${supplierId === 0 ? 'AND id IN (SELECT value FROM json_each(?))' : ''} ORDER BY date, id`,
+    [supplierId, ...(supplierId === 0 ? [JSON.stringify(givenBack.map(({ id }) => id))] : [])],
   );
   const returned = (id: number) => givenBack.reduce((sum, share) => (share.id === id ? sum + share.amt : sum), 0);
   return purchases

@@ -8,7 +8,7 @@ import { isByCheque, isOnCredit } from '../../rules/paymentMethods';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { deleteRecord } from './deletions';
-import { documentAmounts, productAsItIs } from './documentRows';
+import { documentAmounts, productsOfLines } from './documentRows';
 import { legsOf } from './moneyBook';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
@@ -43,6 +43,7 @@ export async function buildPurchaseInsert(
   supplierName: string,
   createdBy: number,
   { settlement, allocated, allocations }: PurchasePayments,
+  edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'purchase-return';
   const date = displayDateToDb(draft.date);
@@ -62,10 +63,11 @@ export async function buildPurchaseInsert(
     payment_status: openBalance(draft.total, paid) > 0 ? 'pending' : 'paid',
     created_by: createdBy,
   });
-  const lines = draft.items.map((line) =>
+  const products = await productsOfLines(exec, draft.items, edited);
+  const lines = draft.items.map((line, i) =>
     insertRow('purchase_items', {
       purchase_id: purchaseId,
-      ...productAsItIs(line.itemId),
+      ...products[i],
       net_unit_cost: line.price,
       unit_cost: line.price,
       quantity: line.qty,

@@ -6,11 +6,15 @@ import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
 import { QUOTES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
-import { documentAmounts, productAsItIs } from './documentRows';
+import { documentAmounts, productsOfLines } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
 
 /** Stores an estimate, sale order, delivery challan or purchase order. */
-export function buildQuoteInsert(draft: NonLedgerDraft, partyName: string): SqlStatement[] {
+export async function buildQuoteInsert(
+  exec: ErpExecutor,
+  draft: NonLedgerDraft,
+  partyName: string,
+): Promise<SqlStatement[]> {
   const quote = {
     ...header(draft, partyName),
     biller_id: DEFAULT_BILLER_ID,
@@ -18,16 +22,17 @@ export function buildQuoteInsert(draft: NonLedgerDraft, partyName: string): SqlS
     warehouse_id: DEFAULT_WAREHOUSE_ID,
   };
   const quoteId = new Computed('SELECT id FROM quotes WHERE reference_no = ?', [draft.ref]);
-  return [insertRow('quotes', quote), ...lines(draft.items, quoteId)];
+  return [insertRow('quotes', quote), ...(await linesOf(exec, draft, quoteId))];
 }
 
 /** Stores an edited one in its own row, with its id and sync mark. The newer time of change tells sync of the edit. */
 export async function buildQuoteUpdate(
   exec: ErpExecutor,
-  { pk, said }: LedgerSource,
+  edited: LedgerSource,
   draft: NonLedgerDraft,
   partyName: string,
 ): Promise<SqlStatement[]> {
+  const { pk, said } = edited;
   if (said !== undefined && said !== (await whatQuoteSays(exec, pk))) throw new Error(DOCUMENT_GONE);
   const stored = await exec.query<QuotedLine>(
     'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId, unit_price AS price FROM quote_items WHERE quote_id = ? ORDER BY id',
@@ -40,7 +45,7 @@ export async function buildQuoteUpdate(
       ...(asText(stored) !== asText(draft.items) && { lines_edited: 1 }),
     }),
     clearQuote(pk),
-    ...lines(draft.items, pk),
+    ...(await linesOf(exec, draft, pk, edited)),
   ];
 }
 
@@ -81,11 +86,17 @@ function header(draft: NonLedgerDraft, partyName: string) {
   };
 }
 
-const lines = (items: readonly LedgerLine[], quoteId: number | Computed): SqlStatement[] =>
-  items.map((line) =>
+async function linesOf(
+  exec: ErpExecutor,
+  { items }: NonLedgerDraft,
+  quoteId: number | Computed,
+  edited?: LedgerSource,
+): Promise<SqlStatement[]> {
+  const products = await productsOfLines(exec, items, edited);
+  return items.map((line, i) =>
     insertRow('quote_items', {
       quote_id: quoteId,
-      ...productAsItIs(line.itemId),
+      ...products[i],
       net_unit_price: line.price,
       unit_price: line.price,
       quantity: line.qty,
@@ -94,3 +105,4 @@ const lines = (items: readonly LedgerLine[], quoteId: number | Computed): SqlSta
       unit_quantity: line.qty,
     }),
   );
+}

@@ -6,7 +6,7 @@ import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { deleteRecord } from './deletions';
-import { documentAmounts, productAsItIs } from './documentRows';
+import { documentAmounts, productsOfLines } from './documentRows';
 import { Computed, insertRow } from './rowStatements';
 import { needsPaymentRow, paymentColumns, removePayments, settlementOf, type Settlement } from './settlement';
 import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
@@ -29,6 +29,14 @@ export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<T
   return report;
 }
 
+interface SaleDetails {
+  settlement: Settlement;
+  performa?: boolean;
+  report?: TaxAuthorityReport;
+  /** The stored one whose place it takes. */
+  edited?: LedgerSource;
+}
+
 /**
  * Stores a sale, a sale return or, with `performa`, a proforma, which moves no stock. Its payment, if any, is inserted
  * last.
@@ -38,7 +46,7 @@ export async function buildSaleInsert(
   draft: LedgerDraft,
   customerName: string,
   createdBy: number,
-  { settlement, performa = false, report }: { settlement: Settlement; performa?: boolean; report?: TaxAuthorityReport },
+  { settlement, performa = false, report, edited }: SaleDetails,
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'sale-return';
   const postedStatus = isReturn ? SALE_STATUS.return : SALE_STATUS.sale;
@@ -65,7 +73,10 @@ export async function buildSaleInsert(
     ...report,
     created_by: createdBy,
   });
-  const lines = draft.items.map((line) => insertRow('sale_items', { sale_id: saleId, ...saleLine(line) }));
+  const products = await productsOfLines(exec, draft.items, edited);
+  const lines = draft.items.map((line, i) =>
+    insertRow('sale_items', { sale_id: saleId, ...products[i], ...saleLine(line) }),
+  );
   const stock = performa ? [] : await moveStockOfLines(exec, draft, isReturn ? 1 : -1);
   const payment = insertRow('payments', {
     date,
@@ -80,7 +91,6 @@ export async function buildSaleInsert(
 }
 
 const saleLine = (line: LedgerLine) => ({
-  ...productAsItIs(line.itemId),
   net_unit_price: line.price,
   unit_price: line.price,
   quantity: line.qty,
@@ -135,9 +145,11 @@ export function buildProformaInsert(
   draft: NonLedgerDraft,
   customerName: string,
   createdBy: number,
+  edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
   const sale = performaDraftToLedgerDraft(draft);
-  return buildSaleInsert(exec, sale, customerName, createdBy, { settlement: settlementOf(sale), performa: true });
+  const details = { settlement: settlementOf(sale), performa: true, edited };
+  return buildSaleInsert(exec, sale, customerName, createdBy, details);
 }
 
 /** The sale that a proforma is stored as: unpaid and on credit unless it says otherwise. */

@@ -10,11 +10,11 @@ import { DEFAULT_WAREHOUSE_ID } from '../codes';
 export function moveStock(itemId: number, change: number, lowest?: number): SqlStatement[] {
   return [
     {
-      // An item that never moved here has its stock on its own row.
+      // An item that never moved here has its stock on its own row. One that was deleted has none, and gets none.
       sql: `INSERT INTO warehouses_products (product_id, warehouse_id, quantity)
         SELECT ?, ?, iif(EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = ?), 0, coalesce((SELECT quantity FROM products WHERE id = ?), 0))
-        WHERE NOT EXISTS (SELECT 1 FROM warehouses_products WHERE ${OF_ITEM})`,
-      params: [itemId, DEFAULT_WAREHOUSE_ID, itemId, itemId, itemId, DEFAULT_WAREHOUSE_ID],
+        WHERE EXISTS (SELECT 1 FROM products WHERE id = ?) AND NOT EXISTS (SELECT 1 FROM warehouses_products WHERE ${OF_ITEM})`,
+      params: [itemId, DEFAULT_WAREHOUSE_ID, itemId, itemId, itemId, itemId, DEFAULT_WAREHOUSE_ID],
     },
     {
       sql: `UPDATE warehouses_products SET quantity = ${lowest === undefined ? 'quantity + ?' : 'max(quantity + ?, ?)'} WHERE ${OF_ITEM}`,

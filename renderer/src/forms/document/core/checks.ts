@@ -4,7 +4,7 @@ import type { CartRow, EnteredBill, LineFault } from '../../bill';
 import { num } from '#shared/records/values';
 import { openBalance } from '#shared/rules/balances';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
-import { hasStoredParty, partyIdOf, type DocumentDraft } from './draft';
+import { hasStoredParty, keepsGoneParty, partyIdOf, type DocumentDraft } from './draft';
 import { receivedWith } from './reopening';
 
 type Entered = EnteredBill<DocumentDraft>;
@@ -23,9 +23,10 @@ function partyProblem(entered: Entered): string | undefined {
   const title = kind.txnTitle.toLowerCase();
   const typedName = draft.party.trim();
   const hasParty = partyIdOf(draft) !== null;
-  if (typedName !== '' && !hasParty)
+  const isSettled = hasParty || keepsGoneParty(draft);
+  if (typedName !== '' && !isSettled)
     return `Pick "${typedName}" from the party list, or use + Add New Party — a typed name isn't linked to a party`;
-  if (kind.kind === 'payment') return hasParty ? undefined : `Select the party this ${title} is for`;
+  if (kind.kind === 'payment') return isSettled ? undefined : `Select the party this ${title} is for`;
   if (!isOnCredit(draft.paymentMethod) || givesNoNewCredit(entered)) return undefined;
   if (!hasParty) return `A credit ${title} must name the party who carries the balance`;
   return draft.phone.trim() === '' ? `A credit ${title} needs a phone number for the party` : undefined;

@@ -11,10 +11,10 @@ import {
 import { getSettings } from '#data/settings/settingsStore';
 import { draftNumber, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
-import type { NamedItem } from '#shared/erp/read/itemNames';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
+import { calendarDay } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { termsOf } from './changes';
 import { newDraft, type DocumentDraft } from './draft';
@@ -41,14 +41,14 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     ...fresh,
     number: digits ? Number(digits) : draftNumber(),
     ref: doc.ref,
-    date: doc.date,
+    date: calendarDay(doc.date),
     paymentMethod,
     // The books answer a document in cash with the cash account, which can't be chosen here.
     bankAccountId: goesThroughBank(paymentMethod) && isLedgerDoc(doc) ? (doc.bankAccountId ?? null) : null,
     party: party?.name ?? doc.partyName ?? '',
     partyId: doc.partyId,
     phone: party?.phone ?? '',
-    rows: [...doc.items.map((line) => rowOf(line, terms)), newRow()],
+    rows: [...doc.items.map((line, i) => ({ ...rowOf(line, terms), storedLine: i })), newRow()],
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise),
     received: String(withoutDust(receivedWith(doc, kind)) || ''),
@@ -96,10 +96,10 @@ function rowOf(line: LedgerLine, terms: RowTerms): CartRow {
 }
 
 /** Names the rows whose item was deleted since, as it was called when the document was stored. */
-export const withItemNames = (draft: DocumentDraft, names: readonly NamedItem[]): DocumentDraft => ({
+export const withItemNames = (draft: DocumentDraft, names: readonly string[]): DocumentDraft => ({
   ...draft,
   rows: draft.rows.map((row) =>
-    row.item === '' ? { ...row, item: names.find(({ itemId }) => itemId === row.itemId)?.name ?? '' } : row,
+    row.item === '' && row.storedLine !== undefined ? { ...row, item: names[row.storedLine] ?? '' } : row,
   ),
 });
 

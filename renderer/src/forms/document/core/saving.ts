@@ -35,7 +35,7 @@ import {
 import { isPayment } from '#shared/rules/documentKinds';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
-import { partyIdOf, type DocumentDraft } from './draft';
+import { keepsGoneParty, partyIdOf, type DocumentDraft } from './draft';
 import { storedNow } from './reopening';
 
 type Entered = EnteredBill<DocumentDraft>;
@@ -69,7 +69,10 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
   if (warning) services.notify(warning);
 
   const ref = isLedgerDocKey(kind.docKey)
-    ? await applyLedgerEffects({ ...postedAs(kind.docKey, entered), taxAuthorityPending: isToReport }, edited)
+    ? await applyLedgerEffects(
+        { ...postedAs(kind.docKey, entered), keepsParty: keepsGoneParty(draft), taxAuthorityPending: isToReport },
+        edited,
+      )
     : await persistNonLedger(kind.docKey, entered, edited);
   if (ref === undefined) return false;
   // The editor may have gone meanwhile, and left the draft to the next one.
@@ -141,6 +144,7 @@ async function persistNonLedger(
       ref,
       date: dateOf(draft, kind),
       partyId: draft.partyId ?? 0,
+      keepsParty: keepsGoneParty(draft),
       items: linesOf(entered),
       ...amountsOf(entered),
       ...(docKey === 'proforma' ? paymentOf(entered) : { status }),
