@@ -21,3 +21,19 @@ export function newCodesOf(entered: ItemCodes, stored: ItemCodes = {}): string[]
 
 export const codeIsTaken = (code: string, itemName: string): string =>
   `“${itemName}” already has the code ${code}. Give this item another code.`;
+
+/** The code of an item's box that a single piece carries too. A scan of it can't tell the two apart. */
+export function boxCodeOnPiece({ boxBarcode = '', ...onPiece }: ItemCodes): string | undefined {
+  const isOnPiece = codesOfItem(onPiece).some((code) => codeKey(code) === codeKey(boxBarcode));
+  return isOnPiece ? boxBarcode.trim() : undefined;
+}
+
+/** Why an item can't have these codes by itself. One that has the same code on both from before can still be edited. */
+export function whyCodesClash(
+  entered: ItemCodes,
+  stored: ItemCodes = {},
+): { code: string; message: string } | undefined {
+  const code = boxCodeOnPiece(entered);
+  if (code === undefined || codeKey(code) === codeKey(boxCodeOnPiece(stored) ?? '')) return undefined;
+  return { code, message: `A single piece has the code ${code} too. Give the box another code, or none.` };
+}

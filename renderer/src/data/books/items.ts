@@ -1,6 +1,6 @@
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
-import { codeIsTaken, codeKey, codesOfItem, newCodesOf, type ItemCodes } from '#shared/rules/itemCodes';
+import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
 import type { Id } from './lists';
 import {
   SAMPLE_TXNS,
@@ -41,7 +41,7 @@ export function takenCode(entered: ItemCodes, stored?: ItemRow): { code: string;
     const holder = getItemsByCode(code).find(({ id }) => id !== stored?.id);
     if (holder) return { code, message: codeIsTaken(code, holder.name) };
   }
-  return undefined;
+  return whyCodesClash({ ...stored, ...entered }, stored);
 }
 
 /** The cost of an item's stock at today's purchase price. A service has none. */

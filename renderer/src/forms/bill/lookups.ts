@@ -2,6 +2,7 @@ import { ITEMS, getItemsByCode, getItemsByText, getPartyByName } from '#data/boo
 import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
+import { boxCodeOnPiece, codeKey } from '#shared/rules/itemCodes';
 
 /**
  * The item that a text names exactly, in any letter case: by one of its codes, or else by its id or name. The oldest item
@@ -10,11 +11,9 @@ import type { PartyRow } from '#shared/records/parties';
 export const findExactItemMatch = (text: string): ItemRow | undefined =>
   getItemsByCode(text)[0] ?? getItemsByText(text)[0];
 
-/** Whether a text is the barcode on the item's box. */
-export function isBoxScan(item: ItemRow, text: string): boolean {
-  const code = text.trim().toLowerCase();
-  return code !== '' && item.boxBarcode.toLowerCase() === code;
-}
+/** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
+export const isBoxScan = (item: ItemRow, text: string): boolean =>
+  text.trim() !== '' && codeKey(item.boxBarcode) === codeKey(text) && boxCodeOnPiece(item) === undefined;
 
 /** Whether a text is a code on some item, not just its name or id. */
 export const isItemCode = (text: string): boolean => getItemsByCode(text).length > 0;

@@ -1,5 +1,5 @@
 import type { ErpExecutor } from '../../db/executor';
-import { codeIsTaken, codeKey } from '../../rules/itemCodes';
+import { codeIsTaken, codeKey, whyCodesClash, type ItemCodes } from '../../rules/itemCodes';
 
 /** Refuses codes that another item carries, as its own, for its box or as an extra one. */
 export async function assertCodesFree(exec: ErpExecutor, codes: readonly string[], ownId = 0): Promise<void> {
@@ -21,4 +21,10 @@ export async function assertCodesFree(exec: ErpExecutor, codes: readonly string[
     const holder = holders.find((one) => codeKey(one.code) === codeKey(code));
     if (holder) throw new Error(codeIsTaken(code, holder.name));
   }
+}
+
+/** Refuses a code that would stand for the item's box and for a single piece. */
+export function assertCodesFit(codes: ItemCodes, stored?: ItemCodes): void {
+  const clash = whyCodesClash(codes, stored);
+  if (clash) throw new Error(clash.message);
 }

@@ -227,11 +227,28 @@ describe('items', () => {
     const tea = async () => (await readBack(shop, TEA)) ?? expect.unreachable();
     await shop.write({
       kind: 'updateItem',
-      ...itemEditOf(await tea(), { name: 'Green tea', altBarcodes: ['55', '66'], boxBarcode: '55' }),
+      ...itemEditOf(await tea(), { name: 'Green tea', altBarcodes: ['66'], boxBarcode: '55' }),
     });
-    expect(await tea()).toMatchObject({ name: 'Green tea', altBarcodes: ['55', '66'], boxBarcode: '55' });
+    expect(await tea()).toMatchObject({ name: 'Green tea', altBarcodes: ['66'], boxBarcode: '55' });
     const taken = shop.write({ kind: 'updateItem', ...itemEditOf(await tea(), { itemCode: 'soap' }) });
     await expect(taken).rejects.toThrow('“Soap” already has the code soap');
+  });
+
+  it('refuses one code for a piece and its box, but lets an item that has it from before change all else', async () => {
+    const shop = openTestShop();
+    const refusal = 'A single piece has the code';
+    const created = shop.write({ kind: 'createItem', form: { name: 'Oil', itemCode: 'oil-1', boxBarcode: 'OIL-1' } });
+    await expect(created).rejects.toThrow(refusal);
+    const tea = async () => (await readBack(shop, TEA)) ?? expect.unreachable();
+    const { itemCode } = await tea();
+    const edits: ItemChanges[] = [{ boxBarcode: itemCode }, { boxBarcode: '7', altBarcodes: ['7'] }];
+    for (const codes of edits) {
+      const edited = shop.write({ kind: 'updateItem', ...itemEditOf(await tea(), codes) });
+      await expect(edited).rejects.toThrow(refusal);
+    }
+    shop.db.exec(`UPDATE products SET box_barcode = code WHERE id = ${TEA}`);
+    await shop.write({ kind: 'updateItem', ...itemEditOf(await tea(), { name: 'Green tea', altBarcodes: ['66'] }) });
+    expect(await tea()).toMatchObject({ name: 'Green tea', altBarcodes: ['66'], boxBarcode: itemCode });
   });
 
   it.each([

@@ -8,7 +8,7 @@ import { hydrateItems } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
-import { assertCodesFree } from './itemCodes';
+import { assertCodesFit, assertCodesFree } from './itemCodes';
 import { ITEM_COLUMNS } from './itemColumns';
 import { clearItemLists, listStatements } from './itemLists';
 import { Computed, changedColumns, insertRow, newColumns, updateRow } from './rowStatements';
@@ -19,7 +19,9 @@ export const itemWrites: WriteHandlers<
 > = {
   async createItem({ form }, { exec, createdBy }) {
     const code = await codeOf(exec, form);
-    await assertCodesFree(exec, newCodesOf({ ...form, itemCode: code, barcode: code }));
+    const codes = { ...form, itemCode: code, barcode: code };
+    assertCodesFit(codes);
+    await assertCodesFree(exec, newCodesOf(codes));
     return buildItemInsert(form, code, createdBy);
   },
 
@@ -61,7 +63,8 @@ async function buildItemUpdate(exec: ErpExecutor, edit: ItemEdit, createdBy: num
   const code = await changedCode(exec, edit, stored);
   const changes = fittingChanges(edit, stored, code ?? stored.itemCode);
   const isNewCode = code !== undefined && code !== stored.itemCode;
-  const { boxBarcode, altBarcodes } = changes;
+  const { boxBarcode = stored.boxBarcode, altBarcodes = stored.altBarcodes } = changes;
+  assertCodesFit({ itemCode: code ?? stored.itemCode, boxBarcode, altBarcodes }, stored);
   await assertCodesFree(exec, [...(isNewCode ? [code] : []), ...newCodesOf({ boxBarcode, altBarcodes }, stored)], id);
   const columns = { ...changedColumns(ITEM_COLUMNS, changes), ...(code !== undefined && { code }) };
   const others = [
