@@ -3,6 +3,8 @@ import { expect, test } from 'vitest';
 import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
 import { loadMigrations } from '#shared/db/migrations/migrations';
 import { TABLES } from '#shared/db/tables';
+import { withoutDust } from '#shared/rules/amounts';
+import { packOfRate } from '#shared/rules/packs';
 import { afterUpdate, fillTables, openEarlierDatabase } from './testEarlierDatabase';
 import { checksum, forMigrations, checksummedMigrations } from './migrate';
 
@@ -59,7 +61,7 @@ const PUBLISHED = {
   '0043_unsent_work.sqm': 'c6fc8f00aefc362e97eb7eaf23388988c3e0681c0bb22ff7df373262f705d962',
   '0044_tax_number_text.sqm': '9b8f6a6b1ec9dc6da73f3ea766a886a302e43ba49de7921f4b8b2d92ee3928e2',
   '0045_codes_in_any_case.sqm': 'e00aa669e9e5e47fcccfd21d1895ea37978f13050ab2bf52ac6de7357e2900c3',
-  '0046_whole_packs.sqm': '4e96a1ca97d4183ac12157f1aece62397bbb326a2c279ad6ac3b5a0cdda67205',
+  '0046_whole_packs.sqm': '38aab1c0314d8377301b0566302e120430e9166ec8f5fac17332f90e971810c1',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -179,7 +181,7 @@ const CASES: Case[] = [
     ],
   },
   {
-    what: 'a box of nearly 12 pieces holds 12, and costs as much',
+    what: 'a box of nearly 12 pieces holds 12, one of a quarter piece 4, and they cost as much',
     from: '0045_codes_in_any_case.sqm',
     given: `INSERT INTO products (code, name, price, cost, conversion_rate, pack_quantity, pack_sale_price, pack_cost) VALUES
       ('A', '', 50, 40, 0.0833, 12.0048019208, 600.24, 480), ('B', '', 50, 40, 0.4, 2.5, 125, NULL),
@@ -188,7 +190,7 @@ const CASES: Case[] = [
     expected: [
       [12, 600, 480],
       [2.5, 125, null],
-      [0.25, 12.5, null],
+      [4, 200, null],
       [12, 600, 480],
     ],
   },
@@ -247,6 +249,22 @@ for (const { what, from, to, given, then, expected } of CASES) {
     expect(db.prepare(then).raw().all()).toEqual(expected);
   });
 }
+
+test('a shop’s packs become those of items that are saved today', () => {
+  const db = openEarlierDatabase(':memory:', '0045_codes_in_any_case.sqm');
+  const rates = [0.0833, 0.083, 0.08, 0.16, 0.17, 0.33, 0.14, 0.11, 0.042, 0.4, 0.3048, 0.001, 0.00001, 0.99, 1 / 12];
+  const add = db.prepare(
+    "INSERT INTO products (code, name, price, conversion_rate, pack_quantity) VALUES (?, '', 1, ?, ?)",
+  );
+  for (const rate of rates) {
+    add.run(`box ${rate}`, rate, withoutDust(1 / rate));
+    add.run(`carton ${rate}`, rate, rate);
+  }
+  add.run('a pack of its own', 0.5, 10);
+  update(db);
+  const packs = db.prepare('SELECT pack_quantity FROM products ORDER BY id').pluck().all();
+  expect(packs).toEqual([...rates.flatMap((rate) => [packOfRate(rate), packOfRate(rate)]), 10]);
+});
 
 test('a migration that fails leaves no trace, and the ones before it stay', () => {
   const db = openEarlierDatabase(':memory:', '0002_erp_schema.sqm');

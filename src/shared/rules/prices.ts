@@ -1,21 +1,7 @@
 import type { LedgerLine, LedgerTxnRow } from '../records/documents';
 import type { ItemRow } from '../records/items';
-import { roundToCents, withoutDust } from './amounts';
+import { roundToCents } from './amounts';
 import { parseDmy } from './dates';
-import { inverseOfRate } from './units';
-
-/** Whether a unit, by its short name, is the pack that an item is sold in. */
-export const isPackUnit = (item: Pick<ItemRow, 'packQty'>, unitShort: string): boolean =>
-  (item.packQty ?? 0) > 0 && unitShort.toLowerCase() === 'box';
-
-/**
- * How many units an item's pack holds: its conversion rate. "1 Piece = 0.25 Box" says it the other way round, and means
- * a box of 4.
- */
-export function packOfRate(rate: number | null, secondaryUnitShort: string): number | null {
-  if (!rate) return null;
-  return rate < 1 && secondaryUnitShort.toLowerCase() === 'box' ? withoutDust(inverseOfRate(rate)) : rate;
-}
 
 /** The sale price that is left of a maximum retail price after its discount. */
 export const priceFromMrp = (mrp: number, discountPercent: number): number =>

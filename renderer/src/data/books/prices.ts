@@ -1,6 +1,7 @@
 import type { ItemRow } from '#shared/records/items';
 import { withoutDust } from '#shared/rules/amounts';
-import { isPackUnit, lastPricedLine } from '#shared/rules/prices';
+import { packOfItem, type Pack } from '#shared/rules/packs';
+import { lastPricedLine } from '#shared/rules/prices';
 import { areConverted, unitFactor } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
 import { getUnitShort } from './items';
@@ -19,8 +20,17 @@ export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(
 /** A quantity in the item's base unit, in which stock is held. */
 export const toBaseQty = (item: Item, unitId: Id, qty: number): number => qty * getItemUnitFactor(item, unitId);
 
-/** Whether a unit is the pack that the item is sold in. */
-export const isBoxLikeUnit = (item: Item, unitId: Id): boolean => !!item && isPackUnit(item, getUnitShort(unitId));
+/** The pack that the item is also sold in, if it has one. */
+export const getItemPack = (item: ItemRow): Pack | undefined =>
+  packOfItem(item, { base: getUnitShort(item.unitId), second: getUnitShort(item.secondaryUnitId) });
+
+/** Whether a unit is the pack that the item is sold in, of which the pack's own size says what it holds. */
+export function isBoxLikeUnit(item: Item, unitId: Id): boolean {
+  const pack = item && getItemPack(item);
+  if (!pack || pack.kind === 'base unit') return false;
+  const isSecondUnit = pack.kind === 'box' && pack.isSecondUnit && unitId === item.secondaryUnitId;
+  return isSecondUnit || getUnitShort(unitId).toLowerCase() === 'box';
+}
 
 /** How many times the price of its base unit one `unitId` of the item costs. */
 export function getItemUnitPriceFactor(item: Item, unitId: Id): number {
@@ -65,4 +75,4 @@ export function getPartyBoxPrice(item: Item, partyId: Id): number {
 }
 
 /** How many base units the item's pack holds; 1 without a pack. */
-export const packOf = ({ packQty }: ItemRow): number => (packQty && packQty > 0 ? packQty : 1);
+export const packOf = (item: ItemRow): number => getItemPack(item)?.size ?? 1;

@@ -6,6 +6,7 @@ import type { ItemRow } from '#shared/records/items';
 import type { BillDraft } from './draft';
 import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
+import { packName } from './itemUnits';
 import { findExactItemMatch, isBoxScan, matchedItems } from './lookups';
 import {
   otherRowHolding,
@@ -128,7 +129,9 @@ const typedItemOf = (row: CartRow | undefined): ItemRow | undefined =>
   row?.itemId === null ? getItemsByName(row.item)[0] : undefined;
 
 function addedToast(item: ItemRow, packing: Packing, isThere: boolean): ToastMessage {
-  if (isThere) return { title: packing === 'box' ? 'Box qty increased' : 'Quantity increased', body: item.name };
+  const pack = packName(item);
+  if (isThere) return { title: packing === 'box' ? `${pack} qty increased` : 'Quantity increased', body: item.name };
   if (packing === 'unit') return { title: 'Item added', body: item.name };
-  return { title: 'Box added', body: `${item.name} · ${packOf(item)} ${getUnitShort(item.unitId) || 'unit'}/box` };
+  const size = `${packOf(item)} ${getUnitShort(item.unitId) || 'unit'}/${pack.toLowerCase()}`;
+  return { title: `${pack} added`, body: `${item.name} · ${size}` };
 }

@@ -1,4 +1,4 @@
-import { getItemById, getItemUnitFactor, getUnitShort } from '#data/books';
+import { getItemById, getItemPack, getItemUnitFactor, getUnitShort } from '#data/books';
 import type { ItemRow } from '#shared/records/items';
 
 /** One unit that an item can be sold in. */
@@ -15,10 +15,16 @@ export interface ItemUnitOption {
 /** The id of an item's box in its list of units. The shop's own list of units has no such entry. */
 export const BOX_UNIT_ID = -1;
 
-const isBox = (short: string): boolean => short.toLowerCase() === 'box';
+/** Whether the item is counted in its boxes or cartons, so that the code on one stands for one base unit. */
+export const isCountedInBoxes = (item: ItemRow): boolean => getItemPack(item)?.kind === 'base unit';
 
-/** Whether the item is counted in boxes, so that a box of it is one base unit whatever its pack quantity says. */
-export const isCountedInBoxes = (item: ItemRow): boolean => isBox(getUnitShort(item.unitId));
+/** What the item's pack is called. */
+export function packName(item: ItemRow): string {
+  const pack = getItemPack(item);
+  const isSecondUnit = pack?.kind === 'second unit' || (pack?.kind === 'box' && pack.isSecondUnit);
+  const second = getUnitShort(item.secondaryUnitId);
+  return isSecondUnit && second.toLowerCase() !== 'box' ? second : 'Box';
+}
 
 /** The item's base unit, then its second unit and its box, if it has them. Empty if the item was deleted. */
 export function getItemUnits(itemId: number | null | undefined): ItemUnitOption[] {
@@ -27,13 +33,16 @@ export function getItemUnits(itemId: number | null | undefined): ItemUnitOption[
   const base = getUnitShort(item.unitId);
   const units: ItemUnitOption[] = [{ id: item.unitId, label: `${base} (Base)`, short: base, factor: 1, isBase: true }];
 
-  const hasPack = !!item.packQty && item.packQty > 0 && !isBox(base);
+  const pack = getItemPack(item);
+  const box = pack?.kind === 'box' ? pack : undefined;
   const factor = getItemUnitFactor(item, item.secondaryUnitId);
-  const second = getUnitShort(item.secondaryUnitId);
-  // If the second unit is a box too, the item's own pack quantity says how much is in it.
-  if (item.secondaryUnitId && factor > 0 && !(hasPack && isBox(second))) {
+  if (item.secondaryUnitId && factor > 0 && !box?.isSecondUnit) {
+    const second = getUnitShort(item.secondaryUnitId);
     units.push({ id: item.secondaryUnitId, label: second, short: second, factor, isBase: false });
   }
-  if (hasPack) units.push({ id: BOX_UNIT_ID, label: 'Box', short: 'Box', factor: item.packQty ?? 1, isBase: false });
+  if (box) {
+    const name = packName(item);
+    units.push({ id: BOX_UNIT_ID, label: name, short: name, factor: box.size, isBase: false });
+  }
   return units;
 }

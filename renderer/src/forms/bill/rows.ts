@@ -1,5 +1,6 @@
 import {
   getItemById,
+  getItemPack,
   getPartyBoxPrice,
   getPartyPriceForUnit,
   getPriceForUnit,
@@ -12,7 +13,7 @@ import { withoutDust } from '#shared/rules/amounts';
 import type { RowFigures } from '#shared/rules/bill';
 import { wholesaleUnitPrice, type EntryRow } from '#shared/rules/billRows';
 import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
-import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, type ItemUnitOption } from './itemUnits';
+import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, packName, type ItemUnitOption } from './itemUnits';
 
 /** The rows of a bill being entered. */
 export interface Rows {
@@ -148,10 +149,11 @@ export const withoutRow = <Draft extends Rows>(draft: Draft, key: string): Draft
 export const rowHolding = ({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined =>
   rows.find((row) => row.itemId === item.id && packingIn(row, item) === packing);
 
-/** What one more in the row's quantity stands for. Neither, where the row counts in the item's second unit. */
+/** What one more in the row's quantity stands for. Neither, where the row counts in a second unit that is no pack. */
 function packingIn(row: CartRow, item: ItemRow): Packing | undefined {
   if (isBoxRow(row)) return 'box';
-  return item.unitId === null || (row.unitId ?? item.unitId) === item.unitId ? 'unit' : undefined;
+  if (item.unitId === null || (row.unitId ?? item.unitId) === item.unitId) return 'unit';
+  return row.unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit' ? 'box' : undefined;
 }
 
 /** Adds one of an item to the row that has it, or else puts it into the first free row. */
@@ -207,7 +209,7 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     item: item.name,
     image: item.image || null,
     qty: qty === '' || qty === '0' ? '1' : qty,
-    ...(packing === 'box' ? boxFields(item, packOf(item), terms) : unitFields(item, item.unitId, 1, terms)),
+    ...(packing === 'box' ? packFields(item, terms) : unitFields(item, item.unitId, 1, terms)),
     batch: defaultBatchFor(item),
     serial: '',
     exp: defaultExpFor(item),
@@ -286,8 +288,15 @@ const unitFields = (item: ItemRow, unitId: number | null, factor: number, terms:
   price: textOf(priceForItemUnit(item, unitId, terms)),
 });
 
+function packFields(item: ItemRow, terms: RowTerms) {
+  const pack = getItemPack(item);
+  return pack?.kind === 'second unit'
+    ? unitFields(item, item.secondaryUnitId, pack.size, terms)
+    : boxFields(item, packOf(item), terms);
+}
+
 const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
-  unit: 'Box',
+  unit: packName(item),
   unitId: null,
   conversionFactor: 1,
   boxPack: pack,

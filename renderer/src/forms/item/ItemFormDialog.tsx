@@ -121,7 +121,12 @@ function ItemForm(props: ItemFormDialogProps) {
       </FormDialog>
       <quickAdds.Category {...frameOf('category')} onAdded={(categoryId) => change({ categoryId })} />
       <quickAdds.Brand {...frameOf('brand')} onAdded={(brandId) => change({ brandId })} />
-      <SelectUnitDialog {...frameOf('unit')} units={form} quickAdds={quickAdds} onSave={change} />
+      <SelectUnitDialog
+        {...frameOf('unit')}
+        units={form}
+        quickAdds={quickAdds}
+        onSave={(units) => change({ ...units, hasChosenUnits: true })}
+      />
       <ItemBatchesDialog
         {...frameOf('batches')}
         rows={form.batches}

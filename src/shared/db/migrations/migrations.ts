@@ -119,13 +119,25 @@ ALTER TABLE companies DROP COLUMN gst_number;`,
   {
     name: '0046_whole_packs.sqm',
     after: `
--- A piece that was typed as 0.0833 of a box had made a box of 12.0048 pieces, and a price for the box to match.
-UPDATE products SET
-  pack_sale_price = iif(abs(pack_sale_price - price * pack_quantity) < 0.006, round(price * round(pack_quantity), 2), pack_sale_price),
-  pack_cost = iif(abs(pack_cost - cost * pack_quantity) < 0.006, round(cost * round(pack_quantity), 2), pack_cost),
-  pack_quantity = round(pack_quantity)
-WHERE conversion_rate > 0 AND conversion_rate < 1 AND abs(pack_quantity * conversion_rate - 1) < 0.000001
-  AND abs(pack_quantity - round(pack_quantity)) < 0.005 * pack_quantity;`,
+-- A piece that was typed as 0.0833 of a box had made a box of 12.0048 pieces, and one of 0.0833 cartons a carton of 0.0833.
+-- The pack is now the whole number that the typed digits stand for, if there is one, and its prices follow.
+UPDATE products SET (pack_sale_price, pack_cost, pack_quantity) = (
+  SELECT
+    iif(abs(pack_sale_price - price * pack_quantity) < 0.006, round(price * pack, 2), pack_sale_price),
+    iif(abs(pack_cost - cost * pack_quantity) < 0.006, round(cost * pack, 2), pack_cost),
+    pack
+  FROM (
+    SELECT iif(round((1.0 / whole - conversion_rate) * last_digit, 9) BETWEEN -0.5 AND 0.999999999, whole, inverse) AS pack
+    FROM (
+      SELECT
+        CAST(printf('%.12g', 1 / conversion_rate) AS REAL) AS inverse,
+        CAST(1 / conversion_rate + 0.499999999 AS INTEGER) AS whole,
+        CAST('1e' || (length(rtrim(printf('%.12f', conversion_rate), '0')) - 2) AS REAL) AS last_digit
+    )
+  )
+)
+WHERE conversion_rate > 0 AND conversion_rate < 1
+  AND (pack_quantity = conversion_rate OR abs(pack_quantity * conversion_rate - 1) < 0.000001);`,
   },
 ];
 

@@ -204,7 +204,7 @@ export function TaxCell({ figures: { row }, entry, onAddTax }: CellProps) {
 export function AmountCell({ figures }: CellProps) {
   const styles = useStyles();
   const { row, amount, isWholesale, rowUnitPrice } = figures;
-  const perBox = isBoxRow(row) ? '/box' : '';
+  const perBox = isBoxRow(row) ? `/${row.unit.toLowerCase()}` : '';
   return (
     <>
       <div className={styles.amount}>

@@ -67,6 +67,8 @@ it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
   [{ itemCode: 'ic-000000' }, {}, 'itemCode'],
   [{ barcode: ' 5000000' }, {}, 'barcode'],
   [{ boxBarcode: '5000000' }, {}, 'boxBarcode'],
+  [{ itemCode: 'A1', boxBarcode: ' a1' }, {}, 'boxBarcode'],
+  [{ additionalBarcodes: '77, 78', boxBarcode: '78' }, {}, 'boxBarcode'],
   [{ additionalBarcodes: '6000000, 5000000' }, {}, 'additionalBarcodes'],
   [{ salePrice: '.' }, {}, 'salePrice'],
   [{ salePrice: '' }, FROM_MRP, 'mrp'],
@@ -200,14 +202,21 @@ it('keeps a code with a comma whole, however often the item is edited', () => {
 
 describe('packs', () => {
   it.each([
-    [BOX, '0.25', 4],
-    [BOX, '0.0833', 12],
-    [BOX, '0.4', 2.5],
-    [BOX, '12', 12],
-    [KG, '0.25', 0.25],
-    [null, '0', null],
-  ])('in unit %s at a rate of %s hold %s', (secondaryUnitId, conversionRate, packQty) => {
-    expect(edited({}, { secondaryUnitId, conversionRate }).packQty).toBe(packQty);
+    ['0.25', 4],
+    ['0.0833', 12],
+    ['0.4', 2.5],
+    ['12', 12],
+    ['0', null],
+  ])('at a rate of %s hold %s', (conversionRate, packQty) => {
+    expect(edited({}, { secondaryUnitId: BOX, conversionRate }).packQty).toBe(packQty);
+  });
+
+  it('are put right when their units are chosen again, and only then', () => {
+    const opened = testItem({ id: 9, name: 'Soap', salePrice: 50, conversionRate: 0.17, packQty: 5.88, boxPrice: 294 });
+    const changesWith = (typed: Partial<ItemFormState>) =>
+      itemChangesOf({ ...formOfItem(opened), ...typed }, opened, settingsWith());
+    expect(changesWith({ hasChosenUnits: true })).toEqual({ packQty: 6, boxPrice: 300 });
+    expect(changesWith({ name: 'Good soap' })).toEqual({ name: 'Good soap' });
   });
 
   const PACKED = { salePrice: 100, purchasePrice: 50, packQty: 12, boxPrice: 1100, packCost: 600 };

@@ -1,9 +1,10 @@
-import { ITEM_CATEGORIES, UNITS, getUnitById, getUnitShort, takenCode } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, getUnitById, takenCode } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
 import { roundToCents, toNumber } from '#shared/rules/amounts';
-import { packOfRate, priceFromMrp } from '#shared/rules/prices';
+import { packOfRate } from '#shared/rules/packs';
+import { priceFromMrp } from '#shared/rules/prices';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
 import { codesIn, codesText } from './codeList';
@@ -45,6 +46,8 @@ export interface ItemFormState extends Record<TextField, string> {
   brandId: number | null;
   unitId: number | null;
   secondaryUnitId: number | null;
+  /** The user has confirmed the units and their rate since the form opened, so that the pack is what they say. */
+  hasChosenUnits?: boolean;
   image: ItemRow['image'];
   custom: Partial<CustomItemFields>;
   batches: StockRow[];
@@ -146,7 +149,7 @@ export function problemOf(form: ItemFormState, settings: ItemSettings): FormProb
 }
 
 const codeFieldWith = (form: ItemFormState, code: string): TextField =>
-  (['itemCode', 'barcode', 'boxBarcode'] as const).find((field) => form[field].trim() === code) ?? 'additionalBarcodes';
+  (['boxBarcode', 'itemCode', 'barcode'] as const).find((field) => form[field].trim() === code) ?? 'additionalBarcodes';
 
 /** Where a wrong sale price is put right: its own box is locked while it follows the MRP. */
 function salePriceBoxOf(form: ItemFormState, settings: ItemSettings): TextField {
@@ -183,7 +186,12 @@ export function itemInputOf(form: ItemFormState, settings: ItemSettings): ItemIn
  */
 export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: ItemSettings): ItemChanges {
   const entered = itemInputOf(form, settings);
-  const changes = changesOf(itemInputOf(formOfItem(opened), settings), entered);
+  const untouched = itemInputOf(formOfItem(opened), settings);
+  const { packQty: storedPack, boxPrice, packCost } = opened;
+  const changes = changesOf(
+    form.hasChosenUnits ? { ...untouched, packQty: storedPack, boxPrice, packCost } : untouched,
+    entered,
+  );
   const { conversionRate, packQty, mrp, mrpDiscPercent } = entered;
   const isNewMrp = changes.mrp !== undefined || changes.mrpDiscPercent !== undefined;
   return {
@@ -209,7 +217,7 @@ const SERVICE_VALUES = {
 function productValues(form: ItemFormState, settings: ItemSettings): Pick<ItemRow, keyof typeof SERVICE_VALUES> {
   const wholesalePrice = numberIn(form.wholesalePrice);
   const minimum = numberIn(form.minWholesaleQty);
-  const packQty = packOfRate(numberIn(form.conversionRate), getUnitShort(form.secondaryUnitId));
+  const packQty = packOfRate(numberIn(form.conversionRate));
   return {
     stock: toNumber(form.stock),
     packQty,

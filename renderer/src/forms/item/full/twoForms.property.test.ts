@@ -1,13 +1,14 @@
 import fc from 'fast-check';
 import { beforeAll, expect, it } from 'vitest';
-import { applyHydration, getUnitShort } from '#data/books';
+import { applyHydration } from '#data/books';
 import { DEFAULT_ITEM_SETTINGS } from '#data/settings/itemSettings';
 import { hydrateItems } from '#shared/erp/read/items';
 import { BOX, DOZEN, PIECE, openTestShop, type TestShop } from '#shared/erp/write/testShop';
 import type { ItemChanges, ItemRow } from '#shared/records/items';
 import { roundToCents } from '#shared/rules/amounts';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { packOfRate, priceFromMrp } from '#shared/rules/prices';
+import { packOfRate } from '#shared/rules/packs';
+import { priceFromMrp } from '#shared/rules/prices';
 import { formOfItem, itemChangesOf, itemInputOf, mrpChange, problemOf, type ItemFormState } from './itemForm';
 
 // Two forms are open on the same item. Each is changed at random, and one is saved after the other.
@@ -123,7 +124,7 @@ it('leaves an item that its own form would have made, with what each window chan
       expect(stored).toMatchObject({
         saleUnitId: unitId,
         purchaseUnitId: secondaryUnitId ?? unitId,
-        packQty: packOfRate(conversionRate, getUnitShort(secondaryUnitId)),
+        packQty: packOfRate(conversionRate),
         isWholesaleEnabled: wholesalePrice !== null && minWholesaleQty !== null,
       });
       expect(problemOf(formOfItem(stored), settings)).toBeUndefined();

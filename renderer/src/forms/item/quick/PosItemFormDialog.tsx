@@ -14,6 +14,7 @@ import {
 import { TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
+import { packOfRate } from '#shared/rules/packs';
 import { Generate } from '../parts/Generate';
 import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
 import { Picture } from '../parts/Picture';
@@ -201,6 +202,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
 function itemOf(form: ReturnType<typeof freshForm>): ItemInput {
   const { name, itemCode, barcode, categoryId, unitId, secondaryUnitId, image } = form;
   const code = barcode.trim();
+  const conversionRate = Number(form.conversionRate) || null;
   return {
     kind: 'product',
     name: name.trim(),
@@ -215,7 +217,8 @@ function itemOf(form: ReturnType<typeof freshForm>): ItemInput {
     saleUnitId: unitId,
     purchaseUnitId: secondaryUnitId ?? unitId,
     altBarcodes: code && code !== itemCode.trim() ? [code] : [],
-    conversionRate: Number(form.conversionRate) || null,
+    conversionRate,
+    packQty: packOfRate(conversionRate),
     salePrice: Number(form.salePrice) || 0,
     purchasePrice: Number(form.purchasePrice) || 0,
     stock: Number(form.stock) || 0,

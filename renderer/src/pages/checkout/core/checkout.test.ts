@@ -42,6 +42,33 @@ describe('scanning', () => {
     expect(till.checkout.getState().draft.rows).toHaveLength(3);
   });
 
+  it.each([
+    [0.0833, 12],
+    [12, 12],
+    [0.0833, 'NULL'],
+  ])('sells a whole carton by its code, at a rate of %d and a stored pack of %s', async (rate, pack) => {
+    const units = `secondary_unit_id = ${DOZEN}, conversion_rate = ${rate}, pack_quantity = ${pack}`;
+    const till = await openTill(({ db }) =>
+      db.exec(`${SOAP_IN_BOXES} UPDATE products SET ${units} WHERE id = ${SOAP}`),
+    );
+    expect(getItemUnits(SOAP).map(({ label, factor }) => `${label} ${factor}`)).toEqual(['Piece (Base) 1', 'Dozen 12']);
+    for (const code of ['boxsoap', 'soap', 'BOXSOAP']) till.checkout.applyBarcode(code);
+    expect(till.titles()).toEqual([
+      'Dozen added: Soap · 12 Piece/dozen',
+      'Item added: Soap',
+      'Dozen qty increased: Soap',
+    ]);
+    expect(till.rows()).toEqual(['2 Dozen Soap 120', '1 Piece Soap 10']);
+    await till.checkout.completeSale();
+    expect(till.shop.stock(SOAP)).toBe(75);
+  });
+
+  it('takes a code that is on the piece and on its box for the piece', async () => {
+    const till = await openTill(({ db }) => db.exec(`${SOAP_IN_BOXES} UPDATE products SET box_barcode = code`));
+    till.checkout.applyBarcode('soap');
+    expect(till.rows()).toEqual(['1 Piece Soap 10']);
+  });
+
   it('offers to add an item for an unknown code, holds what is scanned meanwhile, and then goes on', async () => {
     const till = await openTill();
     till.checkout.setSearch('4711 ');

@@ -1,0 +1,62 @@
+import type { ItemRow } from '../records/items';
+import { withoutDust } from './amounts';
+import { inverseOfRate } from './units';
+
+/** What the code on an item's box or carton stands for, with the number of base units in it. */
+export type Pack =
+  /** One base unit, as in "1 Carton = 12 Pieces". */
+  | { kind: 'base unit'; size: 1 }
+  /** One of the second unit, as in "1 Piece = 0.0833 Carton". */
+  | { kind: 'second unit'; size: number }
+  /** A box. If the second unit means it too, as in "1 Piece = 12 Box", it isn't offered twice. */
+  | { kind: 'box'; size: number; isSecondUnit: boolean };
+
+/** The short names of an item's two units; empty for none. */
+interface UnitNames {
+  base: string;
+  second: string;
+}
+
+/**
+ * How many base units an item's pack holds: its conversion rate. "1 Piece = 0.25 Box" says it the other way round, and
+ * means a box of 4.
+ */
+export function packOfRate(rate: number | null): number | null {
+  if (!rate) return null;
+  return rate < 1 ? withoutDust(inverseOfRate(rate)) : rate;
+}
+
+/** The pack that an item is also sold in, if it has one. */
+export function packOfItem(item: Pick<ItemRow, 'packQty' | 'conversionRate'>, names: UnitNames): Pack | undefined {
+  const [base, second] = [names.base.toLowerCase(), names.second.toLowerCase()];
+  if (base === 'box') return { kind: 'base unit', size: 1 };
+  const rate = second ? item.conversionRate : null;
+  const size = item.packQty || packOfRate(rate);
+  if (!size || size < 0) return undefined;
+  // Another size than that of the rate is one of its own, beside the second unit.
+  const meaning = rate && size === packOfRate(rate) ? meaningOfRate(rate, base, second) : 'unclear';
+  if (meaning === 'base unit') return { kind: meaning, size: 1 };
+  if (meaning === 'second unit') return { kind: meaning, size };
+  const isSecondUnit = meaning === 'box' || second === 'box';
+  return item.packQty || isSecondUnit ? { kind: 'box', size, isSecondUnit } : undefined;
+}
+
+/** Units that hold pieces. One with a greater number holds those with a smaller one. */
+const PACKS = new Map([
+  ...['pcs', 'pc', 'piece', 'btl', 'bottle'].map((name) => [name, 0] as const),
+  ...['pair', 'doz', 'dozen', 'pack'].map((name) => [name, 1] as const),
+  ['box', 2],
+  ...['ctn', 'carton'].map((name) => [name, 3] as const),
+]);
+const MEASURES = new Set(['ton', 'kg', 'g', 'mg', 'm', 'cm', 'mm', 'l', 'ml']);
+
+/**
+ * What the rate between two units says about the pack. "1 Piece = 12 Carton" can only mean a carton of 12, and people do
+ * type it. Of units that the shop has named itself, nobody knows which is the bigger.
+ */
+function meaningOfRate(rate: number, base: string, second: string): Pack['kind'] | 'unclear' {
+  if (rate < 1) return second === 'box' ? 'box' : 'second unit';
+  const [baseSize, secondSize] = [PACKS.get(base), PACKS.get(second)];
+  if (baseSize === undefined ? second === 'box' : secondSize !== undefined && secondSize > baseSize) return 'box';
+  return baseSize || MEASURES.has(base) || MEASURES.has(second) ? 'base unit' : 'unclear';
+}
