@@ -158,13 +158,13 @@ it.each(places)('opens a row of its own at the %s for a kilo scanned after 250 g
 /** Presses Save with the cursor still in a box. */
 const SAVES = {
   F2: (page: Page) => press(page, 'F2'),
-  click: (page: Page) => page.getByRole('button', { name: 'Save', exact: true }).click(),
+  'double click': (page: Page) => page.getByRole('button', { name: 'Save', exact: true }).dblclick(),
 };
 
 it.each([
   ['till', 'F2'],
-  ['till', 'click'],
-  ['editor', 'click'],
+  ['till', 'double click'],
+  ['editor', 'double click'],
 ] as const)('stores at the %s only a total that was on the screen at %s', async (place, how) => {
   const count = () => Number(shop.stored('SELECT count(*) FROM sales').flat()[0]);
   const partyId = Number(shop.stored("SELECT id FROM companies WHERE name = 'Bilal'").flat()[0]);

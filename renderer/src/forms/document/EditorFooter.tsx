@@ -1,4 +1,4 @@
-import type { MouseEvent, Ref } from 'react';
+import type { Ref } from 'react';
 import { Button, Spinner, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { AuthorityWait, GrandTotal } from '../bill/views/billParts';
 import { useBillLayout } from '../bill/views/layout';
@@ -28,10 +28,6 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
   const lock = useBill((state) => state.lock);
   const button = mergeClasses(layout.button, styles.button);
   const maySave = lock !== 'rights';
-  const save = ({ detail: clicksInARow }: MouseEvent, andNew: boolean): void => {
-    // A save may be finished before the second click of a double click, which would then save the next tab.
-    if (clicksInARow <= 1) void editor.save(andNew);
-  };
   return (
     <footer ref={footerRef} className={layout.footer}>
       <GrandTotal />
@@ -41,7 +37,7 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
           Cancel
         </Button>
         {maySave && editor.mayAdd() && (
-          <SaveButton className={button} appearance="outline" disabled={saving} onSave={(click) => save(click, true)}>
+          <SaveButton className={button} appearance="outline" disabled={saving} onSave={() => void editor.save(true)}>
             Save & New
           </SaveButton>
         )}
@@ -52,7 +48,7 @@ export function EditorFooter({ editor, footerRef, saveRef, onClose }: EditorFoot
             appearance="primary"
             icon={lock === 'saving' ? <Spinner size="tiny" aria-hidden /> : undefined}
             disabled={saving}
-            onSave={(click) => save(click, false)}
+            onSave={() => void editor.save(false)}
           >
             Save
           </SaveButton>

@@ -1,15 +1,17 @@
-import type { MouseEvent, ReactNode, Ref } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { Button, type ButtonProps } from '@fluentui/react-components';
 
 interface SaveButtonProps extends Pick<ButtonProps, 'className' | 'appearance' | 'icon' | 'disabled'> {
   buttonRef?: Ref<HTMLButtonElement>;
-  onSave: (click: MouseEvent) => void;
+  onSave: () => void;
   children: ReactNode;
 }
 
 /**
  * Saves a bill. The cursor leaves its box only after the save has begun: leaving one can pick an item or a party, and the
  * save must notice that this changes the total which was on the screen.
+ *
+ * A double click counts once. The second click would save the next bill, or a total that nobody has read yet.
  */
 export function SaveButton({ buttonRef, onSave, children, ...look }: SaveButtonProps) {
   return (
@@ -19,7 +21,8 @@ export function SaveButton({ buttonRef, onSave, children, ...look }: SaveButtonP
       {...look}
       onMouseDown={(event) => event.preventDefault()}
       onClick={(event) => {
-        onSave(event);
+        if (event.detail > 1) return;
+        onSave();
         event.currentTarget.focus();
       }}
     >
