@@ -161,6 +161,7 @@ export const CHANNELS = {
   'sync:status': request<[], SyncStatus>(),
   'sync:clearSession': request<[], void>(),
   'sync:wipeIfSynced': request<[], WipeOutcome>(),
+  'sync:forgetDifferences': request<[], void>(),
   'sync:changed': push<SyncStatus, 'onChanged'>('onChanged'),
 
   'analytics:track': request<

@@ -104,7 +104,12 @@ describe('stock and money', () => {
     const adjustment_items = [{ product_id: ids.tea, quantity: 4, type: 'subtraction' }];
     await till.send('adjustments', { date: '2027-01-05', reference_no: 'ADJ-1', created_by: 1, adjustment_items });
     expect(await till.send('products', { code: 'TEA', name: 'Green tea', price: 12 })).toBe(ids.tea);
-    expect(await till.send('products', item('TEA', { quantity: 99, client_uid: 'other-1' }))).toBe(ids.tea);
+    expect(
+      await till.send(
+        'products',
+        item(' tea', { name: 'green  TEA', unit: ids.piece, quantity: 99, client_uid: 'other-1' }),
+      ),
+    ).toBe(ids.tea);
     await till.send('products', { id: ids.tea, code: 'GREEN' });
     expect(await till.list('/api/products', 'products')).toMatchObject([
       { code: 'GREEN', name: 'Green tea', price: 12, warehouse_stock: [{ quantity: 6 }] },

@@ -97,10 +97,6 @@ export class Books {
     return clientUid ? this.where('kind = ? AND client_uid = ?', kind, str(clientUid))[0] : undefined;
   }
 
-  named(kind: KindName, name: string): Row | undefined {
-    return this.where('kind = ? AND name = ?', kind, name)[0];
-  }
-
   childrenOf({ id }: Pick<Row, 'id'>): Row[] {
     return this.where('parent = ? ORDER BY id', id);
   }

@@ -9,7 +9,7 @@ import { grantShares, grantedOf } from './shares';
 
 const STOCK_SIGN = { 'sale-invoices': -1, proforma: 0, 'sale-return': 1, 'purchase-bills': 1, 'purchase-return': -1 };
 
-const REFERENCE = { field: 'reference_no', whenTaken: 'suffix' } as const;
+const REFERENCE = { field: 'reference_no', as: 'number' } as const;
 
 export const SALES: Kind = {
   name: 'sales',

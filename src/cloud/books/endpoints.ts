@@ -1,5 +1,7 @@
 // The calls by which tills send and fetch a shop's books.
 import { DELETED_TAVO_TYPE as TYPE } from '#shared/erp/write/deletions';
+import { isSameName } from '#shared/rules/sameName';
+import type { CreateDifferences } from '#shared/sync/protocolExtensions';
 import { Refusal, record, type CloudCall, type Endpoint } from '../endpoint';
 import { ACCOUNTS, ENTRIES } from './accounts';
 import { eachOf, listIn, outcomeOf } from './batches';
@@ -92,8 +94,8 @@ export const BOOKS_ENDPOINTS: Endpoint[] = [
   ...SENT_SINGLY.map(([kind, idKey]) =>
     endpoint('POST', `/api/${kind.name}`, (call) => {
       const books = booksOf(call);
-      const { id } = books.atOnce(() => save(books, kind, { ...call.body, id: null }));
-      return { success: true, [idKey]: id };
+      const row = books.atOnce(() => save(books, kind, { ...call.body, id: null }));
+      return { success: true, [idKey]: row.id, differences: [differencesOf(row, call.body)] };
     }),
   ),
   endpoint('POST', '/api/quotes', (call) => saveQuote(booksOf(call), { ...call.body, id: null })),
@@ -126,9 +128,10 @@ function saveAll(books: Books, kind: Kind, sent: unknown) {
     ...outcomeOf(batch),
     inserted_ids: batch.results.map((row) => row?.id ?? null),
     failed_chunks: batch.failed,
-    ...(kind.unique?.whenTaken === 'suffix' && {
+    ...(kind.unique?.as === 'number' && {
       renamed_reference_nos: batch.results.map((row, place) => newReference(row, list[place])),
     }),
+    ...(kind.twin && { differences: batch.results.map((row, place) => differencesOf(row, list[place])) }),
     ...(kind === SALES && { payment_ids: batch.results.map(paymentIds) }),
   };
 }
@@ -141,6 +144,19 @@ function saveQuote(books: Books, sent: Fields) {
 /** The new number of a document that had to be renamed; null when it kept the one that was sent. */
 const newReference = (row: Row | null, sent: Fields | undefined): string | null =>
   row && row.name !== sent?.reference_no ? row.name : null;
+
+const COMPARED = ['name', 'code', 'price', 'cost', 'quantity'] as const;
+
+/** What is held otherwise than a till had it when it sent the record as a new one. */
+function differencesOf(row: Row | null, sent: Fields = {}): CreateDifferences | null {
+  if (!row || sent.id) return null;
+  // A repeated create is no news: the record may have been edited since the first one.
+  const compared = row.client_uid === sent.client_uid ? COMPARED.slice(0, 2) : COMPARED;
+  const entered: Fields = sent.uncounted ? { ...sent, quantity: null } : sent;
+  const differing = compared.filter((field) => entered[field] && !isSameName(row.fields[field], entered[field]));
+  if (differing.length === 0) return null;
+  return Object.fromEntries(differing.map((field) => [field, { sent: sent[field], held: row.fields[field] }]));
+}
 
 function removeAll(books: Books, sent: unknown) {
   const batch = eachOf(books, listIn(sent).map(record), ({ type, del_id }) => {

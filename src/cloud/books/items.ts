@@ -1,16 +1,29 @@
 import { DEFAULT_WAREHOUSE_ID } from '#shared/erp/codes';
 import { num, str } from '#shared/records/values';
-import { unitFactor } from '#shared/rules/units';
+import { isSameName } from '#shared/rules/sameName';
+import { areConverted, unitFactor, type UnitsOfItem } from '#shared/rules/units';
 import { Refusal } from '../endpoint';
 import type { Books, Fields, Row } from './books';
 import { linesOf, withFields, type Kind } from './kind';
 import { conversionsOf } from './masterData';
-import { removePicture, takePicture } from './pictures';
+import { recordsNamed } from './names';
+import { hasPicture, removePicture, takePicture } from './pictures';
 
 export const ITEMS: Kind = {
   name: 'products',
   needs: ['code', 'name', 'price'],
-  unique: { field: 'code', whenTaken: 'same' },
+  unique: { field: 'code', as: 'name', inAnyCase: true },
+  twin: (books, sent) =>
+    recordsNamed(books, ITEMS, str(sent.code).trim()).find(
+      ({ fields }) => isSameName(fields.name, sent.name) && areCountedAlike(books, fields, sent),
+    ),
+  joined: (held, sent) => ({
+    barcodes: [...new Set([held, sent].flatMap(({ barcodes }) => str(barcodes).split('\n')))]
+      .filter(Boolean)
+      .join('\n'),
+    ...(held.uncounted && !sent.uncounted ? { quantity: sent.quantity, uncounted: 0 } : {}),
+    ...(hasPicture(held) ? { image_base64: undefined, image_path: undefined } : {}),
+  }),
   references: {
     unit: 'units',
     sale_unit: 'units',
@@ -32,7 +45,7 @@ export const ITEMS: Kind = {
 /** An item without a `quantity` is an update, even when only its code tells which item is meant. */
 export function withItemId(books: Books, sent: Fields): Fields {
   if (sent.id || 'quantity' in sent) return sent;
-  const item = books.named('products', str(sent.code));
+  const [item] = recordsNamed(books, ITEMS, str(sent.code));
   if (!item) throw new Refusal(422, `No item has the code ${str(sent.code)}.`);
   return { ...sent, id: item.id };
 }
@@ -60,6 +73,30 @@ function moveStock(books: Books, line: Fields, direction: number): void {
 function baseUnitsIn(books: Books, { fields }: Row, line: Fields): number {
   const [unitId, lineUnitId] = [num(fields.unit), num(line.product_unit_id)];
   if (!unitId || !lineUnitId || unitId === lineUnitId) return 1;
-  const units = { unitId, secondaryUnitId: num(fields.secondary_unit_id), conversionRate: num(fields.conversion_rate) };
-  return unitFactor(units, lineUnitId, conversionsOf(books, [unitId, lineUnitId]));
+  return unitFactor(unitsOf(fields), lineUnitId, conversionsOf(books, [unitId, lineUnitId]));
+}
+
+const unitsOf = ({ unit, secondary_unit_id, conversion_rate }: Fields): UnitsOfItem => ({
+  unitId: num(unit),
+  secondaryUnitId: num(secondary_unit_id),
+  conversionRate: num(conversion_rate),
+});
+
+/**
+ * Whether two items have one base unit, and one rate for each other unit. If they hadn't, the documents of one till
+ * would count for another quantity once the items are one.
+ */
+function areCountedAlike(books: Books, held: Fields, sent: Fields): boolean {
+  const [ours, theirs] = [unitsOf(held), unitsOf(sent)];
+  if (ours.unitId !== theirs.unitId) return false;
+  // An item without a second unit takes over that of the other.
+  const joined = ours.secondaryUnitId ? ours : theirs;
+  return [num(ours.secondaryUnitId), num(theirs.secondaryUnitId)].every((unitId) => {
+    const conversions = conversionsOf(books, [unitId, num(ours.unitId)]);
+    const isCounted = (item: UnitsOfItem) =>
+      (unitId === item.secondaryUnitId && num(item.conversionRate) > 0) ||
+      areConverted(conversions, unitId, item.unitId);
+    const factor = unitFactor(joined, unitId, conversions);
+    return [ours, theirs].every((item) => !isCounted(item) || unitFactor(item, unitId, conversions) === factor);
+  });
 }

@@ -16,10 +16,14 @@ export interface Kind {
    */
   lines?: { sentAs: string; defaults?: Fields };
   /**
-   * A field whose value must be unique. When a create comes with a value that is taken, it is either the `same` record,
-   * made on two tills, or another one, which gets a `suffix`. An update always gets a suffix then.
+   * A field whose value must be unique. A taken one gets a suffix. A `name` loses it again when its holder gives the
+   * name up; the `number` of a document keeps it.
    */
-  unique?: { field: string; whenTaken: 'same' | 'suffix'; inAnyCase?: boolean };
+  unique?: { field: string; as: 'name' | 'number'; inAnyCase?: boolean };
+  /** The record that a create means too, because two tills have each made the same thing. */
+  twin?(books: Books, sent: Fields): Row | undefined;
+  /** What else a record takes over from its twin, which otherwise only fills in fields that are empty. */
+  joined?(held: Fields, sent: Fields): Fields;
   /** The deletion feed doesn't list records of this kind. A till finds that a deleted one is missing in the list. */
   outsideFeed?: boolean;
   /** Which list holds a record, when it isn't the one named like the kind. */
@@ -30,6 +34,8 @@ export interface Kind {
   book?(books: Books, row: Row, sign: 1 | -1): void;
   /** Runs after the record was stored and booked. */
   stored?(row: Row, arrival: Arrival): void;
+  /** Whether other records need this one, so that it can't be deleted. */
+  isNeeded?(books: Books, row: Row): boolean;
   /** Runs after the record was deleted. */
   removed?(books: Books, row: Row): void;
   /** Computed fields that tills get with the record. */

@@ -1,30 +1,30 @@
 // The codes, names and references that no two records of a kind share.
 import { str } from '#shared/records/values';
+import { codeKey } from '#shared/rules/itemCodes';
 import type { Books, Fields, Row } from './books';
 import { withFields, type Kind } from './kind';
 
-/**
- * The existing record that a create means, because another till has made the same thing. If that record was renamed,
- * the sender may know it as another one, so it doesn't count.
- */
-export function sameRecord(books: Books, kind: Kind, sent: Fields): Row | undefined {
-  if (kind.unique?.whenTaken !== 'same') return undefined;
-  const holder = books.named(kind.name, folded(kind, str(sent[kind.unique.field])));
-  return holder?.fields.renamed ? undefined : holder;
+/** The existing record that a create means, because another till has made the same thing. */
+export const sameRecord = (books: Books, kind: Kind, sent: Fields): Row | undefined =>
+  sent.apart === true ? undefined : kind.twin?.(books, sent);
+
+/** The records under a code, name or reference. Older shops can have several that differ in letter case. */
+export function recordsNamed(books: Books, { name, unique }: Kind, text: string): Row[] {
+  return books.where(`kind = ? AND name = ?${unique?.inAnyCase ? ' COLLATE NOCASE' : ''}`, name, text);
 }
 
 /** Gives the row the name that it asks for, with a suffix if that is taken. */
 export function withName(books: Books, kind: Kind, row: Row, before: Row | undefined): Row {
   if (!kind.unique) return row;
-  const { field, whenTaken } = kind.unique;
-  const isTaken = (text: string) => (books.named(kind.name, folded(kind, text))?.id ?? row.id) !== row.id;
+  const { field, as } = kind.unique;
+  const isTaken = (text: string) =>
+    text !== before?.name && recordsNamed(books, kind, text).some(({ id }) => id !== row.id);
   let text = str(row.fields[field]);
   // A till that doesn't know of the suffix yet still sends the number without it.
-  if (whenTaken === 'suffix' && before?.name === text + suffixOf(row)) text += suffixOf(row);
+  if (as === 'number' && before?.name === text + suffixOf(row)) text += suffixOf(row);
   while (isTaken(text)) text += suffixOf(row);
-  const name = folded(kind, text);
-  const isRenamed = before !== undefined && before.name !== name;
-  return { ...withFields(row, { [field]: text, ...(isRenamed && { renamed: true }) }), name };
+  const isRenamed = before !== undefined && codeKey(str(before.name)) !== codeKey(text);
+  return { ...withFields(row, { [field]: text, ...(isRenamed && { renamed: true }) }), name: text };
 }
 
 /**
@@ -32,18 +32,15 @@ export function withName(books: Books, kind: Kind, row: Row, before: Row | undef
  * their codes.
  */
 export function passOnName(books: Books, kind: Kind, { name }: Row): void {
-  if (kind.unique?.whenTaken !== 'same' || name === null) return;
+  if (kind.unique?.as !== 'name' || name === null) return;
   const { field } = kind.unique;
   // "." is the character that follows "-", so this range holds all names with a suffix.
-  const suffixed = books.where('kind = ? AND name > ? AND name < ?', kind.name, `${name}-`, `${name}.`);
-  const heir = suffixed.find((row) => row.name === folded(kind, name + suffixOf(row)));
+  const like = kind.unique.inAnyCase ? 'COLLATE NOCASE' : '';
+  const suffixed = books.where(`kind = ? AND name > ? ${like} AND name < ? ${like}`, kind.name, `${name}-`, `${name}.`);
+  const heir = suffixed.find((row) => codeKey(str(row.name)) === codeKey(name + suffixOf(row)));
   if (!heir) return;
   const asked = str(heir.fields[field]).slice(0, name.length);
   books.write(withName(books, kind, withFields(heir, { [field]: asked }), heir));
 }
 
 const suffixOf = ({ id }: Row): string => `-R${id}`;
-
-/** Folds case only as far as the tables of the tills do. */
-const folded = ({ unique }: Kind, text: string): string =>
-  unique?.inAnyCase ? text.replace(/[A-Z]/g, (letter) => letter.toLowerCase()) : text;

@@ -5,6 +5,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isByCheque } from '#shared/rules/paymentMethods';
 import { record } from '../endpoint';
 import { moveMoney, showLeg, withLeg } from './accounts';
+import { Refusal } from '../endpoint';
 import type { Books, Fields, Row } from './books';
 import type { Kind } from './kind';
 import { remove } from './records';
@@ -93,6 +94,10 @@ export const EXPENSES: Kind = {
   needs: ['amount', 'reference', 'created_by'],
   references: { category_id: 'expense_categories', brand_id: 'brands', purchase_id: 'purchases' },
   complete(row, arrival) {
+    const { category_id } = row.fields;
+    // Its till keeps the category at the next feed, and sends both.
+    if (category_id && !arrival.books.has('expense_categories', category_id))
+      throw new Refusal(422, 'Its category was deleted on another till and comes back with the next sync');
     const amount = num(row.fields.amount);
     const notes = { t: 'Expense', r: str(row.fields.reference) };
     const paid = withLeg(row, arrival, { price: -amount, notes, impliesCash: true });

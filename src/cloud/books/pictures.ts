@@ -24,6 +24,8 @@ export function takePicture(item: number, { books, sent, before }: Arrival): Fie
   return { image: `/uploads/${name}`, image_path };
 }
 
+export const hasPicture = ({ image }: Fields): boolean => Boolean(image) && image !== NO_PICTURE;
+
 export const removePicture = (books: Books, item: number): void =>
   books.run('DELETE FROM pictures WHERE item = ?', item);
 

@@ -16,6 +16,8 @@ export function save(books: Books, kind: Kind, sent: Fields): Row {
 /** Deletes a record and takes back what it moved. With `told` false the deletion feed doesn't list it. */
 export function remove(books: Books, kind: Kind, row: Row, { told = !kind.outsideFeed } = {}): void {
   if (row.gone) return;
+  // The till that has deleted it gets it back with the next pull.
+  if (kind.isNeeded?.(books, row)) return books.restamp(row.id);
   const emptied = { name: null, parent: null, account: null, price: 0, fields: {} };
   books.write({ ...row, ...emptied, gone: 1, list: told ? 'deletions' : null });
   kind.book?.(books, row, -1);
@@ -56,11 +58,22 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
   if (known?.gone) return announceAgain(books, kind, known);
   // The first answer was lost, and the record may have been edited before it was sent again.
   if (known && known.digest !== identity.digest) return store(books, kind, { ...known, ...identity }, sent, known);
-  const same = known ?? sameRecord(books, kind, sent);
-  if (same) return books.write(same);
+  if (known) return books.write(known);
+  const twin = sameRecord(books, kind, sent);
+  if (twin) return join(books, kind, twin, sent);
 
   if (sent.replaces) return replace(books, kind, books.issued(kind.name, sent.replaces), identity, sent);
   return store(books, kind, { ...books.add(kind.name), ...identity }, sent);
+}
+
+/** The first till's record stands, and gains what only the second one has noted of the same thing. */
+function join(books: Books, kind: Kind, twin: Row, sent: Fields): Row {
+  if (isRepeatedEdit(twin, sent)) return books.write(twin);
+  const missing = Object.entries(sent).filter(([field]) => !twin.fields[field]);
+  const offered = Object.entries({ ...Object.fromEntries(missing), ...kind.joined?.(twin.fields, sent) });
+  const news = Object.fromEntries(offered.filter(([, value]) => value !== undefined));
+  const joined = withFields(twin, fieldsOf(books, kind, news));
+  return store(books, kind, joined, news, joined);
 }
 
 /** The till that still sends a deleted record may be past its deletion in the feed. */

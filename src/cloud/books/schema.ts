@@ -30,6 +30,7 @@ export const BOOKS_SCHEMA = `
   CREATE INDEX IF NOT EXISTS records_list ON records (shop, list, stamp) WHERE list IS NOT NULL;
   CREATE UNIQUE INDEX IF NOT EXISTS records_client_uid ON records (shop, kind, client_uid) WHERE client_uid IS NOT NULL;
   CREATE UNIQUE INDEX IF NOT EXISTS records_name ON records (shop, kind, name) WHERE name IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS records_name_in_any_case ON records (shop, kind, name COLLATE NOCASE) WHERE name IS NOT NULL;
   CREATE INDEX IF NOT EXISTS records_lineage ON records (lineage) WHERE lineage IS NOT NULL;
   CREATE INDEX IF NOT EXISTS records_parent ON records (parent) WHERE parent IS NOT NULL;
   CREATE INDEX IF NOT EXISTS records_account ON records (account, kind) WHERE account IS NOT NULL;

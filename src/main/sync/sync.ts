@@ -115,5 +115,6 @@ export function registerSyncIpc(bridge: BridgeServer, sync: Sync, signOut: () =>
       return signOut();
     },
     wipeIfSynced: () => sync.wipeIfSynced(),
+    forgetDifferences: () => engine.forgetDifferences(),
   });
 }

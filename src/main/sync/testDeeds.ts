@@ -176,6 +176,7 @@ const MASTER_DEEDS = {
       expenseCategories.filter((one) => (expenseTxns[one.id] ?? []).every(({ total }) => isCurrent(scene, total))),
     );
     for (const { total } of expenseTxns[id] ?? []) scene.model.deals.delete(serialOf(total));
+    scene.model.deletedCosts.add(keyOf(expenseCategories.find((one) => one.id === id)?.name ?? ''));
     return { kind: 'deleteExpenseCategory', id, cascade: true };
   },
 

@@ -42,13 +42,20 @@ export interface Deal {
 export class Model {
   readonly masters = new Map<string, Master>();
   readonly deals = new Map<number, Deal>();
+  /**
+   * Deleted categories of expenses, by their keys. One stays, or comes back, if another till has booked expenses under
+   * it. If those are moved or deleted later, it may be there or not.
+   */
+  readonly deletedCosts = new Set<string>();
 
   figures(): ReturnType<typeof figuresOf> {
     const deals = [...this.deals.values()];
     const moves = deals.flatMap((deal) => deal.moves);
     const sum = (key: string) =>
       round(moves.reduce((all, [moved, by]) => all + (moved === key ? by : 0), this.masters.get(key)?.opening ?? 0));
-    const name = (key: string | undefined) => this.masters.get(key ?? '')?.name ?? null;
+    const name = (key: string | undefined) =>
+      this.masters.get(key ?? '')?.name ?? (key !== undefined && this.deletedCosts.has(key) ? key : null);
+    const spentOn = new Set(deals.map(({ expense }) => expense?.category));
     const each = <Row>(kind: string, row: (master: Master, sum: number) => Row) =>
       sorted([...this.masters].flatMap(([key, master]) => (key.startsWith(`${kind} `) ? [row(master, sum(key))] : [])));
     const balances = (kind: string) => each(kind, ({ name }, balance) => ({ name, balance }));
@@ -57,7 +64,10 @@ export class Model {
       banks: balances('Bank'),
       loans: each('Loan', ({ name }, balance) => ({ name, balance: Math.max(0, balance) })),
       cash: sum(CASH),
-      lists: sorted(['Category', 'Brand', 'Cost', 'Unit'].flatMap((kind) => each(kind, ({ name }) => name))),
+      lists: sorted([
+        ...['Category', 'Brand', 'Cost', 'Unit'].flatMap((kind) => each(kind, ({ name }) => name)),
+        ...[...this.deletedCosts].filter((key) => spentOn.has(key)),
+      ]),
       items: each('Item', (item, stock) => ({
         name: item.name,
         price: item.price ?? 0,
@@ -86,7 +96,11 @@ export class Model {
 }
 
 /** As much of what a till shows as the model knows. */
-export function figuresOf(shown: Shown) {
+export function figuresOf(shown: Shown, { deletedCosts }: Model) {
+  // A till may know a deleted category by an earlier name.
+  const cost = (name: string | null) => (deletedCosts.has(keyOf(name ?? '')) ? keyOf(name ?? '') : name);
+  const spentOn = new Set(shown.expenses.map(({ category }) => cost(category)));
+  const costs = shown.expenseCategories.map((name) => cost(name) ?? '');
   const balances = (rows: { name: string; balance: number }[]) => rows.map(({ name, balance }) => ({ name, balance }));
   return {
     parties: balances(shown.parties),
@@ -96,7 +110,7 @@ export function figuresOf(shown: Shown) {
     lists: sorted([
       ...shown.categories,
       ...shown.brands,
-      ...shown.expenseCategories,
+      ...costs.filter((name) => !deletedCosts.has(name) || spentOn.has(name)),
       ...shown.units.map((u) => u.full),
     ]),
     items: shown.items.map(({ name, salePrice, stock, categoryId, brandId }) => ({
@@ -114,7 +128,7 @@ export function figuresOf(shown: Shown) {
         lines: items.map(({ item, qty, price }) => [item, qty, price]),
       })),
     ),
-    expenses: sorted(shown.expenses.map(({ total, category }) => ({ total, category }))),
+    expenses: sorted(shown.expenses.map(({ total, category }) => ({ total, category: cost(category) }))),
     cheques: sorted(shown.cheques.map(({ amount, status }) => ({ amount, status: String(status) }))),
   };
 }

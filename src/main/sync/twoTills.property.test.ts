@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { DEEDS, NothingToDo, type DeedName } from './testDeeds';
 import { Model, figuresOf } from './testModel';
 import { shownOf } from './testShown';
@@ -94,10 +95,8 @@ const UNTROUBLED = {
   signsOut: false,
 } satisfies Partial<Sync>;
 
-const steps = fc.array(fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arbitrary: sync }), {
-  maxLength: 70,
-  size: 'max',
-});
+const step = fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arbitrary: sync });
+const steps = fc.array(step, { maxLength: 70, size: 'max' });
 
 const SET_UP: DeedName[] = [
   'createUnit',
@@ -113,6 +112,19 @@ const SET_UP: DeedName[] = [
   'createExpenseCategory',
 ];
 
+/** How the tills begin: with one shop's books, the second with none, or each with what was made there before they met. */
+const BEGINNINGS = ['shared', 'shared', 'empty', 'equal', 'different'] as const;
+type Beginning = (typeof BEGINNINGS)[number];
+
+/** Of these, two that are made on two tills become one. */
+const SAME_ON_BOTH = /Unit|Category|Brand|Item/;
+
+/** What is done before the tills have met. A renamed item would be another one. */
+const BEFORE_MEETING: DeedName[] = [
+  ...(['post', 'post', 'postSale', 'editDocument', 'removeDocument', 'offer'] as const),
+  ...(['adjustStock', 'createExpense', 'deleteExpense', 'createCheque', 'settleCheque', 'postBankTxn'] as const),
+];
+
 /** The fields by which a deed is told in the story of a failure. */
 const TELLING = 'draft form source pk id itemId ref name total amount paymentMethod result'.split(' ');
 
@@ -125,11 +137,35 @@ class Shop {
 
   constructor(
     readonly tills: [TestTill, TestTill],
-    private readonly theme: DeedName[],
+    public theme: DeedName[],
     private readonly isCareless: boolean,
   ) {}
 
-  async act({ at, deed, luck }: Deed, name = this.theme[deed % this.theme.length] ?? 'post'): Promise<void> {
+  /** Does the same at both tills, or at each its own with the same item codes. */
+  async setUp(beginning: Beginning): Promise<void> {
+    for (const [place, name] of SET_UP.entries()) {
+      const luck = place * 7919;
+      const op = await this.act({ at: 0, deed: 0, luck }, name);
+      if (beginning === 'shared' || beginning === 'empty' || !op) continue;
+      if (beginning === 'equal' && SAME_ON_BOTH.test(name)) await this.tills[1].write(this.counted(op));
+      else await this.act({ at: 1, deed: 0, luck }, name, op);
+    }
+  }
+
+  /** The count of the first till holds, or that of the second where the first has none. Here one of them has none. */
+  private counted(op: ErpWriteOp): ErpWriteOp {
+    if (op.kind !== 'createItem') return op;
+    const stock = op.form.stock ? 0 : 40;
+    const item = this.model.masters.get(op.form.name);
+    if (item && stock > 0) item.opening = stock;
+    return { ...op, form: { ...op.form, stock } };
+  }
+
+  async act(
+    { at, deed, luck }: Deed,
+    name = this.theme[deed % this.theme.length] ?? 'post',
+    alike?: ErpWriteOp,
+  ): Promise<ErpWriteOp | undefined> {
     const { model, isCareless } = this;
     const till = this.tills[at];
     const roll = (count: number): number => {
@@ -137,12 +173,18 @@ class Shop {
       return Math.floor((luck / 2 ** 32) * count);
     };
     try {
-      const op = DEEDS[name]({ books: await till.books(), model, serial: ++this.serial, roll, isCareless });
+      const op: ErpWriteOp = DEEDS[name]({
+        ...{ books: await till.books(), model, serial: ++this.serial },
+        ...{ roll, isCareless },
+      });
+      if (op.kind === 'createItem' && alike?.kind === 'createItem') op.form.itemCode = alike.form.itemCode;
       this.story.push(`till ${at}: ${name} ${this.serial} ${JSON.stringify(op, TELLING)}`);
       await till.write(op);
+      return op;
     } catch (error) {
       const isRefusal = isCareless && /already/.test(String(error));
       if (!(error instanceof NothingToDo) && !isRefusal) throw error;
+      return undefined;
     }
   }
 
@@ -190,19 +232,29 @@ type Shown = Record<'first' | 'second' | 'fresh', ReturnType<typeof shownOf>>;
 
 /** Lets two tills do business, and checks what they and a fresh third one show once all is quiet. */
 function trading(isCareless: boolean, check: (shown: Shown, model: Model) => void) {
-  const startsShared = fc.constantFrom(true, true, true, false);
-  return fc.asyncProperty(fc.limitShrink(steps, MOST_SHRINKS), theme, startsShared, async (all, theme, isShared) => {
+  const life = fc.record({ alone: fc.array(step, { maxLength: 15 }), together: steps });
+  const beginning = fc.constantFrom(...BEGINNINGS);
+  return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, beginning, async (life, theme, beginning) => {
     const session = await service.openShop();
     const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
-    const shop = new Shop([first, second], THEMES[theme], isCareless);
-    try {
-      for (const [luck, name] of SET_UP.entries()) await shop.act({ at: 0, deed: 0, luck: luck * 7919 }, name);
-      if (isShared) for (const till of shop.tills) await till.sync();
-      shop.story.length = 0;
-      for (const step of all) {
+    const shop = new Shop([first, second], BEFORE_MEETING, isCareless);
+    const live = async (steps: typeof life.together) => {
+      for (const step of steps) {
         if ('deed' in step) await shop.act(step);
         else await shop.sync(step);
       }
+    };
+    try {
+      await shop.setUp(beginning);
+      if (beginning === 'shared') for (const till of shop.tills) await till.sync();
+      if (beginning === 'shared' || beginning === 'empty') shop.story.length = 0;
+      else {
+        await live(life.alone);
+        await untilQuiet(first, second);
+        shop.story.push('The tills have met.');
+      }
+      shop.theme = THEMES[theme];
+      await live(life.together);
       await untilQuiet(first, second);
       expect([await fresh.sync(), fresh.sent()]).toMatchObject([{ lastError: null, pendingCount: 0 }, []]);
       const shown = async (till: TestTill) => shownOf(await till.books());
@@ -226,7 +278,7 @@ const KEPT = { units: expect.anything(), conversions: expect.anything(), adjustm
 
 /** Lets two tills do business, and restores a backup of the first one that was made in the middle of it. */
 function restoring() {
-  const some = fc.array(fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arbitrary: sync }), { maxLength: 30 });
+  const some = fc.array(step, { maxLength: 30 });
   const limited = fc.limitShrink(
     fc.record({ before: some, after: some, unsent: fc.array(deed, { maxLength: 5 }), areDamaged: fc.boolean() }),
     MOST_SHRINKS,
@@ -275,7 +327,7 @@ it('brings a restored shop back on all tills, whatever was done since the backup
 it('keeps two tills and a fresh third true to one set of books, whatever the line does', { retry: 0, timeout }, () =>
   fc.assert(
     trading(false, (shown, model) => {
-      expect(figuresOf(shown.fresh), 'the model').toEqual(model.figures());
+      expect(figuresOf(shown.fresh, model), 'the model').toEqual(model.figures());
       expectSameBooks(shown);
     }),
     { numRuns: RUNS, ...REPLAY },

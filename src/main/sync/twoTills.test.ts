@@ -302,6 +302,125 @@ describe('an item code that passes from one item to another', () => {
   });
 });
 
+describe('two tills that were each used alone before they met', () => {
+  let first: TestTill;
+  let second: TestTill;
+  beforeEach(async () => {
+    const session = await service.openShop();
+    [first, second] = [new TestTill(session), new TestTill(session)];
+  });
+
+  const setUp = async (till: TestTill, item: object, factor = 12) => {
+    for (const full of ['Packet', 'Box']) await till.write({ kind: 'createUnit', full, short: full });
+    const [packet, box] = (await till.books()).units.map(({ id }) => id);
+    await till.write({ kind: 'createUnitConversion', bigUnitId: box ?? 0, smallUnitId: packet ?? 0, factor });
+    await till.write({ kind: 'createCategory', name: 'Drinks' });
+    await till.write({ kind: 'createBrand', name: 'Tapal' });
+    const { categories, brands } = await till.books();
+    const filing = { unitId: packet, categoryId: categories[0]?.id, brandId: brands[0]?.id };
+    const form = { name: 'Tea', itemCode: '101', salePrice: 100, stock: 100, ...filing };
+    await till.write({ kind: 'createItem', form: { ...form, ...item } });
+  };
+  const sellBoxes = async (till: TestTill, ref: string, qty: number) => {
+    const [item] = (await till.books()).items;
+    const unitId = (await till.books()).units.find(({ full }) => full === 'Box')?.id ?? 0;
+    await post(till, 'sale-invoices', { ref, items: [{ itemId: item?.id ?? 0, qty, unitId, price: 100 }] });
+  };
+  const told = async (till: TestTill) => {
+    const items = (await shown(till)).items.map(({ name, itemCode, salePrice, stock }) => [
+      name,
+      itemCode.replace(/\d+$/, (digits) => (itemCode.includes('-R') ? '' : digits)),
+      salePrice,
+      stock,
+    ]);
+    return { items, lines: (await shown(till)).ledger.map(({ ref, items: [line] }) => [ref, line?.item, line?.qty]) };
+  };
+
+  it('keep both of two items with one code, and say which code has changed', async () => {
+    await setUp(first, { name: 'Sugar' });
+    await setUp(second, { name: 'Honey', salePrice: 900, stock: 30 });
+    await sellBoxes(second, 'INV-1', 2);
+    await first.sync();
+    const { differences } = await second.sync();
+    expect(differences).toEqual([expect.stringMatching(/^Honey: code 101-R\d+, not 101 as on this till$/)]);
+    await untilQuiet(first, second);
+    expect(await told(first)).toEqual({
+      items: [
+        ['Honey', '101-R', 900, 6],
+        ['Sugar', '101', 100, 100],
+      ],
+      lines: [['INV-1', 'Honey', 2]],
+    });
+    expect(await shown(second)).toEqual(await shown(first));
+  });
+
+  it.each<[string, object, object, number, string[]]>([
+    ['the same', {}, { name: ' TEA' }, 52, []],
+    ['no stock on the first till', { stock: 0 }, { stock: 70 }, 22, []],
+    [
+      'another count and price',
+      {},
+      { stock: 70, salePrice: 120 },
+      52,
+      ['Tea: sale price 100, not 120 as on this till; opening stock 100, not 70 as on this till'],
+    ],
+  ])('count one item once, with %s', async (_what, own, others, stock, differences) => {
+    await setUp(first, own);
+    await setUp(second, others);
+    for (const [till, ref] of [
+      [first, 'INV-1'],
+      [second, 'INV-2'],
+    ] as const)
+      await sellBoxes(till, ref, 2);
+    await first.sync();
+    expect((await second.sync()).differences).toEqual(differences);
+    await untilQuiet(first, second);
+    const { categories, brands, units, conversions, items } = await shown(first);
+    expect([categories, brands, units.length, conversions]).toEqual([
+      ['Drinks'],
+      ['Tapal'],
+      2,
+      [['Box', 12, 'Packet']],
+    ]);
+    expect(items.map((item) => [item.name, item.stock])).toEqual([['Tea', stock]]);
+    expect(await shown(second)).toEqual(await shown(first));
+  });
+
+  it('keep a box of ten beside one of twelve', async () => {
+    await setUp(first, {});
+    await setUp(second, {}, 10);
+    for (const [till, ref] of [
+      [first, 'INV-1'],
+      [second, 'INV-2'],
+    ] as const)
+      await sellBoxes(till, ref, 2);
+    await untilQuiet(first, second);
+    const { units, items } = await shown(first);
+    expect([units.map(({ full }) => full).sort(), items[0]?.stock]).toEqual([['Box', 'Box (10 Packet)', 'Packet'], 56]);
+    expect(await shown(second)).toEqual(await shown(first));
+  });
+});
+
+it.each(['before', 'after'])(
+  'keeps a category under which the other till books an expense %s it hears',
+  async (when) => {
+    await front.write({ kind: 'createExpenseCategory', name: 'Fuel' });
+    await untilQuiet(front, back);
+    const form = { categoryId: 1, date: '10/03/2025', total: 300, paymentMethod: 'cash' } as const;
+    const spend = async () => {
+      const categoryId = (await back.books()).expenseCategories[0]?.id ?? 0;
+      await back.write({ kind: 'createExpense', form: { ...form, categoryId } });
+    };
+    await spend();
+    if (when === 'before') await back.sync();
+    await front.write({ kind: 'deleteExpenseCategory', id: (await front.books()).expenseCategories[0]?.id ?? 0 });
+    await untilQuiet(front, back);
+    const { cash, expenses } = await shown(front);
+    expect([cash, expenses.map(({ category }) => category)]).toEqual([-300, ['Fuel']]);
+    expect(await shown(back)).toEqual(await shown(front));
+  },
+);
+
 it('sends books afresh whose cloud ids another service issued, and keeps what the new one holds', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(front, 'purchase-bills', { ref: 'PB-1', total: 1000, balance: 1000, paymentMethod: 'credit' });

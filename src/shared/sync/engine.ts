@@ -3,6 +3,7 @@ import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { linkToCloudBooks } from './cloudBooks';
 import { Cycle, type Phase, type SyncDevice } from './cycle';
+import { FORGET_DIFFERENCES, notedDifferences } from './push/joined';
 import { finishRestore } from './restored/comparison';
 import { CycleEnded, type SyncRun } from './run';
 import type { SyncSession, SyncStatus } from './status';
@@ -45,6 +46,7 @@ export class SyncEngine {
     lastError: null,
     pendingCount: 0,
     productUpdateCheckpoint: null,
+    differences: [],
   };
   private session: SyncSession | null = null;
   private running: Running | null = null;
@@ -97,6 +99,12 @@ export class SyncEngine {
   /** Counts the pending rows again. */
   async recount(): Promise<void> {
     this.publishStatus({ pendingCount: await this.device.inTurn((exec) => this.steps.countPending(exec)) });
+  }
+
+  /** The user has read what differed between the tills. */
+  async forgetDifferences(): Promise<void> {
+    await this.device.inTurn((exec) => exec.writeTx([FORGET_DIFFERENCES]));
+    this.publishStatus({ differences: [] });
   }
 
   onSyncStatusChanged(listener: (status: SyncStatus) => void): () => void {
@@ -154,12 +162,13 @@ export class SyncEngine {
       cycle.note('counting what is pending', error);
       return this.status.pendingCount;
     });
+    const differences = await this.device.inTurn(notedDifferences).catch(() => this.status.differences);
     log.info('sync: cycle complete');
     if (this.running?.cycle !== cycle) return;
     this.running = null;
     const succeeded = hadWork && cycle.failure === null && { lastSuccessAt: new Date().toISOString() };
     if (succeeded) this.device.noteSuccess(succeeded.lastSuccessAt, pendingCount === 0 ? this.status.lastRunAt : null);
-    this.publishStatus({ running: false, lastError: cycle.failure, pendingCount, ...succeeded });
+    this.publishStatus({ running: false, lastError: cycle.failure, pendingCount, differences, ...succeeded });
   }
 
   /** A phase that fails as a whole doesn't keep the next from running. */

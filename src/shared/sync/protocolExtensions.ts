@@ -15,9 +15,12 @@
 // - The feed holds the till's own deletions too. Roles and staff are not in it: a removed one is missing from the list,
 //   which for that is asked for without `since`.
 //
-// ITEM CODES AND BRAND NAMES
-// - A create with a known one is answered with its first id, unless that record was renamed to it.
-// - Else a taken one comes down as `<code>-R<id>`, until its holder gives it up.
+// WHAT TWO TILLS HAVE EACH MADE
+// - A create of what another till has made too is answered with the id of the first record, which takes over what it has
+//   empty. Neither letter case nor blanks count. An item is the same if code, name, base unit and all rates agree; a unit,
+//   if its name does and no rate contradicts; a category, expense category or brand, if its name does.
+// - Else a taken item code or brand name comes down as `<code>-R<id>`, until its holder gives it up, and a box of ten
+//   pieces beside one of twelve as "Box (10 Piece)".
 //
 // RECORDS THAT ARE GONE
 // - An id that the service never gave this shop is refused, as a record's own id or as a reference.
@@ -61,7 +64,15 @@ export interface CreateExtensions {
    * report it as deleted: a deletion by any of these ids also deletes the replacement, whichever comes first.
    */
   replaces?: number;
+  /** The till has another record of this code or name, so this one is a record of its own. */
+  apart?: true;
 }
+
+/**
+ * In the answer to creates, as `differences`, for each record: the fields that the service holds otherwise than they
+ * were sent, since the record became one with another till's, or its code was taken. Null when there are none.
+ */
+export type CreateDifferences = Partial<Record<string, { sent: unknown; held: unknown }>>;
 
 /** Goes up with creates and updates. */
 export interface EditExtensions {
@@ -89,12 +100,16 @@ export interface LegExtensions {
  * @public
  */
 export interface SentExtensions {
+  /** How many of other units one of a new unit makes, by their names. */
+  units: { factors: { name: string; factor: number }[] };
   /**
    * `id`, the cloud's, in an update: with it the code can change. Units and pack go as stored, with no stand-ins.
+   * `uncounted` tells that a new item's `quantity` only follows from its sales, so the count of another till holds.
    * `barcodes` are those besides the code, one to a line: the one printed on the goods is usually among them.
    */
   products: {
     id?: number;
+    uncounted?: 1;
     barcodes: string;
     sale_unit: number | null;
     purchase_unit: number | null;

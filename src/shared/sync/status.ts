@@ -6,6 +6,8 @@ export interface SyncStatus {
   lastError: string | null;
   pendingCount: number;
   productUpdateCheckpoint: string | null;
+  /** What differed when this till's items and units became one with another's, a line for each, until it is read. */
+  differences: string[];
 }
 
 export interface SyncSession {

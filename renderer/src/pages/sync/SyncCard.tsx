@@ -3,7 +3,9 @@ import {
   Badge,
   Button,
   MessageBar,
+  MessageBarActions,
   MessageBarBody,
+  MessageBarTitle,
   Spinner,
   Switch,
   makeStyles,
@@ -11,12 +13,12 @@ import {
 } from '@fluentui/react-components';
 import { ArrowSyncRegular, CloudSyncRegular } from '@fluentui/react-icons';
 import { formatDateTime, useAction } from '#kit';
-import { followSyncStatus } from '#services/sync';
+import { DIFFERENCES, followSyncStatus } from '#services/sync';
 import type { SyncSettings } from '#shared/settings/settings';
 import type { SyncStatus } from '#shared/sync/status';
 import { Caption } from '#kit/page/cards';
 import { SectionCard } from './cards';
-import { runSyncNow, statusLine, toggleSync } from './syncActions';
+import { forgetDifferences, runSyncNow, statusLine, toggleSync } from './syncActions';
 
 const useStyles = makeStyles({
   status: {
@@ -27,6 +29,7 @@ const useStyles = makeStyles({
     minHeight: '24px',
   },
   button: { marginInlineStart: 'auto' },
+  differences: { maxHeight: '200px', overflowY: 'auto', margin: 0 },
 });
 
 export function SyncCard({ enabled, lastSyncedAt }: Pick<SyncSettings, 'enabled' | 'lastSyncedAt'>) {
@@ -69,7 +72,31 @@ export function SyncCard({ enabled, lastSyncedAt }: Pick<SyncSettings, 'enabled'
           <MessageBarBody>{line}</MessageBarBody>
         </MessageBar>
       )}
+      {status && status.differences.length > 0 && <Differences lines={status.differences} />}
     </SectionCard>
+  );
+}
+
+/** What another till had otherwise stays in sight until somebody has read it. */
+function Differences({ lines }: { lines: string[] }) {
+  const styles = useStyles();
+  const { busy, run } = useAction();
+  return (
+    <MessageBar layout="multiline" intent="warning">
+      <MessageBarBody>
+        <MessageBarTitle>{DIFFERENCES}</MessageBarTitle>
+        <ul className={styles.differences}>
+          {lines.map((line, place) => (
+            <li key={place}>{line}</li>
+          ))}
+        </ul>
+      </MessageBarBody>
+      <MessageBarActions>
+        <Button size="small" disabledFocusable={busy} onClick={() => void run(forgetDifferences)}>
+          Got it
+        </Button>
+      </MessageBarActions>
+    </MessageBar>
   );
 }
 

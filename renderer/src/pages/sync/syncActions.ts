@@ -2,7 +2,7 @@ import { messageOf } from '#basics/errors';
 import { setSync } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
 import { getSession } from '#services/account';
-import { syncToTheEnd } from '#services/sync';
+import { syncEngine, syncToTheEnd } from '#services/sync';
 import type { SyncStatus } from '#shared/sync/status';
 import { counted } from '#shared/rules/counted';
 
@@ -34,6 +34,15 @@ export async function runSyncNow(): Promise<void> {
     notify({ title: 'Sync complete', intent: 'success' });
   } catch (error) {
     notify({ title: 'Sync failed', body: messageOf(error), intent: 'error' });
+  }
+}
+
+/** Takes what differed between the tills off the page. */
+export async function forgetDifferences(): Promise<void> {
+  try {
+    await (await syncEngine()).forgetDifferences();
+  } catch (error) {
+    notify({ title: 'The list could not be closed', body: messageOf(error), intent: 'error' });
   }
 }
 

@@ -43,6 +43,7 @@ const SYNCED: SyncStatus = {
   lastError: null,
   pendingCount: 0,
   productUpdateCheckpoint: null,
+  differences: [],
 };
 
 export async function startComputer(): Promise<Computer> {

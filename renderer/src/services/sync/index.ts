@@ -1,3 +1,10 @@
 // The cloud sync, as screens use it. The engine itself runs in the host, or in the page where there is none.
-export { followSyncStatus, startFirstSyncWhenOnline, syncToTheEnd, triggerSyncIfEligible } from './syncNow';
+export {
+  DIFFERENCES,
+  followSyncStatus,
+  startFirstSyncWhenOnline,
+  syncEngine,
+  syncToTheEnd,
+  triggerSyncIfEligible,
+} from './syncNow';
 export { syncAndWipe, wipeSynced } from './signOut';

@@ -6,7 +6,8 @@ import { FIRST_SYNC_RETRY_MS, startFirstSyncWhenOnline, syncBeforeLogout, syncNo
 const start = vi.fn();
 const network = { onLine: true };
 let page: EventTarget;
-const ends = (lastError: string | null) => start.mockResolvedValue({ running: false, lastError, pendingCount: 0 });
+const ends = (lastError: string | null) =>
+  start.mockResolvedValue({ running: false, lastError, pendingCount: 0, differences: [] });
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -1,5 +1,6 @@
 import { messageOf } from '#basics/errors';
 import type { HostApi } from '#bridge/channels';
+import { notify } from '#kit/toasts/notify';
 import type { SyncStatus } from '#shared/sync/status';
 import { API_BASE_URL, API_KEY, HAS_OWN_ACCOUNTS } from '../cloud/client';
 import { getSession, type Session } from '../cloud/session';
@@ -20,6 +21,8 @@ interface LogoutSyncGate {
 }
 
 export const FIRST_SYNC_RETRY_MS = 60_000;
+/** The title above what `SyncStatus` lists as `differences`. */
+export const DIFFERENCES = 'Your tills had some of this otherwise. Please check it.';
 export const NOT_FINISHED = 'Sync did not finish';
 
 /** Sends and fetches what has changed. It never throws. */
@@ -29,13 +32,20 @@ export async function syncNow(): Promise<SyncNowResult> {
   if (!isOnline()) return refused('No internet connection');
   if (!session?.token) return refused('Not signed in');
   try {
-    const { running, lastError, pendingCount } = await startSync(session.token, session.cloudBooks);
+    const { running, lastError, pendingCount, differences } = await startSync(session.token, session.cloudBooks);
     // While a cycle runs, its status still holds the errors and counts of the cycle before.
     if (running) return { ok: false, pending: -1, error: null };
+    tellDifferences(differences);
     return { ok: lastError === null, pending: pendingCount, error: lastError };
   } catch (error) {
     return refused(messageOf(error));
   }
+}
+
+function tellDifferences([first, ...others]: readonly string[]): void {
+  if (first === undefined) return;
+  const more = others.length > 0 ? ` ${others.length} more: see Sync & Share.` : ' See Sync & Share.';
+  notify({ title: DIFFERENCES, body: `${first}.${more}`, intent: 'warning' });
 }
 
 /** Runs a cycle and answers how it ended, however long it takes. */

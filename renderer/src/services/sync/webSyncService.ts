@@ -51,6 +51,7 @@ export const webSyncService: HostApi['sync'] = {
   status: async () => (await openSync()).engine.getSyncStatus(),
   clearSession: async () => (await openSync()).engine.clearSession(),
   wipeIfSynced: async () => (await openSync()).wipeIfSynced(),
+  forgetDifferences: async () => (await openSync()).engine.forgetDifferences(),
   onChanged: listeners.add,
 };
 

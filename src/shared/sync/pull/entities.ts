@@ -6,6 +6,8 @@ import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
 import { cloudId, type Values } from './cloudRows';
 import { applyPulledUnitConversions, itemValues, putBarcodes } from './items';
+import { ownNamesake, sameItem } from './twins';
+import { storedRows } from './rowWriter';
 import { followEntry, upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
 import { names, needs, remapFk, type Intake } from './references';
@@ -23,6 +25,7 @@ const categoryPull: PullEntityConfig = {
   responseKey: 'categories',
   cursorFields: ['updated_at'],
   references: { parent_id: needs('categories') },
+  twin: ownNamesake('categories'),
 };
 
 const expenseCategoryPull: PullEntityConfig = {
@@ -32,6 +35,7 @@ const expenseCategoryPull: PullEntityConfig = {
   responseKey: 'expense_categories',
   totalPagesPath: PAGES,
   references: { parent_id: needs('expense_categories'), account_id: names('accounts') },
+  twin: ownNamesake('expense_categories'),
 };
 
 export const PRODUCTS: PullEntityConfig = {
@@ -42,7 +46,8 @@ export const PRODUCTS: PullEntityConfig = {
   cursorFields: ['updated_at'],
   totalPagesPath: PAGES,
   matchByLocalId: true,
-  naturalKey: 'code',
+  naturalKey: { column: 'code' },
+  twin: sameItem,
   references: {
     unit: needs('units'),
     sale_unit: names('units'),
@@ -106,7 +111,9 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     path: '/api/brands',
     responseKey: 'brands',
     cursorFields: ['last_updated'],
-    naturalKey: 'name',
+    naturalKey: { column: 'name', inAnyCase: true },
+    twin: async (exec, { name = null }) =>
+      (await storedRows(exec, 'brands', 'name = ? COLLATE NOCASE AND remote_id IS NULL', name))[0],
   },
   {
     name: 'accounts',
@@ -124,6 +131,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     path: '/api/units',
     responseKey: 'units',
     totalPagesPath: PAGES,
+    twin: ownNamesake('units'),
     atEnd: applyPulledUnitConversions,
   },
   PRODUCTS,

@@ -54,6 +54,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
     stored.key,
   ]);
   if (resent.length > 0) return false;
+  if (type === DELETED.expenseCategory && (await keepCategoryInUse(exec, stored.key))) return false;
 
   // The stock and balances here may have been pulled after the deletion, which would then count twice. Without their
   // cursors they are pulled again.
@@ -65,6 +66,24 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
     ...(table === 'bank_go' && stored.values.type === LOAN_ENTRY_TYPE
       ? [reckonBalance(num(stored.values.a_id), '')]
       : []),
+  ]);
+  return true;
+}
+
+/**
+ * Keeps a category under which expenses were booked that the other till didn't know. They would still have cost money,
+ * and no page would show them. The cloud gets the category as a new one, and the expenses name that.
+ */
+async function keepCategoryInUse(exec: ErpExecutor, key: number): Promise<boolean> {
+  const expenses = await exec.query('SELECT 1 FROM expenses WHERE category_id = ? LIMIT 1', [key]);
+  if (expenses.length === 0) return false;
+  const now = new Date().toISOString();
+  await exec.writeTx([
+    {
+      sql: 'UPDATE expense_categories SET remote_id = NULL, sync = 0, last_updated = ? WHERE id = ?',
+      params: [now, key],
+    },
+    { sql: 'UPDATE expenses SET last_updated = ? WHERE category_id = ?', params: [now, key] },
   ]);
   return true;
 }

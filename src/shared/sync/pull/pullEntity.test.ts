@@ -175,9 +175,15 @@ describe('items', () => {
     { what: 'an unsent item with that key', change: 'sync = 0', code: 'new', names: ['Tea', 'Pulled'] },
     { what: 'another linked item with that key', change: 'remote_id = 5', code: 'new', names: ['Tea', 'Pulled'] },
     { what: 'an item that took its key from the cloud', change: 'sync = 1', code: 'new', names: ['Pulled'] },
-    { what: 'an unsent item with that code', change: 'sync = 0', code: 'tea', names: ['Tea'] },
-    { what: 'another linked item with that code', change: 'remote_id = 5', code: 'tea', names: ['Tea'], fails: true },
-  ])('meets $what', async ({ change, code, names, fails }) => {
+    { what: 'an unsent item with that code', change: 'sync = 0', code: 'tea', names: ['Tea', 'Pulled'] },
+    {
+      what: 'the same item, unsent',
+      change: `sync = 0, name = 'PULLED ', unit = ${PIECE}`,
+      code: 'TEA',
+      names: ['PULLED '],
+    },
+    { what: 'another linked item with that code', change: 'remote_id = 5', code: 'tea', names: ['Tea', 'Pulled'] },
+  ])('meets $what', async ({ change, code, names }) => {
     const shop = openPullingShop();
     shop.db.exec(
       `UPDATE products SET sync = 1, synced_last_updated = updated_at; UPDATE products SET ${change} WHERE id = ${TEA}`,
@@ -186,13 +192,7 @@ describe('items', () => {
     await shop.pull();
     const items = (await shop.books()).items.map(({ name }) => name);
     expect(items.filter((name) => name !== 'Soap' && name !== 'Eggs')).toEqual(names);
-    expect(shop.failures).toEqual(
-      fails
-        ? [
-            'products 602: The cloud still has another item with the code “tea”. Sync again; if this stays, change one of the two.',
-          ]
-        : [],
-    );
+    expect(shop.failures).toEqual([]);
   });
 
   it.each([

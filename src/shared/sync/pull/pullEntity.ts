@@ -7,17 +7,7 @@ import type { SyncRun } from '../run';
 import { valuesOf, type CloudRow, type Values } from './cloudRows';
 import { pullList, type CloudList, type ListedRow, type Taking } from './pager';
 import { remapFk, type Intake, type References } from './references';
-import {
-  PulledRowConflictError,
-  commit,
-  inStep,
-  keyFor,
-  localCopyOf,
-  putRow,
-  storedRows,
-  type RowKey,
-  type StoredRow,
-} from './rowWriter';
+import { commit, inStep, keyFor, localCopyOf, putRow, storedRows, type RowKey, type StoredRow } from './rowWriter';
 
 /** A pulled row that is about to be stored. */
 export interface Arrival {
@@ -32,8 +22,12 @@ export interface Arrival {
 export interface PullEntityConfig extends CloudList {
   table: TableName;
   references?: References;
-  /** A column that no two rows share. A row here without a cloud id that has the same value is the same one. */
-  naturalKey?: string;
+  /** A column that no two rows share. */
+  naturalKey?: { column: string; inAnyCase?: true };
+  /**
+   * Finds the row that this till has made of the same thing, and that the cloud will join with this one once it is sent.
+   */
+  twin?(exec: ErpExecutor, pulled: Values): Promise<StoredRow | undefined>;
   /** Rows that an earlier version sent took the cloud's id as their own key. */
   matchByLocalId?: true;
   /** Columns that are stored otherwise than they come; null when the row has to wait. */
@@ -73,12 +67,14 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
   if (!keys) return 'skipped';
   const pulled = { ...valuesOf(table, row), ...keys };
   const stored = copy ?? (await unlinkedTwin(exec, config, id, pulled));
+  // What this till has counted of it goes up first. The cloud's total would take its place.
+  if (!copy && stored?.unsent) return 'skipped';
 
   if (!stored?.unsent) {
     const arrival = { row, values: pulled, stored, key: keyFor(table, stored, id) };
     const overrides = await config.overrides?.(intake, arrival);
     if (overrides === null) return 'skipped';
-    const values = { ...pulled, ...overrides, ...(copy && (await keyMeanwhile(intake, config, copy, pulled))) };
+    const values = { ...pulled, ...overrides, ...(await keyMeanwhile(intake, config, stored, id, pulled)) };
     const formerKey = stored ? undefined : await formerKeyOf(exec, table, id);
     await commit(exec, [
       ...putRow(table, stored, { ...formerKey, ...values, ...inStep(table, stored, values, id) }),
@@ -93,33 +89,33 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
 /** Finds the row here that stands for the pulled record but doesn't have its cloud id yet. */
 async function unlinkedTwin(
   exec: ErpExecutor,
-  { table, naturalKey, matchByLocalId }: PullEntityConfig,
+  { table, twin, matchByLocalId }: PullEntityConfig,
   id: number,
   values: Values,
 ): Promise<StoredRow | undefined> {
   const [sameKey] = matchByLocalId
     ? await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id)
     : [];
-  const value = naturalKey && values[naturalKey];
-  if (sameKey || !naturalKey || !value) return sameKey;
-  const [holder] = await storedRows(exec, table, `${naturalKey} = ?`, value);
-  if (!holder || holder.values.remote_id === null) return holder;
-  throw new PulledRowConflictError(table, naturalKey, value, id, holder);
+  return sameKey ?? twin?.(exec, values);
 }
 
 /**
- * While another row here still has the record's new code or name, a suffix is added to it. So two items that swapped
- * their codes can both be stored, one after the other.
+ * While another row here still has the record's code or name, a suffix is added to it. So two items that swapped their
+ * codes can both be stored, one after the other, and none is missing that another till gave the code of one from here.
  */
 async function keyMeanwhile(
   intake: Intake,
   { table, naturalKey }: PullEntityConfig,
-  stored: StoredRow,
+  stored: StoredRow | undefined,
+  id: number,
   values: Values,
 ): Promise<Values> {
-  const wanted = naturalKey && values[naturalKey];
-  if (!naturalKey || !wanted || wanted === stored.values[naturalKey]) return {};
-  if ((await storedRows(intake.exec, table, `${naturalKey} = ?`, wanted)).length === 0) return {};
+  if (!naturalKey) return {};
+  const { column, inAnyCase } = naturalKey;
+  const wanted = values[column];
+  if (!wanted || wanted === stored?.values[column]) return {};
+  const holders = await storedRows(intake.exec, table, `${column} = ?${inAnyCase ? ' COLLATE NOCASE' : ''}`, wanted);
+  if (holders.every(({ key }) => key === stored?.key)) return {};
   intake.provisional = true;
-  return { [naturalKey]: `${wanted}-R${stored.values.remote_id}` };
+  return { [column]: `${wanted}-R${id}` };
 }

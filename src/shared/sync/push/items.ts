@@ -8,6 +8,7 @@ import { countedStock } from '../../rules/stock';
 import { isPlainObject } from '../../settings/merge';
 import type { SyncRun } from '../run';
 import { cloudTime, partsOf, stripLocalCols } from './fields';
+import { takeDifferences } from './joined';
 import { bulk, creates, notBuilt, nth, updates, type Answer, type Building } from './task';
 
 type Item = Row<'products'>;
@@ -17,12 +18,17 @@ export const PRODUCTS = creates({
   logAs: 'syncproducts',
   table: 'products',
   route: bulk('products'),
-  record: async (item, building) => ({
-    ...(await buildProductPushRec(item, building)),
-    quantity: await openingStock(building.exec, item),
-  }),
+  record: async (item, building) => {
+    const quantity = await openingStock(building.exec, item);
+    return {
+      ...(await buildProductPushRec(item, building)),
+      quantity,
+      // Nobody has counted it, but more was sold than came in.
+      ...(building.knowsExtensions && quantity && !item.quantity && { uncounted: 1 }),
+    };
+  },
   slowFields: pictureOf,
-  writeBack: keepPicture,
+  writeBack: (item, answer, run) => [...keepPicture(item, answer, run), ...takeDifferences('products')(item, answer)],
 });
 
 /** Without `quantity`, which is what tells an update. */

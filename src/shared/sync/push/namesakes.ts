@@ -1,8 +1,9 @@
-// When an item code or brand name is known to the cloud, it answers a create with the id of the existing record. That
-// is right when two tills have each made the same item. It is wrong when this till has the existing record too, as
-// another row: the new one would be lost.
+// When two tills have each made the same thing, such as an item or a unit, the cloud answers the second create with the id
+// of the first record. That is wrong when this till has the first record too, as another row: the new one would be lost.
 import type { ErpExecutor } from '../../db/executor';
 import { localIdOf } from '../ids';
+import { str } from '../../records/values';
+import { isSameName } from '../../rules/sameName';
 import { takenInCloud } from '../takenInCloud';
 import type { SyncedTable } from '../sharing';
 import { isDeletionWaiting } from '../unsent';
@@ -10,14 +11,37 @@ import type { Fields } from './fields';
 import { asDeletion } from './pendingCreates';
 import { Waiting } from './references';
 
-const ANSWERED_ALIKE: readonly SyncedTable[] = ['products', 'brands'];
+const BY_CODE_OR_NAME: readonly SyncedTable[] = ['products', 'brands'];
+const BY_NAME: readonly SyncedTable[] = ['units', 'categories', 'expense_categories'];
+const ANSWERED_ALIKE: readonly SyncedTable[] = [...BY_CODE_OR_NAME, ...BY_NAME];
+
+/** Whether this till has another row with the new one's code or name that the cloud knows, or may know. */
+export async function isApart(
+  exec: ErpExecutor,
+  table: SyncedTable,
+  row: Fields,
+  { isRepeated }: { isRepeated: boolean },
+): Promise<boolean> {
+  const isSent = `(${table}.remote_id IS NOT NULL
+    OR EXISTS (SELECT 1 FROM unanswered_creates WHERE record_table = '${table}' AND local_id = ${table}.id))`;
+  const others = (where: string, ...params: string[]) =>
+    exec.query<{ name: string }>(`SELECT name FROM ${table} WHERE ${where} AND id <> ? AND ${isSent}`, [
+      ...params,
+      Number(row.id),
+    ]);
+  if (BY_NAME.includes(table)) return (await others('1')).some(({ name }) => isSameName(name, row.name));
+  if (table !== 'products') return false;
+  if ((await others('code = ? COLLATE NOCASE', str(row.code))).length > 0) return true;
+  // The other one may have got its code from another till only now. No index has the names, so few rows are asked this.
+  return isRepeated && (await others('name = ? COLLATE NOCASE', str(row.name))).length > 0;
+}
 
 /**
  * Throws `Waiting` while another row with the same code or name was sent and not answered: the cloud may have that one
  * under this name.
  */
 export async function assertNoUnansweredNamesake(exec: ErpExecutor, table: SyncedTable, row: Fields): Promise<void> {
-  if (!ANSWERED_ALIKE.includes(table)) return;
+  if (!BY_CODE_OR_NAME.includes(table)) return;
   const { reference } = asDeletion(table, row);
   const namesakes = await exec.query(
     `SELECT 1 FROM unanswered_creates WHERE reference = ? AND +record_table = ?
@@ -32,5 +56,5 @@ export async function assertOwnId(exec: ErpExecutor, table: SyncedTable, row: Fi
   if (!ANSWERED_ALIKE.includes(table)) return;
   const holder = await localIdOf(exec, table, remoteId);
   if (holder === null ? !(await isDeletionWaiting(exec, table, remoteId)) : holder === row.id) return;
-  throw new Error(takenInCloud(table, asDeletion(table, row).reference));
+  throw new Error(takenInCloud(table, asDeletion(table, row).reference ?? row.name));
 }

@@ -3,14 +3,16 @@
 import type { Row } from '../../db/rows';
 import { storedStock } from '../../erp/write/adjustments';
 import { remoteIdOf } from '../ids';
-import type { ErpExecutor } from '../../db/executor';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { keyOf, type SyncedTable } from '../sharing';
 import { isNew } from '../unsent';
 import { stripLocalCols, type Fields } from './fields';
 import { asDeletion } from './pendingCreates';
 import { barcodesOf } from './items';
+import { takeDifferences } from './joined';
+import { factorsOf } from './masterData';
 import { unsentDeletionOf } from './references';
-import { creates, dueRow, succeeded, type Building, type RowTask } from './task';
+import { creates, dueRow, succeeded, type Answer, type Building, type RowTask } from './task';
 
 interface PlainCreate<T extends SyncedTable> {
   table: T;
@@ -20,9 +22,16 @@ interface PlainCreate<T extends SyncedTable> {
   local?: (keyof Row<T>)[];
   /** Fields that are sent in another form than they are stored in. */
   changed?: (row: Row<T>, building: Building) => Fields | Promise<Fields>;
+  writeBack?: (row: Row<T>, answer: Answer) => SqlStatement[];
 }
 
-function plainCreates<T extends SyncedTable>({ table, createIdKey, local = [], changed }: PlainCreate<T>): RowTask {
+function plainCreates<T extends SyncedTable>({
+  table,
+  createIdKey,
+  local = [],
+  changed,
+  writeBack,
+}: PlainCreate<T>): RowTask {
   const task = creates({
     name: table,
     logAs: `push(${table})`,
@@ -30,6 +39,7 @@ function plainCreates<T extends SyncedTable>({ table, createIdKey, local = [], c
     route: { path: `/api/${table}` },
     idIn: (answer) => succeeded(answer) && answer[createIdKey],
     record: async (row, building) => ({ ...stripLocalCols(row, ...local), ...(await changed?.(row, building)) }),
+    writeBack,
   });
   return {
     ...task,
@@ -78,8 +88,22 @@ export const PLAIN_CREATES: readonly RowTask[] = [
     changed: async ({ biller_id }, { exec }) => ({ biller_id: await remoteIdOf(exec, 'billers', biller_id) }),
   }),
   // Which unit it is a multiple of was pulled from the cloud, perhaps from another shop's books.
-  plainCreates({ table: 'units', createIdKey: 'id', changed: () => ({ base_unit: null }) }),
-  plainCreates({ table: 'products', createIdKey: 'product_id', local: ['synced_image'], changed: itemFields }),
+  plainCreates({
+    table: 'units',
+    createIdKey: 'id',
+    changed: async (unit, { exec, knowsExtensions }) => ({
+      base_unit: null,
+      ...(knowsExtensions && { factors: await factorsOf(exec, unit) }),
+    }),
+    writeBack: takeDifferences('units'),
+  }),
+  plainCreates({
+    table: 'products',
+    createIdKey: 'product_id',
+    local: ['synced_image'],
+    changed: itemFields,
+    writeBack: takeDifferences('products'),
+  }),
 ];
 
 async function itemFields(item: Row<'products'>, { exec, refs, knowsExtensions }: Building): Promise<Fields> {

@@ -11,7 +11,7 @@ import { SYNCED, keyOf, type SyncedTable } from '../sharing';
 import { isEdited, isNew, markLegsSent } from '../unsent';
 import type { Fields } from './fields';
 import { notePendingCreate, pendingCreateOf } from './pendingCreates';
-import { assertNoUnansweredNamesake, assertOwnId } from './namesakes';
+import { assertNoUnansweredNamesake, assertOwnId, isApart } from './namesakes';
 import { References } from './references';
 
 interface Due {
@@ -109,8 +109,15 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
       tried ??
       (await notePendingCreate(building.exec, run, { table, key, row, fields, keepsSnapshot: spec.editFollows }));
     const named = (run.knowsExtensions || spec.alwaysNamed) && { client_uid };
+    const isOther = run.knowsExtensions && (await isApart(building.exec, table, row, { isRepeated: Boolean(tried) }));
     return {
-      record: { ...fields, ...named, ...editName(run, table, key, row), ...(replaces !== null && { replaces }) },
+      record: {
+        ...fields,
+        ...named,
+        ...editName(run, table, key, row),
+        ...(replaces !== null && { replaces }),
+        ...(isOther && { apart: true }),
+      },
       async settle(exec, answer, position) {
         const id = cloudIdOf(idIn(answer, position));
         if (id === null) return false;
