@@ -421,6 +421,23 @@ it.each(['before', 'after'])(
   },
 );
 
+it('lets a category go whose expenses were moved, and takes a new one of its name', async () => {
+  for (const name of ['Fuel', 'Travel']) await front.write({ kind: 'createExpenseCategory', name });
+  const [fuel, travel] = (await front.books()).expenseCategories.map(({ id }) => id);
+  const form = { categoryId: fuel ?? 0, date: '10/03/2025', total: 300, paymentMethod: 'cash' } as const;
+  await front.write({ kind: 'createExpense', form });
+  await untilQuiet(front, back);
+  const [expense] = (await front.books()).expenseTxns[fuel ?? 0] ?? [];
+  await front.write({ kind: 'updateExpense', id: expense?.id ?? 0, changes: { categoryId: travel } });
+  await front.write({ kind: 'deleteExpenseCategory', id: fuel ?? 0 });
+  await front.write({ kind: 'createExpenseCategory', name: 'Fuel' });
+  expect(await front.sync()).toMatchObject({ lastError: null, pendingCount: 0 });
+  await untilQuiet(front, back);
+  const { expenseCategories, expenses } = await shown(back);
+  expect([expenseCategories, expenses.map(({ category }) => category)]).toEqual([['Fuel', 'Travel'], ['Travel']]);
+  expect(await shown(front)).toEqual(await shown(back));
+});
+
 it('sends books afresh whose cloud ids another service issued, and keeps what the new one holds', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(front, 'purchase-bills', { ref: 'PB-1', total: 1000, balance: 1000, paymentMethod: 'credit' });

@@ -10,6 +10,7 @@ import { clearQuote } from '../../erp/write/quotes';
 import { clearSale } from '../../erp/write/sales';
 import { num } from '../../records/values';
 import type { SyncRun } from '../run';
+import { hasUnsentWork } from '../unsent';
 import { cloudId, type CloudRow } from './cloudRows';
 import { pullList } from './pager';
 import { deleteRow, storedRows, type StoredRow } from './rowWriter';
@@ -54,7 +55,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
     stored.key,
   ]);
   if (resent.length > 0) return false;
-  if (type === DELETED.expenseCategory && (await keepCategoryInUse(exec, stored.key))) return false;
+  if (type === DELETED.expenseCategory && (await keepCategoryInUse(run, exec, stored.key))) return false;
 
   // The stock and balances here may have been pulled after the deletion, which would then count twice. Without their
   // cursors they are pulled again.
@@ -71,20 +72,16 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
 }
 
 /**
- * Keeps a category under which expenses were booked that the other till didn't know. They would still have cost money,
- * and no page would show them. The cloud gets the category as a new one, and the expenses name that.
+ * Keeps a category under which expenses were booked that the other till didn't know: they would still have cost money,
+ * and no page would show them. The cloud gets it as a new one. A service with the protocol extensions lets no category
+ * go that has expenses there, so those that were sent have been moved.
  */
-async function keepCategoryInUse(exec: ErpExecutor, key: number): Promise<boolean> {
-  const expenses = await exec.query('SELECT 1 FROM expenses WHERE category_id = ? LIMIT 1', [key]);
+async function keepCategoryInUse({ knowsExtensions }: SyncRun, exec: ErpExecutor, key: number): Promise<boolean> {
+  const unknown = knowsExtensions ? hasUnsentWork('expenses') : '1';
+  const expenses = await exec.query(`SELECT 1 FROM expenses WHERE category_id = ? AND ${unknown} LIMIT 1`, [key]);
   if (expenses.length === 0) return false;
-  const now = new Date().toISOString();
-  await exec.writeTx([
-    {
-      sql: 'UPDATE expense_categories SET remote_id = NULL, sync = 0, last_updated = ? WHERE id = ?',
-      params: [now, key],
-    },
-    { sql: 'UPDATE expenses SET last_updated = ? WHERE category_id = ?', params: [now, key] },
-  ]);
+  const sql = 'UPDATE expense_categories SET remote_id = NULL, sync = 0, last_updated = ? WHERE id = ?';
+  await exec.writeTx([{ sql, params: [new Date().toISOString(), key] }]);
   return true;
 }
 

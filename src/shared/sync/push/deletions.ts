@@ -1,3 +1,4 @@
+import { DELETED_TAVO_TYPE } from '../../erp/write/deletions';
 import { pick } from './fields';
 import { bulk, notBuilt, reports } from './task';
 
@@ -12,13 +13,22 @@ export const PRODUCT_DELETES = reports({
   writeBack: (key) => [{ sql: 'UPDATE product_deletes SET sync = 1 WHERE id = ?', params: [key] }],
 });
 
-export const DELETED_RECORDS = reports({
-  name: 'Deleted Records',
-  logAs: 'syncdelete',
-  notBuilt: notBuilt('POST /api/sync/deleted-tavo-bulk', 'deleted_tavo'),
-  table: 'deleted_tavo',
-  due: 'sync = 0',
-  route: bulk('deleted-tavo', 'deletes'),
-  record: (row) => pick(row, 'user_id del_id type'),
-  writeBack: (key) => [{ sql: 'UPDATE deleted_tavo SET sync = 1 WHERE rowid = ?', params: [key] }],
-});
+const deletedRecords = (name: string, due: string) =>
+  reports({
+    name,
+    logAs: 'syncdelete',
+    notBuilt: notBuilt('POST /api/sync/deleted-tavo-bulk', 'deleted_tavo'),
+    table: 'deleted_tavo',
+    due: `sync = 0 AND ${due}`,
+    route: bulk('deleted-tavo', 'deletes'),
+    record: (row) => pick(row, 'user_id del_id type'),
+    writeBack: (key) => [{ sql: 'UPDATE deleted_tavo SET sync = 1 WHERE rowid = ?', params: [key] }],
+  });
+
+export const DELETED_RECORDS = deletedRecords('Deleted Records', `+type IS NOT ${DELETED_TAVO_TYPE.expenseCategory}`);
+
+/** The cloud keeps a category that has expenses, so these go when all expenses have been deleted or moved there. */
+export const DELETED_EXPENSE_CATEGORIES = deletedRecords(
+  'Deleted Expense Categories',
+  `+type IS ${DELETED_TAVO_TYPE.expenseCategory}`,
+);

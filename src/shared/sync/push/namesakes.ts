@@ -2,6 +2,7 @@
 // of the first record. That is wrong when this till has the first record too, as another row: the new one would be lost.
 import type { ErpExecutor } from '../../db/executor';
 import { localIdOf } from '../ids';
+import { DELETED_TAVO_TYPE } from '../../erp/write/deletions';
 import { str } from '../../records/values';
 import { isSameName } from '../../rules/sameName';
 import { takenInCloud } from '../takenInCloud';
@@ -14,6 +15,8 @@ import { Waiting } from './references';
 const BY_CODE_OR_NAME: readonly SyncedTable[] = ['products', 'brands'];
 const BY_NAME: readonly SyncedTable[] = ['units', 'categories', 'expense_categories'];
 const ANSWERED_ALIKE: readonly SyncedTable[] = [...BY_CODE_OR_NAME, ...BY_NAME];
+
+const DELETED_CATEGORY = `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type = ${DELETED_TAVO_TYPE.expenseCategory} LIMIT 1`;
 
 /** Whether this till has another row with the new one's code or name that the cloud knows, or may know. */
 export async function isApart(
@@ -29,6 +32,8 @@ export async function isApart(
       ...params,
       Number(row.id),
     ]);
+  // A deleted category of expenses is still in the cloud when a new one of its name is sent.
+  if (table === 'expense_categories' && (await exec.query(DELETED_CATEGORY)).length > 0) return true;
   if (BY_NAME.includes(table)) return (await others('1')).some(({ name }) => isSameName(name, row.name));
   if (table !== 'products') return false;
   if ((await others('code = ? COLLATE NOCASE', str(row.code))).length > 0) return true;

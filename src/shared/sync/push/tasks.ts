@@ -1,6 +1,6 @@
 import { ACCOUNTS, ACCOUNT_UPDATES, BANK_ENTRIES, LOAN_SETTLEMENTS } from './accounts';
 import { UNIT_CONVERSIONS } from './conversions';
-import { DELETED_RECORDS, PRODUCT_DELETES } from './deletions';
+import { DELETED_EXPENSE_CATEGORIES, DELETED_RECORDS, PRODUCT_DELETES } from './deletions';
 import { EXPENSES, EXPENSE_CATEGORIES, EXPENSE_CATEGORY_UPDATES, EXPENSE_UPDATES } from './expenses';
 import { ADJUSTMENTS, PRODUCTS, PRODUCT_UPDATES } from './items';
 import {
@@ -52,6 +52,7 @@ export const PUSH_TASKS: readonly PushTask[] = [
   ADJUSTMENTS,
   EXPENSES,
   EXPENSE_UPDATES,
+  DELETED_EXPENSE_CATEGORIES,
   ...STAFF_TASKS,
   SALES,
   PROFORMA_INVOICES,
