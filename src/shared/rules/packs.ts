@@ -44,7 +44,7 @@ export function packOfItem(item: Pick<ItemRow, 'packQty' | 'conversionRate'>, na
 /** Units that hold pieces. One with a greater number holds those with a smaller one. */
 const PACKS = new Map([
   ...['pcs', 'pc', 'piece', 'btl', 'bottle'].map((name) => [name, 0] as const),
-  ...['pair', 'doz', 'dozen', 'pack'].map((name) => [name, 1] as const),
+  ...['pair', 'dz', 'doz', 'dozen', 'pkt', 'packet', 'pack'].map((name) => [name, 1] as const),
   ['box', 2],
   ...['ctn', 'carton'].map((name) => [name, 3] as const),
 ]);

@@ -7,11 +7,14 @@ import {
   getPartyName,
   getUnitShort,
   getUnitsByName,
+  isBoxLikeUnit,
   nextFormattedRef,
+  packOf,
   txnsByKind,
   type LedgerTxnRow,
 } from '#data/books';
 import type { ListColumn } from '#kit';
+import type { ItemRow } from '#shared/records/items';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -90,7 +93,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
         ref: ref.trim() || nextFormattedRef(docKey, SAMPLE_TXNS, fallbackPrefix),
         date,
         partyId: party.id,
-        items: [{ itemId: item.id, qty, unitId, price }],
+        items: [{ itemId: item.id, ...countedLine(item, unitId, qty, price) }],
         total,
         balance: isOnCredit(paymentMethod) ? total : 0,
         paymentMethod,
@@ -105,6 +108,13 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
       beside: ['partyNames', 'itemNames', 'units'],
     }),
   };
+}
+
+/** A line in boxes is stored as what is in them, as the till stores it. */
+function countedLine(item: ItemRow, unitId: number, qty: number, price: number) {
+  if (!isBoxLikeUnit(item, unitId)) return { qty, unitId, price };
+  const pack = packOf(item);
+  return { qty: withoutDust(qty * pack), unitId: item.unitId ?? 0, price: price / pack };
 }
 
 function columnsOf(partyLabel: string): ListColumn<LedgerTxnRow>[] {

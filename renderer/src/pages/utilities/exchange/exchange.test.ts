@@ -8,6 +8,7 @@ import { gridRowsToRecords } from '#services/spreadsheets';
 import { readWorkbook } from '#services/spreadsheets/readFiles';
 import { writeCsv, writeXlsx } from '#services/spreadsheets/writeFiles';
 import { BOX, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { buildAccountingFile, documentsWithin } from './accounting';
 import { mappingOf, matchColumns, tableOf } from './columnMatching';
 import type { RowValues } from './domain';
@@ -253,6 +254,15 @@ describe('sales and purchases', () => {
       { ref: 'INV-3', balance: 0, paymentMethod: 'bank' },
     ]);
     expect([books.shop.cash(), books.shop.bank()]).toEqual([300, 5000]);
+  });
+
+  it('take a box for the pieces in it', async () => {
+    const units = { secondaryUnitId: BOX, conversionRate: 12, packQty: 12 };
+    await write({ kind: 'updateItem', ...itemEditOf(books.item(SOAP), units) });
+    const before = books.shop.stock(SOAP);
+    await importRows('sales', [{ ...row, Unit: 'Box' }]);
+    expect(SAMPLE_TXNS).toMatchObject([{ total: 300, items: [{ qty: 24, unitId: PIECE, price: 12.5 }] }]);
+    expect(books.shop.stock(SOAP)).toBe(before - 24);
   });
 
   it('stay out of a closed year', async () => {
