@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
+import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerTxnRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { itemEditOf } from '#shared/rules/itemEdits';
+import { createExecutor } from '../db/executor';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
@@ -558,11 +560,13 @@ it.each<[string[], LedgerDocKey, Partial<LedgerDraft>]>([
   },
 );
 
-it('fills emptied books again', async () => {
-  await post(front, 'sale-invoices', { total: 300 });
+it('fills emptied books again, and numbers no sale meanwhile as one that is not back yet', async () => {
+  await post(front, 'sale-invoices', { ref: 'INV-0051', total: 300 });
   await untilQuiet(front);
   const before = await shown(front);
   expect([await front.wipeIfSynced(), (await shown(front)).items]).toEqual([{ kind: 'wiped' }, []]);
+  const exec = createExecutor(() => front.db);
+  expect([await largestSaleNumber(exec, 'INV'), await largestSaleNumber(exec, 'S')]).toEqual([51, 0]);
   await front.sync();
   expect(await shown(front)).toEqual(before);
 });

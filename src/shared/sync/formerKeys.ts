@@ -1,21 +1,41 @@
 // Some local keys are printed: a payment's key is its number on the receipt, and an item's may be on its label. When
 // the books were emptied and are filled again from the cloud, those records get their old keys back. No new row takes
-// such a key meanwhile, since these tables use AUTOINCREMENT.
+// such a key meanwhile, since these tables use AUTOINCREMENT. Sales are made before the old ones are back, so the last
+// number of each prefix is noted too.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { TableName } from '../db/rows';
+import { FORMER_SALE_NUMBER } from '../erp/read/saleNumbers';
 
 const ON_PAPER: readonly TableName[] = ['products', 'deposits'];
 
 /** In `app_kv`, which outlasts the books. The table and the cloud id follow. */
 const PREFIX = 'sync.formerKey.';
 
-/** Runs before the books are emptied. */
-export const NOTE_FORMER_KEYS: readonly SqlStatement[] = ON_PAPER.map((table) => ({
-  sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ? || remote_id, id FROM ${table} WHERE remote_id IS NOT NULL`,
-  params: [`${PREFIX}${table}.`],
-}));
+/** A number that got a suffix is none that a next one follows. */
+const NOTE_SALE_NUMBERS: SqlStatement = {
+  sql: `WITH numbered AS (
+      SELECT rtrim(reference_no, '0123456789') AS head, reference_no FROM sales
+      WHERE remote_id IS NOT NULL AND reference_no GLOB '*[0-9]' AND reference_no NOT GLOB '*-R[0-9]*'),
+    counted AS (SELECT lower(rtrim(head, '-')) AS prefix, substr(reference_no, length(head) + 1) AS digits FROM numbered)
+    INSERT OR REPLACE INTO app_kv (key, value)
+      SELECT ? || prefix, max(CAST(digits AS INTEGER)) FROM counted WHERE length(digits) < 16 GROUP BY prefix`,
+  params: [FORMER_SALE_NUMBER],
+};
 
-export const FORGET_FORMER_KEYS: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key GLOB ?', params: [`${PREFIX}*`] };
+/** Runs before the books are emptied. */
+export const NOTE_FORMER_KEYS: readonly SqlStatement[] = [
+  ...ON_PAPER.map((table) => ({
+    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ? || remote_id, id FROM ${table} WHERE remote_id IS NOT NULL`,
+    params: [`${PREFIX}${table}.`],
+  })),
+  NOTE_SALE_NUMBERS,
+];
+
+/** Another shop's books count afresh. */
+export const FORGET_FORMER_KEYS: SqlStatement = {
+  sql: 'DELETE FROM app_kv WHERE key GLOB ? OR key GLOB ?',
+  params: [`${PREFIX}*`, `${FORMER_SALE_NUMBER}*`],
+};
 
 /** The key to insert a pulled row under; none for a row that was never here. */
 export async function formerKeyOf(

@@ -5,6 +5,12 @@ import { largestNumber } from '../../rules/numbering';
 const MOST_DIGITS = 40;
 
 /**
+ * The key in `app_kv`, before a prefix, of the last number that books had which were emptied since. Their sales are in the
+ * cloud, and the till sells before they are back.
+ */
+export const FORMER_SALE_NUMBER = 'sync.formerSaleNumber.';
+
+/**
  * The largest number among the references of a prefix in the table of sales, as `largestNumber` counts them. It is a
  * few steps in an index: for each count of digits, with and without a hyphen, the last reference of that length.
  */
@@ -23,5 +29,9 @@ export async function largestSaleNumber(exec: ErpExecutor, prefix: string): Prom
     ) AS ref FROM heads, widths`,
     [prefix, `${prefix}-`],
   );
-  return largestNumber(prefix, candidates);
+  const [former] = await exec.query<{ number: number }>(
+    'SELECT CAST(value AS INTEGER) AS number FROM app_kv WHERE key = ?',
+    [FORMER_SALE_NUMBER + prefix.toLowerCase()],
+  );
+  return Math.max(largestNumber(prefix, candidates), former?.number ?? 0);
 }
