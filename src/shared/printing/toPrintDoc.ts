@@ -75,7 +75,7 @@ export interface GenericDoc {
   taxAuthorityInvoiceNo?: string | null;
 }
 
-const WALK_IN = 'Walk-in Customer';
+export const WALK_IN = 'Walk-in Customer';
 
 export function txnToDoc(bill: TxnDocInput, now = bill.savedAt ?? new Date()): PrintDoc {
   const { grandTotal, received } = bill;

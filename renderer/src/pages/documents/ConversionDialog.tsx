@@ -1,6 +1,7 @@
 import { ArrowSwapRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, formatRs, useFromBooks } from '#data/books';
 import { ActionDialog, type ActionDialogField, type FieldValues } from '#kit';
+import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { CONVERSION_LABELS, convert, paidOn, questionsOf, type Conversion } from './conversions';
 
@@ -23,7 +24,7 @@ export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps
   const select = { type: 'select', required: true, span: 2 } as const;
 
   if (asks.partyId) {
-    const nobody = { id: 0, name: DOC_KINDS[target].isSale ? 'Walk-in Customer' : 'No supplier' };
+    const nobody = { id: 0, name: DOC_KINDS[target].isSale ? WALK_IN : 'No supplier' };
     const options = [choiceOf(nobody), ...parties];
     fields.push({ ...select, key: 'partyId', label: 'Party', placeholder: 'Choose a party', options });
     notes.push(`${source.partyName || 'Its party'} has been deleted. Choose who this document is for now.`);

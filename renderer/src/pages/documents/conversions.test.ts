@@ -91,9 +91,11 @@ it('brings what was paid by bank on a proforma to the account that it asks for',
 });
 
 it('names an item that was deleted, and converts nothing', async () => {
-  const { shop, books, toasts, store, convert } = await openShop();
+  const { shop, books, toasts, store, convert, questionsOf } = await openShop();
   const source = await store('estimate');
   await books.deleteItemAction(SOAP);
+  await books.deletePartyAction(CUSTOMER);
+  expect(questionsOf(source).partyId).toBe(false);
   expect(await convert({ source, target: 'sale-invoices' })).toBe(false);
   expect([toasts.at(-1)?.body, shop.number('SELECT count(*) FROM sales')]).toEqual([
     'Soap has been deleted. Open SRC-1, choose another item or take the row off, then convert it.',
@@ -106,6 +108,8 @@ it('asks for another party in place of a deleted one', async () => {
   const source = await store('sale-order');
   await books.deletePartyAction(CUSTOMER);
   expect(questionsOf(source).partyId).toBe(true);
+  const afterSync = ['Asif', 'Walk-in Customer', ''].map((partyName) => ({ ...source, partyId: 0, partyName }));
+  expect(afterSync.map((one) => questionsOf(one).partyId)).toEqual([true, false, false]);
   expect(await convert({ source, target: 'sale-invoices' })).toBe(false);
   expect(books.getNonLedgerDocs('sale-order')).toMatchObject([{ status: 'Open' }]);
 

@@ -12,6 +12,7 @@ import {
 import { getSettings } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
 import type { LedgerDraft, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
+import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { calendarDay } from '#shared/rules/dates';
 import { COMPLETED, DOC_KINDS } from '#shared/rules/documentKinds';
@@ -50,11 +51,21 @@ interface Answers {
   bankAccountId?: number;
 }
 
-export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, boolean> => ({
-  // After a sync, a deleted party has left only its name.
-  partyId: (source.partyId !== 0 || source.partyName !== '') && !getPartyById(source.partyId),
-  bankAccountId: goesThroughBank(source.paymentMethod) && paidOn(source) > 0,
-});
+/** What has to be asked first. Nothing, if the document can't be converted as it is. */
+export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, boolean> => {
+  const isWhole = goneRow(source) < 0;
+  return {
+    partyId: isWhole && hadParty(source) && !getPartyById(source.partyId),
+    bankAccountId: isWhole && goesThroughBank(source.paymentMethod) && paidOn(source) > 0,
+  };
+};
+
+/** The place of the first row whose item was deleted, or -1. */
+const goneRow = ({ items }: NonLedgerDocRow): number => items.findIndex(({ itemId }) => !getItemById(itemId));
+
+/** After a sync, a deleted party has left only its name. */
+const hadParty = ({ partyId, partyName }: NonLedgerDocRow): boolean =>
+  partyId !== 0 || !['', WALK_IN].includes(partyName);
 
 export const paidOn = ({ total, balance = total }: NonLedgerDocRow): number => balanceOrNothing(total - balance);
 
@@ -84,7 +95,7 @@ async function convertNow({ source: chosen, target }: Conversion, answers: Answe
     notify({ title: 'Nothing was converted', body, intent: 'warning' });
     return false;
   }
-  const gone = stored.items.findIndex(({ itemId }) => !getItemById(itemId));
+  const gone = goneRow(stored);
   if (gone >= 0) {
     const name = (await itemNamesOf(stored))[gone] || `The item in row ${gone + 1}`;
     const body = `${name} has been deleted. Open ${stored.ref}, choose another item or take the row off, then convert it.`;

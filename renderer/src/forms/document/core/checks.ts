@@ -24,11 +24,11 @@ function partyProblem(entered: Entered): string | undefined {
   const typedName = draft.party.trim();
   const hasParty = partyIdOf(draft) !== null;
   const isSettled = hasParty || keepsGoneParty(draft);
-  if (typedName !== '' && !isSettled)
-    return `Pick "${typedName}" from the party list, or use + Add New Party — a typed name isn't linked to a party`;
+  const notLinked = `Pick "${typedName}" from the party list, or use + Add New Party — a typed name isn't linked to a party`;
+  if (typedName !== '' && !isSettled) return notLinked;
   if (kind.kind === 'payment') return isSettled ? undefined : `Select the party this ${title} is for`;
   if (!isOnCredit(draft.paymentMethod) || givesNoNewCredit(entered)) return undefined;
-  if (!hasParty) return `A credit ${title} must name the party who carries the balance`;
+  if (!hasParty) return typedName ? notLinked : `A credit ${title} must name the party who carries the balance`;
   return draft.phone.trim() === '' ? `A credit ${title} needs a phone number for the party` : undefined;
 }
 

@@ -120,11 +120,16 @@ it.each(['sale-invoices', 'estimate'] as const)('saves %s of a day that no calen
   expect(books.shop.rows('SELECT date FROM sales UNION ALL SELECT date FROM quotes')).toEqual([{ date: '2026-03-02' }]);
 });
 
-it('lets the name of a party that is gone be taken off', async () => {
+it('keeps the name of a party that is gone until it is taken off, but gives it no credit', async () => {
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices') });
   books.shop.db.exec(FORGET_IDS);
   await books.writeElsewhere({ kind: 'deleteParty', id: CUSTOMER });
   const editor = open('sale-invoices', recordOf('sale-invoices'));
+  editor.choosePaymentMethod('credit');
+  await editor.save(false);
+  expect(editor.lastToast()).toContain('Pick "Asif" from the party list');
+  editor.choosePaymentMethod('cash');
+  editor.typeReceived('1000');
   editor.typeParty('Asi');
   await editor.save(false);
   expect(editor.lastToast()).toContain('Pick "Asi" from the party list');
