@@ -2,7 +2,7 @@ import type { ErpExecutor } from '../../db/executor';
 import type { LedgerSource } from '../../records/documents';
 
 /** The item of a document's line, as it was called when the document was stored. */
-export interface StoredItem {
+interface StoredItem {
   itemId: number;
   code: string;
   name: string;
