@@ -62,6 +62,7 @@ const PUBLISHED = {
   '0044_tax_number_text.sqm': '9b8f6a6b1ec9dc6da73f3ea766a886a302e43ba49de7921f4b8b2d92ee3928e2',
   '0045_codes_in_any_case.sqm': 'e00aa669e9e5e47fcccfd21d1895ea37978f13050ab2bf52ac6de7357e2900c3',
   '0046_whole_packs.sqm': '38aab1c0314d8377301b0566302e120430e9166ec8f5fac17332f90e971810c1',
+  '0047_numbers_not_texts.sqm': '8440ef11561ea92d01857150e88e0990398578549e770153c45bff58a5930f37',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -237,6 +238,23 @@ const CASES: Case[] = [
       ['Gram', ''],
       ['Sack', ''],
       ['kg', 'g'],
+    ],
+  },
+  {
+    what: 'numbers that were stored as texts count in full',
+    from: '0046_whole_packs.sqm',
+    given: `INSERT INTO payments (reference_no, paid_by, amount, created_by, type)
+        SELECT '', 'bank', value, 1, 'in' FROM json_each('["1,000", "-1,00,000.5", 0.30000000000000004, "12,5", "1,000 or more", ""]');
+      INSERT INTO product_batches (product_id, batch_no, qty) VALUES (1, '1,000', '2,000');`,
+    then: `SELECT amount, typeof(amount) FROM payments UNION ALL SELECT qty, batch_no FROM product_batches`,
+    expected: [
+      [1000, 'real'],
+      [-100000.5, 'real'],
+      [0.30000000000000004, 'real'],
+      ['12,5', 'text'],
+      ['1,000 or more', 'text'],
+      ['', 'text'],
+      [2000, '1,000'],
     ],
   },
 ];

@@ -300,7 +300,13 @@ const BRINGS_MONEY: Record<LedgerDocKey, number> = {
 function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: Deal): ErpWriteOp {
   const { lines, draft, noted } = headerOf(scene, docKey, edited);
   const isPayment = lines.length === 0;
-  const { form, account } = meansOf(scene, isPayment ? ['cash', 'bank'] : ['cash', 'bank', 'credit', 'cheque']);
+  // A document that stays paid by cheque keeps the one that it has. The model knows only new ones.
+  const mayBeByCheque = !isPayment && !was?.cheque;
+  const { form, account } = meansOf(scene, [
+    ...(['cash', 'bank'] as const),
+    ...(isPayment ? [] : (['credit'] as const)),
+    ...(mayBeByCheque ? (['cheque'] as const) : []),
+  ]);
   // What an editor shows as paid of a bill includes the shares of payments. Only an unpaid bill shrinks below them here.
   const shares = (docKey === 'purchase-bills' && edited?.allocated) || 0;
   const mayShrink = form.paymentMethod === 'credit' && was?.paid === 0;

@@ -1,6 +1,7 @@
 import { TABLES } from '../tables';
 import type { Table } from '../tables/table';
 import { UNUSED_TABLES } from '../tables/unused';
+import { TEXTS_TO_NUMBERS } from './numbers';
 import { createTable, NOW, schemaByMigration } from './schema';
 import { REMOVE_SEEDS, SEED_CATEGORIES, SEED_UNITS } from './seeds';
 
@@ -139,6 +140,7 @@ UPDATE products SET (pack_sale_price, pack_cost, pack_quantity) = (
 WHERE conversion_rate > 0 AND conversion_rate < 1
   AND (pack_quantity = conversion_rate OR abs(pack_quantity * conversion_rate - 1) < 0.000001);`,
   },
+  { name: '0047_numbers_not_texts.sqm', after: `\n${TEXTS_TO_NUMBERS}` },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -9,6 +9,7 @@ import {
   type NonLedgerDraft,
 } from '../../records/documents';
 import { isPayment } from '../../rules/documentKinds';
+import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
 import { unitsOfItems } from './items';
 import { OTHER_DOCUMENT, mustExist, bankMustExist, type NamedRows, type Sort } from './namedRows';
 import {
@@ -117,7 +118,10 @@ export const LEDGER_SORTS: SortsByTable = {
 };
 export const NON_LEDGER_SORTS: SortsByTable = { ...LEDGER_SORTS, sales: 'proforma' };
 
-/** The rows that a draft names, but for its items, which are checked with their names. One that replaces a stored document may keep that one's party and units, deleted or not. */
+/**
+ * The rows that a draft names, but for its items, which are checked with their names. One that replaces a stored document
+ * may keep that one's party, units and bank account, deleted or not.
+ */
 export function rowsNamedByDraft(
   draft: LedgerDraft | NonLedgerDraft,
   source: LedgerSource | undefined,
@@ -125,7 +129,7 @@ export function rowsNamedByDraft(
 ): NamedRows[] {
   const itemIds = draft.items.map((line) => line.itemId);
   const unitIds = draft.items.map((line) => line.unitId);
-  const stored = (what: 'party' | 'units'): SqlStatement[] => {
+  const stored = (what: 'party' | 'units' | 'account'): SqlStatement[] => {
     const sql = source && NAMED_BY[source.table][what];
     return source && sql ? [{ sql, params: [source.pk] }] : [];
   };
@@ -134,14 +138,15 @@ export function rowsNamedByDraft(
     mustExist('party', [draft.partyId], ...stored('party')),
     // An item whose unit is gone must still sell.
     mustExist('unit', unitIds, unitsOfItems(itemIds), ...stored('units')),
-    bankMustExist(draft.paymentMethod, draft.bankAccountId),
+    bankMustExist(draft.paymentMethod, draft.bankAccountId, ...stored('account')),
   ];
 }
 
-const NAMED_BY: Record<Table, { party: string; units?: string }> = {
+const NAMED_BY: Record<Table, { party: string; units?: string; account?: string }> = {
   sales: {
     party: 'SELECT customer_id AS id FROM sales WHERE id = ?',
     units: 'SELECT product_unit_id AS id FROM sale_items WHERE sale_id = ?',
+    account: `SELECT a_id AS id FROM bank_go WHERE type = ${MONEY_LEG_TYPE} AND item_id IN (SELECT id FROM payments WHERE sale_id = ?)`,
   },
   purchases: {
     party: 'SELECT supplier_id AS id FROM purchases WHERE id = ?',
@@ -151,5 +156,8 @@ const NAMED_BY: Record<Table, { party: string; units?: string }> = {
     party: 'SELECT coalesce(nullif(customer_id, 0), supplier_id) AS id FROM quotes WHERE id = ?',
     units: 'SELECT product_unit_id AS id FROM quote_items WHERE quote_id = ?',
   },
-  deposits: { party: 'SELECT company_id AS id FROM deposits WHERE id = ?' },
+  deposits: {
+    party: 'SELECT company_id AS id FROM deposits WHERE id = ?',
+    account: `SELECT a_id AS id FROM bank_go WHERE type = ${DEPOSIT_LEG_TYPE} AND item_id = ?`,
+  },
 };

@@ -114,5 +114,8 @@ export const CHOOSE_BANK = 'Choose the bank account.';
  * Checks the account of bank payments only. A cash payment comes with the id of the cash account, which is no bank
  * account.
  */
-export const bankMustExist = (method: StoredPaymentMethod | undefined, accountId: number | undefined): NamedRows =>
-  mustExist('bankAccount', [goesThroughBank(method) ? accountId : null]);
+export const bankMustExist = (
+  method: StoredPaymentMethod | undefined,
+  accountId: number | undefined,
+  ...namedBefore: SqlStatement[]
+): NamedRows => mustExist('bankAccount', [goesThroughBank(method) ? accountId : null], ...namedBefore);

@@ -485,8 +485,9 @@ it('finds all that a document touches by an index', async () => {
     const draft = draftOf(docKey);
     await applyWrite(explaining, { kind: 'postLedgerTxn', draft, source: await shop.post(draft) });
   }
-  // Tables that stay small however long a shop trades.
-  expect([...scanned].sort()).toEqual(['CONSTANT', 'accounts', 'fiscal_year_closes', 'json_each', 'unit_conversions']);
+  // Tables that stay small however long a shop trades, and the members of one value.
+  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'unit_conversions'];
+  expect([...scanned].sort()).toEqual(small);
 });
 
 it('refuses what would store a document twice, under a taken number or with a deleted item, and changes nothing', async () => {
@@ -543,18 +544,6 @@ it.each<[LedgerDocKey, number]>([
       [{ notes: '{"t":"Cheque Cleared"}' }],
     ]);
   }
-});
-
-it('saves a bill again whose payment is stored as a text', async () => {
-  const shop = openTestShop();
-  const bill = draftOf('purchase-bills');
-  const source = await shop.post(bill);
-  shop.db.exec("UPDATE payments SET amount = '1,000'");
-  await shop.post({ ...bill, paymentMethod: 'credit' }, source);
-  expect([shop.rows('SELECT amount, paid_by FROM payments'), shop.cash()]).toEqual([
-    [{ amount: 1000, paid_by: 'cash' }],
-    -1000,
-  ]);
 });
 
 it('keeps the name of a deleted party with its documents', async () => {

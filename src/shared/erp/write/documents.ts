@@ -10,8 +10,8 @@ import type { WriteHandlers } from './handler';
 import { buildPayment, buildPaymentDelete } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
 import { buildQuoteDelete, buildQuoteInsert, buildQuoteUpdate } from './quotes';
-import { buildSaleDelete, buildProformaInsert, buildSaleInsert, reportOfSale } from './sales';
-import { buildDocumentMoneyLeg, settlementOf, withStoredCheque, type Settlement } from './settlement';
+import { buildSaleDelete, buildProformaInsert, buildSaleInsert, paymentsOfEditedSale, reportOfSale } from './sales';
+import { newPayments, settlementOf } from './settlement';
 
 /** Writes of the documents that move stock or money, and of those that record an offer or an intention. */
 export const documentWrites: WriteHandlers<
@@ -70,7 +70,6 @@ async function buildLedgerInsert(
   replaced?: LedgerSource,
 ): Promise<SqlStatement[]> {
   const name = await partyDisplayName(exec, draft, replaced);
-  const leg = (settlement: Settlement) => buildDocumentMoneyLeg(draft, settlement, createdBy);
   switch (draft.docKey) {
     case 'purchase-bills':
     case 'purchase-return': {
@@ -79,24 +78,21 @@ async function buildLedgerInsert(
         replaced?.table === 'purchases'
           ? await paymentsOfEditedPurchase(exec, draft, replaced)
           : paymentsOfNewPurchase(draft);
-      return [
-        ...(await buildPurchaseInsert(exec, draft, name, createdBy, payments, replaced)),
-        ...leg(payments.settlement),
-      ];
+      return buildPurchaseInsert(exec, draft, name, createdBy, payments, replaced);
     }
     case 'payment-in':
     case 'payment-out':
       return buildPayment(exec, draft, createdBy);
     default: {
       await assertNumberFree(exec, 'sales', draft, replaced);
-      const edited = replaced?.table === 'sales' ? { table: replaced.table, pk: replaced.pk } : undefined;
-      const report = edited && (await reportOfSale(exec, edited.pk));
-      const asDrafted = settlementOf(draft);
-      const settlement = edited ? await withStoredCheque(exec, asDrafted, edited) : asDrafted;
-      return [
-        ...(await buildSaleInsert(exec, draft, name, createdBy, { settlement, report, edited })),
-        ...leg(settlement),
-      ];
+      const said = settlementOf(draft);
+      if (replaced?.table !== 'sales') {
+        const payments = newPayments(draft, said);
+        return buildSaleInsert(exec, draft, name, createdBy, { paid: said.paid, payments });
+      }
+      const settled = await paymentsOfEditedSale(exec, draft, replaced.pk);
+      const report = await reportOfSale(exec, replaced.pk);
+      return buildSaleInsert(exec, draft, name, createdBy, { ...settled, report, edited: replaced });
     }
   }
 }

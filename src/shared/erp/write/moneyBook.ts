@@ -29,6 +29,8 @@ export interface MoneyEntry {
   /** Text where the entry replaces another one and keeps its note as it was. */
   notes: MoneyNotes | string;
   createdBy: number;
+  /** The time of the entry that it replaces. Without one it is made now. */
+  timestamp?: string | null;
 }
 
 /** Books an entry that belongs to no other record. The two sides of a transfer have the same `source`. */
@@ -62,11 +64,11 @@ export async function reverseMoneyLegs(
   return removeEntries(await legsOf(exec, owner, ownerIds), touchedBy(owner));
 }
 
-type StoredEntry = Pick<Row<'bank_go'>, 'id' | 'a_id' | 'price' | 'notes'>;
+type StoredEntry = Pick<Row<'bank_go'>, 'id' | 'a_id' | 'price' | 'notes' | 'timestamp'>;
 
 export async function legsOf(exec: ErpExecutor, owner: LegOwner, ownerIds: readonly number[]): Promise<StoredEntry[]> {
   const legs = await exec.query<StoredEntry>(
-    `SELECT id, a_id, price, notes FROM bank_go WHERE item_id IN (SELECT value FROM json_each(?)) AND type = ? ORDER BY id`,
+    `SELECT id, a_id, price, notes, timestamp FROM bank_go WHERE item_id IN (SELECT value FROM json_each(?)) AND type = ? ORDER BY id`,
     [JSON.stringify(ownerIds), LEG_TYPE[owner]],
   );
   // Payments and loan entries share a type of leg, and can have the same id.
@@ -94,14 +96,14 @@ export const ACCT_TOUCH = ", updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', 'now')"
 const touchedBy = (owner: LegOwner) => (owner === 'bank_go' ? ACCT_TOUCH : '');
 
 function book(
-  { account, signedPrice, notes, createdBy }: MoneyEntry,
+  { account, signedPrice, notes, createdBy, timestamp }: MoneyEntry,
   belonging: RowValues<'bank_go'>,
   touch: string,
 ): SqlStatement[] {
   const entry = insertRow('bank_go', {
     a_id: account === 'cash' ? CASH_ACCOUNT : account,
     price: signedPrice,
-    timestamp: new Date().toISOString(),
+    timestamp: timestamp ?? new Date().toISOString(),
     notes: typeof notes === 'string' ? notes : encodeMoneyNotes(notes),
     created_by: createdBy,
     ...belonging,

@@ -7,9 +7,10 @@ import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllo
 import { PAYMENTS } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
-import { reverseMoneyLegs } from './moneyBook';
+import { paymentsOfEdited, settlementOfStored } from './editedPayments';
+import { moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';
-import { buildDocumentMoneyLeg, settlementOf } from './settlement';
+import { entriesOf, newPayments, settlementOf, type Payment } from './settlement';
 
 /** Amounts this close count as equal when payments are spread over purchases. */
 export const ALLOCATION_TOLERANCE = 0.0001;
@@ -24,26 +25,29 @@ export async function buildPayment(
   createdBy: number,
   edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
+  const book = (payments: readonly Payment[], pk?: number): SqlStatement[] =>
+    payments
+      .flatMap(({ entries }) => entries)
+      .flatMap((entry) => moneyLegStatements('deposits', { ...entry, createdBy }, pk));
   if (!edited) {
     const { statements, values } = await spread(exec, draft);
     const payment = insertRow('deposits', { ...values, created_by: createdBy, updated_by: createdBy });
-    return [...statements, payment, ...buildDocumentMoneyLeg(draft, settlementOf(draft), createdBy)];
+    return [...statements, payment, ...book(newPayments(draft, settlementOf(draft)))];
   }
   const { pk, said } = edited;
-  if (said !== undefined && said !== (await whatPaymentSays(exec, pk))) throw new Error(DOCUMENT_GONE);
+  const [stored] = (await read(exec, PAYMENTS, [pk])).deposits;
+  if (!stored || (said !== undefined && said !== stored.__src.said)) throw new Error(DOCUMENT_GONE);
+  const settled = settlementOfStored(stored);
+  const payment = { method: settled.method, amount: settled.paid, entries: await entriesOf(exec, 'deposits', pk) };
+  const { payments } = paymentsOfEdited(draft, settlementOf(draft), { ...stored, ...settled, payments: [payment] });
   const givenBack = await allocationsOfPayment(exec, pk);
   const { statements, values } = await spread(exec, draft, givenBack);
   return [
     ...(await takeBackPayment(exec, pk)),
     ...statements,
     updateRow('deposits', pk, { ...values, updated_by: createdBy, updated_at: new Date().toISOString() }),
-    ...buildDocumentMoneyLeg(draft, settlementOf(draft), createdBy, pk),
+    ...book(payments, pk),
   ];
-}
-
-async function whatPaymentSays(exec: ErpExecutor, pk: number): Promise<string | undefined> {
-  const { deposits } = await read(exec, PAYMENTS, [pk]);
-  return deposits[0]?.__src.said;
 }
 
 /**

@@ -1,33 +1,34 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { LedgerDraft, LedgerSource } from '../../records/documents';
-import { str, word } from '../../records/values';
+import type { LedgerDraft, LedgerSource, LedgerTxnRow } from '../../records/documents';
+import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
-import { isByCheque, isOnCredit } from '../../rules/paymentMethods';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
+import { PURCHASES } from '../read/documents';
+import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productsOfLines } from './documentRows';
-import { legsOf } from './moneyBook';
+import { paymentsOfEdited, settlementOfStored, sumOf } from './editedPayments';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
 import {
-  needsPaymentRow,
-  paymentColumns,
+  newPayments,
+  paymentStatements,
   paymentsOf,
   removePayments,
   settlementOf,
-  withStoredCheque,
+  type Payment,
   type Settlement,
-  type StoredPayment,
 } from './settlement';
 import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
 interface PurchasePayments {
-  /** The payment made with the purchase itself. */
-  settlement: Settlement;
+  /** The part paid with the purchase itself, and the payments that did. */
+  paid: number;
+  payments: readonly Payment[];
   /**
    * The part paid by payments to the supplier, and the purchases that each of those payments is set against from now
    * on.
@@ -36,19 +37,19 @@ interface PurchasePayments {
   allocations: { depositId: number; shares: PurchaseAllocation[] }[];
 }
 
-/** Stores a purchase bill or return. Its payment, if any, is inserted last. */
+/** Stores a purchase bill or return. */
 export async function buildPurchaseInsert(
   exec: ErpExecutor,
   draft: LedgerDraft,
   supplierName: string,
   createdBy: number,
-  { settlement, allocated, allocations }: PurchasePayments,
+  { paid: paidWithIt, payments, allocated, allocations }: PurchasePayments,
   edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'purchase-return';
   const date = displayDateToDb(draft.date);
   const supplierId = draft.partyId || 0;
-  const paid = settlement.paid + allocated;
+  const paid = paidWithIt + allocated;
   const purchaseId = new Computed('SELECT id FROM purchases WHERE reference_no = ?', [draft.ref]);
 
   const purchase = insertRow('purchases', {
@@ -79,21 +80,13 @@ export async function buildPurchaseInsert(
       unit_quantity: line.qty,
     }),
   );
-  const payment = insertRow('payments', {
-    date,
-    purchase_id: purchaseId,
-    reference_no: draft.ref,
-    ...paymentColumns(settlement),
-    created_by: createdBy,
-    type: 'out',
-    supplier_id: supplierId,
-  });
+  const ofPurchase = { date, purchase_id: purchaseId, reference_no: draft.ref, type: 'out', supplier_id: supplierId };
   return [
     purchase,
     ...lines,
     ...(await moveStockOfLines(exec, draft, isReturn ? -1 : 1)),
     ...allocations.map(({ depositId, shares }) => setAllocations(depositId, shares, purchaseId)),
-    ...(needsPaymentRow(settlement) ? [payment] : []),
+    ...paymentStatements(payments, createdBy, ofPurchase),
   ];
 }
 
@@ -124,11 +117,10 @@ export async function clearPurchase(exec: ErpExecutor, pk: number): Promise<SqlS
 }
 
 /** A new purchase is paid by what the draft says alone. */
-export const paymentsOfNewPurchase = (draft: LedgerDraft): PurchasePayments => ({
-  settlement: settlementOf(draft),
-  allocated: 0,
-  allocations: [],
-});
+export function paymentsOfNewPurchase(draft: LedgerDraft): PurchasePayments {
+  const said = settlementOf(draft);
+  return { paid: said.paid, payments: newPayments(draft, said), allocated: 0, allocations: [] };
+}
 
 /**
  * An edited purchase is stored as a new row. Until that has its id, this one stands for it in the notes of the payments
@@ -146,6 +138,7 @@ export async function paymentsOfEditedPurchase(
   { pk, allocated: sharesSeen }: LedgerSource,
 ): Promise<PurchasePayments> {
   const supplierPayments = await supplierPaymentsFor(exec, pk);
+  const [stored] = (await read(exec, PURCHASES, [pk])).purchases;
   const ownPayments = await paymentsOf(exec, { table: 'purchases', pk });
   const asDrafted = settlementOf(draft);
 
@@ -156,20 +149,29 @@ export async function paymentsOfEditedPurchase(
   let paid = openBalance(asDrafted.paid, sharesInDraft);
   // Where the new total is lower than what was paid, the shares of supplier payments shrink first: the money that was
   // paid with the purchase itself has changed hands.
-  if (asDrafted.paid >= draft.total)
-    paid = Math.max(paid, Math.min(draft.total, sum(ownPayments.map((payment) => payment.amount))));
+  if (asDrafted.paid >= draft.total) paid = Math.max(paid, Math.min(draft.total, sumOf(ownPayments)));
+  const said = { ...asDrafted, paid };
+  const settled = stored
+    ? paymentsOfEdited(draft, said, { ...stored, ...paidWithPurchase(stored), payments: ownPayments })
+    : { paid, payments: newPayments(draft, said) };
 
-  let room = draft.total - paid;
+  let room = draft.total - settled.paid;
   const allocations = supplierPayments.map(({ depositId, supplierId, share, others }) => {
     const amt = supplierId === draft.partyId ? Math.min(share, room) : 0;
     room -= amt;
     return { depositId, shares: amt > ALLOCATION_TOLERANCE ? [...others, { id: THIS_PURCHASE, amt }] : others };
   });
-  // Every purchase reads back as one on credit. A paid one that is saved on credit again was not changed by the user,
-  // and keeps its payment method and account.
-  const means = isOnCredit(asDrafted.method) && paid > 0 ? await meansOf(exec, ownPayments) : {};
-  const settlement = await withStoredCheque(exec, { ...asDrafted, ...means, paid }, { table: 'purchases', pk });
-  return { settlement, allocated: draft.total - paid - room, allocations };
+  return { ...settled, allocated: draft.total - settled.paid - room, allocations };
+}
+
+/**
+ * What a stored purchase says of its payment, without the shares that payments to the supplier have in it. A return says
+ * only what was paid back.
+ */
+function paidWithPurchase(stored: LedgerTxnRow): Settlement {
+  const settlement = settlementOfStored(stored);
+  if (stored.docKey === 'purchase-return') return settlement;
+  return { ...settlement, paid: openBalance(settlement.paid, stored.allocated ?? 0) };
 }
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);
@@ -187,16 +189,6 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
     const share = sum(shares.map(({ id, amt }) => (id === purchaseId ? amt : 0)));
     return others.length < shares.length ? [{ depositId: id, supplierId: company_id, share, others }] : [];
   });
-}
-
-/** The payment method and the account by which a purchase was paid; neither if it wasn't. */
-async function meansOf(exec: ErpExecutor, payments: readonly StoredPayment[]): Promise<Partial<Settlement>> {
-  const payment = payments.find(({ paid_by }) => !isOnCredit(word(paid_by, 'cash')));
-  if (!payment) return {};
-  const method = word(payment.paid_by, 'cash');
-  // A cheque that has cleared has such an entry too, but one of another amount has moved no money yet.
-  const [leg] = isByCheque(method) ? [] : await legsOf(exec, 'payments', [payment.id]);
-  return { method, account: leg?.a_id ?? null };
 }
 
 function setAllocations(depositId: number, shares: readonly PurchaseAllocation[], purchaseId: Computed): SqlStatement {

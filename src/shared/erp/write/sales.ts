@@ -5,10 +5,13 @@ import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
+import { SALES } from '../read/documents';
+import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productsOfLines } from './documentRows';
+import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
-import { needsPaymentRow, paymentColumns, removePayments, settlementOf, type Settlement } from './settlement';
+import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
 import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** Where a sale stands with the tax authority. */
@@ -30,23 +33,21 @@ export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<T
 }
 
 interface SaleDetails {
-  settlement: Settlement;
+  paid: number;
+  payments: readonly Payment[];
   performa?: boolean;
   report?: TaxAuthorityReport;
   /** The stored one whose place it takes. */
   edited?: LedgerSource;
 }
 
-/**
- * Stores a sale, a sale return or, with `performa`, a proforma, which moves no stock. Its payment, if any, is inserted
- * last.
- */
+/** Stores a sale, a sale return or, with `performa`, a proforma, which moves no stock. */
 export async function buildSaleInsert(
   exec: ErpExecutor,
   draft: LedgerDraft,
   customerName: string,
   createdBy: number,
-  { settlement, performa = false, report, edited }: SaleDetails,
+  { paid, payments, performa = false, report, edited }: SaleDetails,
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'sale-return';
   const postedStatus = isReturn ? SALE_STATUS.return : SALE_STATUS.sale;
@@ -63,9 +64,9 @@ export async function buildSaleInsert(
     biller: '',
     warehouse_id: DEFAULT_WAREHOUSE_ID,
     ...documentAmounts(draft),
-    paid: settlement.paid,
+    paid,
     sale_status: performa ? SALE_STATUS.proforma : postedStatus,
-    payment_status: openBalance(draft.balance ?? 0, 0) > 0 ? 'due' : 'paid',
+    payment_status: openBalance(draft.total, paid) > 0 ? 'due' : 'paid',
     total_items: draft.items.length,
     pos: 0,
     paymentmethod: draft.paymentMethod,
@@ -78,16 +79,17 @@ export async function buildSaleInsert(
     insertRow('sale_items', { sale_id: saleId, ...products[i], ...saleLine(line) }),
   );
   const stock = performa ? [] : await moveStockOfLines(exec, draft, isReturn ? 1 : -1);
-  const payment = insertRow('payments', {
-    date,
-    sale_id: saleId,
-    reference_no: draft.ref,
-    ...paymentColumns(settlement),
-    created_by: createdBy,
-    type: 'in',
-    customer_id: customerId,
-  });
-  return [sale, ...lines, ...stock, ...(needsPaymentRow(settlement) ? [payment] : [])];
+  const ofSale = { date, sale_id: saleId, reference_no: draft.ref, type: 'in', customer_id: customerId };
+  return [sale, ...lines, ...stock, ...paymentStatements(payments, createdBy, ofSale)];
+}
+
+/** How an edited sale or sale return is paid. */
+export async function paymentsOfEditedSale(exec: ErpExecutor, draft: LedgerDraft, pk: number) {
+  const [stored] = (await read(exec, SALES, [pk])).sales;
+  const said = settlementOf(draft);
+  if (!stored) return { paid: said.paid, payments: newPayments(draft, said) };
+  const payments = await paymentsOf(exec, { table: 'sales', pk });
+  return paymentsOfEdited(draft, said, { ...stored, ...settlementOfStored(stored), payments });
 }
 
 const saleLine = (line: LedgerLine) => ({
@@ -148,8 +150,9 @@ export function buildProformaInsert(
   edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
   const sale = performaDraftToLedgerDraft(draft);
-  const details = { settlement: settlementOf(sale), performa: true, edited };
-  return buildSaleInsert(exec, sale, customerName, createdBy, details);
+  const said = settlementOf(sale);
+  const payments = newPayments(sale, said).map((payment) => ({ ...payment, entries: [] }));
+  return buildSaleInsert(exec, sale, customerName, createdBy, { paid: said.paid, payments, performa: true, edited });
 }
 
 /** The sale that a proforma is stored as: unpaid and on credit unless it says otherwise. */
