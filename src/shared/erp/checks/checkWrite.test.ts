@@ -3,7 +3,6 @@ import type { z } from 'zod';
 import { messageOf } from '#basics/errors';
 import type { ErpExecutor } from '../../db/executor';
 import type { LedgerDraft, LedgerLine } from '../../records/documents';
-import { billFigures } from '../../rules/bill';
 import { itemEditOf } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
 import { BANK, CUSTOMER, PIECE, RENT, SOAP, SUPPLIER, draftOf, openTestShop, type TestShop } from '../write/testShop';
@@ -205,19 +204,9 @@ describe('what looks odd but is meant', () => {
     ['stock below zero', { kind: 'createItem', form: { name: 'A', stock: -3, conversionRate: 0 } }],
     ['a service', { kind: 'createItem', form: { name: 'A', kind: 'service', stock: null } }],
     ['the largest amount', post(draftOf('payment-in', { total: 1e12 }))],
+    ['a total that rounding errors left just below zero', sale({ total: -3e-17 })],
   ])('is stored: %s', async (_, op) => {
     expect(await refusalOf(openTestShop(), overBridge(op))).toBe('Stored');
-  });
-
-  it('is stored: a bill with everything off, whose fractions leave a total just below zero', async () => {
-    const row = { itemId: SOAP, item: '', qty: '3', price: '0.07', unit: '', taxId: '', discountPct: '' };
-    const { grandTotal, taxRs } = billFigures(
-      { rows: [{ ...row, priceEdited: true, boxPack: null }], discountPct: '100', received: '', roundOff: false },
-      { itemWiseDiscount: false, itemWiseTax: false, taxRates: [], taxRate: 17 },
-      () => undefined,
-    );
-    expect(grandTotal).toBeLessThan(0);
-    expect(await refusalOf(openTestShop(), sale({ total: grandTotal, tax: taxRs }))).toBe('Stored');
   });
 
   it.each(['sale-invoices', 'purchase-bills', 'payment-in'] as const)(
