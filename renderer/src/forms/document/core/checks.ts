@@ -1,6 +1,7 @@
 import { getItemName } from '#data/books';
 import { NO_BANK_ACCOUNT, billDateProblem, findFaultyLine, lacksBankAccount, strayRowProblem } from '../../bill';
 import type { CartRow, EnteredBill, LineFault } from '../../bill';
+import { isLedgerDoc } from '#shared/records/documents';
 import { num } from '#shared/records/values';
 import { openBalance } from '#shared/rules/balances';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
@@ -42,10 +43,18 @@ function givesNoNewCredit({ kind, draft, figures }: Entered): boolean {
   return openBalance(figures.balance, doc.total - receivedWith(doc, kind)) === 0;
 }
 
-/** A proforma is stored without its bank account, so a stored one can be saved without choosing it again. */
-function bankProblem({ kind, draft }: Entered): string | undefined {
-  const wasAsked = !kind.affectsLedger && goesThroughBank(draft.opened?.doc.paymentMethod);
-  return lacksBankAccount(draft) && !wasAsked ? NO_BANK_ACCOUNT : undefined;
+/**
+ * A stored document can lack its bank account: a proforma is stored without it, and any other loses it when the account is
+ * deleted. It can be saved without choosing one, as long as no more is paid than before.
+ */
+function bankProblem({ kind, draft, figures }: Entered): string | undefined {
+  if (!lacksBankAccount(draft)) return undefined;
+  const doc = draft.opened?.doc;
+  if (!doc || !goesThroughBank(doc.paymentMethod)) return NO_BANK_ACCOUNT;
+  if (!isLedgerDoc(doc)) return undefined;
+  const paid = kind.kind === 'payment' ? figures.grandTotal : figures.grandTotal - figures.balance;
+  const isPaidAlready = doc.bankAccountId === undefined && openBalance(paid, receivedWith(doc, kind)) === 0;
+  return isPaidAlready ? undefined : NO_BANK_ACCOUNT;
 }
 
 const LINE_PROBLEMS: Record<LineFault, string> = {

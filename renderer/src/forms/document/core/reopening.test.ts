@@ -216,6 +216,23 @@ it('names an item that was deleted since', async () => {
   expect(editor.lastToast()).toBe('Complete the form: Row 1: Soap needs a quantity greater than zero');
 });
 
+it.each(['sale-invoices', 'payment-in'] as const)(
+  'keeps %s paid into a bank account that was deleted since',
+  async (docKey) => {
+    const { shop } = books;
+    await books.writeElsewhere({
+      kind: 'postLedgerTxn',
+      draft: draftOf(docKey, { total: 1000, paymentMethod: 'bank', bankAccountId: BANK }),
+    });
+    await books.writeElsewhere({ kind: 'deleteBankAccount', id: BANK });
+    const accounts = shop.rows('SELECT a_id, a_balance FROM accounts');
+    const editor = reopen(docKey);
+    await editor.save(false);
+    expect([editor.lastToast(), failures]).toEqual([expect.stringContaining(' saved'), []]);
+    expect(shop.rows('SELECT a_id, a_balance FROM accounts')).toEqual(accounts);
+  },
+);
+
 it('keeps a party that was deleted since', async () => {
   await store('sale-invoices', (editor) => {
     editor.pick(CUSTOMER);
