@@ -64,7 +64,8 @@ async function signUp(call: CloudCall): Promise<unknown> {
     .run(username, email, phone, name, company, hash, google?.email === email ? google?.id : null, now);
   const id = Number(lastInsertRowid);
   const { code, key } = newTypedCode(call, id);
-  call.tellOwner('Your TAVO code', `${code} is your code for ${company}. It works for 10 minutes.`);
+  // Nothing that the caller wrote belongs in it: anybody on this computer can call, and could write a false sentence.
+  call.tellOwner('Your TAVO code', `${code} is the code for your new account. It works for 10 minutes.`);
   return {
     success: true,
     id,

@@ -10,6 +10,7 @@ import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup
 import { databasePath } from '../db/database';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
+import { CHOOSE_FOLDER } from './pack';
 import { endJobs, runInWorker } from './workerThread';
 
 /**
@@ -117,6 +118,10 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
 
   const writeBackup = async (kind: BackupKind, marks: Pick<StoredEntry, 'isReplaced'> = {}): Promise<BackupEntry> => {
     const { folder, retentionCount } = getBackupSettings();
+    // Made anew on this computer's own disk, the folder would pass for the one on the disk that isn't connected.
+    const isUnplugged = folder !== defaultBackupFolder(dataFolder) && !existsSync(folder);
+    if (isUnplugged && (await index.read()).some(({ path }) => dirname(path) === folder))
+      throw new Error(`The backup folder ${folder} isn't connected. ${CHOOSE_FOLDER}`);
     // A restore may replace a shop whose database can't even be opened.
     const database = kind === 'pre-restore' ? databasePath(dataFolder) : getDb().name;
     // The latest changes of settings may not have been written to their files yet.

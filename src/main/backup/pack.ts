@@ -40,7 +40,7 @@ interface PackedShop {
 }
 
 /** Completes an error about the backup folder, whose disk may only be unplugged. */
-const CHOOSE_FOLDER = 'Connect its disk, or choose another folder in Backup To Computer, and try again.';
+export const CHOOSE_FOLDER = 'Connect its disk, or choose another folder in Backup To Computer, and try again.';
 
 /** Writes an archive of the shop as it is now. It has a temporary name until it is complete and on the disk. */
 export async function packShop(order: PackOrder): Promise<PackedShop> {

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { moveIntoPlace, syncFolder } from '#platform/files';
 import { openConnection } from '../db/connection';
+import { MOST_ROWS } from '../db/ownSchema';
 import { databasePath } from '../db/database';
 
 /** The folder in which a backup is unpacked. The next start removes what a killed restore left there. */
@@ -73,7 +74,7 @@ interface Counter {
 /** Undefined if the present books are too damaged to say. */
 function presentCounters(from: (() => Database) | undefined): Counter[] | undefined {
   try {
-    return from?.().prepare<[], Counter>('SELECT name, seq FROM sqlite_sequence').all();
+    return from?.().prepare<[number], Counter>('SELECT name, seq FROM sqlite_sequence WHERE seq <= ?').all(MOST_ROWS);
   } catch {
     return undefined;
   }

@@ -90,6 +90,8 @@ const HANG_UP_MS = 150;
 const QUIET_MS = 2000;
 /** The pace of a slow printer, for systems that don't tell when bytes have arrived. */
 const BYTES_PER_MS = 20;
+/** A busy printer may also take a while to hang up, and then leaves unread what the system has taken for it. */
+const LATE_HANG_UP_MS = 500;
 /** Some printers answer the end of a job by breaking the connection off instead of closing it. */
 const ANSWER_MS = 100;
 /** Small chunks show that a slow printer still takes bytes. */
@@ -110,6 +112,8 @@ async function send(place: Place, bytes: Uint8Array): Promise<Result> {
     const result = await sendAll(socket, bytes, isOver);
     if (result !== 'taken') return result;
 
+    await until(isOver, LATE_HANG_UP_MS);
+    if (socket.errored) return 'unclear';
     socket.end();
     const endedAt = performance.now();
     await until(isOver, QUIET_MS + bytes.length / BYTES_PER_MS);

@@ -9,7 +9,7 @@ export function tellOfCrash(): void {
   history.replaceState(null, '', address);
   notify({
     title: 'TAVO opened this window again',
-    body: 'Its browser had crashed. An open sale is still there; look through it before you go on.',
+    body: 'Its browser had crashed. Nothing that was saved is lost.',
     intent: 'warning',
     until: new Promise(() => undefined),
   });

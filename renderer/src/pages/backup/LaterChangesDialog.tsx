@@ -24,15 +24,15 @@ const choicesFor = (hasOtherTills: boolean): { answer: LaterChanges; label: stri
     answer: 'undo',
     label: 'Go back to the backup',
     effect: hasOtherTills
-      ? 'Later sales and other later changes are removed, here and on your other tills. What a till has sold without having synced it stays.'
-      : 'Later sales and other later changes are removed.',
+      ? 'Later sales, prices and other later changes are removed, here and on your other tills. What another till has sold without having synced it stays.'
+      : 'Later sales, prices and other later changes are removed.',
   },
   {
     answer: 'keep',
     label: 'Keep the later changes',
     effect: hasOtherTills
-      ? 'Later sales and other later changes come back with the next sync. Your other tills stay as they are.'
-      : 'Later sales and other later changes come back after the restart.',
+      ? 'Later sales, prices and other later changes come back with the next sync. Your other tills stay as they are.'
+      : 'Later sales, prices and other later changes come back after the restart.',
   },
 ];
 

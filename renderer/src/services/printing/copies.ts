@@ -22,7 +22,8 @@ interface PrinterChoice {
 
 /**
  * Joins both lists. A registered printer hides a system printer of the same name. Only system printers can print pages,
- * so when documents print as pages, a registered printer is offered only if the system has one of its name.
+ * so when documents print as pages, a registered printer is offered only if the system has one of its name. Of several
+ * registered under one name, the one for receipts counts: it may have replaced the others.
  */
 export function printerChoices(
   registered: readonly RegistryPrinter[],
@@ -30,7 +31,7 @@ export function printerChoices(
 ): PrinterChoice[] {
   const isThermal = isThermalTemplate();
   const choices = new Map<string, PrinterChoice>();
-  for (const printer of registered) {
+  for (const printer of [...registered].sort((one, other) => Number(other.isDefault) - Number(one.isDefault))) {
     const takesIt = isThermal || system.some(({ name }) => name === printer.name);
     if (takesIt && !choices.has(printer.name))
       choices.set(printer.name, { name: printer.name, isDefault: printer.isDefault, registryPrinter: printer });

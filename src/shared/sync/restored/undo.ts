@@ -8,7 +8,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { TABLES } from '../../db/tables';
-import { DEFAULT_WAREHOUSE_ID, LOAN_ENTRY_TYPE } from '../../erp/codes';
+import { A_TYPE_CASH, DEFAULT_WAREHOUSE_ID, LOAN_ENTRY_TYPE } from '../../erp/codes';
 import { BOOK_COLUMNS, type BookTable } from '../../erp/read/columns';
 import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED, type DeletionSource } from '../../erp/write/deletions';
 import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
@@ -44,7 +44,7 @@ export async function undoLaterChanges(
     ...tables.flatMap(markEdited),
     ...tables.flatMap(followNewIds),
     ...(unlisted.has('units') ? [] : [MARK_CONVERSIONS]),
-    ...tables.flatMap((table) => reportDeleted('cloud', table, `NOT ${isIn('main', table)}`)),
+    ...tables.flatMap((table) => reportDeleted('cloud', table, `NOT ${isIn('main', table)}${SPARED[table] ?? ''}`)),
     ...(unlisted.has('adjustments') ? [] : TAKE_BACK_ADJUSTMENTS),
     ...staff,
     await nameRowsAnew(exec, device?.present ?? '', COMPARED),
@@ -174,6 +174,9 @@ function sendAnew(table: SyncedTable, where: string): SqlStatement[] {
     },
   ];
 }
+
+/** Each shop has cash. A backup from before the first sale just has no account for it yet. */
+const SPARED: Partial<Record<SyncedTable, string>> = { accounts: ` AND a_type IS NOT '${A_TYPE_CASH}'` };
 
 /** Has the cloud delete its copies of these rows. It keeps units and adjustments for ever. */
 function reportDeleted(books: 'main' | 'cloud', table: SyncedTable, where: string): SqlStatement[] {
