@@ -159,14 +159,17 @@ it('counts a sale once, as it was edited, when the answer to its first form was 
   expect(await shown(front)).toEqual(await shown(back));
 });
 
-it('opens a cheque again, and drops the note, on the till that knows the sale from before its edit', async () => {
+it('adds the second cheque, and drops the note, on the till that knows the sale from before its edit', async () => {
   await post(front, 'sale-invoices', { total: 300, paymentMethod: 'cheque', note: 'By van', tax: 5, taxRate: 5 });
   await front.write({ kind: 'settleCheque', id: (await front.books()).cheques[0]?.id ?? 0, result: 'cleared' });
   await front.sync(downAfter('/api/sync/sales-bulk'));
   await back.sync();
   await post(front, 'sale-invoices', { total: 500, paymentMethod: 'cheque' }, await documentOf(front, 300));
   await untilQuiet(front, back);
-  expect((await shown(back)).cheques.map(({ amount, status }) => [amount, status])).toEqual([[500, 'open']]);
+  expect((await shown(back)).cheques.map(({ amount, status }) => [amount, status])).toEqual([
+    [200, 'open'],
+    [300, 'cleared'],
+  ]);
   expect(await shown(back)).toEqual(await shown(front));
 });
 

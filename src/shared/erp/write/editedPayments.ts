@@ -4,7 +4,7 @@ import { goesThroughBank, isByCheque, isOnCredit } from '../../rules/paymentMeth
 import { MONEY_SIGN, newPayments, settlementOf, type Payment, type Settlement } from './settlement';
 
 /** A document as it was before an edit: what it said of its payment, and the payments that it had. */
-export interface PaidBefore extends Settlement {
+interface PaidBefore extends Settlement {
   docKey: LedgerDraft['docKey'];
   total: number;
   payments: readonly Payment[];
