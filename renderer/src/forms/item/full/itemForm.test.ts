@@ -23,7 +23,7 @@ import {
   type ItemFormState,
 } from './itemForm';
 
-const [KG, PC, OTHER_PC, BOX, DOZEN] = [1, 2, 3, 4, 5];
+const [PC, OTHER_PC, BOX, DOZEN] = [2, 3, 4, 5];
 const EGGS = 1;
 const FROM_MRP = { mrp: true, mrpCalcSalePrice: true };
 
