@@ -65,7 +65,7 @@ async function signUp(call: CloudCall): Promise<unknown> {
   const id = Number(lastInsertRowid);
   const { code, key } = newTypedCode(call, id);
   // Nothing that the caller wrote belongs in it: anybody on this computer can call, and could write a false sentence.
-  call.tellOwner('Your TAVO code', `${code} is the code for your new account. It works for 10 minutes.`);
+  call.tellOwner('Your TAVO code', `${code} is your code. It works for 10 minutes.`);
   return {
     success: true,
     id,
