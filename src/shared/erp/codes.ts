@@ -7,6 +7,9 @@ export const A_TYPE_CASH = 'cash';
 export const A_TYPE_LOAN = 'loan';
 export type AccountType = typeof A_TYPE_BANK | typeof A_TYPE_CASH | typeof A_TYPE_LOAN;
 
+/** What the cloud holds as the party's name of a quotation for nobody. */
+export const NO_PARTY_NAME = 'N/A';
+
 /** The warehouse and the biller of everything that the shop stores. */
 export const DEFAULT_WAREHOUSE_ID = 1;
 export const DEFAULT_BILLER_ID = 1;

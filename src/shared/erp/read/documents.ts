@@ -9,7 +9,14 @@ import { groupByFk, num, str, word } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { dbDateToDisplay } from '../../rules/dates';
 import { DOC_KINDS, paymentRef } from '../../rules/documentKinds';
-import { DEPOSIT_LEG_TYPE, IS_NOT_ON_CREDIT, MONEY_LEG_TYPE, PURCHASE_STATUS, SALE_STATUS } from '../codes';
+import {
+  DEPOSIT_LEG_TYPE,
+  IS_NOT_ON_CREDIT,
+  MONEY_LEG_TYPE,
+  NO_PARTY_NAME,
+  PURCHASE_STATUS,
+  SALE_STATUS,
+} from '../codes';
 import { decodePurchaseAllocations, purchasesNamedIn } from '../notes';
 import { columnsOf, type Stored } from './columns';
 import { reading, type Select } from './reading';
@@ -247,6 +254,7 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
   const docKey = deriveNonLedgerDocKey(quote);
   if (!docKey) return null;
   const fromSupplier = docKey === 'purchase-order';
+  const partyName = str(fromSupplier ? quote.supplier : quote.customer);
   const total = num(quote.grand_total);
   const status = str(quote.status);
   const items = lines.map(mapQuoteItemLine);
@@ -256,7 +264,7 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
     date: dbDateToDisplay(quote.date),
     ref: str(quote.reference_no),
     partyId: num(fromSupplier ? quote.supplier_id : quote.customer_id),
-    partyName: str(fromSupplier ? quote.supplier : quote.customer),
+    partyName: partyName === NO_PARTY_NAME ? '' : partyName,
     itemId: firstItem(lines),
     items,
     total,

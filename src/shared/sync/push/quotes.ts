@@ -1,5 +1,6 @@
 // Estimates, sale orders, delivery challans and purchase orders.
 import type { Row } from '../../db/rows';
+import { NO_PARTY_NAME } from '../../erp/codes';
 import { partsOf, pick, type BookFields } from './fields';
 import { takeRenamed } from './renamed';
 import { creates, notBuilt, succeeded, updates, type Building } from './task';
@@ -50,7 +51,7 @@ async function headerOf(quote: Row<'quotes'>, { exec, refs }: Building) {
     ...pick(quote, 'shipping grand_total status updated_by attachment hash salesman_id saletax'),
     customer_id: await refs.party(quote, 'customer_id'),
     supplier_id: await refs.party(quote, 'supplier_id'),
-    customer: quote.customer || (quote.supplier_id !== null && quote.supplier) || 'N/A',
+    customer: quote.customer || (quote.supplier_id !== null && quote.supplier) || NO_PARTY_NAME,
     biller: quote.biller || biller?.name || 'Main Branch',
   } satisfies BookFields<'quotes'>;
 }
