@@ -128,7 +128,8 @@ it.each([
     700,
   );
   expect(await page.locator('img:not([alt])').count()).toBe(0);
-  expect(await page.title()).toBe('Receipt');
+  // A saved PDF is named after the page's title, so the document's number stands in it too.
+  expect(await page.title()).toContain(TYPED);
   expect((await page.innerText('body')).split(TYPED).length).toBeGreaterThan(15);
 });
 
