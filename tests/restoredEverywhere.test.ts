@@ -78,6 +78,7 @@ async function raisePrice(price: number): Promise<void> {
 /** Sells one packet of tea, which stays unsent until the next sync. */
 async function sellTea(program: Program): Promise<void> {
   const till = await program.openPage('/?view=tavo');
+  await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
   await till.getByText('Starting up…').waitFor({ state: 'detached' });
   await scan(till, 'tea');
   await till.keyboard.press('F2');
