@@ -142,6 +142,8 @@ describe('dialogs', () => {
     await eventually(() => amount.evaluate((field) => field === document.activeElement)).toBe(true);
     await page.keyboard.type('-12.5');
     await page.keyboard.press('Enter');
+    // The date stays as it is.
+    await page.keyboard.press('Enter');
     await page.keyboard.type('slip 7');
     await page.keyboard.press('Enter');
     await page.keyboard.type('paid');

@@ -32,8 +32,6 @@ export function DateBox({ value, onType, onFocus, onBlur, ...field }: DateBoxPro
     <Input
       placeholder="dd/mm/yyyy"
       autoComplete="off"
-      // Enter goes past it to the next field: most dates stay as they are.
-      aria-haspopup="dialog"
       {...field}
       // Once the box is left, it shows how its text was read.
       value={isTyping ? value : (day ?? value)}
