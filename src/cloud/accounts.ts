@@ -1,12 +1,15 @@
 import { billerOf } from './biller';
 import { extensionsFor } from './books/books';
-import { newTypedCode, useTypedCode } from './codes';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries } from './guessing';
 import { SHORTEST_PASSWORD, digest, hashPassword, isPassword, randomToken } from './passwords';
+import { awaitCode, useTypedCode } from './registrations';
 import { describeStaff, newStaffToken, staffNamed, staffOfToken, type StaffLogin } from './staff/logins';
 import type { CloudStore } from './store';
+
+/** Letters of all details together. Anybody on this computer can register, and the service keeps it for a while. */
+const LONGEST_REGISTRATION = 2000;
 
 /** How long each step of a new shop's set-up takes. */
 const SETUP_STEP_MS = 600;
@@ -39,31 +42,19 @@ async function signUp(call: CloudCall): Promise<unknown> {
   const password = passwordIn(data);
   const hash = await hashPassword(password);
   const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
-  // There is no `await` from here on, so no other registration comes between these checks and the new row.
-  const errors: Record<string, string> = {};
+  const errors: Record<string, string> = takenNames(call, { username, email, phone });
   if (!name) errors.name = 'Owner / business name is required';
   if (!company) errors.company = 'Company name is required';
   if (!phone) errors.phone = 'Please enter a valid phone number';
   if (!email || !username) errors.email = 'Enter a valid email address';
   if (password.length < SHORTEST_PASSWORD) errors.password = `Minimum ${SHORTEST_PASSWORD} characters`;
-  if (isTaken(call, ['phone'], phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
-  if (isTaken(call, SIGN_IN_NAMES, username) || staffNamed(store, username))
-    errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
-  if (isTaken(call, SIGN_IN_NAMES, email) || staffNamed(store, email))
-    errors.email = 'This email already has an account. Sign in instead.';
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
+  const google_id = google && google.email === email ? google.id : null;
+  const registration = { username, email, phone, name, company, password: hash, google_id };
+  if (JSON.stringify(registration).length > LONGEST_REGISTRATION)
+    throw new Refusal(422, 'These details are too long. Shorten the names, and try again.');
 
-  // Somebody who never typed the one-time code can register again with the same address.
-  store
-    .prepare('DELETE FROM accounts WHERE verified_at IS NULL AND (email = ? OR username = ? OR phone = ?)')
-    .run(email, username, phone);
-  const { lastInsertRowid } = store
-    .prepare(
-      'INSERT INTO accounts (username, email, phone, name, company, password, google_id, created_at) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
-    )
-    .run(username, email, phone, name, company, hash, google?.email === email ? google?.id : null, now);
-  const id = Number(lastInsertRowid);
-  const { code, key } = newTypedCode(call, id);
+  const { id, code, key } = awaitCode(call, registration);
   // Nothing that the caller wrote belongs in it: anybody on this computer can call, and could write a false sentence.
   call.tellOwner('Your TAVO code', `${code} is your code. It works for 10 minutes.`);
   return {
@@ -77,21 +68,44 @@ async function signUp(call: CloudCall): Promise<unknown> {
 function validateCode(call: CloudCall): unknown {
   const { store, now, body } = call;
   const { otp_code, registration_key } = record(body.data);
-  const found = useTypedCode(call, { code: text(otp_code), key: text(registration_key) });
-  store.prepare('UPDATE accounts SET verified_at = ?, last_login_at = ? WHERE id = ?').run(now, now, found);
-  const account = accountById(call, found);
+  const registration = useTypedCode(call, { code: text(otp_code), key: text(registration_key) });
+  // Another registration with the same address may have been confirmed meanwhile.
+  const [taken] = Object.values(takenNames(call, registration));
+  if (taken) throw new Refusal(422, taken);
+  store
+    .prepare(
+      `INSERT INTO accounts
+          (id, username, email, phone, name, company, password, google_id, verified_at, created_at, last_login_at)
+        VALUES (:id, :username, :email, :phone, :name, :company, :password, :google_id, :now, :now, :now)`,
+    )
+    .run({ ...registration, now });
+  const { id } = registration;
   return {
     success: true,
     message: 'Welcome to TAVO.',
-    token: newToken(call, found),
-    user_data: describe(account),
-    client_id: found,
-    customer_id: found,
-    sale_id: found,
+    token: newToken(call, id),
+    user_data: describe(accountById(call, id)),
+    client_id: id,
+    customer_id: id,
+    sale_id: id,
     deploy_completed: false,
     menu_sync_pending: false,
-    sync_additions: extensionsFor(store, found),
+    sync_additions: extensionsFor(store, id),
   };
+}
+
+/** Why an account can't have these names, for the boxes of the form. */
+function takenNames(
+  call: CloudCall,
+  { username, email, phone }: Pick<Account, 'username' | 'email' | 'phone'>,
+): Record<string, string> {
+  const errors: Record<string, string> = {};
+  if (isTaken(call, ['phone'], phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
+  if (isTaken(call, SIGN_IN_NAMES, username) || staffNamed(call.store, username))
+    errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
+  if (isTaken(call, SIGN_IN_NAMES, email) || staffNamed(call.store, email))
+    errors.email = 'This email already has an account. Sign in instead.';
+  return errors;
 }
 
 function readSetUp(call: CloudCall): unknown {
@@ -126,9 +140,7 @@ function refuseLogin(): never {
 async function logInWithGoogle(call: CloudCall): Promise<unknown> {
   const { id, email } = await readGoogleIdentity(text(call.body.id_token));
   const found = call.store
-    .prepare<[string, string], Account>(
-      'SELECT * FROM accounts WHERE verified_at IS NOT NULL AND (google_id = ? OR email = ?)',
-    )
+    .prepare<[string, string], Account>('SELECT * FROM accounts WHERE google_id = ? OR email = ?')
     .get(id, email);
   if (!found) throw new Refusal(404, 'No account found for this Google identity.');
   call.store.prepare('UPDATE accounts SET google_id = ? WHERE id = ?').run(id, found.id);
@@ -200,12 +212,10 @@ export function bearerOf(store: CloudStore, token: string): Pick<CloudCall, 'acc
   return { account: staff ? accountById({ store }, staff.shop) : owner, staffId: staff?.id, caller: digest(token) };
 }
 
-/** The account of a user name or an e-mail address, once its code was typed. */
+/** The account of a user name or an e-mail address. */
 export function accountNamed(store: CloudStore, name: string): Account | undefined {
   return store
-    .prepare<[string, string], Account>(
-      'SELECT * FROM accounts WHERE verified_at IS NOT NULL AND (username = ? OR email = ?)',
-    )
+    .prepare<[string, string], Account>('SELECT * FROM accounts WHERE username = ? OR email = ?')
     .get(name, name);
 }
 
@@ -220,7 +230,7 @@ function accountById({ store }: Pick<CloudCall, 'store'>, id: number): Account {
  * same in lower case for one owner.
  */
 function isTaken({ store }: CloudCall, columns: UniqueColumn[], value: string): boolean {
-  const accounts = store.prepare<[], Account>('SELECT * FROM accounts WHERE verified_at IS NOT NULL').all();
+  const accounts = store.prepare<[], Account>('SELECT * FROM accounts').all();
   return accounts.some((other) => columns.some((column) => other[column].toLowerCase() === value.toLowerCase()));
 }
 

@@ -100,10 +100,18 @@ test('a registration that is refused leaves the one that waits for its code alon
   expect((await verify(newestCode())).status).toBe(200);
 });
 
-test('of a registration that is sent twice at once, the newest code works', async () => {
-  const answers = await Promise.all([signUp(shop), signUp(shop)]);
-  expect(answers.map(({ status }) => status)).toEqual([200, 200]);
-  expect((await verify(newestCode())).status).toBe(200);
+test('whoever registers with the address of a new shop keeps it from nothing', async () => {
+  const { body: own } = await signUp(shop);
+  const code = newestCode();
+  expect((await signUp({ ...shop, name: 'Somebody' })).status).toBe(200);
+  expect((await verify(code, own.registration_key)).body).toMatchObject({
+    user_data: { id: own.id, first_name: 'Amna' },
+  });
+  expect(await verify(newestCode())).toMatchObject({
+    status: 422,
+    body: { message: expect.stringContaining('already has an account') },
+  });
+  expect((await signUp({ ...shop, company: 'x'.repeat(5000) })).status).toBe(422);
 });
 
 const logIn = (password: string, username = 'amna') => post('/api/login', { username, password });
@@ -184,7 +192,7 @@ test('neither passwords nor codes nor tokens can be read from its store', async 
   await signUp(shop);
   const code = newestCode();
   const token = String((await verify(code)).body.token);
-  const rows = ['accounts', 'registrations', 'tokens'].flatMap((table) =>
+  const rows = ['accounts', 'waiting_accounts', 'tokens'].flatMap((table) =>
     cloud.store.prepare(`SELECT * FROM ${table}`).all(),
   );
   for (const secret of [shop.password, token]) expect(JSON.stringify(rows)).not.toContain(secret);

@@ -16,15 +16,18 @@ const SCHEMA = `
     created_at INTEGER NOT NULL,
     last_login_at INTEGER
   );
-  CREATE TABLE IF NOT EXISTS registrations (
-    key_digest TEXT PRIMARY KEY,
+  CREATE TABLE IF NOT EXISTS waiting_accounts (
+    id INTEGER PRIMARY KEY,
+    key_digest TEXT NOT NULL UNIQUE,
     code_digest TEXT NOT NULL,
-    account_id INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
+    registration TEXT NOT NULL,
     wrong_codes INTEGER NOT NULL DEFAULT 0,
     expires_at INTEGER NOT NULL
   );
-  -- Earlier versions kept codes here that worked without a key.
+  -- Earlier versions kept what waits for its code in other tables.
   DROP TABLE IF EXISTS codes;
+  DROP TABLE IF EXISTS registrations;
+  DELETE FROM accounts WHERE verified_at IS NULL;
   CREATE TABLE IF NOT EXISTS tokens (
     digest TEXT PRIMARY KEY,
     account_id INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
