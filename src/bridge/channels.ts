@@ -111,6 +111,7 @@ export const CHANNELS = {
   'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>(),
   'erp:largestSaleNumber': request<[prefix: string], number>(),
   'erp:itemNames': request<[document: LedgerSource], string[]>(),
+  // Only a page without a host says who writes: the host knows.
   'erp:write': request<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:isStored': request<[writeId: string], boolean>(),
   'erp:reset': request<[], ErpDelta>(),

@@ -5,6 +5,8 @@ import type { Pages } from '#platform/pages';
 import type { Secrets } from '#platform/secrets';
 import type { AppWindows } from '#platform/windows';
 import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
+import { readKindOfStored } from '#shared/erp/read/documentKind';
+import type { LedgerSource } from '#shared/records/documents';
 import { registerAccountIpc } from './account/account';
 import { registerBackupIpc, type BackupServices } from './backup/backupIpc';
 import { registerBluetoothIpc } from './bluetooth/bluetooth';
@@ -71,7 +73,8 @@ export function registerAllIpc(
 ): { shopWindows: ShopWindows; reinstallMenu(): Promise<void> } {
   const { dataFolder, log, settings, signedIn } = services;
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
-  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff }));
+  const kindOfStored = (document: LedgerSource) => readKindOfStored(services.erp.executor, document);
+  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored }));
   registerPermissionsIpc(bridge);
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
   registerFilesIpc(bridge, {
@@ -105,7 +108,7 @@ export function registerAllIpc(
     email: services.email,
     signedIn,
   });
-  registerErpIpc(bridge, services.erp);
+  registerErpIpc(bridge, services.erp, signedIn);
   registerBackupIpc(bridge, {
     ...services.backup,
     dataFolder,

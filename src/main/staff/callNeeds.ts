@@ -2,7 +2,9 @@ import { areaOf, verbOf, type Area, type AreaHandlers } from '#bridge/channels';
 import { needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type Need } from '#shared/permissions/needs';
 import { FALLBACK_ROLE_ID } from '#shared/permissions/roles';
+import type { DocKey, LedgerSource } from '#shared/records/documents';
 import type { HostSettings, RosterUser } from '#shared/settings/settings';
+import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
 import { needsOfPatch } from '#shared/settings/settingsNeeds';
 import type { SharedUserRosterEntry } from '#shared/sync/status';
 import type { HandOver, SignedIn } from './signedIn';
@@ -15,9 +17,10 @@ type NeedsOfCalls = {
 };
 
 interface CallCheckOptions {
-  signedIn: Pick<SignedIn, 'rights'>;
+  signedIn: Pick<SignedIn, 'rights' | 'accountDetails'>;
   settings: { getSettings(): HostSettings };
   listStaff(): Promise<SharedUserRosterEntry[]>;
+  kindOfStored(document: LedgerSource): Promise<DocKey | undefined>;
 }
 
 /**
@@ -62,7 +65,7 @@ const BACK_UP: Need = ['sync.view'];
  * What a role must allow for each call of a page: what the screens that make it ask for. An area that gives no power
  * over the shop needs nothing.
  */
-const needsOfCalls = ({ settings, listStaff }: Omit<CallCheckOptions, 'signedIn'>): NeedsOfCalls => ({
+const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOptions): NeedsOfCalls => ({
   permissions: 'nothing',
   files: 'nothing',
   bluetooth: 'nothing',
@@ -86,19 +89,20 @@ const needsOfCalls = ({ settings, listStaff }: Omit<CallCheckOptions, 'signedIn'
     largestSaleNumber: 'nothing',
     itemNames: 'nothing',
     isStored: 'nothing',
-    write: (op) => needsOfWrite(op),
+    write: (op) => needsOfWrite(op, kindOfStored),
     reset: 'owner',
   },
   settings: {
     get: 'nothing',
     async set(patch) {
       const current = settings.getSettings();
-      const users = patch.sync?.users;
-      const isNoChange = users !== undefined && haveKnownRoles(users, current.sync?.users ?? [], await listStaff());
-      return needsOfPatch(
-        current,
-        isNoChange ? { ...patch, sync: { ...patch.sync, users: current.sync?.users } } : patch,
-      );
+      return needsOfPatch(current, {
+        ...patch,
+        ...(isPlainObject(patch.vals) && { vals: withoutDetails(patch.vals, signedIn.accountDetails()) }),
+        ...(isPlainObject(patch.sync) && {
+          sync: withoutStaff(patch.sync, current.sync?.users ?? [], await listStaff()),
+        }),
+      });
     },
     reset: SET_UP,
   },
@@ -155,7 +159,21 @@ const needsOfCalls = ({ settings, listStaff }: Omit<CallCheckOptions, 'signedIn'
   },
 });
 
+type Patch = SettingsPatch<HostSettings>;
+
+/** Every sign-in stores the shop's name and address as the account has them, whoever signs in. */
+const withoutDetails = (vals: NonNullable<Patch['vals']>, ofAccount: Partial<Record<string, string>>) =>
+  Object.fromEntries(Object.entries(vals).filter(([key, value]) => ofAccount[key] !== value));
+
 /** Every window stores the staff as the last sync brought them, whoever is signed in. */
+function withoutStaff(
+  { users, ...others }: NonNullable<Patch['sync']>,
+  stored: readonly RosterUser[],
+  staff: readonly SharedUserRosterEntry[],
+): Patch['sync'] {
+  return users === undefined || haveKnownRoles(users, stored, staff) ? others : { users, ...others };
+}
+
 function haveKnownRoles(
   users: readonly RosterUser[],
   stored: readonly RosterUser[],

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
+import type { LedgerSource } from '#shared/records/documents';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { openCallCheck } from './callNeeds';
 import { openSignedIn, type SignedIn } from './signedIn';
@@ -30,7 +31,8 @@ function start(): void {
   };
   signedIn = openSignedIn(secrets, { warn: vi.fn() });
   const listStaff = async () => [{ id: 'u_7', name: 'Bilal', phone: '', role: 'cashier', username: 'bilal' }];
-  const check = openCallCheck({ signedIn, settings: { getSettings: () => settings }, listStaff });
+  const kindOfStored = async ({ table }: LedgerSource) => (table === 'deposits' ? 'payment-out' : undefined);
+  const check = openCallCheck({ signedIn, settings: { getSettings: () => settings }, listStaff, kindOfStored });
   call = (channel, ...args) =>
     check(channel, args).then(
       () => 'done',
@@ -39,8 +41,8 @@ function start(): void {
 }
 
 /** The service accepts the user, whose page then stores the session. */
-async function signIn(user: object): Promise<void> {
-  await signedIn.takeAnswer(JSON.stringify({ success: true, token: 't', user }));
+async function signIn(user: object, biller?: object): Promise<void> {
+  await signedIn.takeAnswer(JSON.stringify({ success: true, token: 't', user, biller }));
   values.set(SESSION_SECRET, JSON.stringify({ user, token: 't' }));
 }
 
@@ -131,8 +133,31 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
   expect(await call('settings:set', { toggles: { txn_negative_stock: true } })).toContain('owner');
   const everyday = {
     tour: { seen: { home: true } },
-    vals: { companyName: 'Corner Shop' },
     taxRates: settings.taxRates,
   };
   expect(await call('settings:set', everyday)).toBe('done');
+  for (const group of ['vals', 'sync']) expect(await call('settings:set', { [group]: [] })).toContain('owner');
+});
+
+it("stores the shop's name and address for anybody as the account has them, and nobody's own", async () => {
+  const account = { name: ' Corner Shop ', address: 'Mall Road 5', phone: '', email: null };
+  await signIn({ ...SALESMAN, phone: '0300 7654321' }, account);
+  const store = (vals: object) => call('settings:set', { vals });
+  expect(await store({ companyName: 'Corner Shop', companyAddress: 'Mall Road 5' })).toBe('done');
+  for (const wrong of [{ companyName: 'Bilal & Sons' }, { companyPhone: '0300 7654321' }, { unsentDetails: [] }])
+    expect([wrong, await store(wrong)]).toEqual([wrong, expect.stringContaining('owner')]);
+  const manager = { ...SALESMAN, tavo_permissions: resolveRole('manager').permissions };
+  await signIn(manager, account);
+  expect(await store({ companyName: 'Corner Shop & Sons', unsentDetails: ['companyName'] })).toBe('done');
+});
+
+it('names the last who signed in as the writer, also after a sign-out and a start without a network', async () => {
+  expect(await signedIn.userId()).toBe(OWNER.id);
+  await signIn(SALESMAN);
+  await signedIn.signOut();
+  start();
+  expect(await signedIn.userId()).toBe(SALESMAN.id);
+  values = new Map();
+  start();
+  expect(await signedIn.userId()).toBeUndefined();
 });

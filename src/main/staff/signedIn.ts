@@ -10,6 +10,7 @@ import {
   normalizeUsername,
   shopOf,
 } from '#shared/permissions/signedIn';
+import { detailsOfAccount } from '#shared/settings/accountDetails';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Log } from '../log';
 
@@ -24,6 +25,10 @@ export interface SignedIn {
   /** Takes over the service's answer to a sign-in. Resolves when it is stored. */
   takeAnswer(answer: string): Promise<void>;
   signOut(): Promise<void>;
+  /** The id of whoever signed in last. None in a shop that has no account yet. */
+  userId(): Promise<number | undefined>;
+  /** The shop's name and address as the latest sign-in told them. */
+  accountDetails(): Partial<Record<string, string>>;
   /** What the person may do now. It reads no disk. */
   rights(): Promise<Rights>;
   /** The books now belong to the shop of whoever is signed in. Another shop's must have made room before. */
@@ -55,6 +60,8 @@ const ANSWER = z.object({
   user: USER.nullish(),
   user_data: USER.nullish(),
 });
+const texts = z.record(z.string(), z.unknown()).nullish();
+const DETAILS = z.object({ biller: texts, user: texts, user_data: texts });
 const OWNER = z.object({ username: z.string(), account: z.string().nullable() });
 const STORED = z.object({ user: USER, isIn: z.boolean(), deviceOwner: OWNER.nullable() });
 type State = z.infer<typeof STORED>;
@@ -70,6 +77,7 @@ export function openSignedIn(secrets: Secrets, log: Pick<Log, 'warn'>): SignedIn
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
   let handOver: HandOver = 'none';
+  let details: Partial<Record<string, string>> = {};
 
   const keep = async (next: State): Promise<void> => {
     state = next;
@@ -103,12 +111,19 @@ export function openSignedIn(secrets: Secrets, log: Pick<Log, 'warn'>): SignedIn
       const user = userIn(answer);
       if (!user) return;
       handOver = 'none';
+      details = detailsIn(answer);
       await keep({ user, isIn: true, deviceOwner: state?.deviceOwner ?? null });
     },
     async signOut() {
       await loaded;
       if (state?.isIn) await keep({ ...state, isIn: false });
     },
+    async userId() {
+      await loaded;
+      const id = Number(state?.user.id ?? NaN);
+      return Number.isInteger(id) ? id : undefined;
+    },
+    accountDetails: () => details,
     async rights() {
       await loaded;
       if (!state) return { kind: 'limited', grid: fullGrid(), why: SIGNED_OUT };
@@ -147,6 +162,11 @@ function userIn(answer: string): State['user'] | undefined {
   const { data } = ANSWER.safeParse(parse(answer));
   const isAccepted = data?.success === true || data?.status === true || Boolean(data?.token);
   return isAccepted ? (data?.user ?? data?.user_data ?? undefined) : undefined;
+}
+
+function detailsIn(answer: string): Partial<Record<string, string>> {
+  const { data } = DETAILS.safeParse(parse(answer));
+  return data ? detailsOfAccount({ biller: data.biller, user: data.user ?? data.user_data ?? {} }) : {};
 }
 
 /** Null for a text that isn't JSON. */

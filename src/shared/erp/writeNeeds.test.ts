@@ -7,7 +7,8 @@ import { DOC_KINDS } from '../rules/documentKinds';
 import { needsOfWrite } from './writeNeeds';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
-type Documents = 'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc';
+type Documents =
+  'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc' | 'createDeposit' | 'deleteDeposit';
 
 const ADDS_ITEMS = ['createItem', 'createCategory', 'createUnit', 'createUnitConversion', 'createBrand'] as const;
 const EDITS_ITEMS = [
@@ -19,17 +20,11 @@ const ADDS_EXPENSES = ['createExpense', 'createExpenseCategory'] as const;
 const EDITS_EXPENSES = ['updateExpense', 'updateExpenseCategory'] as const;
 const DELETES_EXPENSES = ['deleteExpense', 'clearExpenseCategory', 'deleteExpenseCategory'] as const;
 const ADDS_MONEY = [
-  ...(['createBankAccount', 'postBankTxn', 'postCashTxn', 'moneyTransfer', 'createDeposit'] as const),
+  ...(['createBankAccount', 'postBankTxn', 'postCashTxn', 'moneyTransfer'] as const),
   ...(['createLoanAccount', 'postLoanTxn', 'createCheque'] as const),
 ];
 const EDITS_MONEY = ['updateBankAccount', 'settleCheque'] as const;
-const DELETES_MONEY = [
-  'deleteDeposit',
-  'deleteBankAccount',
-  'removeMoneyTxn',
-  'removeLoanTxn',
-  'removeCheque',
-] as const;
+const DELETES_MONEY = ['deleteBankAccount', 'removeMoneyTxn', 'removeLoanTxn', 'removeCheque'] as const;
 
 const ITEMS = [...ADDS_ITEMS, ...EDITS_ITEMS, ...DELETES_ITEMS];
 const MANAGER = [
@@ -48,15 +43,25 @@ const ALLOWED: Record<string, readonly Exclude<ErpWriteKind, Documents>[]> = {
 };
 const OTHER_KINDS = ALLOWED.admin ?? [];
 
-const may = (grid: PermissionGrid, op: ErpWriteOp): boolean => needsOfWrite(op).every((need) => isMet(need, grid));
+const KINDS = Object.keys(DOC_KINDS) as DocKey[];
+/** The shop has one document of each kind, with the place of the kind as its key. */
+const stored = (docKey: DocKey): LedgerSource => ({ table: DOC_KINDS[docKey].table, pk: KINDS.indexOf(docKey) });
+const kindOf = async ({ pk }: LedgerSource): Promise<DocKey | undefined> => KINDS[pk];
 
-it.each(BUILT_IN_ROLES)('$name may write what its screens offer', ({ id, permissions }) => {
+const may = async (grid: PermissionGrid, op: ErpWriteOp): Promise<boolean> =>
+  (await needsOfWrite(op, kindOf)).every((need) => isMet(need, grid));
+
+async function allowedOf<Op>(ops: readonly Op[], grid: PermissionGrid, opOf: (one: Op) => ErpWriteOp): Promise<Op[]> {
+  const answers = await Promise.all(ops.map((one) => may(grid, opOf(one))));
+  return ops.filter((_, place) => answers[place]);
+}
+
+it.each(BUILT_IN_ROLES)('$name may write what its screens offer', async ({ id, permissions }) => {
   // Only the kind decides about these.
-  const allowed = OTHER_KINDS.filter((kind) => may(permissions, { kind } as ErpWriteOp));
+  const allowed = await allowedOf(OTHER_KINDS, permissions, (kind) => ({ kind }) as ErpWriteOp);
   expect(allowed).toEqual(OTHER_KINDS.filter((kind) => ALLOWED[id]?.includes(kind)));
 });
 
-const stored = (docKey: DocKey): LedgerSource => ({ table: DOC_KINDS[docKey].table, pk: 1 });
 /** Only the parts of a document that decide. */
 const post = (docKey: DocKey, more: { source?: LedgerSource; converts?: LedgerSource } = {}) =>
   ({ kind: 'postLedgerTxn', draft: { docKey }, ...more }) as ErpWriteOp;
@@ -90,15 +95,33 @@ it.each([
     op: { kind: 'removeLedgerTxn', source: stored('sale-invoices') } as const,
     roles: 'admin manager',
   },
-])('$roles $does', ({ op, roles }) => {
-  expect(BUILT_IN_ROLES.filter(({ permissions }) => may(permissions, op)).map(({ id }) => id)).toEqual(
-    roles.split(' '),
-  );
+])('$roles $does', async ({ op, roles }) => {
+  const answers = await Promise.all(BUILT_IN_ROLES.map(({ permissions }) => may(permissions, op)));
+  expect(BUILT_IN_ROLES.filter((_, place) => answers[place]).map(({ id }) => id)).toEqual(roles.split(' '));
 });
 
-it('lets a role of the utilities import whatever a file may hold', () => {
+it.each(['sale', 'purchase'] as const)('gives the right to the %s side no document of the other', async (side) => {
+  const own = KINDS.filter((kind) => DOC_KINDS[kind].isSale === (side === 'sale'));
+  const kind = 'postNonLedgerDoc';
+  const tries: Record<'add' | 'edit' | 'delete', (docKey: DocKey) => ErpWriteOp> = {
+    add: post,
+    edit: (docKey) => post(docKey, { source: stored(docKey) }),
+    delete: (docKey) => ({ kind: 'removeNonLedgerDoc', source: stored(docKey) }),
+  };
+  for (const action of ['add', 'edit', 'delete'] as const) {
+    const grid = makeGrid({ [side]: { view: true, [action]: true } });
+    expect([action, await allowedOf(KINDS, grid, tries[action])]).toEqual([action, own]);
+    // A document that calls itself one of the own side takes no place of the other's.
+    const [mine = 'estimate'] = own;
+    const replacing = (docKey: DocKey) => ({ kind, draft: { docKey: mine }, source: stored(docKey) }) as ErpWriteOp;
+    expect(await allowedOf(KINDS, grid, replacing)).toEqual(action === 'edit' ? own : []);
+  }
+});
+
+it('lets a role of the utilities import whatever a file may hold', async () => {
   const utilities = makeGrid({ utilities: { view: true, edit: true } });
   const imported = ['createCategory', 'updateUnit', 'createItem', 'updateItem', 'createParty', 'updateParty'] as const;
-  expect(imported.filter((kind) => !may(utilities, { kind } as ErpWriteOp))).toEqual([]);
-  expect([may(utilities, post('sale-invoices')), may(utilities, { kind: 'deleteItem', id: 1 })]).toEqual([true, false]);
+  expect(await allowedOf(imported, utilities, (kind) => ({ kind }) as ErpWriteOp)).toEqual(imported);
+  const answers = [may(utilities, post('sale-invoices')), may(utilities, { kind: 'deleteItem', id: 1 })];
+  expect(await Promise.all(answers)).toEqual([true, false]);
 });

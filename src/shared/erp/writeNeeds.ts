@@ -3,14 +3,23 @@ import type { DocKey, LedgerSource } from '../records/documents';
 import { DOC_KINDS } from '../rules/documentKinds';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
+/** `deposits.type` of money that the shop paid out. */
+const PAYMENT_OUT = 1;
+
 type Action = 'add' | 'edit' | 'delete';
+/** Answers which kind of document is stored there. None when it is gone. */
+type KindOfStored = (source: LedgerSource) => Promise<DocKey | undefined>;
+type NeedsOfOp<Kind extends ErpWriteKind> = (
+  op: ErpWriteOp<Kind>,
+  kindOf: KindOfStored,
+) => readonly Need[] | Promise<readonly Need[]>;
 
 /** What a role must allow for each kind of write: what the screens that offer it ask for. */
-const NEEDS: { readonly [Kind in ErpWriteKind]: Need | ((op: ErpWriteOp<Kind>) => readonly Need[]) } = {
+const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   postLedgerTxn: needsOfDocument,
-  removeLedgerTxn: ({ source }) => [toStored('delete', source)],
+  removeLedgerTxn: async ({ source }, kindOf) => [await toStored('delete', source, kindOf)],
   postNonLedgerDoc: needsOfDocument,
-  removeNonLedgerDoc: ({ source }) => [toStored('delete', source)],
+  removeNonLedgerDoc: async ({ source }, kindOf) => [await toStored('delete', source, kindOf)],
   // Whoever stores a sale also reports it.
   setSaleTaxAuthorityStatus: ['sale.add', 'sale.edit', 'utilities.edit'],
   closeFiscalYear: ['utilities.edit'],
@@ -47,8 +56,9 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | ((op: ErpWriteOp<Kind>) =
   updateExpenseCategory: ['purchase.edit'],
   clearExpenseCategory: ['purchase.delete'],
   deleteExpenseCategory: ['purchase.delete'],
-  createDeposit: ['cashbank.add'],
-  deleteDeposit: ['cashbank.delete'],
+  // A deposit is stored as a payment in or out, and listed with those.
+  createDeposit: ({ form }) => [toDocuments('add', form.type !== PAYMENT_OUT)],
+  deleteDeposit: async ({ id }, kindOf) => [await toStored('delete', { table: 'deposits', pk: id }, kindOf)],
 
   createBankAccount: ['cashbank.add', 'settings.edit'],
   updateBankAccount: ['cashbank.edit'],
@@ -67,26 +77,38 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | ((op: ErpWriteOp<Kind>) =
 };
 
 /** All of these must be met. A write of an unknown kind has none, as the books refuse it themselves. */
-export function needsOfWrite<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind> & { kind: Kind }): readonly Need[] {
+export async function needsOfWrite<Kind extends ErpWriteKind>(
+  op: ErpWriteOp<Kind> & { kind: Kind },
+  kindOf: KindOfStored,
+): Promise<readonly Need[]> {
   if (!Object.hasOwn(NEEDS, op.kind)) return [];
   const needs = NEEDS[op.kind];
-  return typeof needs === 'function' ? needs(op) : [needs];
+  return typeof needs === 'function' ? needs(op, kindOf) : [needs];
 }
 
 /** An edit replaces the stored document, and a conversion closes it: that needs a right to its own module as well. */
-function needsOfDocument({ draft, source, converts }: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>): Need[] {
+async function needsOfDocument(
+  { draft, source, converts }: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>,
+  kindOf: KindOfStored,
+): Promise<Need[]> {
   const { isSale } = DOC_KINDS[draft.docKey];
   return [
     source ? toDocuments('edit', isSale) : [...toDocuments('add', isSale), 'utilities.edit', 'settings.edit'],
-    ...(source ? [toStored('edit', source)] : []),
-    ...(converts ? [toStored('add', converts)] : []),
+    ...(source ? [await toStored('edit', source, kindOf)] : []),
+    ...(converts ? [await toStored('add', converts, kindOf)] : []),
   ];
 }
 
 const toDocuments = (action: Action, isSale: boolean) => [`${isSale ? 'sale' : 'purchase'}.${action}`] as const;
 
-/** Some tables hold documents of both sides, and then the right to either will do. */
-function toStored(action: Action, { table }: LedgerSource): Need {
+/**
+ * Payments in and out share a table, as sale and purchase orders do. So the document itself tells its side. For one that
+ * is gone the right to either will do: the books say that it is gone, or that the write was stored before.
+ */
+async function toStored(action: Action, source: LedgerSource, kindOf: KindOfStored): Promise<Need> {
+  const stored = await kindOf(source);
+  if (stored) return toDocuments(action, DOC_KINDS[stored].isSale);
+  const { table } = source;
   const kinds = Object.values<(typeof DOC_KINDS)[DocKey]>(DOC_KINDS).filter((kind) => kind.table === table);
   return kinds.flatMap(({ isSale }) => toDocuments(action, isSale));
 }

@@ -43,12 +43,11 @@ const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
 /** The keys that need something else than the rest of their group. */
 const KEYS: { vals: Partial<Record<keyof SettingsVals, Need>>; sync: Partial<Record<keyof SyncSettings, Need>> } = {
   vals: {
-    // Every sign-in brings them along from the account.
-    companyName: 'nothing',
-    companyAddress: 'nothing',
-    companyPhone: 'nothing',
-    companyEmail: 'nothing',
-    unsentDetails: 'nothing',
+    companyName: PROFILE,
+    companyAddress: PROFILE,
+    companyPhone: PROFILE,
+    companyEmail: PROFILE,
+    unsentDetails: PROFILE,
     companyLogo: PROFILE,
     companySignature: PROFILE,
     themeColor: PROFILE,

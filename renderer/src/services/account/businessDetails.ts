@@ -1,4 +1,6 @@
 import { getSettings, setSettings } from '#data/settings/settingsStore';
+import { isStaff } from '#shared/permissions/signedIn';
+import { detailsOfAccount, firstText as first } from '#shared/settings/accountDetails';
 import { BUSINESS_DETAILS, type BusinessDetailKey, type SettingsVals } from '#shared/settings/settings';
 import { isOthersDevice } from '../cloud/dataOwner';
 import {
@@ -41,17 +43,14 @@ export function noteSent(sent: Details): void {
  * sent, stay.
  */
 export function applyLoginBusinessDetails({ biller, user }: Session): void {
-  write({
-    companyName: first(biller?.name, user.company),
-    companyAddress: first(biller?.address),
-    companyPhone: first(biller?.phone, user.phone),
-    companyEmail: first(biller?.email, user.email),
-  });
+  write(detailsOfAccount({ biller: { ...biller }, user: { ...user } }));
 }
 
 /** The same, and then fills what is still empty from what was typed at registration. */
 export function applyBusinessDetails(session?: Session | null): void {
   if (session) applyLoginBusinessDetails(session);
+  // Whoever registered the shop is its owner.
+  if (session && isStaff(session.user)) return;
   const pending = pendingProfileOf(session);
   const { companyName, companyPhone, companyEmail } = getSettings().vals;
   const isEmpty = (value: string | undefined): boolean => !value?.trim();
@@ -86,9 +85,4 @@ function write(details: { [Key in keyof Details]: string | undefined }): void {
   const unsent = new Set<string>(getSettings().vals.unsentDetails);
   const found = Object.entries(details).filter(([key, value]) => value !== undefined && !unsent.has(key));
   if (found.length > 0) setSettings({ vals: Object.fromEntries(found) });
-}
-
-/** The first text that isn't blank, trimmed. */
-function first(...values: unknown[]): string | undefined {
-  return values.map((value) => (typeof value === 'string' ? value.trim() : '')).find((value) => value !== '');
 }
