@@ -5,15 +5,15 @@ import { CUSTOMER, draftOf, openTestShop } from '../write/testShop';
 import type { ErpWriteOp } from '../writeOp';
 import { readKindOfStored } from './documentKind';
 
-const draft = draftOf('sale-invoices', { partyId: CUSTOMER });
+const draft = draftOf('sale-invoices');
 const writes: [DocKey, ErpWriteOp][] = [
   ...LEDGER_DOC_KEYS.map((docKey): [DocKey, ErpWriteOp] => [
     docKey,
-    { kind: 'postLedgerTxn', draft: { ...draft, docKey } },
+    { kind: 'postLedgerTxn', draft: { ...draft, docKey, partyId: CUSTOMER } },
   ]),
   ...NON_LEDGER_DOC_KEYS.map((docKey): [DocKey, ErpWriteOp] => [
     docKey,
-    { kind: 'postNonLedgerDoc', draft: { ...draft, docKey } },
+    { kind: 'postNonLedgerDoc', draft: { ...draft, docKey, partyId: CUSTOMER } },
   ]),
 ];
 
