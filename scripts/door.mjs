@@ -11,10 +11,17 @@ import { createServer } from 'node:net';
  */
 export async function openDoor() {
   let program;
+  /** Visitors who wait for the program to take them in. Nobody else would ever answer them if it ends before. */
+  const waiting = new Set();
   const server = createServer({ pauseOnConnect: true }, (socket) => {
     socket.on('error', () => undefined);
-    if (program?.connected) program.send('visitor', socket, (error) => error && socket.destroy());
-    else socket.destroy();
+    if (!program?.connected) return socket.destroy();
+    waiting.add(socket);
+    // Once it is handed over, this end is closed. Without `keepOpen` it would stay open where the program just ended.
+    program.send('visitor', socket, { keepOpen: true }, () => {
+      waiting.delete(socket);
+      socket.destroy();
+    });
   });
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
@@ -27,6 +34,7 @@ export async function openDoor() {
         if (message !== 'ready for visitors') return;
         program = started;
         started.send(place);
+        started.once('exit', () => waiting.forEach((socket) => socket.destroy()));
       });
     },
     close: () => void server.close(),
