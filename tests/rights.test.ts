@@ -1,7 +1,9 @@
-// A salesman who knows the browser's console, and calls the host there as the pages do.
+// The staff at their own work, and at the browser's console, where they call the host as the pages do.
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
+import type { LedgerDraft } from '#shared/records/documents';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
@@ -13,29 +15,41 @@ beforeAll(async () => {
   shop = await startShop();
   page = shop.office;
   await shop.addItems(['Soap']);
-  const [[itemId] = []] = shop.stored('SELECT id FROM products') as number[][];
-  await shop.write({
-    kind: 'postLedgerTxn',
-    draft: {
-      ...{ docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', ref: 'INV-1', date: '10/03/2025' },
-      ...{ partyId: null, items: [{ itemId: Number(itemId), qty: 2, unitId: 0, price: 250 }], total: 500, balance: 0 },
-    },
-  });
-  const { permissions } = resolveRole('salesman');
-  await page.evaluate(async (rights) => {
-    const user = { localId: 'u_1', name: 'Bilal', phone: '', role: 'salesman', username: 'bilal' };
-    await api!.sharedUsers.upsert({ ...user, password: 'salesman1', permissions: rights });
+  await shop.write({ kind: 'postLedgerTxn', draft: saleOf('INV-1') });
+  await page.evaluate(async (staff) => {
+    for (const [username, permissions] of Object.entries(staff)) {
+      const user = { localId: `u_${username}`, name: username, phone: '', role: 'salesman', username };
+      await api!.sharedUsers.upsert({ ...user, password: 'password1', permissions: JSON.stringify(permissions) });
+    }
     await api!.backup.create();
-  }, JSON.stringify(permissions));
-  // The last sync before the sign-out also gives the new user their login.
-  await page.getByRole('button', { name: 'Profile', exact: true }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByRole('textbox', { name: 'Username or Email' }).fill('bilal');
-  await page.getByRole('textbox', { name: 'Password' }).fill('salesman1');
-  await page.keyboard.press('Enter');
-  await passWelcome(page);
+  }, STAFF);
+  // The last sync before the sign-out also gives the new users their logins.
+  await signInAs('bilal');
 }, 180_000);
 afterAll(() => shop?.program.remove());
+
+function saleOf(ref: string): LedgerDraft {
+  const [[itemId] = []] = shop.stored('SELECT id FROM products') as number[][];
+  return {
+    ...{ docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', ref, date: '10/03/2025' },
+    ...{ partyId: null, items: [{ itemId: Number(itemId), qty: 2, unitId: 0, price: 250 }], total: 500, balance: 0 },
+  };
+}
+
+const STAFF = {
+  bilal: resolveRole('salesman').permissions,
+  sana: makeGrid({ sale: { view: true, add: true } }),
+  omar: makeGrid({ items: { view: true, edit: true } }),
+};
+
+async function signInAs(username: keyof typeof STAFF): Promise<void> {
+  await page.getByRole('button', { name: 'Profile', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
+  await page.getByRole('textbox', { name: 'Password' }).fill('password1');
+  await page.keyboard.press('Enter');
+  await passWelcome(page);
+}
 
 /** What the console shows after each of these. */
 const tryAll = (backupId: string): Promise<Record<string, string>> =>
@@ -47,6 +61,7 @@ const tryAll = (backupId: string): Promise<Record<string, string>> =>
         'become an admin': () => api!.sharedUsers.upsert({ ...boss, permissions: rights }),
         'make a role': () => api!.customRoles.upsert(role),
         'delete a sale': () => api!.erp.write({ kind: 'removeLedgerTxn', source: { table: 'sales', pk: 1 } }),
+        'rename the shop': () => api!.settings.set({ vals: { companyName: 'Bilal & Sons' } }),
         'restore a backup': () => api!.backup.restore({ id }),
         'empty the books': () => api!.erp.reset(),
         'sell what is not there': () => api!.settings.set({ toggles: { txn_negative_stock: true } }),
@@ -81,4 +96,43 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   await till.keyboard.press('F2');
   await till.getByText('Sale completed', { exact: true }).waitFor();
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual([[2]]);
+
+  await till.close();
+
+  const own = (JSON.parse(session) as { user: { id: number } }).user.id;
+  await page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }, 1), saleOf('IN-HER-NAME'));
+  expect(shop.stored('SELECT created_by FROM sales ORDER BY id DESC LIMIT 2')).toEqual([[own], [own]]);
+}, 120_000);
+
+const sections = (): Promise<string[]> =>
+  page.locator('[data-tour="nav"]').evaluate((nav) => (nav as HTMLElement).innerText.split(/\s*\n\s*/).filter(Boolean));
+const home = (): Promise<string> => page.getByRole('main').innerText();
+const told = (text: string, on = page) => on.getByText(text, { exact: true }).first().waitFor();
+
+it('lets somebody who may only sell do that', async () => {
+  await signInAs('sana');
+  expect(await sections()).toEqual(['Sale', 'Support Tickets']);
+  expect(await home()).toMatch(/New Sale$/);
+  const till = await shop.openTill();
+  await till.getByPlaceholder(SEARCH_BOX).click();
+  await scan(till, 'Soap');
+  await till.keyboard.press('F2');
+  await told('Sale completed', till);
+  await till.close();
+}, 120_000);
+
+it('lets a storekeeper count the stock, and shows them no money of the shop', async () => {
+  await signInAs('omar');
+  expect(await sections()).toEqual(['Items', 'Support Tickets']);
+  expect(await home()).not.toContain('Rs');
+  await page.locator('[data-tour="nav"]').getByRole('button', { name: 'Items', exact: true }).click();
+  await page.locator('[data-tour=list-items] button', { hasText: 'Soap' }).click();
+  await page.getByRole('button', { name: 'Adjust', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Quantity', exact: true }).fill('5');
+  const before = Number((shop.stored('SELECT quantity FROM warehouses_products')[0] as number[])[0]);
+  await page.getByRole('button', { name: 'Save Adjustment' }).click();
+  await told('Stock adjusted');
+  expect(shop.stored('SELECT quantity FROM warehouses_products')).toEqual([[before + 5]]);
+  const sale = page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }), saleOf('INV-9'));
+  await expect(sale).rejects.toThrow("Your role doesn't allow that");
 }, 120_000);

@@ -21,7 +21,7 @@ import { CheckmarkRegular, PersonRegular, RocketRegular, SignOutRegular } from '
 import { useState, type ReactElement, type ReactNode } from 'react';
 import { ChromeIcons } from '#data/navigation/icons';
 import { findLabel, type NavKey } from '#data/navigation/nav';
-import { resumeOnboarding, useOnboardingDismissed, useOnboardingSteps } from '#data/onboarding/onboarding';
+import { resumeOnboarding, useChecklist, useOnboardingSteps } from '#data/onboarding/onboarding';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   CaptionButtons,
@@ -212,7 +212,7 @@ function QuickAddMenu({ onSelect }: { onSelect: Select }) {
 function ResumeSetup({ compact, onSelect }: { compact: boolean; onSelect: Select }) {
   const styles = useStyles();
   const { completedCount, totalCount, allComplete } = useOnboardingSteps();
-  if (!useOnboardingDismissed() || allComplete) return null;
+  if (useChecklist() !== 'closed' || allComplete) return null;
   const resume = (): void => {
     resumeOnboarding();
     onSelect('home', 'Home');

@@ -1,3 +1,4 @@
+import type { Rights } from '#data/rights/rights';
 import { MAIN_NAV, type NavItem, type NavKey } from '#data/navigation/nav';
 
 interface QuickAddGroup {
@@ -22,9 +23,9 @@ const QUICK_ADD_GROUPS: readonly QuickAddGroup[] = [
   },
 ];
 
-/** The pages on which the user may add records, by group. */
-export const quickAddGroups = (canForNavKey: (key: NavKey, action: 'add') => boolean): QuickAddGroup[] =>
+/** The pages on which the user may add records, by group. A role may add where it can't open the page. */
+export const quickAddGroups = (canForNavKey: Rights['canForNavKey']): QuickAddGroup[] =>
   QUICK_ADD_GROUPS.map(({ title, items }) => ({
     title,
-    items: items.filter(({ key }) => canForNavKey(key, 'add')),
+    items: items.filter(({ key }) => canForNavKey(key, 'add') && canForNavKey(key)),
   })).filter(({ items }) => items.length > 0);

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { NavKey } from '#data/navigation/nav';
-import { dismissOnboarding, useOnboardingDismissed, useOnboardingSteps } from '#data/onboarding/onboarding';
+import { dismissOnboarding, useChecklist, useOnboardingSteps } from '#data/onboarding/onboarding';
 import { isDialogOpen, notify } from '#kit';
 import type { Select } from './select';
 
@@ -13,17 +13,17 @@ const RETURN_MS = 700;
  */
 export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void {
   const { steps, allComplete } = useOnboardingSteps();
-  const isDismissed = useOnboardingDismissed();
+  const isOpen = useChecklist() === 'open';
   const returned = useRef(new Set<string>());
   const step = steps.find(({ navKey }) => navKey === activeKey);
-  const finished = !isDismissed && !allComplete && step?.done ? step : undefined;
+  const finished = isOpen && !allComplete && step?.done ? step : undefined;
   const { key, title } = finished ?? {};
   // Leaves only a page that belongs to a step. Any other page may hold an unfinished sale or import, which would be
   // lost.
   const leaveStep = useEffectEvent(() => step && onSelect('home', 'Home'));
 
   useEffect(() => {
-    if (!allComplete || isDismissed) return;
+    if (!allComplete || !isOpen) return;
     dismissOnboarding();
     notify({
       title: 'Congratulations!',
@@ -31,7 +31,7 @@ export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void 
       intent: 'success',
     });
     onceUncovered(0, leaveStep);
-  }, [allComplete, isDismissed]);
+  }, [allComplete, isOpen]);
 
   useEffect(() => {
     if (!key || returned.current.has(key)) return undefined;

@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { Listeners } from '#basics/listeners';
 import { BANK_ACCOUNTS, ITEMS, PARTIES, useFromBooks } from '../books';
 import type { NavKey } from '../navigation/nav';
+import { usePermissions } from '../rights/usePermissions';
 import { useSettings } from '../settings/settingsStore';
 import type { ScreenSettings } from '#shared/settings/settings';
 
@@ -123,8 +124,12 @@ function setDismissed(isDismissed: boolean): void {
 
 const isDismissed = (): boolean => localStorage.getItem(DISMISSED) === '1';
 
-/** Whether the home page shows the dashboard and no longer the checklist. */
-export const useOnboardingDismissed = (): boolean => useSyncExternalStore(listeners.add, isDismissed);
+/** Whether the home page shows the checklist. Who may not set up the shop has none. */
+export function useChecklist(): 'open' | 'closed' | 'none' {
+  const isClosed = useSyncExternalStore(listeners.add, isDismissed);
+  if (!usePermissions().can('settings', 'edit')) return 'none';
+  return isClosed ? 'closed' : 'open';
+}
 
 export const dismissOnboarding = (): void => setDismissed(true);
 export const resumeOnboarding = (): void => setDismissed(false);

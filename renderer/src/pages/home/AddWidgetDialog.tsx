@@ -3,11 +3,13 @@ import { AddRegular, SubtractRegular } from '@fluentui/react-icons';
 import { PlainDialog, WINDOW_HEIGHT } from '#kit';
 import { Row } from '#kit/page/cards';
 import { wholeRs } from './amounts';
-import { WIDGETS, type DashboardWidget } from './widgets';
+import type { DashboardWidget } from './widgets';
 
 interface AddWidgetDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
+  /** The widgets that the user's role may see. */
+  offered: readonly DashboardWidget[];
   /** The widgets that the pane shows. */
   added: readonly DashboardWidget[];
   onToggle: (widget: DashboardWidget) => void;
@@ -30,7 +32,7 @@ const useStyles = makeStyles({
 });
 
 /** All figures, each to be put into the pane or taken out of it at once. */
-export function AddWidgetDialog({ open, onOpenChange, added, onToggle }: AddWidgetDialogProps) {
+export function AddWidgetDialog({ open, onOpenChange, offered, added, onToggle }: AddWidgetDialogProps) {
   const done = (
     <Button appearance="primary" onClick={() => onOpenChange(false)}>
       Done
@@ -38,17 +40,17 @@ export function AddWidgetDialog({ open, onOpenChange, added, onToggle }: AddWidg
   );
   return (
     <PlainDialog open={open} onOpenChange={onOpenChange} title="Add Widget of Your Choice" actions={done}>
-      <WidgetChoice added={added} onToggle={onToggle} />
+      <WidgetChoice offered={offered} added={added} onToggle={onToggle} />
     </PlainDialog>
   );
 }
 
 /** A component of its own, so that no figures are computed while the dialog is closed. */
-function WidgetChoice({ added, onToggle }: Pick<AddWidgetDialogProps, 'added' | 'onToggle'>) {
+function WidgetChoice({ offered, added, onToggle }: Pick<AddWidgetDialogProps, 'offered' | 'added' | 'onToggle'>) {
   const styles = useStyles();
   return (
     <ul className={styles.list}>
-      {WIDGETS.map((widget) => {
+      {offered.map((widget) => {
         const isAdded = added.includes(widget);
         return (
           <li key={widget.key}>

@@ -2,11 +2,13 @@ import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular, ArrowUploadRegular } from '@fluentui/react-icons';
 import { getTotalPayable, getTotalReceivable, useFromBooks } from '#data/books';
 import type { Navigate } from '#data/navigation/nav';
+import { usePermissions } from '#data/rights/usePermissions';
 import { useResponsiveLayout } from '#kit';
-import { Stack } from '#kit/page/cards';
+import { Caption, Panel, Stack, Title } from '#kit/page/cards';
 import { KpiCard } from './KpiCard';
 import { MostUsedReportsSection } from './MostUsedReportsSection';
 import { PAGE_HEIGHT } from './pageHeight';
+import { QuickActionsCard } from './QuickActionsCard';
 import { SalesCard } from './SalesCard';
 import { WidgetPane } from './WidgetPane';
 
@@ -20,16 +22,29 @@ const useStyles = makeStyles({
   phoneKpis: { gridTemplateColumns: '1fr' },
 });
 
-/** How the shop is doing, as of the last change in its books. */
+/** How the shop is doing, as of the last change in its books: as much of it as the user's role may see. */
 export function DashboardHome({ onNavigate }: { onNavigate: Navigate }) {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
+  const { canView } = usePermissions();
+  if (!canView('dashboard'))
+    return (
+      <Stack>
+        <Panel>
+          <Title>Welcome to TAVO!</Title>
+          <Caption>Everything that your role may do is in the navigation.</Caption>
+        </Panel>
+        <QuickActionsCard onNavigate={onNavigate} />
+      </Stack>
+    );
+  const kpis = (className: string) => canView('parties') && <KpiRow className={className} />;
+  const sales = canView('sale') && <SalesCard />;
   const reports = <MostUsedReportsSection onNavigate={onNavigate} />;
   if (layout === 'phone')
     return (
       <div className={mergeClasses(styles.page, styles.phone)}>
-        <KpiRow className={mergeClasses(styles.kpis, styles.phoneKpis)} />
-        <SalesCard />
+        {kpis(mergeClasses(styles.kpis, styles.phoneKpis))}
+        {sales}
         <WidgetPane />
         {reports}
       </div>
@@ -37,8 +52,8 @@ export function DashboardHome({ onNavigate }: { onNavigate: Navigate }) {
   return (
     <div className={styles.page}>
       <Stack className={mergeClasses(styles.main, layout === 'desktop' && styles.desktopMain)}>
-        <KpiRow className={styles.kpis} />
-        <SalesCard />
+        {kpis(styles.kpis)}
+        {sales}
         {reports}
       </Stack>
       <WidgetPane />

@@ -1,6 +1,7 @@
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { setNavIntent } from '#data/navigation/intent';
 import type { Navigate } from '#data/navigation/nav';
+import { usePermissions } from '#data/rights/usePermissions';
 import { Chevron, useResponsiveLayout } from '#kit';
 
 const MOST_USED_REPORTS = [
@@ -27,10 +28,12 @@ const useStyles = makeStyles({
 export function MostUsedReportsSection({ onNavigate }: { onNavigate: Navigate }) {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
+  const mayView = usePermissions().canView('reports');
   const open = (key: string): void => {
     setNavIntent({ type: 'report', key });
     onNavigate('reports', 'Reports');
   };
+  if (!mayView) return null;
   return (
     <div className={mergeClasses(styles.grid, styles[layout])} data-tour="home-reports">
       {MOST_USED_REPORTS.map(({ key, label }) => (

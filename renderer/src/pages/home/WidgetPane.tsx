@@ -1,13 +1,14 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { useFromBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
 import { useResponsiveLayout } from '#kit';
 import { Caption, Panel, Row } from '#kit/page/cards';
 import { AddWidgetDialog } from './AddWidgetDialog';
 import { wholeRs } from './amounts';
 import { PINNED } from './pageHeight';
-import { WIDGETS, computeWidgets, type DashboardWidget } from './widgets';
+import { WIDGETS, computeWidgets, widgetsFor, type DashboardWidget } from './widgets';
 
 const useStyles = makeStyles({
   pane: { flexShrink: 0, gap: 0, padding: 0 },
@@ -28,7 +29,10 @@ const useStyles = makeStyles({
 export function WidgetPane() {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
-  const [added, setAdded] = useState<readonly DashboardWidget[]>(WIDGETS.filter(({ byDefault }) => byDefault));
+  const rights = usePermissions();
+  const offered = useMemo(() => widgetsFor(rights), [rights]);
+  const [chosen, setAdded] = useState<readonly DashboardWidget[]>(WIDGETS.filter(({ byDefault }) => byDefault));
+  const added = useMemo(() => chosen.filter((widget) => offered.includes(widget)), [chosen, offered]);
   const widgets = useFromBooks(
     () => computeWidgets(added),
     [added],
@@ -44,6 +48,7 @@ export function WidgetPane() {
   const toggle = (widget: DashboardWidget): void =>
     setAdded((was) => (was.includes(widget) ? was.filter((one) => one !== widget) : [...was, widget]));
 
+  if (offered.length === 0) return null;
   return (
     <Panel className={mergeClasses(styles.pane, layout !== 'phone' && styles[layout])} data-tour="home-widgets">
       <ul className={styles.list}>
@@ -66,7 +71,13 @@ export function WidgetPane() {
       >
         Add Widget of Your Choice
       </Button>
-      <AddWidgetDialog open={isChoosing} onOpenChange={setIsChoosing} added={added} onToggle={toggle} />
+      <AddWidgetDialog
+        open={isChoosing}
+        onOpenChange={setIsChoosing}
+        offered={offered}
+        added={added}
+        onToggle={toggle}
+      />
     </Panel>
   );
 }

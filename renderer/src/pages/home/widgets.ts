@@ -10,6 +10,8 @@ import {
   profitTotals,
   totalBetween,
 } from '#data/books';
+import type { Rights } from '#data/rights/rights';
+import type { PermissionModuleKey } from '#shared/permissions/permissions';
 
 /** A figure of the side pane. It is worked out when it is shown. */
 export interface DashboardWidget {
@@ -17,6 +19,8 @@ export interface DashboardWidget {
   label: string;
   /** The period that the figure covers. */
   meta: 'All Time' | 'As of Now';
+  /** The modules whose records it counts. Who may not view them all doesn't get it. */
+  of: readonly PermissionModuleKey[];
   figure: () => number;
   /** Whether the pane shows it until the user says otherwise. */
   byDefault: boolean;
@@ -31,24 +35,84 @@ function netProfit(): number {
 
 /** In the order of the pane. */
 export const WIDGETS: readonly DashboardWidget[] = [
-  { key: 'sales', label: 'Sales', meta: 'All Time', figure: () => totalBetween('sale-invoices', {}), byDefault: true },
+  {
+    key: 'sales',
+    label: 'Sales',
+    of: ['sale'],
+    meta: 'All Time',
+    figure: () => totalBetween('sale-invoices', {}),
+    byDefault: true,
+  },
   {
     key: 'purchases',
     label: 'Purchases',
+    of: ['purchase'],
     meta: 'All Time',
     figure: () => totalBetween('purchase-bills', {}),
     byDefault: true,
   },
-  { key: 'cash', label: 'Cash In Hand', meta: 'As of Now', figure: getCashInHand, byDefault: true },
-  { key: 'bank', label: 'Total Bank Balance', meta: 'As of Now', figure: getTotalBankBalance, byDefault: true },
-  { key: 'stock', label: 'Stock Value', meta: 'As of Now', figure: getTotalStockValue, byDefault: true },
-  { key: 'expenses', label: 'Expenses', meta: 'All Time', figure: expenses, byDefault: true },
-  { key: 'receivable', label: 'Total Receivable', meta: 'As of Now', figure: getTotalReceivable, byDefault: true },
-  { key: 'payable', label: 'Total Payable', meta: 'As of Now', figure: getTotalPayable, byDefault: true },
-  { key: 'profit', label: 'Net Profit', meta: 'All Time', figure: netProfit, byDefault: false },
-  { key: 'invoices', label: 'Unpaid Invoices', meta: 'As of Now', figure: getUnpaidSales, byDefault: false },
-  { key: 'topcustomer', label: 'Top Customer', meta: 'All Time', figure: getTopCustomerSales, byDefault: false },
+  { key: 'cash', label: 'Cash In Hand', of: ['cashbank'], meta: 'As of Now', figure: getCashInHand, byDefault: true },
+  {
+    key: 'bank',
+    label: 'Total Bank Balance',
+    of: ['cashbank'],
+    meta: 'As of Now',
+    figure: getTotalBankBalance,
+    byDefault: true,
+  },
+  {
+    key: 'stock',
+    label: 'Stock Value',
+    of: ['items', 'purchase'],
+    meta: 'As of Now',
+    figure: getTotalStockValue,
+    byDefault: true,
+  },
+  { key: 'expenses', label: 'Expenses', of: ['purchase'], meta: 'All Time', figure: expenses, byDefault: true },
+  {
+    key: 'receivable',
+    label: 'Total Receivable',
+    of: ['parties'],
+    meta: 'As of Now',
+    figure: getTotalReceivable,
+    byDefault: true,
+  },
+  {
+    key: 'payable',
+    label: 'Total Payable',
+    of: ['parties'],
+    meta: 'As of Now',
+    figure: getTotalPayable,
+    byDefault: true,
+  },
+  {
+    key: 'profit',
+    label: 'Net Profit',
+    of: ['sale', 'purchase'],
+    meta: 'All Time',
+    figure: netProfit,
+    byDefault: false,
+  },
+  {
+    key: 'invoices',
+    label: 'Unpaid Invoices',
+    of: ['sale'],
+    meta: 'As of Now',
+    figure: getUnpaidSales,
+    byDefault: false,
+  },
+  {
+    key: 'topcustomer',
+    label: 'Top Customer',
+    of: ['sale', 'parties'],
+    meta: 'All Time',
+    figure: getTopCustomerSales,
+    byDefault: false,
+  },
 ];
+
+export const widgetsFor = ({ canView }: Pick<Rights, 'canView'>): readonly DashboardWidget[] =>
+  WIDGETS.filter(({ of }) => of.every(canView));
 
 /** The chosen widgets with their figures as they are now, in the order of the pane. */
 export const computeWidgets = (added: readonly DashboardWidget[]) =>

@@ -88,11 +88,11 @@ function Transactions({
   );
   const table = useFromBooks(() => transactionTable(id, documents), [id, documents], 'partyNames', 'roundOff');
   const rows = useListRows(txns, table, { search: list.search });
-  const mayDelete = rights.can('sale', 'delete') || rights.can('purchase', 'delete');
+  // A mixed selection would be deleted in part only. Each document can still be deleted by its own menu.
+  const mayDeleteAny = rights.can('sale', 'delete') && rights.can('purchase', 'delete');
 
   const remove = async (key: RowId): Promise<boolean> => {
     const txn = rows.recordOf(key);
-    if (txn && !rights.canForNavKey(txn.docKey, 'delete')) throw new Error(`Your role may not delete a ${txn.type}.`);
     return txn !== undefined && removeStoredDocument(txn);
   };
 
@@ -103,7 +103,7 @@ function Transactions({
         onSearchChange={list.setSearch}
         list={{ title: `${name} — Transactions`, columns: table.columns, rows: rows.all }}
       />
-      {mayDelete && (
+      {mayDeleteAny && (
         <BulkDeleteBar
           selectedIds={[...list.ticked]}
           rows={rows}
@@ -116,7 +116,7 @@ function Transactions({
         columns={table.columns}
         rows={rows}
         emptyText="No transactions yet"
-        selectable={mayDelete}
+        selectable={mayDeleteAny}
         selectedIds={list.ticked}
         onSelectedIdsChange={list.setTicked}
       />
