@@ -12,7 +12,8 @@ export interface NetworkPrinter {
   close(): void;
 }
 
-export async function startNetworkPrinter(): Promise<NetworkPrinter> {
+/** Without a port it takes a free one. */
+export async function startNetworkPrinter(at = 0): Promise<NetworkPrinter> {
   const jobs: Buffer[] = [];
   const arrivals: number[] = [];
   const server = createServer((socket) => {
@@ -24,7 +25,7 @@ export async function startNetworkPrinter(): Promise<NetworkPrinter> {
       jobs.push(Buffer.concat(parts));
     });
     socket.on('error', () => undefined);
-  }).listen(0, '127.0.0.1');
+  }).listen(at, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
   return { jobs, arrivals, port, address: `127.0.0.1:${port}`, close: () => server.close() };

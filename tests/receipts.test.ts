@@ -88,3 +88,23 @@ it('keeps the sale when the printer is off, and says what to do', async () => {
   expect(db.prepare('SELECT grand_total FROM sales WHERE reference_no = ?').pluck().get('INV-3')).toBe(250);
   db.close();
 });
+
+it('tells another window of a receipt that failed after its own had closed, and prints it again there', async () => {
+  await sell('Green tea');
+  await toast(/Sale completed/);
+  await page.close();
+  const { office } = shop;
+  await office.getByText('The receipt is missing: Sale Invoice INV-4').last().waitFor();
+  const replacement = await startNetworkPrinter(printer.port);
+  await office.getByRole('button', { name: 'Print again' }).press('Enter');
+  await expect
+    .poll(() => replacement.jobs.map((bytes) => /INV-\d/.exec(bytes.toString('latin1'))?.[0]))
+    .toEqual(['INV-4']);
+  await office.getByText('The receipt is missing').first().waitFor({ state: 'detached' });
+
+  page = await shop.openTill();
+  await page.keyboard.press('Control+P');
+  await toast('Sale Invoice INV-4 · Till');
+  expect(replacement.jobs).toHaveLength(2);
+  replacement.close();
+});

@@ -15,7 +15,13 @@ import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
-import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type {
+  MissingReceipt,
+  PageOptions,
+  PrinterInput,
+  RegistryPrinter,
+  SystemPrinter,
+} from '#shared/printing/printers';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { SettingsPatch } from '#shared/settings/merge';
 import type { HostSettings, KeptGroup } from '#shared/settings/settings';
@@ -56,7 +62,8 @@ export const CHANNELS = {
   'printing:sendReceiptsTo': request<[id: string], void>(),
   'printing:getDefaultPrinter': request<[], RegistryPrinter | null>(),
   'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>(),
-  'printing:printReceipt': request<[printer: RegistryPrinter, bytes: Uint8Array], { printed: true }>(),
+  /** If the printer fails when the page has gone, other pages tell that the receipt of the document `label` is missing. */
+  'printing:printReceipt': request<[printer: RegistryPrinter, bytes: Uint8Array, label?: string], { printed: true }>(),
   'printing:printRawToOsPrinter': request<[deviceName: string, bytes: Uint8Array], void>(),
   'printing:listSystemPrinters': request<[], SystemPrinter[]>(),
   'printing:printDocument': request<
@@ -64,8 +71,12 @@ export const CHANNELS = {
     { printed: true }
   >(),
   'printing:printToPdfBuffer': request<[options: PageOptions], string>(),
-  'printing:printReportHtml': request<[html: string, options?: PageOptions], { printed: true }>(),
+  'printing:printReportHtml': request<[html: string, options?: PageOptions, label?: string], { printed: true }>(),
   'printing:printTestPage': request<[deviceName?: string], { printed: true }>(),
+  'printing:listMissing': request<[], MissingReceipt[]>(),
+  'printing:printMissing': request<[id: string], void>(),
+  'printing:forgetMissing': request<[id: string], void>(),
+  'printing:missing': push<MissingReceipt[], 'onMissing'>('onMissing'),
   /**
    * For a page in an ordinary browser tab: print this HTML, or without any the page itself, with the browser's dialog.
    */

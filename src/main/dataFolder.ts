@@ -46,6 +46,7 @@ const OWN_ENTRIES: Record<string, OwnEntry> = {
   'device.json': 'data',
   'drafts.json': 'data',
   'printers.json': 'data',
+  'missing-receipts.json': 'data',
   'reminders.json': 'data',
   'shortcuts.json': 'data',
   images: 'data',

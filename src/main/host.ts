@@ -205,7 +205,7 @@ export async function startHost(
 
   const printPages = openPrintPages(dataFolder, systemClock);
   onQuit(() => printPages.close());
-  const { shopWindows, reinstallMenu } = registerAllIpc(bridge, {
+  const { shopWindows, missingReceipts, reinstallMenu } = registerAllIpc(bridge, {
     dataFolder,
     log,
     deployment: deploymentOf(environment, apiBaseUrl),
@@ -237,6 +237,10 @@ export async function startHost(
     email: openEmail({ dataFolder, secrets, log }),
     backup: { backups, schedule: backupSchedule, restore, uploads, relaunch: () => void relaunch() },
   });
+
+  onQuit(missingReceipts.finish);
+  // Another shop must not be told of this one's.
+  erp.onReset(missingReceipts.clear);
 
   reminders.initReminders().catch((error: unknown) => log.error({ err: error }, 'The reminders could not be set'));
   usage.startAnalyticsScheduler();

@@ -23,6 +23,7 @@ import { registerGoogleAuthIpc, type openGoogleAuth } from './googleAuth/googleA
 import type { Log } from './log';
 import { registerNotificationsIpc } from './notifications/notifications';
 import { registerPermissionsIpc } from './permissions/permissions';
+import type { MissingReceipts } from './printing/missingReceipts';
 import { registerPrintingIpc } from './printing/printing';
 import { registerRemindersIpc, type Reminders } from './reminders/reminders';
 import { registerSecretsIpc } from './secrets';
@@ -70,7 +71,7 @@ interface Services {
 export function registerAllIpc(
   bridge: BridgeServer,
   services: Services,
-): { shopWindows: ShopWindows; reinstallMenu(): Promise<void> } {
+): { shopWindows: ShopWindows; missingReceipts: MissingReceipts; reinstallMenu(): Promise<void> } {
   const { dataFolder, log, settings, signedIn } = services;
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   const kindOfStored = (document: LedgerSource) => readKindOfStored(services.erp.executor, document);
@@ -91,7 +92,7 @@ export function registerAllIpc(
   const { reinstallMenu } = registerShortcutsIpc(bridge, services.shortcuts);
   const { desktop, invite, giveUp } = services;
   const shopWindows = registerWindowIpc({ bridge, desktop, invite, log, giveUp });
-  registerPrintingIpc(bridge, {
+  const missingReceipts = registerPrintingIpc(bridge, {
     dataFolder,
     pages: services.printPages,
     windowOf: shopWindows.windowOf,
@@ -128,5 +129,5 @@ export function registerAllIpc(
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   registerSharedUsersIpc(bridge, services.staff, listStaff);
   registerCustomRolesIpc(bridge, services.staff);
-  return { shopWindows, reinstallMenu };
+  return { shopWindows, missingReceipts, reinstallMenu };
 }

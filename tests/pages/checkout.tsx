@@ -44,6 +44,7 @@ if (root) {
         <PosPage
           submitTaxInvoice={async () => ({ ok: false, error: 'There is no tax authority here.' })}
           printReceipt={() => undefined}
+          printStoredReceipt={() => undefined}
         />
       </div>
       <ToastHost />

@@ -16,6 +16,7 @@ const checkout = createCheckout({
   focusSearch() {},
   submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
   printReceipt() {},
+  printStoredReceipt() {},
 });
 
 /**

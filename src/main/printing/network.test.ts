@@ -112,7 +112,13 @@ test.concurrent('a printer that is switched on in time gets its receipts', async
 
 test.concurrent.each<[string, number, Serve, RegExp]>([
   ['is always busy', 2000, (socket) => socket.destroy(), /"Till" doesn't take .* no other till keeps it busy/],
-  ['takes no more bytes', 2_000_000, () => undefined, /Printer "Till" is not reachable/],
+  ['takes no more bytes', 2_000_000, () => undefined, /"Till" is not reachable any more.* a part of the receipt/],
+  [
+    'dies each time in the middle',
+    2_000_000,
+    (socket, take) => read(socket, (bytes) => (take(bytes), socket.destroy())),
+    /"Till" broke off each time .* torn ones/,
+  ],
   ['is busy and hangs up late', 2000, (socket) => setTimeout(() => socket.destroy(), 400), /Look at the paper/],
   [
     'breaks off while it prints',

@@ -62,27 +62,35 @@ const failing = new Set<string>();
 async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array, giveUpAt: number): Promise<void> {
   const place = splitHostPort(address);
   const isPossible = place.port <= LAST_PORT;
+  let mayLieTorn = false;
   for (let pause = FIRST_PAUSE_MS; ; pause *= 2) {
     const result = isPossible ? await send(place, bytes) : 'refused';
     if (result === 'taken') return;
     if (result === 'silent') throw new Error(`Printer "${name}" is not reachable`);
+    if (result === 'stuck')
+      throw new Error(
+        `Printer "${name}" is not reachable any more. It may have printed a part of the receipt. Check its paper and its cable, then print the receipt again.`,
+      );
+    mayLieTorn ||= result === 'torn';
     if (result === 'unclear')
       throw new Error(
         `The printer "${name}" broke off before it was done. Look at the paper: if the receipt isn't whole, print it again.`,
       );
     if (!isPossible || performance.now() + pause > giveUpAt)
       throw new Error(
-        `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that no other till keeps it busy, and that this is its address.`,
+        mayLieTorn
+          ? `The printer "${name}" broke off each time before it had the whole receipt, and may have printed torn ones. Check its paper and its power, then print the receipt again.`
+          : `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that no other till keeps it busy, and that this is its address.`,
       );
     await sleep(pause);
   }
 }
 
 /**
- * After "refused" the printer lacks some of the bytes, so the receipt can be sent again. After "unclear" it may have
- * printed, and only a look at the paper tells.
+ * After "refused" the printer has none of the bytes, and after "torn" it lacks some, so the receipt can be sent again.
+ * "stuck" means that it takes no more of them. After "unclear" it may have printed, and only a look at the paper tells.
  */
-type Result = 'taken' | 'refused' | 'silent' | 'unclear';
+type Result = 'taken' | 'refused' | 'torn' | 'silent' | 'stuck' | 'unclear';
 
 /** A busy printer accepts a connection and hangs up. It gets this much time for it before anything is sent. */
 const HANG_UP_MS = 150;
@@ -141,11 +149,11 @@ async function sendAll(socket: Socket, bytes: Uint8Array, isOver: () => boolean)
     await until(() => socket.destroyed, ANSWER_MS);
     // An empty write fails if the printer has hung up and refused bytes since. Nothing else would tell.
     if (isOver()) await new Promise((done) => socket.write('', done));
-    if (socket.destroyed) return 'refused';
+    if (socket.destroyed) return sent > 0 ? 'torn' : 'refused';
     const now = bytes.length - sent + (await unconfirmedBytes(socket));
     if (now === 0) return 'taken';
     if (now < left) [left, movedAt] = [now, performance.now()];
-    else if (performance.now() - movedAt > NETWORK_TIMEOUT_MS) return 'silent';
+    else if (performance.now() - movedAt > NETWORK_TIMEOUT_MS) return 'stuck';
   }
 }
 

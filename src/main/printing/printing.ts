@@ -2,9 +2,11 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import type { Pages } from '#platform/pages';
 import { listSystemPrinters } from '#platform/printers';
 import type { AppWindow } from '#platform/windows';
+import type { RegistryPrinter } from '#shared/printing/printers';
 import type { HostSettings } from '#shared/settings/settings';
 import { defaultPaper } from './defaultPaper';
 import { openDocumentPrinting } from './documents';
+import { openMissingReceipts, type MissingReceipts } from './missingReceipts';
 import { openPrinterRegistry, printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
 import { TEST_PAGE_HTML } from './printerTestPage';
@@ -16,9 +18,21 @@ interface Options {
   getSettings(): HostSettings;
 }
 
-export function registerPrintingIpc(bridge: BridgeServer, { dataFolder, pages, windowOf, getSettings }: Options): void {
+export function registerPrintingIpc(
+  bridge: BridgeServer,
+  { dataFolder, pages, windowOf, getSettings }: Options,
+): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
   const documents = openDocumentPrinting({ pages, windowOf });
+  const missing = openMissingReceipts({
+    dataFolder,
+    bridge,
+    // The printer that didn't take the receipt may have been replaced since.
+    print: async (caller, content) =>
+      content.kind === 'page'
+        ? documents.printReportHtml(caller, content.html, content.options)
+        : printOn(await registry.getDefaultPrinter(), Buffer.from(content.base64, 'base64')),
+  });
 
   bridge.register('printing', {
     listPrinters: () => registry.listPrinters(),
@@ -31,18 +45,28 @@ export function registerPrintingIpc(bridge: BridgeServer, { dataFolder, pages, w
       await registry.updatePrinterStatus(printer.id, status);
       return status;
     },
-    printReceipt: async (_caller, { id }, bytes) => {
+    printReceipt: (caller, { id }, bytes, label) => {
       // Prints to the registered address, not to the one that the page names. Otherwise a page could send bytes to any
       // machine and port.
-      const printer = (await registry.listPrinters()).find((registered) => registered.id === id);
-      if (!printer) throw new Error("That printer isn't registered any more. Choose another one, or add it again.");
-      return printReceipt(printer, bytes);
+      const printing = registry
+        .listPrinters()
+        .then((printers) => printOn(printers.find((registered) => registered.id === id) ?? null, bytes));
+      if (label === undefined) return printing;
+      const content = { kind: 'bytes', base64: Buffer.from(bytes).toString('base64') } as const;
+      return missing.watch(caller, { label, content }, printing);
     },
     printRawToOsPrinter: (_caller, deviceName, bytes) => printRawBytesToOsPrinter(deviceName, bytes),
     listSystemPrinters,
     printDocument: (caller, options) => documents.printDocument(caller, options),
     printToPdfBuffer: (caller, options) => documents.printToPdfBuffer(caller, options),
-    printReportHtml: (caller, html, options) => documents.printReportHtml(caller, html, options),
+    printReportHtml: (caller, html, options = {}, label) => {
+      const printing = documents.printReportHtml(caller, html, options);
+      if (label === undefined) return printing;
+      return missing.watch(caller, { label, content: { kind: 'page', html, options } }, printing);
+    },
+    listMissing: missing.list,
+    printMissing: (caller, id) => missing.printAgain(caller, id),
+    forgetMissing: (_caller, id) => missing.forget(id),
     printTestPage: async (caller, deviceName) => {
       const name = getSettings().vals.companyName || 'My Business';
       const [monogram = 'T'] = name.trim().toUpperCase();
@@ -53,4 +77,10 @@ export function registerPrintingIpc(bridge: BridgeServer, { dataFolder, pages, w
       });
     },
   });
+  return missing;
+}
+
+async function printOn(printer: RegistryPrinter | null, bytes: Uint8Array): Promise<{ printed: true }> {
+  if (!printer) throw new Error("That printer isn't registered any more. Choose another one, or add it again.");
+  return printReceipt(printer, bytes);
 }

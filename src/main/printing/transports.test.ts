@@ -79,7 +79,7 @@ describe('a network printer', () => {
     servers.pop()?.close();
     const start = performance.now();
     await expect(printReceipt(printerAt('network', `127.0.0.1:${silent}`), receipt)).rejects.toThrow(
-      /^Printer "Till" is not reachable$/,
+      /^Printer "Till" is not reachable/,
     );
     expect(performance.now() - start).toBeGreaterThan(4900);
     const refusals = [rude, off, 99999].map((port) =>

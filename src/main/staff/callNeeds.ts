@@ -142,6 +142,9 @@ const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheck
     printToPdfBuffer: 'nothing',
     printReportHtml: 'nothing',
     printTestPage: 'nothing',
+    listMissing: 'nothing',
+    printMissing: 'nothing',
+    forgetMissing: 'nothing',
   },
   shortcuts: {
     getBindings: 'nothing',

@@ -33,6 +33,14 @@ export function withoutPrinter(printers: readonly RegistryPrinter[], id: string)
 
 export type PrinterInput = Pick<RegistryPrinter, 'name' | 'connectionType' | 'address'> & { isDefault?: boolean };
 
+/** A receipt that didn't print, and nobody has been told yet. */
+export interface MissingReceipt {
+  id: string;
+  /** The document, such as "Sale Invoice INV-1". */
+  label: string;
+  reason: string;
+}
+
 /** A printer of the operating system. */
 export interface SystemPrinter {
   name: string;

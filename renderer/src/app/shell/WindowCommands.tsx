@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
 import { notify } from '#kit';
+import { followMissingReceipts } from '#services/printing/missingReceipts';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { ShortcutHelp } from './ShortcutHelp';
 
@@ -8,6 +9,7 @@ import { ShortcutHelp } from './ShortcutHelp';
 export function WindowCommands() {
   const [isHelpOpen, setHelpOpen] = useState(false);
   const { canForNavKey } = usePermissions();
+  useEffect(followMissingReceipts, []);
   useKeyboardShortcut('system.help', () => setHelpOpen(true));
   useKeyboardShortcut('device.openCashDrawer', () => {
     if (!canForNavKey('tavo'))

@@ -11,6 +11,10 @@ export interface ToastMessage {
   intent?: ToastIntent;
   /** It shows for as long as this lasts, instead of a few seconds. */
   until?: Promise<unknown>;
+  /** A button below the text. The toast closes when it is pressed. */
+  action?: { label: string; run: () => void };
+  /** Runs when the user closes the toast. */
+  onDismiss?: () => void;
 }
 
 export type Dispatch = (message: ToastMessage) => void;

@@ -3,6 +3,7 @@ import {
   Button,
   Toast,
   ToastBody,
+  ToastFooter,
   ToastTitle,
   Toaster,
   makeStyles,
@@ -54,7 +55,7 @@ export function ToastHost() {
   useEffect(() => {
     let shown: (ToastMessage & { toastId: string })[] = [];
     const show: Dispatch = (message) => {
-      const { title, body, intent = 'success', until } = message;
+      const { title, body, intent = 'success', until, action, onDismiss } = message;
       const isLow = toastPlace().kind === 'besideWork';
       const isCut = isLow && !mustBeRead(message);
       const toastId = crypto.randomUUID();
@@ -65,7 +66,10 @@ export function ToastHost() {
           className={styles.dismiss}
           icon={<DismissRegular fontSize={16} />}
           aria-label="Dismiss"
-          onClick={() => dismissToast(toastId)}
+          onClick={() => {
+            dismissToast(toastId);
+            onDismiss?.();
+          }}
         />
       );
       dispatchToast(
@@ -77,6 +81,19 @@ export function ToastHost() {
             <ToastBody className={mergeClasses(styles.text, isLow && styles.lowBody, isCut && styles.oneLine)}>
               {body}
             </ToastBody>
+          )}
+          {action && (
+            <ToastFooter>
+              <Button
+                size="small"
+                onClick={() => {
+                  dismissToast(toastId);
+                  action.run();
+                }}
+              >
+                {action.label}
+              </Button>
+            </ToastFooter>
           )}
         </Toast>,
         {

@@ -1,5 +1,10 @@
 import { SHOP_OUTLETS } from '#forms/bill/outlets';
+import { reprintOf } from '#forms/storedDocuments/reprint';
+import { autoPrintStored } from '#services/printing';
+import type { LedgerTxnRow } from '#shared/records/documents';
 import { PosPage } from './PosPage';
 
+const printStoredReceipt = (sale: LedgerTxnRow): void => void reprintOf(sale).then(autoPrintStored);
+
 /** The checkout, which reports and prints its sales with the shop's own services. */
-export const CheckoutPage = () => <PosPage {...SHOP_OUTLETS} />;
+export const CheckoutPage = () => <PosPage {...SHOP_OUTLETS} printStoredReceipt={printStoredReceipt} />;

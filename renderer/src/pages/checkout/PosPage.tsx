@@ -23,7 +23,7 @@ import { OpenSale } from './OpenSale';
 import { SaleDialogs } from './SaleDialogs';
 
 /** Called with each sale after it is stored. */
-type PosPageProps = Pick<CheckoutServices, 'submitTaxInvoice' | 'printReceipt'>;
+type PosPageProps = Pick<CheckoutServices, 'submitTaxInvoice' | 'printReceipt' | 'printStoredReceipt'>;
 
 /** The till: one sale after another, from the first scan to the money. It begins with the sale that was open before. */
 export function PosPage(outlets: PosPageProps) {
@@ -41,15 +41,15 @@ interface SalesFromProps extends PosPageProps {
   author: DraftAuthor;
 }
 
-function SalesFrom({ first, takeScanned, author, submitTaxInvoice, printReceipt }: SalesFromProps) {
+function SalesFrom({ first, takeScanned, author, ...outlets }: SalesFromProps) {
   const rights = usePermissions();
   const search = useRef<HTMLInputElement>(null);
   const focusSearch = useCallback(() => focusWhenFree(search), []);
 
   // The checkout is made once, so it must read the page's latest rights and services through a ref.
-  const latest = useRef({ rights, submitTaxInvoice, printReceipt });
+  const latest = useRef({ rights, ...outlets });
   useEffect(() => {
-    latest.current = { rights, submitTaxInvoice, printReceipt };
+    latest.current = { rights, ...outlets };
   });
   const [checkout] = useState(() =>
     createCheckout(
@@ -59,6 +59,7 @@ function SalesFrom({ first, takeScanned, author, submitTaxInvoice, printReceipt 
         can: (...right) => latest.current.rights.can(...right),
         submitTaxInvoice: (sale) => latest.current.submitTaxInvoice(sale),
         printReceipt: (sale) => latest.current.printReceipt(sale),
+        printStoredReceipt: (sale) => latest.current.printStoredReceipt(sale),
         keeper: createDraftKeeper('checkout', author),
       },
       first,

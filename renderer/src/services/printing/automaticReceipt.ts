@@ -1,8 +1,9 @@
 import { isDesktopBuild, isNativeMobile } from '#device/build';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
+import type { PrintDoc } from '#shared/printing/document';
 import type { RegistryPrinter } from '#shared/printing/printers';
-import type { TxnDocInput } from '#shared/printing/toPrintDoc';
+import type { GenericDoc, TxnDocInput } from '#shared/printing/toPrintDoc';
 
 const LOST_RECEIPT_SHOWS_MS = 10_000;
 
@@ -10,14 +11,18 @@ const LOST_RECEIPT_SHOWS_MS = 10_000;
  * Prints a bill that was just saved, and tells the user how it went. Never throws: the bill is saved, whether it prints
  * or not.
  */
-export async function autoPrint(bill: TxnDocInput): Promise<void> {
+export const autoPrint = (bill: TxnDocInput): Promise<void> =>
+  print(`${bill.docLabel} ${bill.number}`, ({ txnToDoc }) => txnToDoc(bill));
+
+/** Prints the receipt of an earlier sale in the same way. */
+export const autoPrintStored = (sale: GenericDoc): Promise<void> =>
+  print(`${sale.docLabel} ${sale.number}`, ({ genericDocToDoc }) => genericDocToDoc(sale));
+
+async function print(label: string, docFrom: (made: typeof import('./printDocHtml')) => PrintDoc): Promise<void> {
   try {
     // This code isn't needed before the first sale, so it loads only now.
-    const [service, { isThermalTemplate, renderTxnPrintHtml, txnToDoc }] = await Promise.all([
-      import('./printingService'),
-      import('./printDocHtml'),
-    ]);
-    const { name: printer, receiptPrinter } = await printerFor(service, isThermalTemplate());
+    const [service, documents] = await Promise.all([import('./printingService'), import('./printDocHtml')]);
+    const { name: printer, receiptPrinter } = await printerFor(service, documents.isThermalTemplate());
     if (!printer) {
       notify({
         title: 'Auto-print skipped',
@@ -29,16 +34,16 @@ export async function autoPrint(bill: TxnDocInput): Promise<void> {
       });
       return;
     }
-    const doc = txnToDoc(bill);
-    if (receiptPrinter) await service.printReceipt(receiptPrinter, doc, { withTaxProof: true });
+    const doc = docFrom(documents);
+    if (receiptPrinter) await service.printReceipt(receiptPrinter, doc, { withTaxProof: true, label });
     else {
-      const { html, pageSize } = await renderTxnPrintHtml(doc, { title: bill.docLabel });
-      await service.printHtml(html, { pageSize, landscape: false, deviceName: printer });
+      const { html, pageSize } = await documents.renderTxnPrintHtml(doc, { title: doc.title ?? undefined });
+      await service.printHtml(html, { pageSize, landscape: false, deviceName: printer, label });
     }
-    notify({ title: 'Sent to printer', body: `${bill.docLabel} ${bill.number} · ${printer}` });
+    notify({ title: 'Sent to printer', body: `${label} · ${printer}` });
   } catch (error) {
     notify({
-      title: `Auto-print failed: ${bill.docLabel} ${bill.number}`,
+      title: `Auto-print failed: ${label}`,
       body: withWayOut(reasonOf(error)),
       intent: 'error',
       // By now the next customer may have all the attention.

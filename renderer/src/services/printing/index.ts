@@ -5,7 +5,7 @@ export { PrintDialog } from './PrintDialog';
 export { ShareDialog } from './ShareDialog';
 export type { GenericDoc } from './printDocHtml';
 export { documentToShare, type Shared } from './sharing';
-export { autoPrint } from './automaticReceipt';
+export { autoPrint, autoPrintStored } from './automaticReceipt';
 
 // Lists and reports
 export { GridPrintButton } from './GridPrintButton';

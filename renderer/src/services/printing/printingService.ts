@@ -27,6 +27,8 @@ interface ReceiptOptions {
   images?: PrintImages;
   /** Adds the tax authority's code and number, if the document has them. */
   withTaxProof?: boolean;
+  /** Names the document, so that another window can tell that it is missing if this page has gone by then. */
+  label?: string;
 }
 
 /** A receipt with pictures takes longer to build than the next one without, which must not overtake it. */
@@ -38,7 +40,7 @@ export async function printReceipt(
   doc: PrintDoc,
   options: ReceiptOptions = {},
 ): Promise<Printed> {
-  return sendToPrinter(printer, await building.run(() => bytesOf(doc, options)));
+  return sendToPrinter(printer, await building.run(() => bytesOf(doc, options)), options.label);
 }
 
 async function bytesOf(doc: PrintDoc, { copyLabel, images, withTaxProof }: ReceiptOptions): Promise<Uint8Array> {
@@ -55,8 +57,8 @@ async function bytesOf(doc: PrintDoc, { copyLabel, images, withTaxProof }: Recei
 }
 
 /** Sends ESC/POS commands to a receipt printer. */
-export async function sendToPrinter(printer: RegistryPrinter, bytes: Uint8Array): Promise<Printed> {
-  if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes);
+export async function sendToPrinter(printer: RegistryPrinter, bytes: Uint8Array, label?: string): Promise<Printed> {
+  if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes, label);
   await printReceiptOverBle(bluetoothFor(printer.connectionType), printer, bytes);
   return { printed: true };
 }
@@ -83,16 +85,18 @@ const defaultOf = (printers: readonly { name: string; isDefault: boolean }[]): s
 interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
   /** Absent means the default printer; null opens the print dialog. */
   deviceName?: string | null;
+  label?: ReceiptOptions['label'];
 }
 
 /** Prints a whole page. */
 export async function printHtml(
   html: string,
-  { pageSize, landscape = false, deviceName }: PrintHtmlOptions = {},
+  { pageSize, landscape = false, deviceName, label }: PrintHtmlOptions = {},
 ): Promise<Printed> {
   if (!globalThis.api) return printHtmlInIframe(html);
   const device = deviceName === undefined ? await getEffectiveDefaultPrinter() : deviceName;
-  return globalThis.api.printing.printReportHtml(html, { pageSize, landscape, deviceName: device ?? undefined });
+  const options = { pageSize, landscape, deviceName: device ?? undefined };
+  return globalThis.api.printing.printReportHtml(html, options, label);
 }
 
 async function printTestPage(deviceName?: string): Promise<Printed> {

@@ -25,6 +25,7 @@ import {
   type SavedBillServices,
 } from '#forms/bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
+import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
@@ -32,6 +33,7 @@ import { newSale, type CartDraft } from './cart';
 import { findOutOfStockItem, validateSale } from './checks';
 import { persistSale } from './completion';
 import { figuresOf } from './figures';
+import { findLastSale, noteLastSale } from './lastSale';
 import { PHASES } from './phase';
 
 /** Pressing Save twice within this time, or holding the key down, counts as one press. */
@@ -41,6 +43,8 @@ const SAME_PRESS_MS = 1000;
 export interface CheckoutServices extends EntryServices, SavedBillServices {
   /** Keeps the sale outside the page. Without it the sale goes with the page. */
   keeper?: DraftKeeper<CartDraft>;
+  /** Starts to print the receipt of a sale that was saved before this page was opened. */
+  printStoredReceipt(sale: LedgerTxnRow): void;
 }
 
 /**
@@ -82,6 +86,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     await storePrices(pricesToStore);
     const posted = await persistSale(sale, services.notify);
     if (!posted) return;
+    noteLastSale(posted.ref);
     // The page may have gone meanwhile, and left the sale to the next one.
     dropDraft(draft.id);
     storedAt = performance.now();
@@ -166,6 +171,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     /** Prints the receipt of the sale that was saved last, also where receipts don't print by themselves. */
     async printLastReceipt(): Promise<void> {
       if (lastSold) return services.printReceipt(await lastSold);
+      const stored = await findLastSale().catch(() => undefined);
+      if (stored) return services.printStoredReceipt(stored);
       services.notify({
         title: 'There is no receipt to print yet',
         body: 'Save a sale first. Earlier ones can be printed from the list of sales.',

@@ -20,6 +20,7 @@ export async function openTill(
     focusSearch() {},
     submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
     printReceipt: (sale) => void printed.push(sale),
+    printStoredReceipt() {},
     ...services,
   });
   return {

@@ -2,6 +2,7 @@ import { useState, type FormEvent } from 'react';
 import { Button, Field, Input, makeStyles, type BadgeProps } from '@fluentui/react-components';
 import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
 import { OptionDropdown } from '#kit';
+import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
 import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
 import { IconButton } from '../parts/fields';
@@ -60,6 +61,8 @@ export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
               {printer.isDefault && <Status text="Gets the receipts" color="brand" />}
               <Status text={printer.connectionType} color="informative" />
               <Status text={printer.status} color={STATUS_COLOR[printer.status] ?? 'informative'} />
+              {/* Two printers may have one name. */}
+              <Caption>{printer.address}</Caption>
             </>
           }
         >

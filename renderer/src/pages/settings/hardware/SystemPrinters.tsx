@@ -1,15 +1,31 @@
+import { useCallback, useState } from 'react';
 import { Button } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
 import { isDesktopBuild } from '#device/build';
+import { reasonOf } from '#kit';
 import { printingService } from '#services/printing';
 import { Empty, PrinterRow, RefreshButton, Section, Status, Waiting, type BusyMarker } from './parts';
 import { runTestPage, sayFailure, setAsDefault } from './printerActions';
 import { useReading } from './useReading';
 
-const readPrinters = () =>
-  printingService.listSystemPrinters().catch((error: unknown) => sayFailure(error, 'Could not list printers'));
+const NOT_LISTED = 'Could not list printers';
 
 export function SystemPrinters({ busy }: { busy: BusyMarker }) {
+  const [failure, setFailure] = useState<string>();
+  const readPrinters = useCallback(
+    () =>
+      printingService.listSystemPrinters().then(
+        (found) => {
+          setFailure(undefined);
+          return found;
+        },
+        (error: unknown) => {
+          setFailure(reasonOf(error, NOT_LISTED));
+          sayFailure(error, NOT_LISTED);
+        },
+      ),
+    [],
+  );
   const { value: printers = [], isLoading, refresh } = useReading(readPrinters);
   const byDefault = useSettings().hardware.defaultPrinterName || printers.find(({ isDefault }) => isDefault)?.name;
 
@@ -47,7 +63,8 @@ export function SystemPrinters({ busy }: { busy: BusyMarker }) {
       action={<RefreshButton onClick={refresh} />}
     >
       {isLoading ? <Waiting label="Detecting printers…" /> : rows}
-      {!isLoading && rows.length === 0 && (
+      {!isLoading && failure && <Empty>{`${failure} The receipt printers registered below work without it.`}</Empty>}
+      {!isLoading && !failure && rows.length === 0 && (
         <Empty>
           {isDesktopBuild()
             ? 'No printers found. Install a printer driver in your operating system, then click Refresh.'

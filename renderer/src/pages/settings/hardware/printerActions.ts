@@ -53,27 +53,34 @@ export async function testRegistryPrinter(printer: RegistryPrinter): Promise<voi
       notify({ title: 'Only the desktop app can test a connection', body: 'Print a bill to try the printer.' });
       return;
     }
-    notify({ title: `"${printer.name}" is ${status}`, intent: status === 'online' ? 'success' : 'error' });
+    notify({
+      title: `"${printer.name}" is ${status}`,
+      body: printer.address,
+      intent: status === 'online' ? 'success' : 'error',
+    });
   } catch (error) {
     sayFailure(error);
   }
 }
 
-export async function sendReceiptsTo({ id, name }: RegistryPrinter): Promise<void> {
+export async function sendReceiptsTo({ id, name, address }: RegistryPrinter): Promise<void> {
   try {
     await printingService.sendReceiptsTo(id);
-    notify(`Receipts now print on "${name}"`);
+    notify({ title: `Receipts now print on "${name}"`, body: address });
   } catch (error) {
     sayFailure(error);
   }
 }
 
-/** If the printer got the receipts, it says which one gets them now. */
-export async function removeRegistryPrinter({ id, isDefault }: RegistryPrinter): Promise<void> {
+/** If the printer got the receipts, it says which one gets them now. Two printers may have one name, so it adds where. */
+export async function removeRegistryPrinter({ id, name, address, isDefault }: RegistryPrinter): Promise<void> {
   try {
     await printingService.removePrinter(id);
     const next = isDefault && (await printingService.listPrinters()).find((printer) => printer.isDefault);
-    if (next) notify(`Receipts now print on "${next.name}"`);
+    notify({
+      title: `"${name}" at ${address} was removed`,
+      body: next ? `Receipts now print on "${next.name}" at ${next.address}` : undefined,
+    });
   } catch (error) {
     sayFailure(error);
   }
