@@ -91,7 +91,9 @@ it('keeps the sale when the printer is off, and says what to do', async () => {
 
 it('tells another window of a receipt that failed after its own had closed, and prints it again there', async () => {
   await sell('Green tea');
-  await toast(/Sale completed/);
+  await expect.poll(() => shop.stored("SELECT id FROM sales WHERE reference_no = 'INV-4'")).toHaveLength(1);
+  // By now the host is offering the receipt to the printer, which is off.
+  await page.waitForTimeout(2000);
   await page.close();
   const { office } = shop;
   await office.getByText('The receipt is missing: Sale Invoice INV-4').last().waitFor();

@@ -77,10 +77,10 @@ export async function removeRegistryPrinter({ id, name, address, isDefault }: Re
   try {
     await printingService.removePrinter(id);
     const next = isDefault && (await printingService.listPrinters()).find((printer) => printer.isDefault);
-    notify({
-      title: `"${name}" at ${address} was removed`,
-      body: next ? `Receipts now print on "${next.name}" at ${next.address}` : undefined,
-    });
+    const removed = `"${name}" at ${address} was removed`;
+    notify(
+      next ? { title: `Receipts now print on "${next.name}"`, body: `It is at ${next.address}. ${removed}.` } : removed,
+    );
   } catch (error) {
     sayFailure(error);
   }
