@@ -28,7 +28,14 @@ const OPEN = {
   },
 };
 
+/** Otherwise the next till goes on with the sale of the last one. */
+const forgetOpenSales = (): Promise<void> =>
+  shop.office.evaluate(async () => {
+    for (const { id } of await api!.drafts.waiting()) api!.drafts.drop(id);
+  });
+
 async function open(window: keyof typeof OPEN, size: typeof SCREEN): Promise<Page> {
+  await forgetOpenSales();
   const page = await OPEN[window]();
   await page.setViewportSize(size);
   await page.emulateMedia({ reducedMotion: 'reduce' });
