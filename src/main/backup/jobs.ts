@@ -1,5 +1,5 @@
 import { copyDatabase } from './checkedCopy';
-import { settleLaterChanges, suggestForLaterChanges } from './laterChanges';
+import { askAboutLaterChanges, settleLaterChanges } from './laterChanges';
 import { packShop } from './pack';
 import { unpackShop } from './unpack';
 
@@ -8,7 +8,7 @@ export interface Jobs {
   copyDatabase: typeof copyDatabase;
   packShop: typeof packShop;
   unpackShop: typeof unpackShop;
-  suggestForLaterChanges: typeof suggestForLaterChanges;
+  askAboutLaterChanges: typeof askAboutLaterChanges;
   settleLaterChanges: typeof settleLaterChanges;
 }
 
@@ -23,8 +23,8 @@ export function runJob(job: Job): Promise<unknown> {
       return packShop(job.input);
     case 'unpackShop':
       return unpackShop(job.input);
-    case 'suggestForLaterChanges':
-      return suggestForLaterChanges(job.input);
+    case 'askAboutLaterChanges':
+      return askAboutLaterChanges(job.input);
     case 'settleLaterChanges':
       return settleLaterChanges(job.input);
   }

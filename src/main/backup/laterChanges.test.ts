@@ -1,9 +1,13 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import type { LedgerDraft } from '#shared/records/documents';
+import type { ItemChanges } from '#shared/records/items';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { TestTill, startTestService, untilQuiet, type TestService } from '../sync/testTills';
-import { settleLaterChanges, suggestForLaterChanges, type Exchange } from './laterChanges';
+import { settleLaterChanges, askAboutLaterChanges, type Exchange } from './laterChanges';
 
 let service: TestService;
 let folder: string;
@@ -73,13 +77,89 @@ it.each<[string, () => Promise<TestTill>, string | null]>([
   ],
   ['it moves to a computer that has never synced', async () => other, 'keep'],
 ])('when %s, a restore suggests the right answer', async (_when, replaced, suggested) => {
-  expect(await suggestForLaterChanges(exchangeWith(await replaced()))).toBe(suggested);
+  const question = await askAboutLaterChanges(exchangeWith(await replaced()));
+  expect(question?.suggested ?? null).toBe(suggested);
 });
 
-it('refuses to keep changes that were never sent, as they would be lost', async () => {
+/** Sells one piece of soap, which gets a number from the tax authority. */
+async function sell(till: TestTill, ref: string): Promise<void> {
+  const { items } = await till.books();
+  const draft: LedgerDraft = {
+    ...{ docKey: 'sale-invoices', type: DOC_KINDS['sale-invoices'].txnTitle, ref, date: '10/03/2025', partyId: null },
+    items: [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }],
+    ...{ total: 100, received: 100, paymentMethod: 'cash' },
+  };
+  await till.write({ kind: 'postLedgerTxn', draft });
+  await till.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: ref, status: 'synced', invoiceNo: `TAX-${ref}` });
+}
+
+/** Does what no cloud service hears of. */
+async function workOnlyHere(till: TestTill): Promise<void> {
+  const edit = async (name: string, changesWith: (soapId: number) => ItemChanges) => {
+    const { items } = await till.books();
+    const [item, soap] = [name, 'Soap'].map((wanted) => items.find((one) => one.name === wanted)!);
+    await till.write({ kind: 'updateItem', id: item!.id, changes: changesWith(soap!.id), opened: item! });
+  };
+  await edit('Soap', () => ({
+    batches: [{ batchNo: 'B-7', qty: 4 }],
+    serials: [{ serialNo: 'S-1' }, { serialNo: 'S-2' }],
+  }));
+  await till.write({ kind: 'createItem', form: { name: 'Box', salePrice: 300 } });
+  await edit('Box', (rawMaterialId) => ({
+    bom: [{ lineType: 'material', rawMaterialId, qty: 3, pricePerUnit: 100, cost: 300 }],
+  }));
+  await till.write({ kind: 'closeFiscalYear', periodStart: '01/07/2023', periodEnd: '30/06/2024' });
+}
+
+const ONLY_HERE = [
+  'SELECT reference_no, tax_authority_status, tax_authority_invoice_no FROM sales ORDER BY 1',
+  'SELECT name, batch_no, qty FROM product_batches JOIN products ON products.id = product_id',
+  'SELECT name, serial_no FROM product_serials JOIN products ON products.id = product_id ORDER BY sort_order',
+  `SELECT made.name, used.name, line.qty, line.cost FROM product_bom_items AS line
+    JOIN products AS made ON made.id = product_id JOIN products AS used ON used.id = raw_material_id`,
+  'SELECT period_start, period_end FROM fiscal_year_closes',
+];
+const onlyHere = ({ db }: TestTill) => ONLY_HERE.map((sql) => db.prepare(sql).raw().all());
+
+it('names the sales that go for good, and loses nothing if later changes are kept', async () => {
   await untilQuiet(own);
-  await own.write({ kind: 'createParty', form: { name: 'Later' } });
-  await expect(settleLaterChanges({ ...exchangeWith(own), answer: 'keep' })).rejects.toThrow(
+  for (const ref of ['INV-1', 'INV-2']) await sell(own, ref);
+  const exchange = exchangeWith(own);
+  const { losses } = (await askAboutLaterChanges(exchange))!;
+  expect(losses).toEqual({ undo: expect.stringContaining('2 sales that were never sent'), keep: '' });
+  await settleLaterChanges({ ...exchange, answer: 'keep' });
+  expect(existsSync(exchange.restored)).toBe(false);
+});
+
+it('takes over what the cloud never holds from the books of another till', async () => {
+  await untilQuiet(own);
+  await other.begin();
+  await untilQuiet(other);
+  await sell(other, 'INV-1');
+  await workOnlyHere(other);
+  await untilQuiet(other);
+  const before = onlyHere(other);
+  expect(before.flat()).toHaveLength(6);
+
+  const exchange = exchangeWith(other);
+  await settleLaterChanges({ ...exchange, answer: 'keep' });
+  const file = new Database(exchange.restored);
+  // A database with a write-ahead log can't be opened in memory.
+  file.pragma('journal_mode = DELETE');
+  const restored = new TestTill(other.session, undefined, { ...backup, database: file.serialize() });
+  await restored.begin();
+  await restored.sync(undefined, 5);
+  await untilQuiet(restored, other);
+  expect(onlyHere(restored)).toEqual(before);
+  expect(restored.db.prepare("SELECT key FROM app_kv WHERE key GLOB 'sync.waiting.*'").all()).toEqual([]);
+});
+
+it('refuses to keep what another till has never sent, as it would be lost', async () => {
+  await untilQuiet(own);
+  await other.begin();
+  await untilQuiet(other);
+  await other.write({ kind: 'createParty', form: { name: 'Later' } });
+  await expect(settleLaterChanges({ ...exchangeWith(other), answer: 'keep' })).rejects.toThrow(
     'One change on this computer',
   );
 });

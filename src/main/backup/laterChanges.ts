@@ -1,15 +1,19 @@
 // A restore replaces the books of this computer. The cloud still holds what was changed after the backup, and so do the
 // shop's other tills. Either the cloud follows the restored books, or they catch up with the cloud.
+import { rm } from 'node:fs/promises';
 import Database from 'better-sqlite3';
-import type { LaterChanges } from '#shared/backup/backups';
+import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor, SqlParams } from '#shared/db/executor';
 import { linkedCloudBooks, type AttachedBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
 import { countPending } from '#shared/sync/push';
-import { noteAfterRestore } from '#shared/sync/restored/comparison';
+import { carryOver } from '#shared/sync/restored/carryOver';
+import { isComparisonDue, noteAfterRestore } from '#shared/sync/restored/comparison';
+import { NAME_BOOKS_ANEW, areSameBooks } from '#shared/sync/restored/sameBooks';
 import { hasLaterChanges, haveSameKeys, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
+import { laterOnlyHere, unsentThatGo } from './losses';
 import { isEmptyShop } from './pack';
 
 /** The paths of two databases. */
@@ -19,33 +23,57 @@ export interface Exchange {
 }
 
 /**
- * What to suggest when the user has to say what becomes of later changes. Null when there are none, as far as this
- * computer knows.
+ * What to ask the user, who has to say what becomes of later changes. Null when there are none, as far as this computer
+ * knows.
  */
-export const suggestForLaterChanges = (exchange: Exchange): Promise<LaterChanges | null> =>
-  withBoth(exchange, false, async (exec, known) => {
-    if (known === 'none') return null;
+export const askAboutLaterChanges = (
+  exchange: Exchange,
+): Promise<Pick<LaterChangesQuestion, 'suggested' | 'losses'> | null> =>
+  withBoth(exchange, false, async (exec, { ofCloud, areSame }) => {
+    if (ofCloud === 'none') return null;
+    const unsent = await unsentThatGo(exec);
     // On a new computer, or one with damaged books, the owner wants all that the cloud has.
-    if (known === 'unknown') return 'keep';
+    if (ofCloud === 'unknown') {
+      const keep = areSame ? '' : `${unsent} ${await laterOnlyHere(exec)}`.trim();
+      return { suggested: 'keep', losses: { undo: unsent, keep } };
+    }
     if (await isMovedHere(exec, exchange)) return null;
-    const usual = (await haveSameKeys(exec)) ? 'undo' : 'keep';
-    return (await hasLaterChanges(exec)) ? usual : null;
+    const suggested = (await haveSameKeys(exec)) ? 'undo' : 'keep';
+    return unsent || (await hasLaterChanges(exec)) ? { suggested, losses: { undo: unsent, keep: '' } } : null;
   });
 
-/** Prepares the restored books for their first sync. */
-export const settleLaterChanges = ({ answer, ...exchange }: Exchange & { answer: LaterChanges }): Promise<void> =>
-  withBoth(exchange, true, async (exec, known) => {
-    const pullAll = noteAfterRestore({ kind: 'pullAll' });
-    if (known === 'all' && !(await isMovedHere(exec, exchange))) {
-      if (answer === 'undo') return undoLaterChanges(exec, { with: 'replaced', along: [pullAll] });
-      assertAllSent(await pendingIn(exchange.replaced));
-      return exec.writeTx([...(await keptStaff(exec)), pullAll]);
-    }
-    if (known === 'all' || answer === 'keep') return exec.writeTx([pullAll]);
-    return exec.writeTx([
-      known === 'none' ? pullAll : noteAfterRestore({ kind: 'compare', cloudBooks: await nameOfCloudBooks(exec) }),
-    ]);
+/**
+ * Prepares the restored books for their first sync. If the present ones are the same books, only later, and the user
+ * keeps the later changes, they stay: no sync could bring back all that they hold. Then the restored ones are removed.
+ */
+export async function settleLaterChanges({ answer, ...exchange }: Exchange & { answer: LaterChanges }): Promise<void> {
+  const areKept = await withBoth(exchange, true, async (exec, { ofCloud, areSame }) => {
+    if (answer === 'keep' && areSame) return true;
+    await exec.writeTx([NAME_BOOKS_ANEW]);
+    await prepareForSync(exec, ofCloud, answer, exchange);
+    return false;
   });
+  if (areKept) await rm(exchange.restored);
+}
+
+async function prepareForSync(
+  exec: ErpExecutor,
+  ofCloud: Knowledge['ofCloud'],
+  answer: LaterChanges,
+  exchange: Exchange,
+): Promise<void> {
+  const pullAll = noteAfterRestore({ kind: 'pullAll' });
+  if (ofCloud === 'all' && !(await isMovedHere(exec, exchange))) {
+    if (answer === 'undo') return undoLaterChanges(exec, { with: 'replaced', along: [pullAll] });
+    assertAllSent(await pendingIn(exchange.replaced));
+    await carryOver(exec);
+    return exec.writeTx([...(await keptStaff(exec)), pullAll]);
+  }
+  const isToCompare = ofCloud === 'unknown' && answer === 'undo';
+  return exec.writeTx([
+    isToCompare ? noteAfterRestore({ kind: 'compare', cloudBooks: await nameOfCloudBooks(exec) }) : pullAll,
+  ]);
+}
 
 /** A shop without records that has another account than the backup. There the restored books are simply new. */
 const isMovedHere = async (exec: ErpExecutor, { replaced }: Exchange): Promise<boolean> =>
@@ -76,11 +104,15 @@ const nameOfCloudBooks = (exec: ErpExecutor): Promise<string | null> =>
     () => linkedCloudBooks(exec),
   );
 
-/**
- * What the replaced books tell of the cloud's: all that this till has heard of them, nothing because there are none, or
- * nothing although there are some. Then only the cloud itself can be asked.
- */
-type Knowledge = 'all' | 'none' | 'unknown';
+interface Knowledge {
+  /** Whether they are whole, and hold all that the backup does and what was done since. */
+  areSame: boolean;
+  /**
+   * What they tell of the cloud's: all that this till has heard of them, nothing because there are none, or nothing
+   * although there are some. Then only the cloud itself can be asked.
+   */
+  ofCloud: 'all' | 'none' | 'unknown';
+}
 
 /** Opens the restored books with the replaced ones attached as `cloud`. What the work writes stays only with `saves`. */
 async function withBoth<T>(
@@ -104,15 +136,20 @@ async function withBoth<T>(
 }
 
 async function knowledgeOf(db: Database.Database, exec: ErpExecutor, replaced: string): Promise<Knowledge> {
-  const isRestoredShared = await isShared(exec, 'main');
+  const unread = (await isShared(exec, 'main')) ? 'unknown' : 'none';
   try {
     db.prepare('ATTACH ? AS cloud').run(replaced);
-    const isWhole = db.pragma('cloud.quick_check', { simple: true }) === 'ok';
-    if (isWhole && (await isShared(exec, 'cloud'))) return 'all';
+    // A quick check misses an index that lacks rows, which the comparison wouldn't see then.
+    if (db.pragma('cloud.integrity_check(1)', { simple: true }) !== 'ok') return { areSame: false, ofCloud: unread };
+    const areSame = await areSameBooks(exec);
+    // Books that still have to be compared after an earlier restore don't know yet what the cloud holds.
+    if (await isComparisonDue(exec, 'cloud')) return { areSame, ofCloud: 'unknown' };
+    return { areSame, ofCloud: (await isShared(exec, 'cloud')) ? 'all' : unread };
   } catch (error) {
-    if (!(error instanceof Database.SqliteError)) throw error;
+    // Damage can also show in a note that is no JSON any more.
+    if (!(error instanceof Database.SqliteError || error instanceof SyntaxError)) throw error;
+    return { areSame: false, ofCloud: unread };
   }
-  return isRestoredShared ? 'unknown' : 'none';
 }
 
 const isShared = async (exec: ErpExecutor, books: AttachedBooks): Promise<boolean> =>

@@ -2,13 +2,15 @@
 // that folder has its final name, the replacement always completes: if the program is killed meanwhile, the next start
 // does the rest.
 import { existsSync } from 'node:fs';
-import { readdir, rm } from 'node:fs/promises';
+import { copyFile, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
-import { moveIntoPlace, syncFolder } from '#platform/files';
+import { codeOf } from '#basics/errors';
+import { flush, moveIntoPlace, syncFolder } from '#platform/files';
 import { openConnection } from '../db/connection';
 import { MOST_ROWS } from '../db/ownSchema';
 import { databasePath } from '../db/database';
+import { imagesDir } from '../files/storedImages';
 
 /** The folder in which a backup is unpacked. The next start removes what a killed restore left there. */
 export const preparationFolder = (dataFolder: string): string => join(dataFolder, 'restoring');
@@ -26,6 +28,24 @@ export async function commitPrepared(dataFolder: string): Promise<void> {
   } catch (error) {
     await rm(preparedFolder(dataFolder), { recursive: true, force: true });
     throw error;
+  }
+}
+
+/** Adds the pictures that were stored after the backup, for a shop that keeps the records which show them. */
+export async function addLaterPictures(dataFolder: string): Promise<void> {
+  const [present, prepared] = [imagesDir(dataFolder), imagesDir(preparationFolder(dataFolder))];
+  if (!existsSync(present) || !existsSync(prepared)) return;
+  for (const name of await readdir(present)) {
+    const copy = join(prepared, name);
+    if (existsSync(copy)) continue;
+    try {
+      await copyFile(join(present, name), copy);
+      await flush(copy);
+    } catch (error) {
+      // A picture that the disk no longer gives must not keep the shop from being restored.
+      if (codeOf(error) !== 'EIO') throw error;
+      await rm(copy, { force: true });
+    }
   }
 }
 

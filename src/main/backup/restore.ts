@@ -16,6 +16,7 @@ import type { Backups } from './backups';
 import { CONFIG_FILES } from './format';
 import type { Exchange } from './laterChanges';
 import {
+  addLaterPictures,
   carryCountersOver,
   changePrepared,
   commitPrepared,
@@ -116,6 +117,7 @@ export function openRestore(options: Options): Restore {
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });
       await runInWorker('settleLaterChanges', { ...exchange(), answer });
+      if (answer === 'keep') await addLaterPictures(dataFolder);
       await commitPrepared(dataFolder);
       isReplaced = true;
     } catch (error) {
@@ -141,8 +143,8 @@ export function openRestore(options: Options): Restore {
         const { isForeign } = await prepare(source);
         if (!laterChanges) {
           await syncBefore();
-          const suggested = await runInWorker('suggestForLaterChanges', exchange());
-          if (suggested) return { asksAbout: 'laterChanges', suggested, hasOtherTills };
+          const question = await runInWorker('askAboutLaterChanges', exchange());
+          if (question) return { asksAbout: 'laterChanges', ...question, hasOtherTills };
         }
         await replace(isForeign, laterChanges ?? 'undo', backUp);
       } finally {
@@ -159,7 +161,8 @@ async function fitSettings(path: string, present: HostSettings, isForeign: boole
   if (!existsSync(path)) return;
   const stored = parsed(await readFile(path, 'utf8'));
   if (!isPlainObject(stored)) return;
-  const settings = withoutBadValues(stored);
+  // The sync reads from its beginning again, whichever books it finds.
+  const { syncCursors: _, ...settings } = withoutBadValues(stored);
   const { vals, sync } = settings;
   const ownBackup = present.backup ?? {};
   const backup = isPlainObject(settings.backup) ? settings.backup : {};

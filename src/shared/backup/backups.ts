@@ -49,6 +49,8 @@ export type LaterChanges = 'undo' | 'keep';
 export interface LaterChangesQuestion {
   asksAbout: 'laterChanges';
   suggested: LaterChanges;
+  /** What each answer takes away for good, in sentences. Empty when nothing is lost. */
+  losses: Record<LaterChanges, string>;
   /** Whether the shop can have tills on other computers. */
   hasOtherTills: boolean;
 }

@@ -4,6 +4,7 @@ import type { TableName } from '../db/rows';
 import { linkToCloudBooks } from './cloudBooks';
 import { Cycle, type Phase, type SyncDevice } from './cycle';
 import { FORGET_DIFFERENCES, notedDifferences } from './push/joined';
+import { storeCarriedOver } from './restored/carryOver';
 import { finishRestore } from './restored/comparison';
 import { CycleEnded, type SyncRun } from './run';
 import type { SyncSession, SyncStatus } from './status';
@@ -151,6 +152,7 @@ export class SyncEngine {
       await this.runPhase(cycle, 'push');
       endOfPush();
       await this.runPhase(cycle, 'pull');
+      await run.inTurn(storeCarriedOver);
       this.unlisted = run.unlisted;
       for (const listener of [...this.pullCompletedListeners]) await listener();
     } catch (error) {

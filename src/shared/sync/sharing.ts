@@ -81,6 +81,9 @@ export const NOT_SENT: Readonly<Record<Exclude<TableName, SyncedTable>, NotSent>
   update_check_marker: { kind: 'notes' },
 };
 
+/** In `app_kv`, before the table and cloud id of a record. `restored/carryOver.ts` has what waits there. */
+export const WAITING_FOR_PULL = 'sync.waiting.';
+
 export const isSyncedTable = (table: string): table is SyncedTable => Object.hasOwn(SYNCED, table);
 
 export const keyOf = (table: TableName): string => (isSyncedTable(table) && SYNCED[table].key) || 'id';

@@ -64,7 +64,7 @@ export function LaterChangesDialog({ question, onAnswer, ...frame }: LaterChange
                   ref={isSuggested ? suggested : undefined}
                   appearance={isSuggested ? 'primary' : 'secondary'}
                   className={styles.choice}
-                  secondaryContent={effect}
+                  secondaryContent={`${effect} ${question?.losses[answer] ?? ''}`}
                   disabledFocusable={busy}
                   onClick={() => void run(() => onAnswer(answer))}
                 >

@@ -3,7 +3,7 @@
 import { ApiError } from '../../apiError';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { TableName } from '../../db/rows';
-import { linkToCloudBooks } from '../cloudBooks';
+import { linkToCloudBooks, type AttachedBooks } from '../cloudBooks';
 import { runPull } from '../pull';
 import { CycleEnded, type SyncRun } from '../run';
 import { undoLaterChanges } from './undo';
@@ -26,14 +26,14 @@ export const noteAfterRestore = (due: AfterRestore): SqlStatement => ({
 
 export const FORGET_RESTORE: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [KEY] };
 
-async function dueAfterRestore(exec: ErpExecutor): Promise<AfterRestore | undefined> {
-  const [note] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [KEY]);
+async function dueAfterRestore(exec: ErpExecutor, books: AttachedBooks = 'main'): Promise<AfterRestore | undefined> {
+  const [note] = await exec.query<{ value: string }>(`SELECT value FROM ${books}.app_kv WHERE key = ?`, [KEY]);
   return note && (JSON.parse(note.value) as AfterRestore);
 }
 
 /** Until then the books hold changes that no row is marked with. */
-export const isComparisonDue = async (exec: ErpExecutor): Promise<boolean> =>
-  (await dueAfterRestore(exec))?.kind === 'compare';
+export const isComparisonDue = async (exec: ErpExecutor, books?: AttachedBooks): Promise<boolean> =>
+  (await dueAfterRestore(exec, books))?.kind === 'compare';
 
 /** A second set of books, in which a pull can store what the cloud has. */
 export interface BooksBeside {
