@@ -15,6 +15,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { msToNextBackup } from '#shared/backup/backups';
+import { noteDevice } from '#shared/sync/firstDevice';
 import { openEarlierDatabase } from '../db/testEarlierDatabase';
 import { takeNotice } from './restore';
 import { packArchive } from './testArchive';
@@ -119,6 +120,24 @@ test('the present shop comes back as it was, and takes no change until the resta
   await restart();
   expect(shop.settings.getSettings().vals.companyName).toBe('Renamed');
   expect(existsSync(inFolder('images', 'later.png'))).toBe(true);
+});
+
+test('a shop that keeps its later changes keeps its books and pictures, and gets back the settings', async () => {
+  await noteDevice(shop.erp.executor, 'this computer');
+  const { id } = await shop.backups.createBackup('manual');
+  shop.db().exec("INSERT INTO brands (name) VALUES ('Later'); DELETE FROM sales WHERE id < 50");
+  const later = { ...whole(), brands: rows('SELECT name FROM brands') };
+  writeFileSync(inFolder('images', 'later.png'), 'a picture');
+  await shop.settings.setSettings({ vals: { companyName: 'Renamed' }, syncCursors: { sales: '2026' } });
+  await shop.restore({ id }, 'keep');
+  await restart();
+  expect({ ...whole(), brands: rows('SELECT name FROM brands') }).toMatchObject({
+    ...{ sales: later.sales, items: later.items, brands: later.brands },
+    settings: { companyName: 'Corner Shop' },
+    images: [...later.images, ['later.png', 'a picture']].sort(),
+  });
+  expect(shop.settings.getSettings().syncCursors).toBeUndefined();
+  await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
 });
 
 test('a week of restores, each from a day earlier, costs no backup', async () => {

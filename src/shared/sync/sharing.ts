@@ -38,7 +38,10 @@ export type SyncedTable = keyof typeof TABLES;
 export const SYNCED: Readonly<Record<SyncedTable, Synced>> = TABLES;
 
 type NotSent =
-  /** The shop would lose these rows, so a sign-out keeps the books and calls them by this name. */
+  /**
+   * The shop would lose these rows, so a sign-out keeps the books and calls them by this name. `restored/carryOver.ts`
+   * takes them over when a restore replaces the books.
+   */
   | { kind: 'onlyHere'; called: string }
   /** The same, but a service with the protocol extensions gets them. */
   | { kind: 'onlyWithExtensions'; called: string }
