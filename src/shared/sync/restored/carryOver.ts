@@ -86,7 +86,8 @@ const forget = (table: 'sales' | List): SqlStatement => ({
 const STORE_TAX_NUMBERS: readonly SqlStatement[] = [
   {
     sql: `UPDATE sales SET ${TAX_COLUMNS.map((column, at) => `${column} = note.value ->> ${at}`)}
-      FROM ${arrived('sales')} AS note WHERE sales.id = note.owner_id`,
+      FROM app_kv AS note WHERE note.key GLOB '${PREFIX}sales.*'
+        AND sales.remote_id = CAST(substr(note.key, ${`${PREFIX}sales.`.length + 1}) AS INTEGER)`,
   },
   forget('sales'),
 ];
