@@ -60,6 +60,8 @@ const mayHandOver = (channel: string, done: HandOver): boolean => HAND_OVER[chan
 
 const SET_UP: Need = ['settings.edit'];
 const BACK_UP: Need = ['sync.view'];
+/** A restored backup takes the place of all that the shop has. */
+const RESTORE: Need = ['sync.edit'];
 
 /**
  * What a role must allow for each call of a page: what the screens that make it ask for. An area that gives no power
@@ -116,17 +118,17 @@ const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheck
   backup: {
     create: BACK_UP,
     list: BACK_UP,
-    delete: BACK_UP,
-    receive: BACK_UP,
-    restore: BACK_UP,
-    startAfresh: BACK_UP,
+    delete: RESTORE,
+    receive: RESTORE,
+    restore: RESTORE,
+    startAfresh: RESTORE,
     takeNotice: 'nothing',
     getSettings: BACK_UP,
-    setSettings: BACK_UP,
-    pickFolder: BACK_UP,
-    pickFile: BACK_UP,
+    setSettings: RESTORE,
+    pickFolder: RESTORE,
+    pickFile: RESTORE,
     revealFolder: BACK_UP,
-    relaunch: BACK_UP,
+    relaunch: RESTORE,
   },
   printing: {
     listPrinters: 'nothing',

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { makeGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
 import type { LedgerSource } from '#shared/records/documents';
@@ -137,6 +138,13 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
   };
   expect(await call('settings:set', everyday)).toBe('done');
   for (const group of ['vals', 'sync']) expect(await call('settings:set', { [group]: [] })).toContain('owner');
+});
+
+it('lets a role that may only look at the backups make one, but not put one in the place of the shop', async () => {
+  await signIn({ ...SALESMAN, tavo_permissions: makeGrid({ sync: { view: true } }) });
+  expect([await call('backup:list'), await call('backup:create')]).toEqual(['done', 'done']);
+  for (const channel of ['backup:restore', 'backup:delete', 'backup:startAfresh', 'backup:setSettings'])
+    expect([channel, await call(channel)]).toEqual([channel, expect.stringContaining('owner')]);
 });
 
 it("stores the shop's name and address for anybody as the account has them, and nobody's own", async () => {

@@ -6,6 +6,7 @@ const SET_UP: Need = ['settings.edit'];
 const PROFILE: Need = ['grow.view', 'settings.edit'];
 const LOYALTY: Need = ['parties.edit', 'settings.edit'];
 const SYNC: Need = ['sync.view'];
+const BACKUPS: Need = ['sync.edit'];
 
 /** What a role must allow for a change of each group: what the screens that change it ask for. */
 const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
@@ -25,8 +26,8 @@ const GROUPS: Readonly<Record<keyof HostSettings, Need>> = {
   tour: 'nothing',
   onboarding: 'nothing',
   sync: SYNC,
-  drive: SYNC,
-  backup: SYNC,
+  drive: BACKUPS,
+  backup: BACKUPS,
   // Only the host's own services write these.
   syncCursors: 'owner',
   productUpdateCheckpoint: 'owner',

@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { pageFor, type NavKey, type Navigate } from '#data/navigation/nav';
-import { moduleForNavKey } from '#data/rights/navRights';
+import { mayOpen, moduleForNavKey } from '#data/rights/navRights';
 import type { Rights } from '#data/rights/rights';
 import { isDesktopBuild } from '#device/build';
 import { onFirstUse } from '#kit';
@@ -108,7 +108,7 @@ export function renderRoute(
   const resolved = pageFor(key);
   const module = moduleForNavKey(resolved);
   // The home page is open to every role, so that there is always a page to return to.
-  if (permissions && module && module !== 'dashboard' && !permissions.can(module, 'view')) {
+  if (permissions && module !== 'dashboard' && !mayOpen(resolved, permissions.can)) {
     return (
       <PermissionLockedNotice
         featureLabel={label || 'this page'}
@@ -121,7 +121,7 @@ export function renderRoute(
     PAGES[resolved] ??
     (() => <PlaceholderPage title={label} onNavigate={resolved === 'home' ? undefined : onNavigate} />);
   const content = page({ key: resolved, label, onNavigate });
-  const mayRestore = isDesktopBuild() && (permissions?.can('sync', 'view') ?? true);
+  const mayRestore = isDesktopBuild() && (permissions?.can('sync', 'edit') ?? true);
   const toBackups = mayRestore ? () => onNavigate('restore-backup', 'Restore Backup') : undefined;
   // With a `key` of its own, no page takes over the search and selection of another one that shares its component.
   return (

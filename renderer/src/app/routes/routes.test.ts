@@ -23,7 +23,7 @@ it.each<[string, NavKey, boolean]>([
   ['cashier', 'reports', false],
   ['cashier', 'profile', true],
   ['cashier', 'tickets', true],
-  ['accountant', 'tavo', true],
+  ['accountant', 'tavo', false],
   ['salesman', 'cashbank', false],
 ])('a %s opens "%s": %s', (role, key, expected) => expect(opens(role, key)).toBe(expected));
 

@@ -82,7 +82,7 @@ interface LeftNavProps {
  */
 export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: LeftNavProps) {
   const styles = useStyles();
-  const { canView } = usePermissions();
+  const { can, canView } = usePermissions();
   const slot = useRef<HTMLDivElement>(null);
   const section = findParentCategoryKey(activeKey);
   const [openSections, setOpenSections] = useState<string[]>([]);
@@ -142,7 +142,7 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
           toggle={toggle}
           onToggle={() => onExpandedChange(!expanded)}
           onSettingPicked={() => choose('settings', 'Settings')}
-          tree={filterNavTree(MAIN_NAV, canView)}
+          tree={filterNavTree(MAIN_NAV, can)}
           showSettings={canView('settings')}
           wantsSearch={wantsSearch}
         />

@@ -48,7 +48,7 @@ interface MobileDrawerProps {
 /** The navigation on a phone. */
 export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: MobileDrawerProps) {
   const styles = useStyles();
-  const { canView } = usePermissions();
+  const { can, canView } = usePermissions();
   const section = findParentCategoryKey(activeKey);
   const opener = useOpener(open);
   // Opening the drawer opens the section of the current page.
@@ -81,7 +81,7 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
     >
       <NavDrawerHeader className={styles.header} />
       <NavDrawerBody className={styles.entries}>
-        {filterNavTree(PHONE_NAV, canView).map((entry) => (
+        {filterNavTree(PHONE_NAV, can).map((entry) => (
           <NavEntry key={entry.key} entry={entry} activeKey={activeKey} onSelect={onSelect} />
         ))}
       </NavDrawerBody>

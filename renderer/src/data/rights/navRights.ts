@@ -1,4 +1,4 @@
-import { PERMISSION_MODULES, type PermissionModuleKey } from '#shared/permissions/permissions';
+import { PERMISSION_MODULES, type PermissionAction, type PermissionModuleKey } from '#shared/permissions/permissions';
 import type { NavItem, NavKey } from '../navigation/nav';
 
 /** The pages and sections of each module. Those that no module lists are open to everybody. */
@@ -32,12 +32,17 @@ const NAV_KEY_MODULE: ReadonlyMap<string, PermissionModuleKey> = new Map(
 
 export const moduleForNavKey = (key?: string): PermissionModuleKey | undefined => NAV_KEY_MODULE.get(key ?? '');
 
-/** The navigation without the pages that the user may not view, and without sections that have no page left. */
-export function filterNavTree(nav: readonly NavItem[], canView: (module: PermissionModuleKey) => boolean): NavItem[] {
-  const open = ({ key }: NavItem): boolean => {
-    const module = moduleForNavKey(key);
-    return !module || canView(module);
-  };
+type Can = (module: PermissionModuleKey, action: PermissionAction) => boolean;
+
+/** Whether a page is of any use to the user. The checkout makes sales, and doesn't show the ones that were made. */
+export function mayOpen(key: string, can: Can): boolean {
+  const module = moduleForNavKey(key);
+  return !module || (can(module, 'view') && (key !== 'tavo' || can(module, 'add')));
+}
+
+/** The navigation without the pages that the user may not open, and without sections that have no page left. */
+export function filterNavTree(nav: readonly NavItem[], can: Can): NavItem[] {
+  const open = ({ key }: NavItem): boolean => mayOpen(key, can);
   return nav.flatMap((entry) => {
     if (!entry.submenu?.length) return open(entry) ? [entry] : [];
     const submenu = entry.submenu.filter(open);

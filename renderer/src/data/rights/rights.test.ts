@@ -33,6 +33,19 @@ describe('what the signed-in user may do', () => {
     ['stockkeeper', ['home', 'parties', 'items', 'sale', 'purchase', 'reports', 'tickets']],
   ])('shows a %s only the pages of the role', (role, entries) => expect(seen(staff(role))).toEqual(entries));
 
+  it.each([
+    ['stockkeeper', false],
+    ['cashier', true],
+  ])('opens the checkout for a %s: %s', (role, opens) => {
+    const rights = staff(role);
+    const pages = filterNavTree(MAIN_NAV, rights.can).flatMap(({ submenu = [] }) => submenu.map(({ key }) => key));
+    expect([rights.canForNavKey('tavo'), pages.includes('tavo'), rights.canForNavKey('sale-invoices')]).toEqual([
+      opens,
+      opens,
+      true,
+    ]);
+  });
+
   it('is nothing for staff without rights, but for the pages that everybody has', () => {
     const rights = rightsOf({ id: 7, first_name: 'Ali', tavo_owner_id: 3, tavo_role: '' }, roster);
     expect(rights).toMatchObject({

@@ -8,7 +8,7 @@ import {
 import { resolveRole, type Role } from '#shared/permissions/roles';
 import { isStaff } from '#shared/permissions/signedIn';
 import type { RosterUser } from '#shared/settings/settings';
-import { moduleForNavKey } from './navRights';
+import { mayOpen, moduleForNavKey } from './navRights';
 
 /** The fields of the signed-in user that decide about their rights. */
 export interface SignedInUser {
@@ -39,7 +39,8 @@ export function rightsOf(user: SignedInUser | null | undefined, roster: readonly
     activeRole,
     can: allows,
     canView: (module) => allows(module),
-    canForNavKey: (navKey, action) => {
+    canForNavKey: (navKey, action = 'view') => {
+      if (action === 'view') return mayOpen(navKey, allows);
       const module = moduleForNavKey(navKey);
       return !module || allows(module, action);
     },

@@ -2,6 +2,7 @@ import { useId } from 'react';
 import { Badge, Field, SpinButton, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { CheckmarkRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
+import { EditGate } from '#forms/rights/EditGate';
 import { OptionDropdown, SummaryCard, TONES, formatDateTime, notify } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
@@ -73,47 +74,49 @@ export function AutoBackup() {
         />
       )}
       {settings?.lastBackupResult && <LastResult {...settings} />}
-      <Panel aria-labelledby={titleId}>
-        <Row>
-          <div className={styles.texts}>
-            <Title id={titleId}>Automatic Backup</Title>
-            <Caption>Back up your data on a schedule without lifting a finger.</Caption>
-          </div>
-          <Switch
-            aria-labelledby={titleId}
-            checked={settings?.autoEnabled ?? false}
-            disabled={!settings}
-            onChange={(_, { checked }) => void turn(checked)}
-          />
-        </Row>
-        <div className={styles.fields}>
-          <Field label="Backup Frequency">
-            <OptionDropdown
-              options={FREQUENCIES}
-              value={settings?.frequency === 'weekly' ? 'weekly' : 'daily'}
-              disabled={!settings?.autoEnabled}
-              onChange={(frequency) => void change({ frequency })}
-            />
-          </Field>
-          <Field label="Backups to Keep">
-            <SpinButton
-              min={1}
-              max={30}
-              value={settings?.retentionCount ?? 5}
+      <EditGate module="sync">
+        <Panel aria-labelledby={titleId}>
+          <Row>
+            <div className={styles.texts}>
+              <Title id={titleId}>Automatic Backup</Title>
+              <Caption>Back up your data on a schedule without lifting a finger.</Caption>
+            </div>
+            <Switch
+              aria-labelledby={titleId}
+              checked={settings?.autoEnabled ?? false}
               disabled={!settings}
-              // Stores a typed number at once. `onChange` below isn't called while the user types.
-              input={{ onChange: (event) => keep(Number(event.currentTarget.value)) }}
-              onChange={(_, { value }) => keep(Number(value))}
+              onChange={(_, { checked }) => void turn(checked)}
             />
-          </Field>
-        </div>
-        <Row wrap>
-          <Badge appearance="tint" color={settings?.lastBackupResult === 'failed' ? 'danger' : 'success'}>
-            {settings?.autoEnabled ? 'Scheduled' : 'Off'}
-          </Badge>
-          <Caption>Next backup: {nextBackupLabel(settings)}</Caption>
-        </Row>
-      </Panel>
+          </Row>
+          <div className={styles.fields}>
+            <Field label="Backup Frequency">
+              <OptionDropdown
+                options={FREQUENCIES}
+                value={settings?.frequency === 'weekly' ? 'weekly' : 'daily'}
+                disabled={!settings?.autoEnabled}
+                onChange={(frequency) => void change({ frequency })}
+              />
+            </Field>
+            <Field label="Backups to Keep">
+              <SpinButton
+                min={1}
+                max={30}
+                value={settings?.retentionCount ?? 5}
+                disabled={!settings}
+                // Stores a typed number at once. `onChange` below isn't called while the user types.
+                input={{ onChange: (event) => keep(Number(event.currentTarget.value)) }}
+                onChange={(_, { value }) => keep(Number(value))}
+              />
+            </Field>
+          </div>
+          <Row wrap>
+            <Badge appearance="tint" color={settings?.lastBackupResult === 'failed' ? 'danger' : 'success'}>
+              {settings?.autoEnabled ? 'Scheduled' : 'Off'}
+            </Badge>
+            <Caption>Next backup: {nextBackupLabel(settings)}</Caption>
+          </Row>
+        </Panel>
+      </EditGate>
     </BackupPage>
   );
 }

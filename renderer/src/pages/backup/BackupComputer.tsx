@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { CheckmarkRegular, FolderOpenRegular, SaveRegular } from '@fluentui/react-icons';
+import { usePermissions } from '#data/rights/usePermissions';
 import {
   ConfirmDialog,
   GridVisualizeButton,
@@ -78,6 +79,7 @@ export function BackupComputer() {
 
 function BackupNow({ settings, list: [newest], change, reload }: Backups) {
   const styles = useStyles();
+  const mayChange = usePermissions().can('sync', 'edit');
   const [isRunning, setRunning] = useState(false);
 
   const browse = async (): Promise<void> => {
@@ -102,9 +104,11 @@ function BackupNow({ settings, list: [newest], change, reload }: Backups) {
         {(field) => (
           <div className={styles.folder}>
             <Input {...field} readOnly dir="ltr" className={styles.path} value={settings?.folder ?? ''} />
-            <Button icon={<FolderOpenRegular />} onClick={() => void browse()}>
-              Browse
-            </Button>
+            {mayChange && (
+              <Button icon={<FolderOpenRegular />} onClick={() => void browse()}>
+                Browse
+              </Button>
+            )}
           </div>
         )}
       </Field>
@@ -125,6 +129,7 @@ function BackupNow({ settings, list: [newest], change, reload }: Backups) {
 
 function RecentBackups({ list, reload }: Backups) {
   const styles = useStyles();
+  const mayRestore = usePermissions().can('sync', 'edit');
   const { show: askToRestore, ...restoring } = useTarget<RestoreTarget>();
   const { show: askToDelete, ...deleting } = useTarget<BackupEntry>();
   const rows = useMemo(
@@ -132,11 +137,12 @@ function RecentBackups({ list, reload }: Backups) {
       list.map((backup): GridRow => ({
         ...rowOf(backup),
         menuItems: [
-          ...(backup.isDisconnected ? [] : usesOf(backup, askToRestore)),
-          { label: 'Delete', color: TONES.red, onClick: () => askToDelete(backup) },
+          ...(mayRestore && !backup.isDisconnected ? [restoreEntry(backup, askToRestore)] : []),
+          ...(backup.isDisconnected ? [] : [folderEntry(backup)]),
+          ...(mayRestore ? [{ label: 'Delete', color: TONES.red, onClick: () => askToDelete(backup) }] : []),
         ],
       })),
-    [list, askToRestore, askToDelete],
+    [list, mayRestore, askToRestore, askToDelete],
   );
   const remove = async ({ id }: BackupEntry): Promise<void> => {
     await deleteBackup(id);
@@ -168,13 +174,15 @@ function RecentBackups({ list, reload }: Backups) {
   );
 }
 
-const usesOf = (backup: BackupEntry, askToRestore: (target: RestoreTarget) => void): RowMenuItem[] => [
-  {
-    label: 'Restore',
-    onClick: () => askToRestore({ subtitle: `From ${formatDateTime(backup.createdAt)}`, source: { id: backup.id } }),
-  },
-  { label: 'Show in Folder', onClick: () => revealBackupFolder(backup.path) },
-];
+const restoreEntry = ({ id, createdAt }: BackupEntry, ask: (target: RestoreTarget) => void): RowMenuItem => ({
+  label: 'Restore',
+  onClick: () => ask({ subtitle: `From ${formatDateTime(createdAt)}`, source: { id } }),
+});
+
+const folderEntry = ({ path }: BackupEntry): RowMenuItem => ({
+  label: 'Show in Folder',
+  onClick: () => revealBackupFolder(path),
+});
 
 function deletionOf(backup: BackupEntry | undefined): string {
   const made = formatDateTime(backup?.createdAt);

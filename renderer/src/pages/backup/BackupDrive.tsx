@@ -3,6 +3,7 @@ import { Badge, Button, Switch, makeStyles, tokens } from '@fluentui/react-compo
 import { CheckmarkCircleRegular, CheckmarkRegular, CloudArrowUpRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
 import { setDrive, useSettings } from '#data/settings/settingsStore';
+import { EditGate } from '#forms/rights/EditGate';
 import { ConfirmDialog, TONES, formatDateTime, notify } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
@@ -53,25 +54,27 @@ export function BackupDrive() {
     >
       {connectFailure && <AlertTip intent="warning" title="Couldn't connect" detail={connectFailure} />}
       {backupFailure && <AlertTip intent="warning" title="Backup failed" detail={backupFailure} />}
-      <Panel>
-        <Row wrap>
-          <IconTile icon={<CloudArrowUpRegular />} color="brand" />
-          <div className={styles.texts}>
-            <Title>{(connected && accountEmail) || 'Google Drive'}</Title>
-            <Caption>{connected ? 'Account connected' : 'Connect your account to back up to Drive.'}</Caption>
-          </div>
-          {connected ? (
-            <Badge appearance="tint" color="success" icon={<CheckmarkCircleRegular />}>
-              Connected
-            </Badge>
-          ) : (
-            <Button appearance="primary" onClick={() => setConnectFailure(whyNotToDrive())}>
-              Connect Account
-            </Button>
-          )}
-        </Row>
-        {connected && <Connection onBackup={() => setBackupFailure(whyNotToDrive())} />}
-      </Panel>
+      <EditGate module="sync">
+        <Panel>
+          <Row wrap>
+            <IconTile icon={<CloudArrowUpRegular />} color="brand" />
+            <div className={styles.texts}>
+              <Title>{(connected && accountEmail) || 'Google Drive'}</Title>
+              <Caption>{connected ? 'Account connected' : 'Connect your account to back up to Drive.'}</Caption>
+            </div>
+            {connected ? (
+              <Badge appearance="tint" color="success" icon={<CheckmarkCircleRegular />}>
+                Connected
+              </Badge>
+            ) : (
+              <Button appearance="primary" onClick={() => setConnectFailure(whyNotToDrive())}>
+                Connect Account
+              </Button>
+            )}
+          </Row>
+          {connected && <Connection onBackup={() => setBackupFailure(whyNotToDrive())} />}
+        </Panel>
+      </EditGate>
     </BackupPage>
   );
 }

@@ -9,6 +9,8 @@ import {
 } from '@fluentui/react-icons';
 import { TONES, formatDateTime, notify, useTarget } from '#kit';
 import { useHistory } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
+import { EditGate } from '#forms/rights/EditGate';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
@@ -57,6 +59,7 @@ export function RestoreBackup() {
   const backups = useBackups();
   const [picked, setPicked] = useState<PickedFile>();
   const { target, show, dialog } = useTarget<RestoreTarget>();
+  const mayRestore = usePermissions().can('sync', 'edit');
   const isDamaged = useHistory().kind === 'failed';
   return (
     <BackupPage
@@ -70,43 +73,47 @@ export function RestoreBackup() {
         title="Restoring replaces current data"
         detail="Any unsaved changes since your last backup will be overwritten. Back up first if unsure."
       />
-      <Panel>
-        <DropZone onPick={setPicked} />
-        {picked && (
-          <Row>
-            <IconTile icon={<CheckmarkRegular />} color="green" />
-            <div className={styles.texts}>
-              <div className={styles.name}>{picked.name}</div>
-              <Caption>Ready to restore</Caption>
-            </div>
-            <Button appearance="primary" onClick={() => show({ subtitle: picked.name, source: picked.source })}>
-              Restore
-            </Button>
-          </Row>
+      <EditGate module="sync">
+        {mayRestore && (
+          <Panel>
+            <DropZone onPick={setPicked} />
+            {picked && (
+              <Row>
+                <IconTile icon={<CheckmarkRegular />} color="green" />
+                <div className={styles.texts}>
+                  <div className={styles.name}>{picked.name}</div>
+                  <Caption>Ready to restore</Caption>
+                </div>
+                <Button appearance="primary" onClick={() => show({ subtitle: picked.name, source: picked.source })}>
+                  Restore
+                </Button>
+              </Row>
+            )}
+          </Panel>
         )}
-      </Panel>
-      <Panel>
-        <Title>Available Backups</Title>
-        {backups.list.length === 0 && <Caption>No backups yet</Caption>}
-        <ul className={styles.list}>
-          {backups.list.map(({ id, fileName, createdAt, sizeBytes, isDisconnected }) => (
-            <Row key={id} role="listitem">
-              <IconTile icon={<ArchiveRegular />} />
-              <div className={styles.texts}>
-                <div className={styles.name}>{fileName}</div>
-                <Caption>
-                  {formatDateTime(createdAt)} · {formatBytes(sizeBytes)}
-                  {isDisconnected && ' · not connected'}
-                </Caption>
-              </div>
-              <Button disabled={isDisconnected} onClick={() => show({ subtitle: fileName, source: { id } })}>
-                Restore
-              </Button>
-            </Row>
-          ))}
-        </ul>
-      </Panel>
-      {isDamaged && <StartAfresh />}
+        <Panel>
+          <Title>Available Backups</Title>
+          {backups.list.length === 0 && <Caption>No backups yet</Caption>}
+          <ul className={styles.list}>
+            {backups.list.map(({ id, fileName, createdAt, sizeBytes, isDisconnected }) => (
+              <Row key={id} role="listitem">
+                <IconTile icon={<ArchiveRegular />} />
+                <div className={styles.texts}>
+                  <div className={styles.name}>{fileName}</div>
+                  <Caption>
+                    {formatDateTime(createdAt)} · {formatBytes(sizeBytes)}
+                    {isDisconnected && ' · not connected'}
+                  </Caption>
+                </div>
+                <Button disabled={isDisconnected} onClick={() => show({ subtitle: fileName, source: { id } })}>
+                  Restore
+                </Button>
+              </Row>
+            ))}
+          </ul>
+        </Panel>
+        {isDamaged && <StartAfresh />}
+      </EditGate>
       <RestoreDialog {...dialog} target={target} />
     </BackupPage>
   );

@@ -3,8 +3,8 @@ import { Button, Tab, TabList, makeStyles, tokens } from '@fluentui/react-compon
 import { useNavIntent } from '#data/navigation/intent';
 import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
+import { EditGate } from '#forms/rights/EditGate';
 import { Chevron, MobileDetailOverlay, useResponsiveLayout } from '#kit';
-import { EditGate } from './EditGate';
 import { renderCategory } from './renderCategory';
 import { PointedAt, usePointedRow, type FocusRequest } from './usePointedRow';
 
@@ -68,7 +68,7 @@ function Categories() {
 
   const title = labelForCategory(category);
   const screen = (
-    <EditGate>
+    <EditGate module="settings">
       <PointedAt value={focus}>{renderCategory(category)}</PointedAt>
     </EditGate>
   );

@@ -13,14 +13,16 @@ const useStyles = makeStyles({
   },
 });
 
-/** Locks every control of a category for a role that may only look at the settings. */
-export function EditGate({ children }: { children: ReactNode }) {
+const WHAT = { settings: 'settings', sync: 'backups' };
+
+/** Locks every control in it for a role that may only look at the module. */
+export function EditGate({ module, children }: { module: keyof typeof WHAT; children: ReactNode }) {
   const styles = useStyles();
-  if (usePermissions().can('settings', 'edit')) return children;
+  if (usePermissions().can(module, 'edit')) return children;
   return (
     <>
       <MessageBar layout="multiline" className={styles.note}>
-        <MessageBarBody>Your role may view the settings but not change them. Ask the owner.</MessageBarBody>
+        <MessageBarBody>Your role may view the {WHAT[module]} but not change them. Ask the owner.</MessageBarBody>
       </MessageBar>
       <fieldset disabled className={styles.locked}>
         {children}
