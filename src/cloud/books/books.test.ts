@@ -212,6 +212,15 @@ describe('stock and money', () => {
 });
 
 describe('names and ids', () => {
+  test('the last number of each prefix counts, however long it is, without suffixes and deleted sales', async () => {
+    for (const reference of ['INV-9', 'INV-0012', 'inv-3', 'INV-3-R7', 'INV-100', 'S77', 'S9', 'Return'])
+      await till.send('sales', sale(reference));
+    await till.remove(TYPE.sale, await till.send('sales', sale('INV-200')));
+    const other = await service.newShop('omar');
+    const lastOf = async (shop: Caller) => (await shop.call('GET', '/api/sync/sale-numbers')).last;
+    expect([await lastOf(till), await lastOf(other)]).toEqual([{ 'inv-': 100, s: 77 }, {}]);
+  });
+
   test('a taken reference gets a suffix, which it keeps; a deleted one is free again', async () => {
     const first = await till.send('sales', sale('INV-1', { client_uid: 'a-1' }));
     const second = sale('INV-1', { client_uid: 'b-1' });

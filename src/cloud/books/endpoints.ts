@@ -14,6 +14,7 @@ import { listEndpoint, pageAnswer } from './pages';
 import { DEPOSITS, EXPENSES, PAYMENTS } from './payments';
 import { PICTURE_ENDPOINT } from './pictures';
 import { headerOf, removeForGood, save, show } from './records';
+import { lastSaleNumbers } from './saleNumbers';
 
 /** Sent to `/api/sync/<path>-bulk`, in a list that has the name of the kind. */
 const SENT: Record<string, Kind> = {
@@ -95,7 +96,7 @@ export const BOOKS_ENDPOINTS: Endpoint[] = [
     endpoint('POST', `/api/${kind.name}`, (call) => {
       const books = booksOf(call);
       const row = books.atOnce(() => save(books, kind, { ...call.body, id: null }));
-      return { success: true, [idKey]: row.id, differences: [differencesOf(row, call.body)] };
+      return { success: true, [idKey]: row.id, differences: [differencesOf(row, call.body)], shared: [isShared(row)] };
     }),
   ),
   endpoint('POST', '/api/quotes', (call) => saveQuote(booksOf(call), { ...call.body, id: null })),
@@ -114,6 +115,7 @@ export const BOOKS_ENDPOINTS: Endpoint[] = [
     endpoint('GET', `/api/sync/${kind.name}-detail`, (call) => detailsOf(call, kind)),
   ]),
   listEndpoint({ path: '/api/sync/deleted-tavo', key: 'deletes', list: 'deletions', show: showDeletion }),
+  endpoint('GET', '/api/sync/sale-numbers', (call) => ({ success: true, last: lastSaleNumbers(booksOf(call)) })),
   // No till sends records of these kinds, so the lists are empty.
   endpoint('GET', '/api/tax-rates', () => pageAnswer('tax_rates', [])),
   endpoint('GET', '/api/transfers', () => pageAnswer('transfers', [])),
@@ -131,7 +133,10 @@ function saveAll(books: Books, kind: Kind, sent: unknown) {
     ...(kind.unique?.as === 'number' && {
       renamed_reference_nos: batch.results.map((row, place) => newReference(row, list[place])),
     }),
-    ...(kind.twin && { differences: batch.results.map((row, place) => differencesOf(row, list[place])) }),
+    ...(kind.twin && {
+      differences: batch.results.map((row, place) => differencesOf(row, list[place])),
+      shared: batch.results.map(isShared),
+    }),
     ...(kind === SALES && { payment_ids: batch.results.map(paymentIds) }),
   };
 }
@@ -144,6 +149,8 @@ function saveQuote(books: Books, sent: Fields) {
 /** The new number of a document that had to be renamed; null when it kept the one that was sent. */
 const newReference = (row: Row | null, sent: Fields | undefined): string | null =>
   row && row.name !== sent?.reference_no ? row.name : null;
+
+const isShared = (row: Row | null): boolean => row?.fields.shared === 1;
 
 const COMPARED = ['name', 'code', 'price', 'cost', 'quantity'] as const;
 

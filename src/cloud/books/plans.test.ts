@@ -21,6 +21,9 @@ test('no request walks through the records of a shop', async () => {
   await till.list('/api/payments?page=1&limit=100&since=2020', 'data');
   await till.send('deposits', { ...paid, replaces: first });
   await till.document('purchases', id);
+  const sale = { customer: '', biller_id: 1, biller: '', total: 1, grand_total: 1, paymentmethod: 'cash' };
+  await till.send('sales', { ...sale, reference_no: 'INV-1' });
+  await till.call('GET', '/api/sync/sale-numbers');
   await till.remove(TYPE.party, company_id);
   await till.remove(TYPE.purchase, id);
   await till.remove(TYPE.product, product_id);

@@ -72,7 +72,7 @@ function join(books: Books, kind: Kind, twin: Row, sent: Fields): Row {
   const missing = Object.entries(sent).filter(([field]) => !twin.fields[field]);
   const offered = Object.entries({ ...Object.fromEntries(missing), ...kind.joined?.(twin.fields, sent) });
   const news = Object.fromEntries(offered.filter(([, value]) => value !== undefined));
-  const joined = withFields(twin, fieldsOf(books, kind, news));
+  const joined = withFields(twin, { ...fieldsOf(books, kind, news), shared: 1 });
   return store(books, kind, joined, news, joined);
 }
 

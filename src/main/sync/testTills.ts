@@ -155,6 +155,10 @@ export class TestTill {
     await this.erp.inTurn(() => applyWrite(this.erp.executor, op));
   }
 
+  nextSaleNumber(): Promise<number> {
+    return this.erp.largestSaleNumber('INV').then((last) => last + 1);
+  }
+
   books(): Promise<BusinessData> {
     return this.erp.inTurn(() => hydrateAll(this.erp.executor));
   }
@@ -194,6 +198,7 @@ export class TestTill {
       erp: {
         executor: erp.executor,
         changeInBackground: (work) => erp.changeInBackground((exec) => work(mortal(exec))),
+        numberSalesAfter: (known) => erp.numberSalesAfter(known),
         onReset: (listener) => erp.onReset(listener),
         resetUnless: (look) => erp.resetUnless(look),
       },

@@ -573,3 +573,61 @@ it('fills emptied books again, and numbers no sale meanwhile as one that is not 
   await front.sync();
   expect(await shown(front)).toEqual(before);
 });
+
+it.each(['the later', 'the first'])(
+  "keeps the other till's item when %s till deletes its own while it is sent",
+  async (who) => {
+    const tea = { kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', salePrice: 250, stock: 10 } } as const;
+    for (const till of [front, back]) await till.write(tea);
+    const [first, later] = who === 'the first' ? [back, front] : [front, back];
+    if (who === 'the later') await first.sync();
+    let isSent = false;
+    await (who === 'the first' ? first : later).sync(async ({ method, path }, deliver) => {
+      if (isSent) throw new NoAnswer('The line is down.');
+      const answer = await deliver();
+      if (method !== 'POST' || path !== '/api/sync/products-bulk') return answer;
+      if (who === 'the first') await later.sync();
+      const deleting = who === 'the first' ? first : later;
+      const id = (await deleting.books()).items.find(({ name }) => name === 'Tea')?.id ?? 0;
+      await deleting.write({ kind: 'deleteItem', id });
+      isSent = who === 'the first';
+      if (isSent) throw new NoAnswer('The answer was lost.');
+      return answer;
+    });
+    await untilQuiet(front, back);
+    for (const till of [front, back])
+      expect((await shown(till)).items.map(({ name, stock }) => [name, stock])).toEqual([
+        ['Soap', 50],
+        ['Tea', 10],
+      ]);
+  },
+);
+
+describe('the number of the first sale after a sign-in, while the old ones are on their way', () => {
+  beforeEach(async () => {
+    await post(front, 'sale-invoices', { ref: 'INV-0051' });
+    await untilQuiet(front, back);
+    expect(await front.wipeIfSynced()).toEqual({ kind: 'wiped' });
+    await post(back, 'sale-invoices', { ref: 'INV-0060' });
+    await back.sync();
+  });
+
+  it('follows the last one that another till has used since', async () => {
+    const syncing = front.sync(({ path }, deliver) =>
+      path === '/api/sync/sale-numbers' ? deliver() : Promise.reject(new ApiError('Busy.', 503)),
+    );
+    expect(await front.nextSaleNumber()).toBe(61);
+    await syncing;
+    expect((await shown(front)).ledger).toEqual([]);
+  });
+
+  it('follows the last one of this till when the service is silent, and the sale waits no longer than a moment', async () => {
+    let hangUp = (_reason: Error): void => undefined;
+    const syncing = front.sync(({ path }, deliver) =>
+      path === '/api/sync/sale-numbers' ? new Promise((_answer, fail) => (hangUp = fail)) : deliver(),
+    );
+    expect(await front.nextSaleNumber()).toBe(52);
+    hangUp(new NoAnswer('No answer.'));
+    expect([(await syncing).lastError, await front.nextSaleNumber()]).toEqual([null, 61]);
+  });
+});

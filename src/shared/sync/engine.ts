@@ -10,12 +10,16 @@ import { CycleEnded, type SyncRun } from './run';
 import type { SyncSession, SyncStatus } from './status';
 
 export interface SyncSteps extends Record<Phase, (run: SyncRun) => Promise<unknown>> {
+  /** Finds out which sales' numbers other tills have used. Missing where sales aren't sent. */
+  numberSales?(run: SyncRun): Promise<void>;
   countPending(exec: ErpExecutor): Promise<number>;
   /** Counts the rows that these steps never send. They are in no cloud, though nothing is pending. */
   countNeverSent?(exec: ErpExecutor): Promise<number>;
 }
 
 export interface EngineDevice extends SyncDevice {
+  /** Has the next sale wait for its number until then, but not for long. */
+  numberSalesAfter(known: Promise<void>): void;
   getProductUpdateCheckpoint(): string | null;
   /**
    * Stores the time of a successful cycle that has sent something. All changes up to `sentUpTo` have been sent; null
@@ -34,6 +38,12 @@ interface Running {
   cycle: Cycle;
   pushed: Promise<void>;
   finished: Promise<void>;
+}
+
+/** A point in a cycle that others wait for. It is reached at the cycle's end at the latest. */
+interface Milestone {
+  reached: Promise<void>;
+  reach(): void;
 }
 
 /** Runs one cycle at a time, and keeps the status that the screens show. */
@@ -126,17 +136,21 @@ export class SyncEngine {
 
   private begin(session: SyncSession): Running {
     const cycle = new Cycle(session, this.device);
-    let endOfPush = (): void => undefined;
-    const pushed = new Promise<void>((resolve) => (endOfPush = resolve));
+    const [numbered, pushed] = [milestone(), milestone()];
+    // After a sign-in on empty books the old sales are still on their way.
+    const lacksSales = session.cloudBooks && !this.device.getCursor('sales');
+    if (lacksSales && this.steps.numberSales) this.device.numberSalesAfter(numbered.reached);
     // A cycle that was ended may still be busy with its last write.
     const earlier = this.running?.finished ?? Promise.resolve();
-    const finished = earlier.then(() => this.runCycle(cycle, endOfPush)).finally(endOfPush);
-    this.running = { cycle, pushed, finished };
+    const finished = earlier
+      .then(() => this.runCycle(cycle, numbered, pushed))
+      .finally(() => [numbered, pushed].forEach(({ reach }) => reach()));
+    this.running = { cycle, pushed: pushed.reached, finished };
     this.publishStatus({ running: true, lastRunAt: new Date().toISOString() });
     return this.running;
   }
 
-  private async runCycle(cycle: Cycle, endOfPush: () => void): Promise<void> {
+  private async runCycle(cycle: Cycle, numbered: Milestone, pushed: Milestone): Promise<void> {
     const { run, session } = cycle;
     const { log } = this.device;
     const countPending = (exec: ErpExecutor) => this.steps.countPending(exec);
@@ -147,10 +161,12 @@ export class SyncEngine {
       const cloudBooks = session.cloudBooks ?? null;
       await finishRestore(run, cloudBooks, this.device);
       await run.inTurn((exec) => linkToCloudBooks(exec, cloudBooks, () => this.device.clearCursors()));
+      await this.steps.numberSales?.(run);
+      numbered.reach();
       hadWork = (await run.inTurn(countPending)) > 0;
       await this.runPhase(cycle, 'feed');
       await this.runPhase(cycle, 'push');
-      endOfPush();
+      pushed.reach();
       await this.runPhase(cycle, 'pull');
       await run.inTurn(storeCarriedOver);
       this.unlisted = run.unlisted;
@@ -183,6 +199,12 @@ export class SyncEngine {
     this.status = { ...this.status, ...patch, productUpdateCheckpoint: this.device.getProductUpdateCheckpoint() };
     this.statusListeners.tell(this.status);
   }
+}
+
+function milestone(): Milestone {
+  let reach = (): void => undefined;
+  const reached = new Promise<void>((resolve) => (reach = resolve));
+  return { reached, reach: () => reach() };
 }
 
 function isDoneWithin(ms: number, work: Promise<void>): Promise<boolean> {

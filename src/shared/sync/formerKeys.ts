@@ -4,7 +4,7 @@
 // number of each prefix is noted too.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { TableName } from '../db/rows';
-import { FORMER_SALE_NUMBER } from '../erp/read/saleNumbers';
+import { SALE_NUMBERS_ELSEWHERE } from '../erp/read/saleNumbers';
 
 const ON_PAPER: readonly TableName[] = ['products', 'deposits'];
 
@@ -16,10 +16,10 @@ const NOTE_SALE_NUMBERS: SqlStatement = {
   sql: `WITH numbered AS (
       SELECT rtrim(reference_no, '0123456789') AS head, reference_no FROM sales
       WHERE remote_id IS NOT NULL AND reference_no GLOB '*[0-9]' AND reference_no NOT GLOB '*-R[0-9]*'),
-    counted AS (SELECT lower(rtrim(head, '-')) AS prefix, substr(reference_no, length(head) + 1) AS digits FROM numbered)
-    INSERT OR REPLACE INTO app_kv (key, value)
-      SELECT ? || prefix, max(CAST(digits AS INTEGER)) FROM counted WHERE length(digits) < 16 GROUP BY prefix`,
-  params: [FORMER_SALE_NUMBER],
+    counted AS (SELECT lower(head) AS head, substr(reference_no, length(head) + 1) AS digits FROM numbered),
+    last AS (SELECT head, max(CAST(digits AS INTEGER)) AS number FROM counted WHERE length(digits) < 16 GROUP BY head)
+    INSERT OR REPLACE INTO app_kv (key, value) SELECT ?, json_group_object(head, number) FROM last HAVING count(*) > 0`,
+  params: [SALE_NUMBERS_ELSEWHERE],
 };
 
 /** Runs before the books are emptied. */
@@ -33,8 +33,8 @@ export const NOTE_FORMER_KEYS: readonly SqlStatement[] = [
 
 /** Another shop's books count afresh. */
 export const FORGET_FORMER_KEYS: SqlStatement = {
-  sql: 'DELETE FROM app_kv WHERE key GLOB ? OR key GLOB ?',
-  params: [`${PREFIX}*`, `${FORMER_SALE_NUMBER}*`],
+  sql: 'DELETE FROM app_kv WHERE key GLOB ? OR key = ?',
+  params: [`${PREFIX}*`, SALE_NUMBERS_ELSEWHERE],
 };
 
 /** The key to insert a pulled row under; none for a row that was never here. */

@@ -12,6 +12,12 @@ import { markLegsSent } from './unsent';
 /** The state of a row that this till had sent. */
 type OwnRow = { kind: 'linked'; localId: number } | { kind: 'deleted' };
 
+interface Answered {
+  writeBack?: readonly SqlStatement[] | undefined;
+  /** Another till has made the same, and the cloud made one record of the two. */
+  isShared?: boolean;
+}
+
 /**
  * Stores the cloud id of the row that was sent under `clientUid`. Answers null, and writes nothing, when no row of this
  * till waits for one under that name. The pull calls this for each row, before it looks for the local one.
@@ -21,7 +27,7 @@ export async function linkCreate(
   table: SyncedTable,
   clientUid: unknown,
   remoteId: number,
-  writeBack: readonly SqlStatement[] = [],
+  { writeBack = [], isShared = false }: Answered = {},
 ): Promise<OwnRow | null> {
   if (typeof clientUid !== 'string') return null;
   const [sent] = await exec.query<Row<'unanswered_creates'>>(
@@ -42,7 +48,9 @@ export async function linkCreate(
   // The cloud answers an item code or brand name that it knows with the id of the first record. So another row here may
   // have this id already.
   const successor = await localIdOf(exec, table, remoteId);
-  await exec.writeTx([answered, ...(successor === null ? reportDeleted(sent, remoteId) : [])]);
+  // Whoever deleted their own new record didn't mean the other till's, which the next pull brings.
+  const isOwn = successor === null && !isShared;
+  await exec.writeTx([answered, ...(isOwn ? reportDeleted(sent, remoteId) : [])]);
   return successor === null ? { kind: 'deleted' } : { kind: 'linked', localId: successor };
 }
 

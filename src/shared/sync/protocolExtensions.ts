@@ -19,8 +19,14 @@
 // - A create of what another till has made too is answered with the id of the first record, which takes over what it has
 //   empty. Neither letter case nor blanks count. An item is the same if code, name, base unit and all rates agree; a unit,
 //   if its name does and no rate contradicts; a category, expense category or brand, if its name does.
+// - Such a record comes down with `shared` 1, and the answer to its create holds true at its place in the list `shared`.
+//   A till that deletes a new record before it knows its id doesn't report that as a deletion of a shared one.
 // - Else a taken item code or brand name comes down as `<code>-R<id>`, until its holder gives it up, and a box of ten
 //   pieces beside one of twelve as "Box (10 Piece)".
+//
+// THE NEXT SALE'S NUMBER
+// - `GET /api/sync/sale-numbers` answers, as `last`, the largest number after each beginning of the sales' references, in
+//   lower case: `{ "inv-": 51 }`. A till asks first of all, since it sells while the sales are still on their way.
 //
 // RECORDS THAT ARE GONE
 // - An id that the service never gave this shop is refused, as a record's own id or as a reference.

@@ -8,8 +8,8 @@ import { NAME_BOOKS_ANEW } from './restored/sameBooks';
 import type { WipeOutcome } from './status';
 
 export interface SyncedBooksOptions {
-  books: Pick<Books, 'executor' | 'changeInBackground' | 'onReset' | 'resetUnless'>;
-  device: Omit<EngineDevice, 'inTurn'>;
+  books: Pick<Books, 'executor' | 'changeInBackground' | 'numberSalesAfter' | 'onReset' | 'resetUnless'>;
+  device: Omit<EngineDevice, 'inTurn' | 'numberSalesAfter'>;
   steps: SyncSteps;
   /** Whether any page has a sale that isn't stored yet. */
   isSaleOpen(): boolean | Promise<boolean>;
@@ -26,7 +26,14 @@ export interface SyncedBooks {
 
 /** The sync engine on the books of this device. */
 export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBooksOptions): SyncedBooks {
-  const engine = new SyncEngine({ ...device, inTurn: (work) => books.changeInBackground(work) }, steps);
+  const engine = new SyncEngine(
+    {
+      ...device,
+      inTurn: (work) => books.changeInBackground(work),
+      numberSalesAfter: (known) => books.numberSalesAfter(known),
+    },
+    steps,
+  );
 
   books.onReset(async () => {
     engine.endCycle('The sync was stopped, because the books were emptied.');

@@ -26,6 +26,9 @@ import { stopWatching, takeTouched, watchRecords } from './touchedRecords';
 /** How long background work waits for a sale: about as long as it takes from Save until the receipt prints. */
 const SALE_TAKES_MS = 250;
 
+/** How long a sale waits to hear of the numbers that other tills have used. The answer usually comes in far less. */
+const NUMBERS_TAKE_MS = 2000;
+
 interface BooksOptions<Page> {
   executor: BooksExecutor;
   /** Sends a change to every page but `answered`, which gets it as the answer to its own request. */
@@ -52,6 +55,7 @@ export class Books<Page = never> {
   private readonly backgroundWork: SerialQueue;
   /** Resolves `SALE_TAKES_MS` after the latest sale began. Background work waits for it. */
   private sale: Promise<void> = Promise.resolve();
+  private numbersKnown: Promise<void> = Promise.resolve();
   private readonly resetListeners: (() => Promise<void>)[] = [];
 
   constructor(private readonly options: BooksOptions<Page>) {
@@ -80,10 +84,16 @@ export class Books<Page = never> {
     return 'to' in keys ? this.inBackground(inItsTurn) : inItsTurn();
   }
 
-  largestSaleNumber(prefix: string): Promise<number> {
+  async largestSaleNumber(prefix: string): Promise<number> {
+    await this.numbersKnown;
     // Save was pressed: the write and the receipt are about to follow.
     this.sale = this.options.pause(SALE_TAKES_MS);
     return this.inTurn(() => largestSaleNumber(this.executor, prefix));
+  }
+
+  /** Has the next sales wait for their numbers until those of other tills are known, but not for long. */
+  numberSalesAfter(known: Promise<void>): void {
+    this.numbersKnown = Promise.race([known, this.options.pause(NUMBERS_TAKE_MS)]);
   }
 
   itemNames(document: LedgerSource): Promise<string[]> {

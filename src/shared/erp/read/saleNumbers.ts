@@ -4,17 +4,30 @@ import { largestNumber } from '../../rules/numbering';
 /** A number may be padded with zeros, but not to more digits than these. */
 const MOST_DIGITS = 40;
 
+/** The largest number after each beginning of a sale's reference, such as "inv-" for INV-51, in lower case. */
+export type LastSaleNumbers = Record<string, number>;
+
 /**
- * The key in `app_kv`, before a prefix, of the last number that books had which were emptied since. Their sales are in the
- * cloud, and the till sells before they are back.
+ * The key in `app_kv` of the `LastSaleNumbers` of sales that are in the cloud and not here: the till sells before they
+ * have come.
  */
-export const FORMER_SALE_NUMBER = 'sync.formerSaleNumber.';
+export const SALE_NUMBERS_ELSEWHERE = 'sync.saleNumbers';
+
+/** The number that the next sale with this prefix follows. */
+export async function largestSaleNumber(exec: ErpExecutor, prefix: string): Promise<number> {
+  const [elsewhere] = await exec.query<{ number: number | null }>(
+    `SELECT max(last.value) AS number FROM app_kv, json_each(app_kv.value) AS last
+      WHERE app_kv.key = ? AND last.key IN (?, ?)`,
+    [SALE_NUMBERS_ELSEWHERE, ...headsOf(prefix.toLowerCase())],
+  );
+  return Math.max(await largestStoredNumber(exec, prefix), elsewhere?.number ?? 0);
+}
 
 /**
  * The largest number among the references of a prefix in the table of sales, as `largestNumber` counts them. It is a
  * few steps in an index: for each count of digits, with and without a hyphen, the last reference of that length.
  */
-export async function largestSaleNumber(exec: ErpExecutor, prefix: string): Promise<number> {
+export async function largestStoredNumber(exec: ErpExecutor, prefix: string): Promise<number> {
   const candidates = await exec.query<{ ref?: string }>(
     `WITH RECURSIVE heads (head) AS (VALUES (?), (?)),
       widths (lowest, highest) AS (
@@ -27,11 +40,10 @@ export async function largestSaleNumber(exec: ErpExecutor, prefix: string): Prom
         AND CAST(substr(reference_no, length(head) + 1) AS REAL) < ${Number.MAX_SAFE_INTEGER}
       ORDER BY reference_no COLLATE NOCASE DESC LIMIT 1
     ) AS ref FROM heads, widths`,
-    [prefix, `${prefix}-`],
+    headsOf(prefix),
   );
-  const [former] = await exec.query<{ number: number }>(
-    'SELECT CAST(value AS INTEGER) AS number FROM app_kv WHERE key = ?',
-    [FORMER_SALE_NUMBER + prefix.toLowerCase()],
-  );
-  return Math.max(largestNumber(prefix, candidates), former?.number ?? 0);
+  return largestNumber(prefix, candidates);
 }
+
+/** What stands before the digits. */
+const headsOf = (prefix: string): string[] => [prefix, `${prefix}-`];

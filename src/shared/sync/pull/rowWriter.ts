@@ -57,7 +57,7 @@ export async function localCopyOf(
 ): Promise<StoredRow | 'deleted' | undefined> {
   if (isSyncedTable(table)) {
     if (await isEarlierSelf(exec, table, row.client_uid)) return 'deleted';
-    await linkCreate(exec, table, row.client_uid, id);
+    await linkCreate(exec, table, row.client_uid, id, { isShared: row.shared === 1 });
   }
   const [stored] = await storedRows(exec, table, 'remote_id = ?', id);
   return stored ?? (isSyncedTable(table) && (await isDeletionWaiting(exec, table, id)) ? 'deleted' : undefined);

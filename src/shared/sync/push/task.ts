@@ -122,7 +122,8 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
         const id = cloudIdOf(idIn(answer, position));
         if (id === null) return false;
         await assertOwnId(exec, table, row, id);
-        await linkCreate(exec, table, client_uid, id, spec.writeBack?.(row, answer, run));
+        const isShared = nth(answer.shared, position) === true;
+        await linkCreate(exec, table, client_uid, id, { writeBack: spec.writeBack?.(row, answer, run), isShared });
         return true;
       },
     };
