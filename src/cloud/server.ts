@@ -4,6 +4,7 @@ import { ACCOUNT_ENDPOINTS, bearerOf } from './accounts';
 import { BILLER_ENDPOINTS } from './biller';
 import { BOOKS_ENDPOINTS } from './books/endpoints';
 import { BOOKS_SCHEMA } from './books/schema';
+import { mendShares } from './books/shares';
 import { Download, Refusal, record, type Endpoint, type TellOwner } from './endpoint';
 import { STAFF_ENDPOINTS } from './staff/endpoints';
 import { STAFF_SCHEMA } from './staff/schema';
@@ -50,6 +51,7 @@ export interface Cloud {
 export async function startCloud({ path, tellOwner, port = 0, now = Date.now }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(path);
   store.exec(BOOKS_SCHEMA + STAFF_SCHEMA);
+  mendShares(store, now());
   const troubles = new Map<string, Trouble>();
   const server = createServer((request, response) => void serve(request, response));
   await new Promise<void>((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done)).catch(

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { DELETED_TAVO_TYPE as TYPE } from '#shared/erp/write/deletions';
 import type { Fields } from './books';
 import { recordsIn } from './kind';
+import { mendShares } from './shares';
 import { OWNER_PASSWORD, startTestService, type Caller, type TestService } from './testShops';
 
 let service: TestService;
@@ -183,6 +184,23 @@ describe('stock and money', () => {
     await till.remove(TYPE.loanTxn, repaid);
     expect([await balance(loan), await balance()]).toEqual([500, 1000]);
     expect(await feed()).toMatchObject([{ del_id: repaid }, { del_id: leg }]);
+  });
+
+  test("mends once what an earlier version's file has lost of a bill whose supplier is gone", async () => {
+    const bill = await till.send('purchases', purchase('B'));
+    await till.send('deposits', deposit(1, 300, { note: shares(bill, 300) }));
+    await till.remove(TYPE.party, ids.ali);
+    const { store } = service.cloud;
+    const losePaid = () => store.exec('UPDATE shares SET granted = 0');
+    const cursor = String((await till.list('/api/payments', 'data')).at(-1)?.updated_at);
+    losePaid();
+    store.pragma('user_version = 0');
+    mendShares(store, service.clock.now);
+    expect(await till.document('purchases', bill)).toMatchObject({ paid: 300 });
+    expect(await till.list(`/api/payments?since=${cursor}`, 'data')).toMatchObject([{ note: shares(bill, 300) }]);
+    losePaid();
+    mendShares(store, service.clock.now);
+    expect(await till.document('purchases', bill)).toMatchObject({ paid: 0 });
   });
 
   test('two tills pay one bill: it is paid once, and the second payment steps in when the first goes', async () => {

@@ -3,7 +3,8 @@
 import { decodePurchaseAllocations, encodePurchaseAllocations } from '#shared/erp/notes';
 import { ALLOCATION_TOLERANCE } from '#shared/erp/write/payments';
 import { num } from '#shared/records/values';
-import type { Books, Row } from './books';
+import type { CloudStore } from '../store';
+import { Books, type Row } from './books';
 
 interface Share {
   payment: number;
@@ -63,6 +64,26 @@ export function restampSharesOf(books: Books, party: Row): void {
     books.restamp(bill);
     books.restamp(payment);
   }
+}
+
+const BILLS_OF_GONE_SUPPLIERS = `SELECT DISTINCT shop, bill FROM shares JOIN records ON records.id = bill
+  WHERE NOT EXISTS (SELECT 1 FROM records AS supplier WHERE supplier.id = party AND NOT supplier.gone)`;
+
+/**
+ * Earlier versions lost what payments had paid of a bill when its supplier was deleted. In a file of theirs, this divides
+ * those payments anew, once, and has every till fetch them with their bills.
+ */
+export function mendShares(store: CloudStore, now: number): void {
+  if (store.pragma('user_version', { simple: true }) !== 0) return;
+  const mend = store.transaction(() => {
+    for (const { shop, bill } of store.prepare<[], { shop: number; bill: number }>(BILLS_OF_GONE_SUPPLIERS).all()) {
+      const books = new Books(store, shop, now);
+      grantShares(books, bill);
+      for (const { payment } of books.query<Share>('SELECT * FROM shares WHERE bill = ?', bill)) books.restamp(payment);
+    }
+    store.pragma('user_version = 1');
+  });
+  mend();
 }
 
 export const grantedOf = (books: Books, bill: Row): number =>

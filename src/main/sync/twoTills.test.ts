@@ -347,7 +347,7 @@ describe('two tills that were each used alone before they met', () => {
     await sellBoxes(second, 'INV-1', 2);
     await first.sync();
     const { differences } = await second.sync();
-    expect(differences).toEqual([expect.stringMatching(/^Honey: code 101-R\d+, not 101 as on this till$/)]);
+    expect(differences).toEqual([expect.stringMatching(/^Honey: its code is now 101-R\d+, as another item has 101$/)]);
     await untilQuiet(first, second);
     expect(await told(first)).toEqual({
       items: [
@@ -367,7 +367,9 @@ describe('two tills that were each used alone before they met', () => {
       {},
       { stock: 70, salePrice: 120 },
       52,
-      ['Tea: sale price 100, not 120 as on this till; opening stock 100, not 70 as on this till'],
+      [
+        'Tea: its sale price is now 100, and was 120 on this till; its opening stock is now 100, and was 70 on this till',
+      ],
     ],
   ])('count one item once, with %s', async (_what, own, others, stock, differences) => {
     await setUp(first, own);

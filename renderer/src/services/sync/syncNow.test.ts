@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { overhearToasts } from '#kit/toasts/notify';
 import { setDeployment } from '../cloud/client';
 import { writeSession } from '../cloud/session';
 import { FIRST_SYNC_RETRY_MS, startFirstSyncWhenOnline, syncBeforeLogout, syncNow, syncToTheEnd } from './syncNow';
@@ -36,6 +37,15 @@ it('hands the session to the host, and answers what became of the cycle', async 
   expect(await syncNow()).toEqual({ ok: false, pending: -1, error: 'The host is gone.' });
   writeSession(null);
   expect(await syncNow()).toEqual({ ok: false, pending: -1, error: 'Not signed in' });
+});
+
+it('tells once what two tills had otherwise, though several wait for the same cycle', async () => {
+  const toasts: string[] = [];
+  const stop = overhearToasts(({ body }) => toasts.push(body ?? ''));
+  start.mockResolvedValue({ running: false, lastError: null, pendingCount: 0, differences: ['Tea', 'Honey'] });
+  await Promise.all([syncNow(), syncNow()]);
+  stop();
+  expect(toasts).toEqual(['Tea. 1 more: see Sync & Share.']);
 });
 
 it('needs a network, unless the service is on this computer', async () => {

@@ -22,7 +22,7 @@ interface LogoutSyncGate {
 
 export const FIRST_SYNC_RETRY_MS = 60_000;
 /** The title above what `SyncStatus` lists as `differences`. */
-export const DIFFERENCES = 'Your tills had some of this otherwise. Please check it.';
+export const DIFFERENCES = 'Your tills didn’t agree on these. Please check them.';
 export const NOT_FINISHED = 'Sync did not finish';
 
 /** Sends and fetches what has changed. It never throws. */
@@ -42,8 +42,14 @@ export async function syncNow(): Promise<SyncNowResult> {
   }
 }
 
-function tellDifferences([first, ...others]: readonly string[]): void {
-  if (first === undefined) return;
+/** The list of which a toast has told. At a sign-in, several callers wait for one cycle. */
+let told = '';
+
+function tellDifferences(differences: readonly string[]): void {
+  const [first, ...others] = differences;
+  const isNews = differences.join() !== told;
+  told = differences.join();
+  if (first === undefined || !isNews) return;
   const more = others.length > 0 ? ` ${others.length} more: see Sync & Share.` : ' See Sync & Share.';
   notify({ title: DIFFERENCES, body: `${first}.${more}`, intent: 'warning' });
 }

@@ -7,13 +7,23 @@ import { nth, type Answer } from './task';
 
 const NOTED = 'sync.joined';
 
-const CALLED = {
-  name: 'name',
-  code: 'code',
-  price: 'sale price',
-  cost: 'purchase price',
-  quantity: 'opening stock',
-} as const;
+interface Difference {
+  sent: string;
+  held: string;
+}
+
+/** What a shopkeeper reads of each field. A code or name changes only if another record has it. */
+const TOLD = {
+  name: ({ sent, held }) => `it is now called “${held}”, as another till has a different “${sent}”`,
+  code: ({ sent, held }) => `its code is now ${held}, as another item has ${sent}`,
+  price: nowHeld('sale price'),
+  cost: nowHeld('purchase price'),
+  quantity: nowHeld('opening stock'),
+} satisfies Record<string, (difference: Difference) => string>;
+
+function nowHeld(called: string) {
+  return ({ sent, held }: Difference): string => `its ${called} is now ${held || 0}, and was ${sent} on this till`;
+}
 
 /** Takes over the code or name that the cloud gave a new row, and notes all that differs. */
 export const takeDifferences =
@@ -21,14 +31,14 @@ export const takeDifferences =
   (row: { id: number; name: string }, answer: Answer): SqlStatement[] => {
     const differences = nth(answer.differences, 0);
     if (!isPlainObject(differences)) return [];
-    const found = Object.entries(CALLED).flatMap(([field, called]) => {
+    const found = Object.entries(TOLD).flatMap(([field, tell]) => {
       const difference = differences[field];
-      return isPlainObject(difference)
-        ? [{ field, called, sent: str(difference.sent), held: str(difference.held) }]
-        : [];
+      if (!isPlainObject(difference)) return [];
+      const [sent, held] = [str(difference.sent), str(difference.held)];
+      return [{ field, sent, held, told: tell({ sent, held }) }];
     });
     if (found.length === 0) return [];
-    const told = found.map(({ called, sent, held }) => `${called} ${held || 0}, not ${sent} as on this till`);
+    const line = `${row.name}: ${found.map(({ told }) => told).join('; ')}`;
     return [
       ...found
         .filter(({ field }) => field === 'name' || field === 'code')
@@ -39,7 +49,7 @@ export const takeDifferences =
       {
         sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
           ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
-        params: [NOTED, ...Array<string>(2).fill(`${row.name}: ${told.join('; ')}`)],
+        params: [NOTED, line, line],
       },
     ];
   };
