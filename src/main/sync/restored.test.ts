@@ -22,15 +22,20 @@ beforeEach(async () => {
 
 const shown = async (till: TestTill) => shownOf(await till.books());
 
+const idOf = (rows: { id: number; name: string }[], wanted: string): number =>
+  rows.find(({ name }) => name === wanted)?.id ?? 0;
+
+const saleOf = ({ ref, partyId, itemId, total }: Record<'partyId' | 'itemId' | 'total', number> & { ref: string }) =>
+  ({
+    ...{ docKey: 'sale-invoices', type: DOC_KINDS['sale-invoices'].txnTitle, ref, date: '10/03/2025', partyId },
+    items: [{ itemId, qty: total / 100, unitId: 0, price: 100 }],
+    ...{ total, balance: total, paymentMethod: 'credit' },
+  }) satisfies LedgerDraft;
+
 /** Sells soap on credit to the shop's first party. */
 async function sell(till: TestTill, ref: string, total: number): Promise<void> {
   const { items, parties } = await till.books();
-  const draft: LedgerDraft = {
-    ...{ docKey: 'sale-invoices', type: DOC_KINDS['sale-invoices'].txnTitle, ref, date: '10/03/2025' },
-    partyId: parties[0]?.id ?? null,
-    items: [{ itemId: items[0]?.id ?? 0, qty: total / 100, unitId: 0, price: 100 }],
-    ...{ total, balance: total, paymentMethod: 'credit' },
-  };
+  const draft = saleOf({ ref, partyId: parties[0]?.id ?? 0, itemId: idOf(items, 'Soap'), total });
   await till.write({ kind: 'postLedgerTxn', draft });
 }
 
@@ -61,6 +66,43 @@ describe.each([
       ledger: [{ ref: 'INV-1' }, { ref: 'INV-2', partyId: 'Bilal', items: [{ item: 'Soap' }] }],
       parties: [{ name: 'Bilal', balance: 800 }],
       items: [{ salePrice: 100, stock: 42 }],
+    });
+  });
+
+  it('leaves another till whole what it had not sent, with a party, an account and an item that the backup lacks', async () => {
+    const backup = front.backUp();
+    await front.write({ kind: 'createParty', form: { name: 'Asif', openingBalance: 50 } });
+    await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });
+    await front.write({ kind: 'createCategory', name: 'Hot' });
+    const { categories } = await front.books();
+    const form = { name: 'Tea', itemCode: 'tea', salePrice: 100, stock: 20, categoryId: categories[0]?.id };
+    await front.write({ kind: 'createItem', form });
+    await untilQuiet(front, back);
+    await front.write({ kind: 'postBankTxn', accountId: 1, amount: 70, direction: 'in', txnType: 'Entry', ref: '' });
+    await front.sync();
+
+    const { bankAccounts, items, parties } = await back.books();
+    const [partyId, itemId] = [idOf(parties, 'Asif'), idOf(items, 'Tea')];
+    await back.write({ kind: 'postLedgerTxn', draft: saleOf({ ref: 'INV-2', partyId, itemId, total: 500 }) });
+    const inBank = { paymentMethod: 'bank', bankAccountId: bankAccounts[0]?.id } as const;
+    const payment = { docKey: 'payment-in', type: DOC_KINDS['payment-in'].txnTitle, ref: '' } as const;
+    const draft: LedgerDraft = {
+      ...payment,
+      items: [],
+      date: '10/03/2025',
+      partyId,
+      total: 200,
+      received: 200,
+      balance: 0,
+      ...inBank,
+    };
+    await back.write({ kind: 'postLedgerTxn', draft });
+    await front.restore(backup, areDamaged);
+    await expectEverywhere({
+      parties: [{ name: 'Asif', balance: 350 }, { name: 'Bilal' }],
+      banks: [{ name: 'Meezan', balance: 1200 }],
+      items: [{ name: 'Soap' }, { name: 'Tea', stock: 15, categoryId: 'Hot' }],
+      ledger: [{ docKey: 'payment-in' }, { ref: 'INV-2', partyId: 'Asif', items: [{ item: 'Tea' }] }],
     });
   });
 

@@ -76,6 +76,7 @@ function rename({ model, serial }: Scene, row: { name: string }, fields: Omit<Ma
 function close(scene: Scene, rows: readonly { id: number; name: string }[]): number {
   const { id, name } = pick(scene, rows);
   scene.model.masters.delete(keyOf(name));
+  if (!name.startsWith('Cost')) scene.model.deleted.add(keyOf(name));
   return id;
 }
 

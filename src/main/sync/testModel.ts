@@ -43,6 +43,11 @@ export class Model {
   readonly masters = new Map<string, Master>();
   readonly deals = new Map<number, Deal>();
   /**
+   * The keys of deleted records. One comes back if another till had used it before it heard of the deletion, which the
+   * model doesn't follow.
+   */
+  readonly deleted = new Set<string>();
+  /**
    * Deleted categories of expenses, by their keys. One stays, or comes back, if another till has booked expenses under
    * it. If those are moved or deleted later, it may be there or not.
    */
@@ -96,36 +101,38 @@ export class Model {
 }
 
 /** As much of what a till shows as the model knows. */
-export function figuresOf(shown: Shown, { deletedCosts }: Model) {
+export function figuresOf(shown: Shown, { deleted, deletedCosts }: Model) {
+  const isThere = ({ name }: { name: string }) => !deleted.has(keyOf(name));
+  const orNone = (name: string | null) => (name !== null && isThere({ name }) ? name : null);
   // A till may know a deleted category by an earlier name.
   const cost = (name: string | null) => (deletedCosts.has(keyOf(name ?? '')) ? keyOf(name ?? '') : name);
   const spentOn = new Set(shown.expenses.map(({ category }) => cost(category)));
   const costs = shown.expenseCategories.map((name) => cost(name) ?? '');
-  const balances = (rows: { name: string; balance: number }[]) => rows.map(({ name, balance }) => ({ name, balance }));
+  const balances = (rows: { name: string; balance: number }[]) =>
+    rows.filter(isThere).map(({ name, balance }) => ({ name, balance }));
   return {
     parties: balances(shown.parties),
     banks: balances(shown.banks),
     loans: balances(shown.loans),
     cash: shown.cash,
     lists: sorted([
-      ...shown.categories,
-      ...shown.brands,
+      ...[...shown.categories, ...shown.brands].filter((name) => isThere({ name })),
       ...costs.filter((name) => !deletedCosts.has(name) || spentOn.has(name)),
       ...shown.units.map((u) => u.full),
     ]),
-    items: shown.items.map(({ name, salePrice, stock, categoryId, brandId }) => ({
+    items: shown.items.filter(isThere).map(({ name, salePrice, stock, categoryId, brandId }) => ({
       name,
       price: salePrice,
       stock,
-      category: categoryId,
-      brand: brandId,
+      category: orNone(categoryId),
+      brand: orNone(brandId),
     })),
     documents: sorted(
       [...shown.ledger, ...shown.offers].map(({ docKey, total, partyId, items }) => ({
         kind: String(docKey),
         total,
-        party: partyId,
-        lines: items.map(({ item, qty, price }) => [item, qty, price]),
+        party: orNone(partyId),
+        lines: items.map(({ item, qty, price }) => [orNone(item), qty, price]),
       })),
     ),
     expenses: sorted(shown.expenses.map(({ total, category }) => ({ total, category: cost(category) }))),

@@ -15,6 +15,7 @@ import { cloudId, type CloudRow } from './cloudRows';
 import { pullList } from './pager';
 import { deleteRow, storedRows, type StoredRow } from './rowWriter';
 import { reckonPaid } from './shares';
+import { isKeptIfNeeded, keepForUnsentWork } from './stillNeeded';
 
 /** Deletes here what the shop's other tills have deleted, and answers how many records that were. */
 export async function runFeed(run: SyncRun): Promise<number> {
@@ -61,6 +62,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   // cursors they are pulled again.
   for (const totals of ['products', 'accounts']) if (run.getCursor(totals)) await run.setCursor(totals, null);
   await exec.writeTx([
+    ...(isKeptIfNeeded(table) ? await keepForUnsentWork(run, exec, table, stored) : []),
     ...(await BELONGINGS[type](exec, stored)),
     deleteRow(table, stored.key),
     ...(table === 'deposits' && !run.knowsExtensions ? reckonPaid(stored.values.note) : []),

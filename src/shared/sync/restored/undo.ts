@@ -14,9 +14,9 @@ import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED, type DeletionSource 
 import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { SYNC_USER } from '../linkCreate';
 import { nameRowsAnew, notedDevices } from '../firstDevice';
+import { NAMED, namesUnknown } from '../naming';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
 import { LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
-import { NAMED, namesUnknown } from './naming';
 
 interface Comparison {
   /** Where the cloud's books come from. Only the books that were replaced hold what this till had not sent yet. */

@@ -1,8 +1,8 @@
-// Which rows name which others. A record that the cloud has deleted gets a new cloud id when a backup brings it back,
-// and every row that names it has to tell the cloud so.
-import { purchasesNamedIn } from '../../erp/notes';
-import { keyOf, type SyncedTable } from '../sharing';
-import { LEG_OF } from '../unsent';
+// Which rows name which others. A record that the cloud has deleted gets a new cloud id when it comes back, and every row
+// that names it has to tell the cloud so.
+import { purchasesNamedIn } from '../erp/notes';
+import { keyOf, type SyncedTable } from './sharing';
+import { LEG_OF } from './unsent';
 
 /** The columns that hold the key of another row, and the table of that row. */
 export const NAMED: Readonly<Partial<Record<SyncedTable, Readonly<Record<string, SyncedTable>>>>> = {
@@ -26,7 +26,7 @@ export const NAMED: Readonly<Partial<Record<SyncedTable, Readonly<Record<string,
 };
 
 /** The lines of the documents whose lines name items that can be deleted. */
-const LINES = {
+export const LINES = {
   sales: ['sale_items', 'sale_id'],
   purchases: ['purchase_items', 'purchase_id'],
   quotes: ['quote_items', 'quote_id'],
