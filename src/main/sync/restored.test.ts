@@ -92,7 +92,6 @@ describe.each([
       date: '10/03/2025',
       partyId,
       total: 200,
-      received: 200,
       balance: 0,
       ...inBank,
     };
@@ -142,6 +141,40 @@ describe.each([
     }
     await expectEverywhere({ items: [{ salePrice: 100 }] });
   });
+});
+
+it('leaves what no cloud service gets where it is, on both tills', async () => {
+  const soap = (await back.books()).items[0]!;
+  const onlyHere = { batches: [{ batchNo: 'B-7', qty: 4 }], serials: [{ serialNo: 'S-1' }] };
+  await back.write({ kind: 'updateItem', id: soap.id, changes: onlyHere, opened: soap });
+  const bom = [{ lineType: 'material', rawMaterialId: soap.id, qty: 3, pricePerUnit: 100, cost: 300 }] as const;
+  await back.write({ kind: 'createItem', form: { name: 'Box', itemCode: 'box', bom: [...bom] } });
+  const report = (till: TestTill, saleRef: string) =>
+    till.write({ kind: 'setSaleTaxAuthorityStatus', saleRef, status: 'synced', invoiceNo: `TAX-${saleRef}` });
+  await sell(back, 'INV-1', 300);
+  await report(back, 'INV-1');
+  await sell(front, 'INV-2', 200);
+  await untilQuiet(front, back);
+  const known = (till: TestTill) =>
+    [
+      'SELECT reference_no, tax_authority_invoice_no FROM sales ORDER BY 1',
+      'SELECT name, batch_no, qty, serial_no FROM products JOIN product_batches AS batch ON batch.product_id = products.id JOIN product_serials AS serial ON serial.product_id = products.id',
+      'SELECT made.name, used.name, line.qty FROM product_bom_items AS line JOIN products AS made ON made.id = product_id JOIN products AS used ON used.id = raw_material_id',
+    ].map((sql) => till.db.prepare(sql).raw().all());
+  const before = known(back);
+
+  const backup = front.backUp();
+  await report(front, 'INV-2');
+  await front.write({ kind: 'deleteItem', id: 1 });
+  await untilQuiet(front, back);
+  await front.restore(backup);
+  await untilQuiet(front, back);
+  expect(before.flat()).toHaveLength(4);
+  expect(known(back)).toEqual(before);
+  expect(known(front)[0]).toEqual([
+    ['INV-1', null],
+    ['INV-2', 'TAX-INV-2'],
+  ]);
 });
 
 it('does not bring a dismissed salesman back', async () => {

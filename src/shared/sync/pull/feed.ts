@@ -12,6 +12,7 @@ import { num } from '../../records/values';
 import type { SyncRun } from '../run';
 import { hasUnsentWork } from '../unsent';
 import { cloudId, type CloudRow } from './cloudRows';
+import { isKnownOnlyHere, noteKnownOnlyHere } from './knownOnlyHere';
 import { pullList } from './pager';
 import { deleteRow, storedRows, type StoredRow } from './rowWriter';
 import { reckonPaid } from './shares';
@@ -61,8 +62,10 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   // The stock and balances here may have been pulled after the deletion, which would then count twice. Without their
   // cursors they are pulled again.
   for (const totals of ['products', 'accounts']) if (run.getCursor(totals)) await run.setCursor(totals, null);
+  const kept = isKeptIfNeeded(table) ? await keepForUnsentWork(run, exec, table, stored) : [];
   await exec.writeTx([
-    ...(isKeptIfNeeded(table) ? await keepForUnsentWork(run, exec, table, stored) : []),
+    ...kept,
+    ...(kept.length === 0 && isKnownOnlyHere(table) ? [await noteKnownOnlyHere(exec, table, stored)] : []),
     ...(await BELONGINGS[type](exec, stored)),
     deleteRow(table, stored.key),
     ...(table === 'deposits' && !run.knowsExtensions ? reckonPaid(stored.values.note) : []),

@@ -5,6 +5,7 @@ import type { SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
 import type { DocumentList } from './documentLists';
 import { linkPayments, putPayments } from './documentPayments';
+import { knownBefore } from './knownOnlyHere';
 import { chunksOf, pullList, withIds, type ListedRow, type Taking } from './pager';
 import { names, needs, remapFk, type Intake } from './references';
 import {
@@ -76,6 +77,7 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, listed: Listed
   await commit(exec, [
     ...putRow(table, stored, { ...header, ...inStep(table, stored, header, id) }),
     ...(Array.isArray(row.items) ? await putLines(intake, list, key, lines) : []),
+    ...(await knownBefore(exec, table, header, key)),
     ...(paid ? await putPayments(intake, { ...paid, itemsFk: list.itemsFk, key, header, isReturn }, row) : []),
   ]);
   return intake.provisional ? 'provisional' : 'taken';

@@ -5,6 +5,7 @@ import { formerKeyOf } from '../formerKeys';
 import { localIdOf } from '../ids';
 import type { SyncRun } from '../run';
 import { valuesOf, type CloudRow, type Values } from './cloudRows';
+import { knownBefore } from './knownOnlyHere';
 import { pullList, type CloudList, type ListedRow, type Taking } from './pager';
 import { remapFk, type Intake, type References } from './references';
 import { commit, inStep, keyFor, localCopyOf, putRow, storedRows, type RowKey, type StoredRow } from './rowWriter';
@@ -79,6 +80,7 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
     await commit(exec, [
       ...putRow(table, stored, { ...formerKey, ...values, ...inStep(table, stored, values, id) }),
       ...((await config.along?.(intake, { ...arrival, values })) ?? []),
+      ...(await knownBefore(exec, table, values, arrival.key)),
     ]);
   }
   await config.after?.(intake, stored?.key ?? num(await localIdOf(exec, table, id)), row);

@@ -41,6 +41,8 @@ export async function keepForUnsentWork(
   // Several tills may keep the same record. The cloud takes what they send under one name as one.
   const { statements } = planPendingCreate(run, { table, key: newKey, row }, `kept-${table}-${num(values.remote_id)}`);
   return [
+    // Recipes name items as foreign keys.
+    { sql: 'PRAGMA defer_foreign_keys = ON' },
     {
       sql: `UPDATE ${table} SET ${keyOf(table)} = ?, remote_id = NULL, sync = 0 WHERE ${keyOf(table)} = ?`,
       params: [newKey, key],

@@ -39,6 +39,7 @@ export async function undoLaterChanges(
   const tables = COMPARED.filter((table) => !unlisted.has(table));
   await exec.writeTx([
     ...(hasSameKeys ? tables.flatMap(takeOverIds) : []),
+    ...(source === 'replaced' ? [KEEP_TAX_REPORTS] : []),
     ...takeOverPending(hasSameKeys, tables),
     ...tables.flatMap((table) => sendAnew(table, `${table}.remote_id IS NOT NULL AND NOT ${isIn('cloud', table)}`)),
     ...tables.flatMap(markEdited),
@@ -146,6 +147,14 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
     })),
   ];
 }
+
+/** The tax authority knows these sales, whatever became of the shop's books. It must not hear of them twice. */
+const KEEP_TAX_REPORTS: SqlStatement = {
+  sql: `UPDATE sales SET tax_authority_status = known.tax_authority_status,
+      tax_authority_invoice_no = known.tax_authority_invoice_no, tax_authority_error = known.tax_authority_error
+    FROM cloud.sales AS known WHERE known.reference_no = sales.reference_no AND known.date IS sales.date
+      AND known.tax_authority_status = 'synced' AND sales.tax_authority_status <> 'synced'`,
+};
 
 /** For `synced_last_updated`: no time of change equals it. */
 const EDITED = "''";
