@@ -3,7 +3,7 @@
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { CLOUD_BOOKS_KEY } from '../erp/write/itemTouch';
 import { FORGET_FORMER_KEYS } from './formerKeys';
-import { SYNCED, WAITING_FOR_PULL } from './sharing';
+import { KNOWN_ONLY_HERE, SYNCED, WAITING_FOR_PULL } from './sharing';
 
 /**
  * Stores which books at the cloud service these books sync with; null for a service that doesn't name them. If they
@@ -41,7 +41,7 @@ const FORGET_CLOUD_IDS: SqlStatement[] = [
   'UPDATE deleted_tavo SET sync = 1 WHERE sync = 0',
   'UPDATE product_deletes SET sync = 1 WHERE sync = 0',
   'DELETE FROM unanswered_creates',
-  `DELETE FROM app_kv WHERE key GLOB '${WAITING_FOR_PULL}*'`,
+  `DELETE FROM app_kv WHERE key GLOB '${WAITING_FOR_PULL}*' OR key GLOB '${KNOWN_ONLY_HERE}*'`,
   ...Object.entries(SYNCED).flatMap(([table, { keepsRemoved }]) => [
     ...(keepsRemoved ? [`DELETE FROM ${table} WHERE deleted = 1`] : []),
     `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE sync = 1 OR remote_id IS NOT NULL`,

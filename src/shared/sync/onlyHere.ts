@@ -10,6 +10,16 @@ const ONLY_HERE = {
   'fiscal numbers': "sales WHERE tax_authority_status <> 'not_applicable'",
 };
 
+/** Where a sale stands with the tax authority. */
+export const TAX_COLUMNS = ['tax_authority_status', 'tax_authority_invoice_no', 'tax_authority_error'] as const;
+
+/** The lists of an item that no cloud service gets, with their columns. */
+export const ITEM_LISTS = {
+  product_batches: ['batch_no', 'qty', 'sort_order'],
+  product_serials: ['serial_no', 'sort_order'],
+  product_bom_items: ['line_type', 'raw_material_id', 'label', 'qty', 'price_per_unit', 'cost', 'sort_order'],
+} as const;
+
 /** Columns and rows that are sent only to a service with the protocol extensions. */
 const ONLY_WITH_EXTENSIONS = {
   ...tablesThatAre('onlyWithExtensions'),

@@ -87,6 +87,9 @@ export const NOT_SENT: Readonly<Record<Exclude<TableName, SyncedTable>, NotSent>
 /** In `app_kv`, before the table and cloud id of a record. `restored/carryOver.ts` has what waits there. */
 export const WAITING_FOR_PULL = 'sync.waiting.';
 
+/** In `app_kv`, before the table and reference of a deleted record. `pull/knownOnlyHere.ts` has what is kept there. */
+export const KNOWN_ONLY_HERE = 'sync.onlyHere.';
+
 export const isSyncedTable = (table: string): table is SyncedTable => Object.hasOwn(SYNCED, table);
 
 export const keyOf = (table: TableName): string => (isSyncedTable(table) && SYNCED[table].key) || 'id';

@@ -5,6 +5,8 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { Computed } from '../../erp/write/rowStatements';
 import { str } from '../../records/values';
+import { ITEM_LISTS, TAX_COLUMNS } from '../onlyHere';
+import { KNOWN_ONLY_HERE } from '../sharing';
 import type { Values } from './cloudRows';
 import { putRow, storedRows, type RowKey, type StoredRow } from './rowWriter';
 
@@ -30,8 +32,7 @@ type KnownTable = keyof typeof SAME;
 
 export const isKnownOnlyHere = (table: TableName): table is KnownTable => Object.hasOwn(SAME, table);
 
-const TAX_COLUMNS = ['tax_authority_status', 'tax_authority_invoice_no', 'tax_authority_error'];
-const LISTS = ['product_batches', 'product_serials', 'product_bom_items'] as const;
+const LISTS = Object.keys(ITEM_LISTS) as (keyof typeof ITEM_LISTS)[];
 
 /** For the transaction that deletes the record. */
 export async function noteKnownOnlyHere(
@@ -84,7 +85,7 @@ const materialOf = ({ raw_material_id = null }: Values) =>
   };
 
 const nameOf = (table: KnownTable, values: Values): string =>
-  `sync.onlyHere.${table}.${str(values[SAME[table].reference])}`;
+  `${KNOWN_ONLY_HERE}${table}.${str(values[SAME[table].reference])}`;
 
 /** A service may add a time to a day. */
 const likenessOf = (table: KnownTable, values: Values): string => {
@@ -104,7 +105,9 @@ async function knownOfItem(exec: ErpExecutor, key: number): Promise<Omit<Known, 
   const lists: Known['lists'] = {};
   for (const list of LISTS) {
     const rows = await storedRows(exec, list, 'product_id = ?', key);
-    lists[list] = rows.map(({ values: { id: _key, has_unsent_work: _mark, ...row } }) => row);
+    lists[list] = rows.map(({ values }) =>
+      Object.fromEntries(ITEM_LISTS[list].map((column) => [column, values[column] ?? null])),
+    );
   }
   const used = await storedRows(exec, 'product_bom_items', 'raw_material_id = ?', key);
   const recipeLines = used.map((line) => line.key);

@@ -2,17 +2,9 @@
 // back only with the next pull, so it waits in `app_kv` under their cloud ids.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
+import { ITEM_LISTS as LISTS, TAX_COLUMNS } from '../onlyHere';
 import { WAITING_FOR_PULL as PREFIX } from '../sharing';
 import { haveSameKeys } from './undo';
-
-const TAX_COLUMNS = ['tax_authority_status', 'tax_authority_invoice_no', 'tax_authority_error'] as const;
-
-/** An item's own lists. */
-const LISTS = {
-  product_batches: ['batch_no', 'qty', 'sort_order'],
-  product_serials: ['serial_no', 'sort_order'],
-  product_bom_items: ['line_type', 'raw_material_id', 'label', 'qty', 'price_per_unit', 'cost', 'sort_order'],
-} as const;
 
 type List = keyof typeof LISTS;
 const LIST_NAMES = Object.keys(LISTS) as List[];
