@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -15,6 +15,8 @@ const BILAL = {
   email: 'bilal@shah.pk',
   password: 'quite another one',
 };
+
+const TAX_KEY = 'the key of the tax authority';
 
 let display: Awaited<ReturnType<typeof openTestDisplay>>;
 let program: Program;
@@ -141,7 +143,7 @@ it('says so when the service has no answer', async () => {
     .waitFor();
 });
 
-it('keeps a copy of the shop when another user takes the computer over, leaves them nothing of it, and no secret of either', async () => {
+it('puts the shop away when another user takes the computer over, leaves them nothing of it, and gives it back whole', async () => {
   await startAfresh();
   const secrets = [OWNER.password, BILAL.password, await verifyShop(program, page, OWNER)];
   await passWelcome(page);
@@ -178,6 +180,11 @@ it('keeps a copy of the shop when another user takes the computer over, leaves t
     await reminders.add({ title: 'Ask Asif for his debt', body: '', at: '2099-01-01T09:00:00Z' });
     return fileName;
   });
+  secrets.push(TAX_KEY);
+  const backup = await page.evaluate(async (key) => {
+    await globalThis.api!.secrets.set('taxIntegration.fbr.productionApiKey', key);
+    return globalThis.api!.backup.create('manual');
+  }, TAX_KEY);
   const till = await openTill();
   const row = till.getByRole('combobox', { name: 'Item', exact: true }).first();
   await till.getByPlaceholder('Scan or enter barcode').fill('Sugar');
@@ -188,45 +195,64 @@ it('keeps a copy of the shop when another user takes the computer over, leaves t
   expect(await row.inputValue()).toBe('Sugar');
   secrets.push(await verifyShop(program, page, BILAL));
   await page.getByRole('dialog').getByText("This device holds amna's data").waitFor();
-  await button('Keep a copy and sign in').click();
+  await button('Put it away and sign in').click();
   await page.getByRole('dialog').getByText('A sale is still open in another window.').waitFor();
   await till.getByRole('button', { name: 'Cancel', exact: true }).click();
   await till.getByText('You signed out in another window.').waitFor();
-  await button('Keep a copy and sign in').click();
+  await button('Put it away and sign in').click();
   await passWelcome(page);
   secrets.push(await readToken());
   await till.close();
 
-  const salesIn = (path: string): unknown => {
-    const db = new Database(path, { readonly: true });
+  const salesHere = (): unknown => {
+    const db = new Database(join(program.dataFolder, 'tavo.db'), { readonly: true });
     const sales = db.prepare('SELECT reference_no, grand_total FROM sales ORDER BY id').raw().all();
     db.close();
     return sales;
   };
-  const [copy = ''] = readdirSync(join(program.dataFolder, 'kept'));
-  expect(salesIn(join(program.dataFolder, 'kept', copy, 'tavo.db'))).toEqual([
+  const readHere = () =>
+    page.evaluate(
+      async ({ reference, id }) => {
+        const { backup: backups, email, reminders, files, secrets: passwords, settings } = globalThis.api!;
+        return {
+          sender: await email.getGmailAccount(),
+          reminders: (await reminders.list()).map(({ title }) => title),
+          picture: await files.readStoredImageAsDataUrl(reference),
+          isSigned: (await settings.get()).print.signature === reference,
+          taxKey: (await passwords.load())['taxIntegration.fbr.productionApiKey'],
+          hasBackup: (await backups.list()).some((one) => one.id === id),
+        };
+      },
+      { reference: signature, id: backup.id },
+    );
+  expect(salesHere()).toEqual([]);
+  expect(await readHere()).toEqual({ sender: null, reminders: [], picture: null, isSigned: false, hasBackup: false });
+  const [kept = ''] = readdirSync(join(program.dataFolder, 'kept'));
+  const filePath = join(program.dataFolder, 'kept', kept, 'backups', backup.fileName);
+  expect(existsSync(filePath)).toBe(true);
+  const restored = page.evaluate((path) => globalThis.api!.backup.restore({ filePath: path }), filePath);
+  await expect(restored).rejects.toThrow("TAVO's own keys");
+
+  await signOut();
+  await box('Username or Email').fill(OWNER.email);
+  await box('Password').fill(OWNER.password);
+  await button('Sign in').click();
+  await page.getByRole('dialog').getByText("This device holds bilal's data").waitFor();
+  await button('Put it away and sign in').click();
+  await passWelcome(page);
+  secrets.push(await readToken());
+  expect(salesHere()).toEqual([
     ['INV-1', 300],
     ['INV-2', 300],
     ['INV-3', 300],
   ]);
-  expect(salesIn(join(program.dataFolder, 'tavo.db'))).toEqual([]);
-
-  const kept = (...path: string[]): string => readFileSync(join(program.dataFolder, 'kept', copy, ...path), 'utf8');
-  expect(JSON.parse(kept('settings.json'))).toMatchObject({
-    vals: { companyName: OWNER.company },
-    print: { signature },
+  expect(await readHere()).toEqual({
+    sender: { email: 'amna@gmail.com' },
+    reminders: ['Ask Asif for his debt'],
+    picture: `data:image/png;base64,${btoa('Amna')}`,
+    isSigned: true,
+    taxKey: TAX_KEY,
+    hasBackup: true,
   });
-  expect(kept('reminders.json')).toContain('Ask Asif');
-  expect(kept('images', signature)).toBe('Amna');
-  const left = await page.evaluate(async (reference) => {
-    const { email, reminders, files, settings } = globalThis.api!;
-    return {
-      sender: await email.getGmailAccount(),
-      reminders: await reminders.list(),
-      picture: await files.readStoredImageAsDataUrl(reference),
-      isSigned: JSON.stringify(await settings.get()).includes(reference),
-    };
-  }, signature);
-  expect(left).toEqual({ sender: null, reminders: [], picture: null, isSigned: false });
   await expectNoTraceOf(secrets);
 });

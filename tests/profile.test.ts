@@ -274,6 +274,6 @@ it("files a ticket and gets its answer, which another account can't read", async
 
 async function registerAnother(): Promise<void> {
   await verifyShop(program, page, BILAL);
-  await button('Keep a copy and sign in').click();
+  await button('Put it away and sign in').click();
   await passWelcome(page);
 }

@@ -204,8 +204,8 @@ export const CHANNELS = {
 
   'device:describe': request<[], DeviceInfo>(),
 
-  'account:keepCopy': request<[owner: string], { path: string }>(),
-  'account:forgetShop': request<[], void>(),
+  /** Puts the data of the shop that is here away, and that of whoever has just signed in in its place. */
+  'account:takeOver': request<[], void>(),
 
   // The menu and the file dialogs that the page draws itself, where the system has none.
   'menu:get': request<[], MenuEntry[]>(),

@@ -36,7 +36,7 @@ interface PageInfo {
 
 type HandlersByArea = { [A in Area]: AreaHandlers<A, Caller> };
 type Handler = (caller: Caller, ...args: unknown[]) => unknown;
-type CallCheck = (channel: string, args: unknown[]) => Promise<void>;
+type CallCheck = (page: Caller, channel: string, args: unknown[]) => Promise<void>;
 
 /** How long a page without a connection may take to come back. */
 const LINGER_MS = 60_000;
@@ -118,7 +118,7 @@ export class BridgeServer {
       const handler = this.handlers.get(channel);
       if (!handler) throw new Error(`This part of the program isn't there yet (${areaOf(channel)}).`);
       const unpacked = unpackArgs(args);
-      if (this.check) await this.check(channel, unpacked);
+      if (this.check) await this.check(page, channel, unpacked);
       const result = await handler(page, ...unpacked);
       page.send({ answer: number, result });
     } catch (error) {

@@ -54,7 +54,10 @@ const OWN_ENTRIES: Record<string, OwnEntry> = {
   'backup-manifest.json': 'data',
   restoring: 'data',
   restored: 'data',
-  kept: 'data',
+  'shop.json': 'data',
+  'exchange.json': 'data',
+  // The data of other shops, which nobody of the present one may read.
+  kept: 'keys',
   logs: 'data',
   pages: 'data',
   updates: 'data',
@@ -70,3 +73,22 @@ export function ownEntryOf(name: string): OwnEntry | undefined {
   const isIt = (own: string): boolean => asked === own || (own.includes('.') && asked.startsWith(own));
   return Object.entries(OWN_ENTRIES).find(([own]) => isIt(own))?.[1];
 }
+
+/** What belongs to the shop that is here. The rest is the computer's, whichever shop uses it. */
+const SHOPS_ENTRIES = [
+  'shop.json',
+  'tavo.db',
+  'settings.json',
+  'drafts.json',
+  'reminders.json',
+  'gmail-account.json',
+  'images',
+  'backups',
+  'backup-manifest.json',
+];
+
+export const shopsJsonFiles = (dataFolder: string): string[] =>
+  SHOPS_ENTRIES.filter((name) => name.endsWith('.json')).map((name) => join(dataFolder, name));
+
+export const isShopsEntry = (name: string): boolean =>
+  SHOPS_ENTRIES.some((own) => name === own || (own.includes('.') && name.startsWith(own)));

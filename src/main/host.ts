@@ -13,10 +13,13 @@ import { openSecrets } from '#platform/secrets';
 import { becomeOnlyInstance, type OnlyInstance } from '#platform/singleInstance';
 import { createUpdateClient } from '#platform/updateClient';
 import { openWindows } from '#platform/windows';
+import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { noteDevice } from '#shared/sync/firstDevice';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
+import { finishExchange, moveShops } from './account/exchange';
+import { noteShop, readShop } from './account/shopHere';
 import { openBackups } from './backup/backups';
 import { putPreparedInPlace } from './backup/replaceShop';
 import { openRestore } from './backup/restore';
@@ -40,6 +43,7 @@ import { openLog, type Log } from './log';
 import { openPrintPages } from './printing/pages';
 import { registerAllIpc } from './registerAllIpc';
 import { openReminders } from './reminders/reminders';
+import { tellSettingsSecrets } from './secrets';
 import { openSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
 import { readStaffPassword } from './staff/passwords';
@@ -85,7 +89,11 @@ export async function startHost(
   const settings = openSettings(dataFolder, log);
   onQuit(settings.flush);
   const secrets = openSecrets({ folder: dataFolder, service: APP_ID });
-  const signedIn = openSignedIn(secrets, log);
+  await finishExchange(dataFolder, secrets).catch((error: unknown) =>
+    log.error({ err: error }, "The passwords of another shop are still in this one's place"),
+  );
+  const device = { read: () => readShop(dataFolder), write: (owner: DeviceOwner) => noteShop(dataFolder, owner) };
+  const signedIn = openSignedIn(secrets, device, log);
   const showNotification = (notification: Notification): Promise<boolean> =>
     notify(notification, APP_NAME).catch((error: unknown) => {
       log.warn({ err: error }, 'The notification could not be shown');
@@ -104,7 +112,12 @@ export async function startHost(
     dataFolder,
     bridge,
     services: { cloud: apiBaseUrl, fiscal: 'http://localhost:8524', salesTax: 'http://localhost:8282' },
-    onSignIn: signedIn.takeAnswer,
+    onSignIn: async (answer) => {
+      await signedIn.takeAnswer(answer);
+      await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
+        log.warn({ err: error }, 'The passwords of the settings could not be read'),
+      );
+    },
     clock: systemClock,
     log,
     colours: () => settings.getSettings().appearance.themeMode,
@@ -129,7 +142,6 @@ export async function startHost(
   onQuit(() => desktop?.close());
 
   const erp = new ErpService(getDb, bridge, log);
-  erp.onReset(async () => signedIn.noteHandOver('emptied'));
   const reminders = openReminders({
     dataFolder,
     clock: systemClock,
@@ -164,9 +176,11 @@ export async function startHost(
 
   // Without the file, the shop can still sell and sync: this run gets an id of its own.
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
-  await noteDevice(erp.executor, deviceId).catch((error: unknown) =>
-    log.warn({ err: error }, 'The device could not be noted in the books'),
-  );
+  const noteThisDevice = (): Promise<void> =>
+    noteDevice(erp.executor, deviceId).catch((error: unknown) =>
+      log.warn({ err: error }, 'The device could not be noted in the books'),
+    );
+  await noteThisDevice();
   const drafts = await openDrafts(dataFolder, bridge, log);
   onQuit(drafts.flush);
   erp.onReset(async () => drafts.clear());
@@ -203,6 +217,10 @@ export async function startHost(
     await uploads.removeAll();
   });
 
+  const openExchanged = (): Promise<void> => {
+    startDatabase(dataFolder, log);
+    return noteThisDevice();
+  };
   const printPages = openPrintPages(dataFolder, systemClock);
   onQuit(() => printPages.close());
   const { shopWindows, missingReceipts, reinstallMenu } = registerAllIpc(bridge, {
@@ -222,6 +240,7 @@ export async function startHost(
     },
     showNotification,
     printPages,
+    database: { get: getDb, close: closeDatabase, open: openExchanged },
     settings,
     secrets,
     shortcuts: openShortcuts(dataFolder),
@@ -293,9 +312,11 @@ async function claimFolder(
 /** Returns false when the shop's database can't be opened. The user has then been told why. */
 async function openBooks(dataFolder: string, log: Log): Promise<boolean> {
   try {
-    await putPreparedInPlace(dataFolder).catch((error: unknown) => {
-      throw explainRefusal(error, databasePath(dataFolder));
-    });
+    await moveShops(dataFolder)
+      .then(() => putPreparedInPlace(dataFolder))
+      .catch((error: unknown) => {
+        throw explainRefusal(error, databasePath(dataFolder));
+      });
     startDatabase(dataFolder, log);
     return true;
   } catch (error) {

@@ -7,11 +7,11 @@ import type { AppWindows } from '#platform/windows';
 import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
 import { readKindOfStored } from '#shared/erp/read/documentKind';
 import type { LedgerSource } from '#shared/records/documents';
-import { registerAccountIpc } from './account/account';
+import { registerAccountIpc, type AccountOptions } from './account/account';
 import { registerBackupIpc, type BackupServices } from './backup/backupIpc';
 import { registerBluetoothIpc } from './bluetooth/bluetooth';
 import { systemClock } from './clock/clock';
-import { getDb, getLatestMigrationName } from './db/database';
+import { getLatestMigrationName } from './db/database';
 import { registerDeviceIpc } from './device/device';
 import { registerDraftsIpc, type openDrafts } from './drafts/drafts';
 import { registerEmailIpc, type openEmail } from './email/email';
@@ -51,6 +51,7 @@ interface Services {
   giveUp(reason: string): void;
   showNotification(notification: Notification): Promise<boolean>;
   printPages: Pages;
+  database: AccountOptions['database'];
   settings: Settings;
   secrets: Secrets;
   shortcuts: Shortcuts;
@@ -101,13 +102,24 @@ export function registerAllIpc(
   registerSettingsIpc(bridge, settings);
   registerSecretsIpc(bridge, services.secrets, signedIn);
   registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
+  const { backups, schedule, relaunch } = services.backup;
   registerAccountIpc(bridge, {
     dataFolder,
-    getDb,
+    database: services.database,
     isSaleOpen: services.updates.hasActiveSaleAnywhere,
-    reminders: services.reminders,
-    email: services.email,
+    backups,
+    engine: services.sync.engine,
+    erp: services.erp,
+    secrets: services.secrets,
     signedIn,
+    settings,
+    drafts: services.drafts,
+    async begin() {
+      bridge.push('settings:changed', settings.getSettings());
+      schedule.armScheduler(backups.getBackupSettings());
+      await services.reminders.initReminders();
+    },
+    relaunch,
   });
   registerErpIpc(bridge, services.erp, signedIn);
   registerBackupIpc(bridge, {
@@ -124,7 +136,7 @@ export function registerAllIpc(
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email);
-  registerSyncIpc(bridge, services.sync, signedIn.signOut);
+  registerSyncIpc(bridge, services.sync, signedIn);
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   registerSharedUsersIpc(bridge, services.staff, listStaff);

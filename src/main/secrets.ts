@@ -4,21 +4,57 @@ import { DEVICE_OWNER_SECRET } from '#shared/permissions/signedIn';
 import { isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
 
+const isPersonsSecret = (name: string): boolean => name.startsWith('account.');
 /** The secrets that belong to the screens. Those of the host's own services never reach a page. */
-const isScreenSecret = (name: string): boolean => name.startsWith('account.') || isSettingsSecret(name);
+const isScreenSecret = (name: string): boolean => isPersonsSecret(name) || isSettingsSecret(name);
 
 export function registerSecretsIpc(
   bridge: BridgeServer,
   secrets: Secrets,
-  { takeDevice }: Pick<SignedIn, 'takeDevice'>,
+  signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights'>,
 ): void {
+  const ownerText = async (): Promise<string | undefined> => {
+    const owner = await signedIn.owner();
+    return owner ? JSON.stringify(owner) : undefined;
+  };
   bridge.register('secrets', {
-    load: async () => Object.fromEntries([...(await secrets.all())].filter(([name]) => isScreenSecret(name))),
+    load: async () => {
+      const isReadable = (await mayRead(signedIn)) ? isScreenSecret : isPersonsSecret;
+      const own = [...(await secrets.all())].filter(([name]) => isReadable(name));
+      const owner = await ownerText();
+      return { ...Object.fromEntries(own), ...(owner && { [DEVICE_OWNER_SECRET]: owner }) };
+    },
     set: async (caller, name, value) => {
       if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
-      if (name === DEVICE_OWNER_SECRET && value) await takeDevice();
-      await (value ? secrets.set(name, value) : secrets.delete(name));
-      bridge.pushExcept(caller, 'secrets:changed', { name, value: value ?? null });
+      let stored = value ?? null;
+      if (name === DEVICE_OWNER_SECRET) {
+        // Whose data is here follows from who is signed in, whatever a page says.
+        if (value) await signedIn.takeDevice();
+        stored = (await ownerText()) ?? null;
+      } else await (value ? secrets.set(name, value) : secrets.delete(name));
+      bridge.pushExcept(caller, 'secrets:changed', { name, value: stored });
     },
   });
+}
+
+/** Nobody reads the shop's passwords and keys who doesn't belong to it. */
+async function mayRead(signedIn: Pick<SignedIn, 'rights'>): Promise<boolean> {
+  const { kind } = await signedIn.rights();
+  return kind === 'owner' || kind === 'limited';
+}
+
+/**
+ * Gives the pages the passwords and keys of the settings once somebody of the shop is signed in. `former` names those
+ * that pages may still hold of another shop.
+ */
+export async function tellSettingsSecrets(
+  bridge: Pick<BridgeServer, 'push'>,
+  secrets: Secrets,
+  signedIn: Pick<SignedIn, 'rights'>,
+  former: readonly string[] = [],
+): Promise<void> {
+  if (!(await mayRead(signedIn))) return;
+  const all = await secrets.all();
+  for (const name of new Set([...all.keys(), ...former].filter(isSettingsSecret)))
+    bridge.push('secrets:changed', { name, value: all.get(name) ?? null });
 }

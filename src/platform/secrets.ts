@@ -10,6 +10,8 @@ export interface Secrets {
   get(name: string): Promise<string | undefined>;
   set(name: string, value: string): Promise<void>;
   delete(name: string): Promise<void>;
+  /** Changes several in one writing: all or none. */
+  edit(change: (values: Map<string, string>) => void): Promise<void>;
   /** All of them by name, in one reading. */
   all(): Promise<ReadonlyMap<string, string>>;
 }
@@ -102,6 +104,11 @@ export function openSecrets({
     get: async (name) => (await read()).get(name),
     set: (name, value) => change((values) => values.set(name, value)),
     delete: (name) => change((values) => (values.delete(name) ? values : undefined)),
+    edit: (edit) =>
+      change((values) => {
+        edit(values);
+        return values;
+      }),
     all: read,
   };
 }

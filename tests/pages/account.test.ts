@@ -21,12 +21,12 @@ it("asks before another user's data makes room, and says why when that fails", a
   await dialog.waitFor({ state: 'detached' });
 
   await page.getByRole('button', { name: 'Sign in' }).click();
-  await dialog.getByRole('button', { name: 'Keep a copy and sign in' }).click();
+  await dialog.getByRole('button', { name: 'Put it away and sign in' }).click();
   await dialog.getByText('The disk is full. Free some space and try again.').waitFor();
   expect(await page.getByRole('heading', { name: 'Shop of bilal', includeHidden: true }).count()).toBe(0);
-  await dialog.getByRole('button', { name: 'Keep a copy and sign in' }).click();
+  await dialog.getByRole('button', { name: 'Put it away and sign in' }).click();
   await page.getByRole('heading', { name: 'Shop of bilal' }).waitFor();
-  await page.getByText('/kept/amna.db', { exact: true }).waitFor();
+  await page.getByText("amna's data is put away").waitFor();
 });
 
 it('keeps a phone number as it is typed and reports its national digits', async () => {

@@ -15,12 +15,10 @@ let diskIsFull = true;
 playHost({
   erp: { reset: whole, hydrate: whole },
   account: {
-    keepCopy: async (owner: string) => {
-      if (diskIsFull) {
-        diskIsFull = false;
-        throw new Error('The disk is full. Free some space and try again.');
-      }
-      return { path: `/kept/${owner}.db` };
+    takeOver: async () => {
+      if (!diskIsFull) return;
+      diskIsFull = false;
+      throw new Error('The disk is full. Free some space and try again.');
     },
   },
 });

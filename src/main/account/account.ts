@@ -1,41 +1,90 @@
-import { rm } from 'node:fs/promises';
 import type { Database } from 'better-sqlite3';
 import type { BridgeServer } from '#bridge/server';
-import { imagesDir } from '../files/storedImages';
-import type { Reminders } from '../reminders/reminders';
+import { holdFiles } from '#platform/files';
+import type { Secrets } from '#platform/secrets';
+import type { SyncEngine } from '#shared/sync/engine';
+import type { Backups } from '../backup/backups';
+import { shopsJsonFiles } from '../dataFolder';
+import { assertWritable } from '../db/database';
+import type { ErpService } from '../erp/erpService';
+import { tellSettingsSecrets } from '../secrets';
+import type { Settings } from '../settings/settings';
 import type { SignedIn } from '../staff/signedIn';
-import { keepShop } from './keepCopy';
+import { HalfMoved, exchangeShops, prepareFor } from './exchange';
 
-interface AccountOptions {
+export interface AccountOptions {
   dataFolder: string;
-  getDb: () => Database;
+  database: {
+    get(): Database;
+    close(): void;
+    /** Opens what now lies in the data folder. */
+    open(): Promise<void>;
+  };
   /** Whether any window has a sale that isn't stored yet. */
   isSaleOpen: () => boolean;
-  reminders: Reminders;
-  email: { clearGmailAccount(): Promise<unknown> };
-  signedIn: Pick<SignedIn, 'noteHandOver'>;
+  backups: Pick<Backups, 'replaceShop'>;
+  engine: Pick<SyncEngine, 'clearSession' | 'finished' | 'beginAnew'>;
+  erp: Pick<ErpService, 'inTurn' | 'broadcast'>;
+  secrets: Secrets;
+  signedIn: SignedIn;
+  settings: Pick<Settings, 'flush' | 'reload'>;
+  drafts: { flush(): void; reload(): Promise<void> };
+  /** Lets the host's other services begin anew with what now lies in the data folder. */
+  begin(): Promise<void>;
+  /** Starts the program again. */
+  relaunch(): void;
 }
 
+const BEING_EXCHANGED = 'Another shop is about to come in. Try again in a moment.';
+
 /**
- * Prepares this computer for another shop: keeps a copy of the present shop's data, and removes all of it but the books
- * and the settings.
+ * Lets another shop in. All that the present one has here is put away first: its books and backups, its settings,
+ * passwords and pictures. It comes back when somebody of that shop signs in again, so nobody has to be asked for leave.
  */
-export function registerAccountIpc(
-  bridge: BridgeServer,
-  { dataFolder, getDb, isSaleOpen, reminders, email, signedIn }: AccountOptions,
-): void {
-  bridge.register('account', {
-    keepCopy: async (_caller, owner) => {
-      if (isSaleOpen())
-        throw new Error('A sale is still open in another window. Save or cancel it there, then try again.');
-      const path = await keepShop(getDb(), dataFolder, owner);
-      signedIn.noteHandOver('copied');
-      return { path };
-    },
-    forgetShop: async () => {
-      await email.clearGmailAccount();
-      await reminders.clearReminders();
-      await rm(imagesDir(dataFolder), { recursive: true, force: true });
-    },
-  });
+export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions): void {
+  const { dataFolder, database, isSaleOpen, backups, engine, erp, secrets, signedIn, settings, drafts } = options;
+
+  const exchange = async (folder: string): Promise<void> => {
+    settings.flush();
+    drafts.flush();
+    const release = await holdFiles(shopsJsonFiles(dataFolder), BEING_EXCHANGED);
+    try {
+      await erp.inTurn(async () => {
+        database.close();
+        try {
+          await exchangeShops(dataFolder, folder, secrets);
+        } catch (error) {
+          if (error instanceof HalfMoved) options.relaunch();
+          else await database.open();
+          throw error;
+        }
+        await database.open();
+      });
+      // What these hold in memory must not be written into the files of the other shop.
+      settings.reload();
+      await drafts.reload();
+    } finally {
+      release();
+    }
+  };
+
+  const takeOver = async (): Promise<void> => {
+    const newcomer = await signedIn.waitingShop();
+    if (!newcomer) return;
+    assertWritable();
+    if (isSaleOpen())
+      throw new Error('A sale is still open in another window. Save or cancel it there, then try again.');
+    engine.clearSession();
+    await engine.finished();
+    const former = [...(await secrets.all()).keys()];
+    await exchange(await prepareFor(newcomer, dataFolder, database.get));
+    await signedIn.followDevice();
+    await options.begin();
+    await tellSettingsSecrets(bridge, secrets, signedIn, former);
+    await engine.beginAnew();
+    await erp.broadcast();
+  };
+
+  // No backup may be on its way meanwhile, and a second click finds the shop there.
+  bridge.register('account', { takeOver: () => backups.replaceShop(takeOver) });
 }

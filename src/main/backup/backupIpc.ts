@@ -4,7 +4,7 @@ import { isMissing } from '#platform/files';
 import { revealInFolder } from '#platform/revealInFolder';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { FileDialogs } from '../files/fileDialogs';
-import { assertMayOverwrite } from '../files/ownFiles';
+import { assertMayHandOut, assertMayOverwrite } from '../files/ownFiles';
 import type { Settings } from '../settings/settings';
 import { defaultBackupFolder, type Backups } from './backups';
 import { takeNotice, type Restore } from './restore';
@@ -41,10 +41,13 @@ export function registerBackupIpc(
     list: () => backups.listBackups(),
     delete: (_caller, id) => backups.deleteBackup(id),
     receive: (caller, uploadId, chunk) => uploads.receive(caller, uploadId, chunk),
-    restore: (_caller, source, laterChanges) =>
-      'uploadId' in source
-        ? uploads.use(source.uploadId, (filePath) => restore({ filePath }, laterChanges))
-        : restore(source, laterChanges),
+    restore: async (_caller, source, laterChanges) => {
+      if ('uploadId' in source)
+        return uploads.use(source.uploadId, (filePath) => restore({ filePath }, laterChanges));
+      // Backups of the other shops on this computer are theirs.
+      if ('filePath' in source && source.filePath) await assertMayHandOut(dataFolder, source.filePath);
+      return restore(source, laterChanges);
+    },
     startAfresh: () => startAfresh({ dataFolder, backups, settings }),
     takeNotice: () => takeNotice(exec),
     getSettings: () => backups.getBackupSettings(),

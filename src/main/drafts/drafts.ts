@@ -9,15 +9,19 @@ import { joinWrites } from '../settings/joinWrites';
 interface HostDrafts extends Drafts<Caller> {
   /** Writes waiting changes now. */
   flush(): void;
+  /** Takes in the file of another shop. */
+  reload(): Promise<void>;
 }
 
 /** The drafts of all pages, in a file of their own: a backup of the shop holds no half-entered sale. */
 export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: Log): Promise<HostDrafts> {
   const path = join(dataFolder, 'drafts.json');
-  const stored = await readJsonFile(path).then(readDrafts, (error: unknown) => {
-    log.error({ err: error }, 'The open sales can not be read');
-    return LOST_DRAFTS;
-  });
+  const read = (): Promise<readonly KeptDraft[]> =>
+    readJsonFile(path).then(readDrafts, (error: unknown) => {
+      log.error({ err: error }, 'The open sales can not be read');
+      return LOST_DRAFTS;
+    });
+  const stored = await read();
   let latest: readonly KeptDraft[] = stored;
   const writes = joinWrites(systemClock, () =>
     writeJsonFile(path, latest).catch((error: unknown) => log.warn({ err: error }, 'The open sales can not be kept')),
@@ -29,7 +33,7 @@ export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: 
       void writes.ask();
     },
   });
-  return { ...drafts, flush: writes.flush };
+  return { ...drafts, flush: writes.flush, reload: async () => drafts.replaceAll(await read()) };
 }
 
 export function registerDraftsIpc(bridge: BridgeServer, drafts: Drafts<Caller>): void {

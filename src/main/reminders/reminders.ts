@@ -19,9 +19,7 @@ export interface Reminders {
   addReminder(input: ReminderInput): Promise<Reminder>;
   cancelReminder(id: string): Promise<{ removed: boolean }>;
   listReminders(): Promise<Reminder[]>;
-  /** Deletes all reminders, even if their file is damaged. */
-  clearReminders(): Promise<void>;
-  /** Starts the timers of the stored reminders. Called once, when the host starts. */
+  /** Starts the timers of the stored reminders, and ends all others: when the host starts, and with another shop. */
   initReminders(): Promise<void>;
 }
 
@@ -92,11 +90,8 @@ export function openReminders({ dataFolder, clock, showNotification, log }: Opti
       return { removed };
     },
     listReminders: () => file.read(),
-    async clearReminders() {
-      for (const id of [...alarms.keys()]) disarm(id);
-      await file.change(() => []).catch(() => writeJsonFile(file.path, []));
-    },
     async initReminders() {
+      for (const id of [...alarms.keys()]) disarm(id);
       const now = clock.now();
       const stored = await file.read();
       const reminders = stored.map((reminder) => inTime(reminder, now));

@@ -30,13 +30,19 @@ export interface Settings {
   resetSettings(kept?: readonly KeptGroup[]): Promise<HostSettings>;
   /** Writes waiting changes now. */
   flush(): void;
+  /** Takes in the file of another shop. */
+  reload(): void;
 }
 
 export function openSettings(dataFolder: string, log: Log, clock: Clock = systemClock): Settings {
   const path = join(dataFolder, 'settings.json');
-  const saved = readSaved(path, log);
-  let isUnread = saved === undefined;
-  let current: HostSettings = mergeIn(structuredClone<HostSettings>(HOST_DEFAULTS), saved ?? {});
+  let isUnread = false;
+  const load = (): HostSettings => {
+    const saved = readSaved(path, log);
+    isUnread = saved === undefined;
+    return mergeIn(structuredClone<HostSettings>(HOST_DEFAULTS), saved ?? {});
+  };
+  let current = load();
   const keep = async (next: HostSettings): Promise<HostSettings> => {
     current = next;
     // Keeps the unreadable file under another name. The shop's name and tax numbers may still be legible in it.
@@ -69,6 +75,7 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
       return keep({ ...structuredClone<HostSettings>(HOST_DEFAULTS), ...keptOf(current, kept) });
     },
     flush: joined.flush,
+    reload: () => void (current = load()),
   };
 }
 

@@ -1,4 +1,5 @@
 import { areaOf, verbOf, type Area, type AreaHandlers } from '#bridge/channels';
+import type { Caller } from '#bridge/server';
 import { needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type Need } from '#shared/permissions/needs';
 import { FALLBACK_ROLE_ID } from '#shared/permissions/roles';
@@ -7,13 +8,16 @@ import type { HostSettings, RosterUser } from '#shared/settings/settings';
 import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
 import { needsOfPatch } from '#shared/settings/settingsNeeds';
 import type { SharedUserRosterEntry } from '#shared/sync/status';
-import type { HandOver, SignedIn } from './signedIn';
+import type { SignedIn } from './signedIn';
 
 type ArgsOf<Handler> = Handler extends (caller: never, ...args: infer Args) => unknown ? Args : never;
 type Handlers<A extends Area> = AreaHandlers<A, never>;
-type Needs = readonly Need[] | Promise<readonly Need[]>;
+/** "anybody" also means people of other shops, and whoever sits at a computer on which nobody is signed in. */
+type CallNeed = Need | 'anybody';
+type Needs = readonly CallNeed[] | Promise<readonly CallNeed[]>;
 type NeedsOfCalls = {
-  [A in Area]: 'nothing' | { [Verb in keyof Handlers<A>]: Need | ((...args: ArgsOf<Handlers<A>[Verb]>) => Needs) };
+  [A in Area]:
+    'anybody' | 'nothing' | { [Verb in keyof Handlers<A>]: CallNeed | ((...args: ArgsOf<Handlers<A>[Verb]>) => Needs) };
 };
 
 interface CallCheckOptions {
@@ -27,36 +31,40 @@ interface CallCheckOptions {
  * Answers a check that refuses what the role of whoever is signed in forbids. Only pages are checked: the sync brings
  * what all people of the shop did.
  */
-export function openCallCheck(options: CallCheckOptions): (channel: string, args: unknown[]) => Promise<void> {
+export function openCallCheck(
+  options: CallCheckOptions,
+): (page: Caller, channel: string, args: unknown[]) => Promise<void> {
   const areas = new Map<string, NeedsOfCalls[Area]>(Object.entries(needsOfCalls(options)));
-  return async (channel, args) => {
-    const area = areas.get(areaOf(channel)) ?? 'nothing';
-    if (area === 'nothing') return;
-    const needs = new Map<string, AnyNeed>(Object.entries(area)).get(verbOf(channel)) ?? 'owner';
-    if (needs === 'nothing') return;
+  const needOf = (channel: string): AnyNeed => {
+    const area = areas.get(areaOf(channel)) ?? 'owner';
+    return typeof area === 'string'
+      ? area
+      : (new Map<string, AnyNeed>(Object.entries(area)).get(verbOf(channel)) ?? 'owner');
+  };
+  /** Pages that somebody of the shop has worked on. After a sign-out they may have something to finish. */
+  const atWork = new WeakSet<Caller>();
+
+  return async (page, channel, args) => {
+    const needs = needOf(channel);
+    if (needs === 'anybody') return;
     const rights = await options.signedIn.rights();
-    if (rights.kind === 'owner' || (rights.kind === 'newcomer' && mayHandOver(channel, rights.handOver))) return;
+    if (rights.kind === 'owner' || rights.kind === 'limited') atWork.add(page);
+    if (rights.kind === 'owner') return;
     // Pages of this program send the declared types. Anything else may fail here instead of in its handler.
     const all = typeof needs === 'function' ? await (needs as (...sent: unknown[]) => Needs)(...args) : [needs];
-    const grid = rights.kind === 'limited' ? rights.grid : {};
-    if (all.every((need) => isMet(need, grid))) return;
-    throw new Error(all.includes('owner') && rights.kind === 'limited' ? ONLY_OWNER : rights.why);
+    const limits = all.filter((need) => need !== 'anybody');
+    if (rights.kind === 'newcomer' || !atWork.has(page)) {
+      if (all.length > 0 && limits.length === 0) return;
+      throw new Error(rights.why);
+    }
+    if (limits.every((need) => isMet(need, rights.grid))) return;
+    throw new Error(limits.includes('owner') ? ONLY_OWNER : rights.why);
   };
 }
 
-type AnyNeed = Need | ((...args: never[]) => Needs);
+type AnyNeed = CallNeed | ((...args: never[]) => Needs);
 
 const ONLY_OWNER = "Only the shop's owner can do that. Ask the owner to sign in.";
-
-/** What makes room for another shop, each with the step that must be done before it. Nothing is lost on the way. */
-const HAND_OVER: Partial<Record<string, readonly HandOver[]>> = {
-  'account:keepCopy': ['none', 'copied', 'emptied'],
-  'erp:reset': ['copied', 'emptied'],
-  'account:forgetShop': ['emptied'],
-  'settings:reset': ['emptied'],
-  'secrets:set': ['emptied'],
-};
-const mayHandOver = (channel: string, done: HandOver): boolean => HAND_OVER[channel]?.includes(done) === true;
 
 const SET_UP: Need = ['settings.edit'];
 const BACK_UP: Need = ['sync.view'];
@@ -68,22 +76,28 @@ const RESTORE: Need = ['sync.edit'];
  * over the shop needs nothing.
  */
 const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOptions): NeedsOfCalls => ({
-  permissions: 'nothing',
+  permissions: 'anybody',
   files: 'nothing',
-  bluetooth: 'nothing',
-  notifications: 'nothing',
-  share: 'nothing',
+  bluetooth: 'anybody',
+  notifications: 'anybody',
+  share: 'anybody',
   reminders: 'nothing',
   drafts: 'nothing',
-  window: 'nothing',
-  googleAuth: 'nothing',
-  sync: 'nothing',
-  analytics: 'nothing',
-  autoUpdate: 'nothing',
-  device: 'nothing',
-  menu: 'nothing',
-  fileDialog: 'nothing',
-  sitePreviews: 'nothing',
+  window: 'anybody',
+  googleAuth: 'anybody',
+  sync: {
+    start: 'nothing',
+    status: 'nothing',
+    clearSession: 'anybody',
+    wipeIfSynced: 'nothing',
+    forgetDifferences: 'nothing',
+  },
+  analytics: 'anybody',
+  autoUpdate: 'anybody',
+  device: 'anybody',
+  menu: 'anybody',
+  fileDialog: 'anybody',
+  sitePreviews: 'anybody',
   erp: {
     hydrate: 'nothing',
     historyKeys: 'nothing',
@@ -95,8 +109,9 @@ const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheck
     reset: 'owner',
   },
   settings: {
-    get: 'nothing',
+    get: 'anybody',
     async set(patch) {
+      if (isPersonal(patch)) return ['anybody'];
       const current = settings.getSettings();
       return needsOfPatch(current, {
         ...patch,
@@ -109,12 +124,16 @@ const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheck
     reset: SET_UP,
   },
   secrets: {
-    load: 'nothing',
-    set: (name) => [name.startsWith('taxIntegration.') ? SET_UP : 'nothing'],
+    load: 'anybody',
+    set(name) {
+      if (name.startsWith('account.')) return ['anybody'];
+      return [name.startsWith('taxIntegration.') ? SET_UP : 'nothing'];
+    },
   },
   sharedUsers: { list: 'nothing', upsert: 'owner', remove: 'owner' },
   customRoles: { upsert: 'owner', remove: 'owner' },
-  account: { keepCopy: 'owner', forgetShop: 'owner' },
+  // It asks for itself who is there.
+  account: { takeOver: 'anybody' },
   backup: {
     create: BACK_UP,
     list: BACK_UP,
@@ -149,7 +168,7 @@ const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheck
     forgetMissing: 'nothing',
   },
   shortcuts: {
-    getBindings: 'nothing',
+    getBindings: 'anybody',
     updateBinding: SET_UP,
     resetBindings: SET_UP,
     addBinding: SET_UP,
@@ -169,6 +188,13 @@ type Patch = SettingsPatch<HostSettings>;
 /** Every sign-in stores the shop's name and address as the account has them, whoever signs in. */
 const withoutDetails = (vals: NonNullable<Patch['vals']>, ofAccount: Partial<Record<string, string>>) =>
   Object.fromEntries(Object.entries(vals).filter(([key, value]) => ofAccount[key] !== value));
+
+/** What the screens store before anybody is signed in. It says nothing about the shop. */
+const PERSONAL = ['appearance', 'onboarding', 'tour'];
+const isPersonal = (patch: object): boolean =>
+  Object.entries(patch).every(
+    ([group, value]) => PERSONAL.includes(group) || (isPlainObject(value) && Object.keys(value).length === 0),
+  );
 
 /** Every window stores the staff as the last sync brought them, whoever is signed in. */
 function withoutStaff(

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
-import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
+import { DEVICE_OWNER_SECRET, SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
 import type { LedgerSource } from '#shared/records/documents';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { openCallCheck } from './callNeeds';
@@ -14,9 +14,14 @@ const SALESMAN = {
 };
 const STRANGER = { id: 2, username: 'bilals.own' };
 
+const PAGE = { id: 'page', windowId: undefined, push() {}, onGone() {} };
+
 let values: Map<string, string>;
+let note: DeviceOwner | undefined;
 let signedIn: SignedIn;
 let call: (channel: string, ...args: unknown[]) => Promise<string>;
+/** Who calls. */
+let page: typeof PAGE;
 
 const settings = {
   ...HOST_DEFAULTS,
@@ -24,18 +29,21 @@ const settings = {
 };
 
 function start(): void {
+  page = { ...PAGE };
   const secrets = {
     get: async (name: string) => values.get(name),
     set: async (name: string, value: string) => void values.set(name, value),
     delete: async (name: string) => void values.delete(name),
+    edit: async () => undefined,
     all: async () => new Map(values),
   };
-  signedIn = openSignedIn(secrets, { warn: vi.fn() });
+  const device = { read: async () => note, write: async (owner: DeviceOwner) => void (note = owner) };
+  signedIn = openSignedIn(secrets, device, { warn: vi.fn() });
   const listStaff = async () => [{ id: 'u_7', name: 'Bilal', phone: '', role: 'cashier', username: 'bilal' }];
   const kindOfStored = async ({ table }: LedgerSource) => (table === 'deposits' ? 'payment-out' : undefined);
   const check = openCallCheck({ signedIn, settings: { getSettings: () => settings }, listStaff, kindOfStored });
   call = (channel, ...args) =>
-    check(channel, args).then(
+    check(page, channel, args).then(
       () => 'done',
       (error: Error) => error.message,
     );
@@ -53,6 +61,7 @@ const addUser = () => call('sharedUsers:upsert', {});
 
 beforeEach(async () => {
   values = new Map();
+  note = undefined;
   start();
   await signIn(OWNER);
   await signedIn.takeDevice();
@@ -65,7 +74,7 @@ it('goes by what the service said, whatever the page stores as its session', asy
   for (const state of ['now', 'after a start without a network']) {
     expect([state, await sell()]).toEqual([state, 'done']);
     expect([state, await addUser()]).toEqual([state, expect.stringContaining("Only the shop's owner")]);
-    for (const forbidden of ['erp:reset', 'backup:restore', 'backup:list', 'settings:reset', 'account:keepCopy'])
+    for (const forbidden of ['erp:reset', 'backup:restore', 'backup:list', 'settings:reset', 'sharedUsers:upsert'])
       expect([state, forbidden, await call(forbidden)]).toEqual([state, forbidden, expect.stringMatching(/owner/)]);
     expect(await call('erp:write', post({ table: 'sales', pk: 1 }))).toMatch(/^Your role doesn't allow that/);
     start();
@@ -80,32 +89,78 @@ it('takes no sign-in from an answer that refuses one', async () => {
 });
 
 it('leaves a bill that is still open to be stored after a sign-out, and nothing else of what the owner may do', async () => {
+  await call('erp:hydrate');
   await signedIn.signOut();
   const refused = await Promise.all([addUser(), call('erp:write', post({ table: 'sales', pk: 1 })), call('erp:reset')]);
   expect(refused).not.toContain('done');
   expect(await sell()).toBe('done');
 });
 
+const READING = ['erp:hydrate', 'drafts:waiting', 'files:readStoredImageAsDataUrl', 'sync:start'];
+const readable = async () => {
+  const answers = await Promise.all(READING.map((channel) => call(channel)));
+  return READING.filter((_channel, index) => answers[index] === 'done');
+};
+
 it('gives someone with an account of their own nothing of the shop until its data has made room', async () => {
   await signedIn.signOut();
   await signIn(STRANGER);
-  const handOver = ['account:keepCopy', 'erp:reset', 'account:forgetShop', 'settings:reset'];
-  const possible = async () => {
-    const answers = await Promise.all(handOver.map((channel) => call(channel)));
-    return answers.filter((answer) => answer === 'done').length;
-  };
-  expect([await sell(), await possible()]).toEqual([expect.stringContaining("another shop's data"), 1]);
-  await expect(signedIn.takeDevice()).rejects.toThrow("another shop's data");
-  signedIn.noteHandOver('copied');
-  expect(await possible()).toBe(2);
-  await expect(signedIn.takeDevice()).rejects.toThrow("another shop's data");
-  signedIn.noteHandOver('emptied');
-  expect(await possible()).toBe(4);
-  await signedIn.takeDevice();
-  expect([await sell(), await addUser()]).toEqual(['done', 'done']);
+  for (const state of ['now', 'after a start']) {
+    expect([state, await sell(), await readable()]).toEqual([
+      state,
+      expect.stringContaining("another shop's data"),
+      [],
+    ]);
+    expect(await call('settings:set', { vals: { companyName: 'Mine' } })).toContain("another shop's data");
+    expect(await call('settings:set', { onboarding: { landingKey: null } })).toBe('done');
+    await expect(signedIn.takeDevice()).rejects.toThrow("another shop's data");
+    expect(await signedIn.waitingShop()).toEqual({ username: 'bilals.own', account: '2' });
+    start();
+  }
+  note = { username: 'bilals.own', account: '2' };
+  await signedIn.followDevice();
+  expect([await sell(), await addUser(), await signedIn.waitingShop()]).toEqual(['done', 'done', undefined]);
+});
+
+it('lets nobody of another shop in while a salesman is signed in', async () => {
+  await signIn(SALESMAN);
+  await signIn(STRANGER);
+  await expect(signedIn.waitingShop()).rejects.toThrow('Sign out first');
+  expect([await sell(), await addUser(), await signedIn.isOwnToken('t')]).toEqual([
+    'done',
+    expect.stringContaining('owner'),
+    true,
+  ]);
+  await signedIn.signOut();
+  await signIn(STRANGER);
+  expect(await signedIn.waitingShop()).toBeDefined();
+});
+
+it('syncs only with the token that the service gave to whoever is signed in', async () => {
+  expect([await signedIn.isOwnToken('t'), await signedIn.isOwnToken('of my own shop')]).toEqual([true, false]);
+  start();
+  expect(await signedIn.isOwnToken('t')).toBe(true);
+  await signedIn.signOut();
+  expect(await signedIn.isOwnToken('t')).toBe(false);
+});
+
+it('reads nothing to a page that was opened after the sign-out', async () => {
+  expect(await readable()).toEqual(READING);
+  await signedIn.signOut();
+  expect(await readable()).toEqual(READING);
+  page = { ...PAGE };
+  expect([await readable(), await sell()]).toEqual([[], expect.stringContaining('signed out')]);
+});
+
+it('knows whose data is here also when the protected storage is lost', async () => {
+  values = new Map();
+  start();
+  await signIn(STRANGER);
+  expect([await readable(), await sell()]).toEqual([[], expect.stringContaining("another shop's data")]);
 });
 
 it('keeps those signed in who were before the host kept a record of its own', async () => {
+  note = undefined;
   values = new Map([
     [SESSION_SECRET, JSON.stringify({ user: SALESMAN, token: 't' })],
     [DEVICE_OWNER_SECRET, '{"username":"amna","account":"1"}'],
@@ -115,6 +170,7 @@ it('keeps those signed in who were before the host kept a record of its own', as
 });
 
 it('lets a shop without an account write, but not add users who would get one later', async () => {
+  note = undefined;
   values = new Map();
   start();
   expect([await sell(), await addUser()]).toEqual(['done', expect.stringContaining('owner')]);

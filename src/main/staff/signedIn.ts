@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import type { Secrets } from '#platform/secrets';
 import { fullGrid, makeGrid, type PermissionGrid } from '#shared/permissions/permissions';
@@ -9,6 +10,7 @@ import {
   isStaff,
   normalizeUsername,
   shopOf,
+  type DeviceOwner,
 } from '#shared/permissions/signedIn';
 import { detailsOfAccount } from '#shared/settings/accountDetails';
 import { isPlainObject } from '#shared/settings/merge';
@@ -22,7 +24,10 @@ const RECORD = 'host.signedIn';
  * sign-ins, and is kept for starts without a network.
  */
 export interface SignedIn {
-  /** Takes over the service's answer to a sign-in. Resolves when it is stored. */
+  /**
+   * Takes over the service's answer to a sign-in. Resolves when it is stored. Somebody of another shop has to wait until
+   * whoever is signed in has signed out.
+   */
   takeAnswer(answer: string): Promise<void>;
   signOut(): Promise<void>;
   /** The id of whoever signed in last. None in a shop that has no account yet. */
@@ -31,19 +36,33 @@ export interface SignedIn {
   accountDetails(): Partial<Record<string, string>>;
   /** What the person may do now. It reads no disk. */
   rights(): Promise<Rights>;
-  /** The books now belong to the shop of whoever is signed in. Another shop's must have made room before. */
+  /** Whether the service gave this token to whoever is signed in. */
+  isOwnToken(token: string): Promise<boolean>;
+  /** Whose data is here. */
+  owner(): Promise<DeviceOwner | null>;
+  /** The data that is nobody's yet now belongs to the shop of whoever is signed in. */
   takeDevice(): Promise<void>;
-  /** How far another shop's data has made room. A new sign-in begins anew. */
-  noteHandOver(step: 'copied' | 'emptied'): void;
+  /**
+   * The other shop, as the owner of the data that has to be here for its person to come in. Undefined when it is here.
+   * Fails while somebody of the present shop is signed in.
+   */
+  waitingShop(): Promise<DeviceOwner | undefined>;
+  /** The data of another shop is here now. */
+  followDevice(): Promise<void>;
 }
 
 export type Rights =
   | { kind: 'owner' }
   | { kind: 'limited'; grid: PermissionGrid; why: string }
+  | { kind: 'signedOut'; grid: PermissionGrid; why: string }
   /** Someone of another shop than the one whose data is here. */
-  | { kind: 'newcomer'; handOver: HandOver; why: string };
+  | { kind: 'newcomer'; why: string };
 
-export type HandOver = 'none' | 'copied' | 'emptied';
+/** Notes beside the shop's data whose it is. */
+export interface DeviceNote {
+  read(): Promise<DeviceOwner | undefined>;
+  write(owner: DeviceOwner): Promise<void>;
+}
 
 const text = z.string().nullish();
 const id = z.union([z.string(), z.number()]).nullish();
@@ -62,8 +81,15 @@ const ANSWER = z.object({
 });
 const texts = z.record(z.string(), z.unknown()).nullish();
 const DETAILS = z.object({ biller: texts, user: texts, user_data: texts });
+const SESSION = z.object({ user: USER, token: text });
 const OWNER = z.object({ username: z.string(), account: z.string().nullable() });
-const STORED = z.object({ user: USER, isIn: z.boolean(), deviceOwner: OWNER.nullable() });
+const STORED = z.object({
+  user: USER,
+  isIn: z.boolean(),
+  /** A digest of the sign-in's token. Records of earlier versions have none. */
+  token: z.string().nullish(),
+  deviceOwner: OWNER.nullable(),
+});
 type State = z.infer<typeof STORED>;
 
 /** For a storage that can't be read: someone without any right, until the next sign-in. */
@@ -72,11 +98,12 @@ const UNKNOWN: State = { user: { tavo_owner_id: 0 }, isIn: false, deviceOwner: n
 const ROLE_FORBIDS = "Your role doesn't allow that. Ask the shop's owner to do it, or to change your role.";
 const SIGNED_OUT = 'You are signed out. Sign in again, and then repeat it.';
 const NOT_FOR_NEWCOMERS = "This device holds another shop's data. Ask its owner to sign in.";
+const SOMEBODY_IS_IN = 'Somebody of the shop whose data is here is still signed in. Sign out first.';
 
-export function openSignedIn(secrets: Secrets, log: Pick<Log, 'warn'>): SignedIn {
+export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>): SignedIn {
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
-  let handOver: HandOver = 'none';
+  let hasTurnedAway = false;
   let details: Partial<Record<string, string>> = {};
 
   const keep = async (next: State): Promise<void> => {
@@ -86,37 +113,52 @@ export function openSignedIn(secrets: Secrets, log: Pick<Log, 'warn'>): SignedIn
       .set(RECORD, JSON.stringify(next))
       .catch((error: unknown) => log.warn({ err: error }, 'Who is signed in could not be stored'));
   };
-  const load = async (): Promise<void> => {
+  const loadPerson = async (): Promise<void> => {
     const all = await secrets.all();
     const session = parse(all.get(SESSION_SECRET));
+    const { success, data: known } = SESSION.safeParse(session);
+    const token = success ? digestOf(known.token) : null;
     const stored = STORED.safeParse(parse(all.get(RECORD)));
     if (stored.success) {
-      state = { ...stored.data, isIn: stored.data.isIn && session !== null };
+      state = { ...stored.data, token: stored.data.token ?? token, isIn: stored.data.isIn && session !== null };
       return;
     }
     // Whoever signed in before this record existed stays signed in. No page is open yet that could change the session.
-    const user = z.object({ user: USER }).safeParse(session);
     const deviceOwner = OWNER.safeParse(parse(all.get(DEVICE_OWNER_SECRET)));
-    if (user.success)
-      await keep({ user: user.data.user, isIn: true, deviceOwner: deviceOwner.success ? deviceOwner.data : null });
+    if (success)
+      await keep({ user: known.user, isIn: true, token, deviceOwner: deviceOwner.success ? deviceOwner.data : null });
   };
-  const loaded = load().catch((error: unknown) => {
-    log.warn({ err: error }, 'Who is signed in could not be read');
-    state = UNKNOWN;
-  });
+  const load = async (): Promise<void> => {
+    await loadPerson().catch((error: unknown) => {
+      log.warn({ err: error }, 'Who is signed in could not be read');
+      state = UNKNOWN;
+    });
+    const noted = await device.read().catch((error: unknown) => {
+      log.warn({ err: error }, 'Whose data is here could not be read');
+    });
+    // Earlier versions kept it in the record alone.
+    if (!noted && state?.deviceOwner) await device.write(state.deviceOwner);
+    if (noted) state = { ...(state ?? UNKNOWN), deviceOwner: noted };
+  };
+  const loaded = load().catch((error: unknown) => log.warn({ err: error }, 'Whose data is here could not be noted'));
 
   return {
     async takeAnswer(answer) {
       await loaded;
-      const user = userIn(answer);
-      if (!user) return;
-      handOver = 'none';
+      const accepted = acceptedIn(answer);
+      if (!accepted) return;
+      const { user, token } = accepted;
+      const deviceOwner = state?.deviceOwner ?? null;
+      const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
+      hasTurnedAway = state?.isIn === true && isHome(state.user) && !isHome(user);
+      if (hasTurnedAway) return;
       details = detailsIn(answer);
-      await keep({ user, isIn: true, deviceOwner: state?.deviceOwner ?? null });
+      await keep({ user, isIn: true, token: digestOf(token), deviceOwner });
     },
     async signOut() {
       await loaded;
-      if (state?.isIn) await keep({ ...state, isIn: false });
+      hasTurnedAway = false;
+      if (state?.isIn) await keep({ ...state, isIn: false, token: null });
     },
     async userId() {
       await loaded;
@@ -128,24 +170,46 @@ export function openSignedIn(secrets: Secrets, log: Pick<Log, 'warn'>): SignedIn
       await loaded;
       if (!state) return { kind: 'limited', grid: fullGrid(), why: SIGNED_OUT };
       const { user, isIn, deviceOwner } = state;
-      if (deviceOwner && isOthers(deviceOwner, user)) return { kind: 'newcomer', handOver, why: NOT_FOR_NEWCOMERS };
       const grid = isStaff(user) ? (user.tavo_permissions ?? {}) : fullGrid();
-      if (!isIn) return { kind: 'limited', grid: onlyToFinish(grid), why: SIGNED_OUT };
+      if (deviceOwner && isOthers(deviceOwner, user)) return { kind: 'newcomer', why: NOT_FOR_NEWCOMERS };
+      if (!isIn) return { kind: 'signedOut', grid: onlyToFinish(grid), why: SIGNED_OUT };
       return isStaff(user) ? { kind: 'limited', grid, why: ROLE_FORBIDS } : { kind: 'owner' };
+    },
+    async isOwnToken(token) {
+      await loaded;
+      return state?.isIn === true && state.token === digestOf(token);
+    },
+    async owner() {
+      await loaded;
+      return state?.deviceOwner ?? null;
     },
     async takeDevice() {
       await loaded;
       if (!state) return;
       const { user, deviceOwner } = state;
-      if (deviceOwner && isOthers(deviceOwner, user) && handOver !== 'emptied') throw new Error(NOT_FOR_NEWCOMERS);
-      const username = normalizeUsername(user.username);
-      if (!username || (deviceOwner && isSameShop(deviceOwner, user))) return;
-      await keep({ ...state, deviceOwner: { username, account: shopOf(user) } });
+      if (deviceOwner && isOthers(deviceOwner, user)) throw new Error(NOT_FOR_NEWCOMERS);
+      const taken = ownerOf(user);
+      if (!taken || (deviceOwner && isSameShop(deviceOwner, user))) return;
+      await device.write(taken);
+      await keep({ ...state, deviceOwner: taken });
     },
-    noteHandOver(step) {
-      handOver = step;
+    async waitingShop() {
+      await loaded;
+      if (hasTurnedAway) throw new Error(SOMEBODY_IS_IN);
+      if (!state?.isIn || !state.deviceOwner || !isOthers(state.deviceOwner, state.user)) return undefined;
+      return ownerOf(state.user);
+    },
+    async followDevice() {
+      const deviceOwner = (await device.read()) ?? null;
+      if (state) await keep({ ...state, deviceOwner });
     },
   };
+}
+
+/** None for a user without a name. */
+function ownerOf(user: State['user']): DeviceOwner | undefined {
+  const username = normalizeUsername(user.username);
+  return username ? { username, account: shopOf(user) } : undefined;
 }
 
 /** Another window may still have a bill open after a sign-out. It can be stored, and nothing else. */
@@ -158,16 +222,20 @@ const onlyToFinish = ({ sale, purchase, parties, items }: PermissionGrid): Permi
   });
 
 /** None in the answer to a refused sign-in, or to one that waits for its code. */
-function userIn(answer: string): State['user'] | undefined {
+function acceptedIn(answer: string): { user: State['user']; token: string | null | undefined } | undefined {
   const { data } = ANSWER.safeParse(parse(answer));
   const isAccepted = data?.success === true || data?.status === true || Boolean(data?.token);
-  return isAccepted ? (data?.user ?? data?.user_data ?? undefined) : undefined;
+  const user = data?.user ?? data?.user_data;
+  return isAccepted && user ? { user, token: data?.token } : undefined;
 }
 
 function detailsIn(answer: string): Partial<Record<string, string>> {
   const { data } = DETAILS.safeParse(parse(answer));
   return data ? detailsOfAccount({ biller: data.biller, user: data.user ?? data.user_data ?? {} }) : {};
 }
+
+const digestOf = (token: string | null | undefined): string | null =>
+  token ? createHash('sha256').update(token).digest('base64') : null;
 
 /** Null for a text that isn't JSON. */
 function parse(json: string | undefined): unknown {

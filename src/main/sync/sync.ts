@@ -8,6 +8,7 @@ import { toMysqlDateTime } from '#shared/sync/times';
 import { explain } from '../failures';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
+import type { SignedIn } from '../staff/signedIn';
 import { openBooksBeside } from './booksBeside';
 
 /** The addresses and keys of the cloud services, as the program was deployed. */
@@ -103,12 +104,20 @@ export function credentialsOf(
   return { token, apiKey: apiKey || cloudApiKey, baseUrl: (wantsOther && cloudApiBaseUrl) || apiBaseUrl };
 }
 
-export function registerSyncIpc(bridge: BridgeServer, sync: Sync, signOut: () => Promise<void>): void {
+export function registerSyncIpc(
+  bridge: BridgeServer,
+  sync: Sync,
+  { signOut, isOwnToken }: Pick<SignedIn, 'signOut' | 'isOwnToken'>,
+): void {
   const { engine } = sync;
   engine.onSyncStatusChanged((status) => bridge.push('sync:changed', status));
   engine.onPullCompleted(async () => bridge.push('sharedUsers:changed', await sync.getLocalSharedUsersForRenderer()));
   bridge.register('sync', {
-    start: (_caller, session) => engine.start(session),
+    start: async (_caller, session) => {
+      // With the token of another account, the books would go there.
+      if (await isOwnToken(session.token)) return engine.start(session);
+      throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
+    },
     status: () => engine.getSyncStatus(),
     clearSession() {
       engine.clearSession();

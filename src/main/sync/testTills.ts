@@ -92,6 +92,7 @@ export class TestTill {
     get: async (name) => this.vault.get(name),
     set: async (name, value) => void this.vault.set(name, value),
     delete: async (name) => void this.vault.delete(name),
+    edit: async (change) => change(this.vault),
     all: async () => this.vault,
   };
   private settings: HostSettings;

@@ -42,6 +42,8 @@ export interface Drafts<Page> {
   waiting(): KeptDraft[];
   hasAny(): boolean;
   clear(): void;
+  /** Goes on with the stored drafts of another shop. */
+  replaceAll(stored: readonly KeptDraft[]): void;
 }
 
 interface Held<Page> {
@@ -92,6 +94,10 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
     clear() {
       held.clear();
       saveAll();
+    },
+    replaceAll(others) {
+      held.clear();
+      for (const draft of others) held.set(draft.id, { draft, isShown: false });
     },
   };
 }

@@ -14,8 +14,8 @@ interface ShopMember {
 }
 
 /** Whose data a device holds. `account` is the cloud id of the shop's owner, which every sign-in of its staff names. */
-interface DeviceOwner {
-  username: string | null;
+export interface DeviceOwner {
+  username: string;
   account: string | null;
 }
 
@@ -31,7 +31,10 @@ export const normalizeUsername = (username: unknown): string | null =>
   (typeof username === 'string' && username.trim().toLowerCase()) || null;
 
 /** Whether a device with this owner holds the data of another shop than the user's. False for a user without a name. */
-export function isOthers({ username, account }: DeviceOwner, user: ShopMember): boolean {
+export function isOthers(
+  { username, account }: { username: string | null; account: string | null },
+  user: ShopMember,
+): boolean {
   const incoming = normalizeUsername(user.username);
   return incoming !== null && username !== null && incoming !== username && !isSameShop({ account }, user);
 }

@@ -33,6 +33,16 @@ export const PUSH_WAIT_MS = 30_000;
 
 const SESSION_CHANGED = 'The sync was stopped, because who is signed in has changed.';
 
+const NEVER_RAN: SyncStatus = {
+  running: false,
+  lastRunAt: null,
+  lastSuccessAt: null,
+  lastError: null,
+  pendingCount: 0,
+  productUpdateCheckpoint: null,
+  differences: [],
+};
+
 /** A cycle, and what a start waits for. Neither promise fails. */
 interface Running {
   cycle: Cycle;
@@ -50,15 +60,7 @@ interface Milestone {
 export class SyncEngine {
   /** The tables whose list the cloud service didn't offer in the latest pull. */
   unlisted: ReadonlySet<TableName> = new Set();
-  private status: SyncStatus = {
-    running: false,
-    lastRunAt: null,
-    lastSuccessAt: null,
-    lastError: null,
-    pendingCount: 0,
-    productUpdateCheckpoint: null,
-    differences: [],
-  };
+  private status: SyncStatus = NEVER_RAN;
   private session: SyncSession | null = null;
   private running: Running | null = null;
   private readonly statusListeners = new Listeners<SyncStatus>();
@@ -96,10 +98,21 @@ export class SyncEngine {
     this.endCycle(SESSION_CHANGED);
   }
 
-  /** Resolves when no cycle uses the books any more. */
   async stop(): Promise<void> {
     this.endCycle('The sync was stopped, because TAVO is closing.');
+    await this.finished();
+  }
+
+  /** Resolves when no cycle uses the books any more. */
+  async finished(): Promise<void> {
     await this.running?.finished;
+  }
+
+  /** The books are another shop's now, and what is known of the last ones means nothing for them. */
+  async beginAnew(): Promise<void> {
+    this.unlisted = new Set();
+    this.publishStatus(NEVER_RAN);
+    await this.recount();
   }
 
   /** Ends the running cycle before its next call or write. The reason is a sentence. */

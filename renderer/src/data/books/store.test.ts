@@ -121,12 +121,14 @@ it('tells the reason of a refused write, and shows what is stored', async () => 
   expect([toasts.length, page.redrawn.mock.calls.length]).toEqual([2, 2]);
 });
 
-it('empties the mirror with the books', async () => {
+it('shows the books of another shop, and nothing of the last one', async () => {
   const page = await openPage();
+  await page.showOtherBooks();
+  expect(host.erp.hydrate).not.toHaveBeenCalled();
   await page.ensureHydrated();
-  host.erp.reset.mockRejectedValueOnce(new Error('locked'));
-  expect([await page.resetAndRehydrate(), page.brands()]).toEqual([false, ['Lux']]);
-  expect([await page.resetAndRehydrate(), page.brands(), page.redrawn.mock.calls.length]).toEqual([true, [], 3]);
+  await host.erp.reset();
+  await page.showOtherBooks();
+  expect(page.brands()).toEqual([]);
 });
 
 it('numbers what it writes', async () => {

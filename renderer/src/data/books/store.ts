@@ -106,18 +106,14 @@ export async function isDraftStored(draftId: string): Promise<boolean> {
   return isStored;
 }
 
-/** Empties the books and the mirror. Answers whether it did; a failure was told to the user. */
-export async function resetAndRehydrate(): Promise<boolean> {
-  try {
-    layOver(await erpRepository.reset());
-    if (historyState().kind === 'loading') await loadHistory();
-    return true;
-  } catch (error) {
-    tellFailure('Database error', error);
-    return false;
-  } finally {
-    bump();
-  }
+/** Shows the books that the host has put in the place of the last ones, and waits until nothing of these is left. */
+export async function showOtherBooks(): Promise<void> {
+  // They name sales of the other shop.
+  for (const { writeId } of await interruptedWrites()) forgetWrite(writeId);
+  if (revision === 0) return;
+  await readMissed();
+  if (historyState().kind === 'loading') await loadHistory();
+  bump();
 }
 
 async function load(): Promise<void> {

@@ -3,7 +3,7 @@ import type { ErpDelta } from '#shared/erp/delta';
 import { openTestShop, type TestShop } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { getItemById } from './items';
-import { ensureHistory, ensureHydrated, resetAndRehydrate } from './store';
+import { ensureHistory, ensureHydrated, showOtherBooks } from './store';
 import { startTestHost } from './testHost';
 
 /** The page loads its books once, and hears of changes from then on. */
@@ -29,8 +29,6 @@ export async function openTestBooks(prepare: (shop: TestShop) => void = () => {}
       await beforeWrite(op, store);
       return store();
     },
-    // The page loads its books once. A reset that empties nothing makes it load those of the next shop.
-    reset: () => host.erp.hydrate(),
     onChanged: (listener) => {
       hear = listener;
       return () => {};
@@ -46,7 +44,8 @@ export async function openTestBooks(prepare: (shop: TestShop) => void = () => {}
     autoUpdate: { reportActiveSale: (active: boolean) => openSales.push(active) },
   } as unknown as HostApi;
   await ensureHydrated();
-  await resetAndRehydrate();
+  // The page loads its books once, so it is told that there are others.
+  await showOtherBooks();
   if (!withoutHistory) await ensureHistory();
 
   return {

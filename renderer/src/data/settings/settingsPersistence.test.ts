@@ -46,9 +46,8 @@ it('shows a secret that another window changed, but no echo of its own on the wa
     slow,
   );
   expect(first).toEqual(staff('old'));
-  push(staff(''));
   pushSecret('theirs');
-  expect(seen).toHaveBeenLastCalledWith(staff('theirs'));
+  await vi.waitFor(() => expect(seen).toHaveBeenLastCalledWith(staff('theirs')));
   const saving = persistence.setSettings(staff('mine'));
   pushSecret('theirs');
   push(staff(''));

@@ -138,15 +138,14 @@ export function withSecrets(documents: DocumentStore, vault: SecretVault): Setti
     },
 
     onSettingsChanged(callback) {
-      let last: ScreenPatch | undefined;
-      const endDocuments = documents.onChanged((document) => {
-        last = document;
-        callback(putSecrets(document, secrets));
-      });
+      const tell = (document: ScreenPatch | null): void => {
+        if (document) callback(putSecrets(document, secrets));
+      };
+      const endDocuments = documents.onChanged(tell);
       const endSecrets = vault.onChanged(({ name, value }) => {
         if (!isSettingsSecret(name) || onTheWay.has(name)) return;
         secrets = { ...secrets, [name]: value ?? '' };
-        if (last) callback(putSecrets(last, secrets));
+        void documents.get().then(tell, () => undefined);
       });
       return () => {
         endDocuments();

@@ -53,16 +53,16 @@ export function AuthProvider({ updates, children }: { updates: UpdateReports; ch
 }
 
 function ChangeOfOwner({ auth, owner, newcomer }: { auth: Auth; owner: string; newcomer: string }) {
-  const why = isDesktopBuild()
-    ? 'A copy of the data is kept first, because some of it may not be in the cloud yet.'
-    : `This is done only if all of the data is in the cloud. The settings come back when ${owner} signs in here again.`;
+  const what = isDesktopBuild()
+    ? `${owner}'s sales, items, backups and settings are put away. They come back when ${owner} signs in here again.`
+    : `${owner}'s sales, items and settings are removed from it. This is done only if all of the data is in the cloud. The settings come back when ${owner} signs in here again.`;
   return (
     <ConfirmDialog
       open
       onOpenChange={(open) => !open && auth.getState().previousOwner && auth.leaveDevice()}
       title={`This device holds ${owner}'s data`}
-      message={`To sign in as ${newcomer}, ${owner}'s sales, items and settings are removed from it. ${why}`}
-      confirmLabel={isDesktopBuild() ? 'Keep a copy and sign in' : 'Remove and sign in'}
+      message={`To sign in as ${newcomer}, ${what}`}
+      confirmLabel={isDesktopBuild() ? 'Put it away and sign in' : 'Remove and sign in'}
       cancelLabel="Don't sign in"
       onConfirm={() => auth.takeOverDevice()}
     />

@@ -327,10 +327,10 @@ describe('another user on a device with data', () => {
     expect(auth.getState()).toMatchObject({ isAuthenticated: false, previousOwner: 'amna' });
   });
 
-  it('comes in after a copy was kept and the device was cleared', async () => {
+  it('comes in once the data of the other shop is put away', async () => {
     const { auth, isIn, settings } = await arrive();
     await auth.takeOverDevice();
-    expect(computer.log).toEqual(['copy amna: Asif', 'wipe Asif', 'forget shop']);
+    expect(computer.log).toEqual(['put away Asif']);
     expect([isIn(), sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([true, 1, 'bilal']);
     expect(settings.getSettings()).toMatchObject({
       vals: { companyName: 'Bilal & Sons' },
@@ -340,16 +340,11 @@ describe('another user on a device with data', () => {
     expect((await open()).isIn()).toBe(true);
   });
 
-  it.each<[string, (computer: Computer) => void]>([
-    [
-      'the disk has no room for the copy',
-      ({ api }) => (api.account.keepCopy = () => Promise.reject(new Error('The disk is full.'))),
-    ],
-    ['the device could not be cleared', ({ api }) => (api.erp.reset = () => Promise.reject(new Error('locked')))],
-  ])('stays outside when %s', async (_, breakIt) => {
-    const { auth, isIn } = await arrive();
-    breakIt(computer);
-    await expect(auth.takeOverDevice()).rejects.toThrow();
+  it('stays outside when that fails, and comes in at the second try as at the first', async () => {
+    const { takeOver } = computer.api.account;
+    computer.api.account.takeOver = vi.fn(takeOver).mockRejectedValueOnce(new Error('The disk is full.'));
+    const { auth, isIn, settings } = await arrive();
+    await expect(auth.takeOverDevice()).rejects.toThrow('The disk is full.');
     expect([isIn(), computer.books.parties, sync.running, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([
       false,
       ['Asif'],
@@ -357,20 +352,8 @@ describe('another user on a device with data', () => {
       'amna',
     ]);
     expect(computer.settings().vals).toMatchObject({ companyName: 'Corner Shop' });
-  });
-
-  it('names the copy that holds the data when the settings go only at the second try', async () => {
-    const { reset } = computer.api.settings;
-    computer.api.settings.reset = vi.fn(reset).mockRejectedValueOnce(new Error('The disk is full.'));
-    const { auth, isIn, settings } = await arrive();
-    await expect(auth.takeOverDevice()).rejects.toThrow(/moved to \/data\/kept\/amna\.db.*The disk is full\./);
-    expect(isIn()).toBe(false);
     await auth.takeOverDevice();
-    expect([isIn(), computer.log, settings.getSettings().onboarding.landingKey]).toEqual([
-      true,
-      ['copy amna: Asif', 'wipe Asif', 'forget shop', 'forget shop'],
-      'profile-manager',
-    ]);
+    expect([isIn(), settings.getSettings().onboarding.landingKey]).toEqual([true, 'profile-manager']);
   });
 
   it('leaves the business details alone when it registers and thinks better of it', async () => {

@@ -1,8 +1,9 @@
 import { Listeners } from '#basics/listeners';
-import { resetAndRehydrate } from '#data/books';
+import type { HostApi } from '#bridge/channels';
+import { showOtherBooks } from '#data/books';
 import { bringSettingsBack, keepSettingsOf } from '#data/settings/keptSettings';
 import { LOCAL_KEY } from '#data/settings/settingsPersistence';
-import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
+import { getSettings, resetSettings, saveSettings, setSettings } from '#data/settings/settingsStore';
 import { clearPageStorage } from '#device/pageKey';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
@@ -54,7 +55,7 @@ export interface Auth {
   /** Takes the stored session over. */
   refreshSession(): void;
   /**
-   * Keeps a copy of the previous owner's data, clears the device and lets the new user in. When it fails they stay out.
+   * Puts the previous owner's data away and lets the new user in. When it fails they stay out.
    */
   takeOverDevice(): Promise<void>;
   /** Leaves the device to its owner and ends the sign-in. */
@@ -67,11 +68,9 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   let endWork: (() => void) | undefined;
   let started = false;
   let signingOut = false;
-  /**
-   * Set when the previous owner's books are gone. If the rest fails and is tried again, no copy of the empty books is
-   * made in place of theirs.
-   */
-  let cleared: { copy: string | null; landingKey: OnboardingSettings['landingKey'] } | undefined;
+  /** These outlast a change of owner that failed and is tried again. */
+  let landingKey: OnboardingSettings['landingKey'] | undefined;
+  let isWiped = false;
 
   const work = (): (() => void) => {
     const endSync = startFirstSyncWhenOnline();
@@ -86,7 +85,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   const adopt = (session: Session | null): void => {
     state = stateOf(session);
     const { isAuthenticated, previousOwner } = state;
-    if (!previousOwner) cleared = undefined;
+    if (!previousOwner) [landingKey, isWiped] = [undefined, false];
     if (isAuthenticated && session) writeDataOwner(session.user);
     if (started && isAuthenticated) endWork ??= work();
     if (!isAuthenticated) {
@@ -138,24 +137,28 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     async takeOverDevice() {
       const { session, previousOwner } = state;
       if (!session || !previousOwner) return;
-      cleared ??= { copy: await copyAndWipe(previousOwner), landingKey: getSettings().onboarding.landingKey };
-      const { copy, landingKey } = cleared;
-      await forgetShop().catch((cause: unknown) => {
-        const why = reasonOf(cause, 'Try again.');
-        const done = copy ? `moved to ${copy}` : 'removed';
-        throw new Error(`${previousOwner}'s data was ${done}, but their settings could not be removed. ${why}`, {
-          cause,
-        });
-      });
-      const shop = shopNameOf(session.user);
-      if (!globalThis.api && shop) await bringSettingsBack(shop);
+      // The page on which a new account begins was chosen for the shop that comes in.
+      landingKey ??= getSettings().onboarding.landingKey;
+      await saveSettings({ onboarding: { landingKey: null } });
+      if (globalThis.api) await exchangeShops(globalThis.api);
+      else {
+        if (!isWiped) await wipeFor(previousOwner);
+        // From here on, the settings that are kept must not be overwritten by those of nobody.
+        isWiped = true;
+        await exchangeSettings(previousOwner, session);
+      }
       applyBusinessDetails(session);
       if (landingKey) setSettings({ onboarding: { landingKey } });
       writeDataOwner(session.user);
       // Only now is the session stored, so that it outlasts this page.
       writeSession(session);
       adopt(session);
-      if (copy) notify({ title: `A copy of ${previousOwner}'s data was kept`, body: copy, intent: 'info' });
+      if (globalThis.api)
+        notify({
+          title: `${previousOwner}'s data is put away`,
+          body: `It comes back when ${previousOwner} signs in here again.`,
+          intent: 'info',
+        });
     },
 
     leaveDevice() {
@@ -173,32 +176,31 @@ function stateOf(session: Session | null): AuthState {
   return { session, isAuthenticated: isReady && previousOwner === null, previousOwner };
 }
 
-/**
- * Copies the books and removes them from this device. Answers the path of the copy. Without a host there is no place
- * for a copy, so the books are removed only if the cloud has all of them, and the settings are kept in this browser for
- * their shop. If this fails, nothing is lost.
- */
-async function copyAndWipe(owner: string): Promise<string | null> {
-  if (!globalThis.api) {
-    await keepSettingsOf(storedShopName() ?? owner);
-    if (await wipeSynced()) return null;
-    throw new Error(
-      `Some of ${owner}'s data is only on this device, and no copy can be kept here. It stays as it is: sign in as ${owner}, or use another device.`,
-    );
-  }
-  const { path } = await globalThis.api.account.keepCopy(owner);
-  if (!(await resetAndRehydrate()))
-    throw new Error(`${owner}'s data could not be removed, and is as it was. Try again.`);
-  return path;
+/** The host puts the other shop's data away, and brings back what this one had here. If it fails, all is as it was. */
+async function exchangeShops(api: HostApi): Promise<void> {
+  await api.account.takeOver();
+  await showOtherBooks();
 }
 
 /**
- * Removes what this computer keeps of a shop besides its books, such as its e-mail account, so that the next shop
- * doesn't use it.
+ * Without a host there is no place to put the data away. So the books are removed only if the cloud has all of them,
+ * and the settings are kept in this browser for their shop. If this fails, nothing is lost.
  */
-async function forgetShop(): Promise<void> {
-  await globalThis.api?.account.forgetShop();
-  await resetSettings();
+async function wipeFor(owner: string): Promise<void> {
+  await keepSettingsOf(storedShopName() ?? owner);
+  if (!(await wipeSynced()))
+    throw new Error(
+      `Some of ${owner}'s data is only on this device, and no copy can be kept here. It stays as it is: sign in as ${owner}, or use another device.`,
+    );
+}
+
+async function exchangeSettings(owner: string, { user }: Session): Promise<void> {
+  await resetSettings().catch((cause: unknown) => {
+    const why = reasonOf(cause, 'Try again.');
+    throw new Error(`${owner}'s data was removed, but their settings could not be removed. ${why}`, { cause });
+  });
+  const shop = shopNameOf(user);
+  if (shop) await bringSettingsBack(shop);
 }
 
 /**

@@ -77,6 +77,7 @@ export async function startComputer(): Promise<Computer> {
   const log: string[] = [];
   const sync: Computer['sync'] = { status: {}, wipe: { kind: 'pending', count: 1 } };
   let settings = structuredClone<HostSettings>(HOST_DEFAULTS);
+  const settingsListeners = new Set<(document: HostSettings) => void>();
   let revision = 1;
   const whole = (): ErpDelta => ({ revision: ++revision, follows: null, changes: {} });
   const wipe = (): void => {
@@ -114,7 +115,10 @@ export async function startComputer(): Promise<Computer> {
       get: async () => settings,
       set: async (patch) => (settings = mergeIn(settings, patch)),
       reset: async () => (settings = structuredClone<HostSettings>(HOST_DEFAULTS)),
-      onChanged: () => () => undefined,
+      onChanged: (listener) => {
+        settingsListeners.add(listener);
+        return () => settingsListeners.delete(listener);
+      },
     },
     erp: {
       hydrate: async () => whole(),
@@ -129,11 +133,12 @@ export async function startComputer(): Promise<Computer> {
       onChanged: () => () => undefined,
     },
     account: {
-      keepCopy: async (owner) => {
-        log.push(`copy ${owner}: ${books.parties.join()}`);
-        return { path: `/data/kept/${owner}.db` };
+      takeOver: async () => {
+        log.push(`put away ${books.parties.join()}`);
+        books.parties = [];
+        settings = structuredClone<HostSettings>(HOST_DEFAULTS);
+        for (const listener of settingsListeners) listener(settings);
       },
-      forgetShop: async () => void log.push('forget shop'),
     },
     autoUpdate: { reportActiveSale: () => undefined },
     sync: {

@@ -1,0 +1,159 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { moveIntoPlace } from '#platform/files';
+import type { Secrets } from '#platform/secrets';
+import { closeDatabase, getDb, initDatabase } from '../db/database';
+import { HalfMoved, exchangeShops, finishExchange, keptFolder, moveShops, prepareFor } from './exchange';
+import { noteShop, readShop } from './shopHere';
+
+/** What happens to the move after the last one that works. */
+type Trouble = 'fails' | 'fails, as all do from then on' | 'never ends';
+const files = vi.hoisted(() => ({ movesLeft: Infinity, trouble: 'fails' as Trouble, stuck: () => undefined as void }));
+vi.mock('#platform/files', async (original) => {
+  const real = await original<typeof import('#platform/files')>();
+  const move: typeof moveIntoPlace = async (from, to) => {
+    const left = files.movesLeft--;
+    if (left > 0 || (left < 0 && files.trouble === 'fails')) return real.moveIntoPlace(from, to);
+    if (files.trouble !== 'never ends') throw new Error('no');
+    files.stuck();
+    return new Promise<never>(() => undefined);
+  };
+  return { ...real, moveIntoPlace: move };
+});
+
+const AMNA = { username: 'amna', account: '1' };
+const BILAL = { username: 'bilal', account: '2' };
+const log = { info: vi.fn(), warn: vi.fn() };
+
+let folder: string;
+let values: Map<string, string>;
+const secrets: Secrets = {
+  get: async (name) => values.get(name),
+  set: async (name, value) => void values.set(name, value),
+  delete: async (name) => void values.delete(name),
+  edit: async (change) => change(values),
+  all: async () => values,
+};
+
+const OWN = {
+  'settings.json': '{"vals":{"companyName":"Corner Shop"}}',
+  'gmail-account.json': '{}',
+  'drafts.json': '[]',
+  'backup-manifest.json': '[]',
+  'backups/one.tavobackup': 'archive',
+  'images/logo.png': 'picture',
+};
+const KEY = 'taxIntegration.fbr.productionApiKey';
+
+beforeEach(async () => {
+  Object.assign(files, { movesLeft: Infinity, trouble: 'fails' });
+  folder = mkdtempSync(join(tmpdir(), 'tavo-exchange-'));
+  values = new Map([
+    [KEY, "amna's"],
+    ['account.session', 'who is in'],
+    ['host.signedIn', 'who is in'],
+  ]);
+  for (const name of ['backups', 'images']) mkdirSync(join(folder, name));
+  for (const [name, content] of Object.entries(OWN)) writeFileSync(join(folder, name), content);
+  writeFileSync(join(folder, 'device.json'), 'the computer');
+  await noteShop(folder, AMNA);
+  initDatabase(folder, log).exec("INSERT INTO brands (name) VALUES ('Lux'), ('Dove')");
+});
+afterEach(() => {
+  closeDatabase();
+  rmSync(folder, { recursive: true });
+});
+
+async function letIn(newcomer: typeof AMNA): Promise<void> {
+  const coming = await prepareFor(newcomer, folder, getDb);
+  closeDatabase();
+  await exchangeShops(folder, coming, secrets);
+  initDatabase(folder, log);
+}
+
+const brands = (): unknown[] =>
+  getDb().prepare("SELECT name FROM brands WHERE name IN ('Lux', 'Dove') ORDER BY id").pluck().all();
+const there = (): Record<string, string | null> =>
+  Object.fromEntries(
+    Object.keys(OWN).map((name) => {
+      const path = join(folder, name);
+      return [name, existsSync(path) ? readFileSync(path, 'utf8') : null];
+    }),
+  );
+const nothing = Object.fromEntries(Object.keys(OWN).map((name) => [name, null]));
+async function expectAmna(): Promise<void> {
+  expect([await readShop(folder), there(), brands(), values.get(KEY)]).toEqual([
+    expect.objectContaining(AMNA),
+    OWN,
+    ['Lux', 'Dove'],
+    "amna's",
+  ]);
+}
+async function expectBilal(): Promise<void> {
+  expect([await readShop(folder), there(), brands(), values.get(KEY)]).toEqual([
+    expect.objectContaining(BILAL),
+    nothing,
+    [],
+    undefined,
+  ]);
+}
+
+test('another shop finds nothing of the one before, which comes back whole', async () => {
+  await letIn(BILAL);
+  await expectBilal();
+  const { seq } = getDb().prepare("SELECT seq FROM sqlite_sequence WHERE name = 'brands'").get() as { seq: number };
+  expect(seq).toBeGreaterThanOrEqual(2);
+  values.set(KEY, "bilal's");
+  // One of her staff is of her shop too.
+  await letIn({ username: 'ali', account: '1' });
+  await expectAmna();
+  expect(readFileSync(join(folder, 'device.json'), 'utf8')).toBe('the computer');
+  expect([...values]).toEqual(expect.arrayContaining([['account.session', 'who is in']]));
+  await letIn(BILAL);
+  expect(values.get(KEY)).toBe("bilal's");
+  expect(readdirSync(keptFolder(folder))).toHaveLength(1);
+});
+
+test('a file that cannot be moved leaves the shop as it was', async () => {
+  for (let moves = 0; moves < 10; moves++) {
+    files.movesLeft = Infinity;
+    const coming = await prepareFor(BILAL, folder, getDb);
+    closeDatabase();
+    files.movesLeft = moves;
+    await expect(exchangeShops(folder, coming, secrets)).rejects.toThrow('no');
+    initDatabase(folder, log);
+    await expectAmna();
+  }
+});
+
+test('an exchange that was cut short at any point is completed by the next start', async () => {
+  for (let moves = 0; moves < 10; moves++) {
+    const coming = await prepareFor(BILAL, folder, getDb);
+    closeDatabase();
+    await new Promise<void>((stuck) => {
+      Object.assign(files, { movesLeft: moves, trouble: 'never ends', stuck });
+      void exchangeShops(folder, coming, secrets);
+    });
+    files.movesLeft = Infinity;
+    await moveShops(folder);
+    await finishExchange(folder, secrets);
+    initDatabase(folder, log);
+    await expectBilal();
+    await letIn(AMNA);
+    await expectAmna();
+  }
+});
+
+test('a disk that takes no more moves at all stops the program, and the next start goes on', async () => {
+  const coming = await prepareFor(BILAL, folder, getDb);
+  closeDatabase();
+  Object.assign(files, { movesLeft: 4, trouble: 'fails, as all do from then on' });
+  await expect(exchangeShops(folder, coming, secrets)).rejects.toThrow(HalfMoved);
+  files.movesLeft = Infinity;
+  await moveShops(folder);
+  await finishExchange(folder, secrets);
+  initDatabase(folder, log);
+  await expectBilal();
+});
