@@ -24,7 +24,7 @@ const startTill = () => startProgram({ env: { API_BASE_URL: service.cloud.origin
 beforeAll(async () => {
   service = await startService();
   [first, second] = await Promise.all([startTill(), startTill()]);
-  office = await signInOwner({ openPage: first.openPage, said: service.said });
+  office = await signInOwner({ openPage: first.openPage, said: service.said, output: service.output });
   // The host tells of a write to all pages but the one that sent it.
   const writer = await first.openPage('/?view=tavo');
   await writer.evaluate(async () => {

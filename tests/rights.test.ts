@@ -5,7 +5,7 @@ import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import type { LedgerDraft } from '#shared/records/documents';
 import { passWelcome } from './program';
-import { startShop, type Shop } from './shop';
+import { makeAccount, startShop, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
 
 let shop: Shop;
@@ -135,4 +135,31 @@ it('lets a storekeeper count the stock, and shows them no money of the shop', as
   expect(shop.stored('SELECT quantity FROM warehouses_products')).toEqual([[before + 5]]);
   const sale = page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }), saleOf('INV-9'));
   await expect(sale).rejects.toThrow("Your role doesn't allow that");
+}, 120_000);
+
+it('lets a salesman with an account of his own neither take the computer over nor send the books there', async () => {
+  const own = { name: 'Bilal', company: 'My Own', username: 'bilals.own', password: 'long enough' };
+  const { token } = await makeAccount(shop.program, page, { ...own, email: 'bilal@own.pk', phone: '+923007654321' });
+  const answers = await page.evaluate(async (text) => {
+    const owner = JSON.stringify({ username: 'bilals.own', account: '2' });
+    const tries = [
+      () => api!.account.takeOver(),
+      () => api!.sync.start({ token: text }),
+      () => api!.secrets.set('account.dataOwner', owner),
+      () => api!.erp.reset(),
+      () => api!.backup.list(),
+    ];
+    const said: unknown[] = [];
+    for (const run of tries) said.push(await run().catch((error: Error) => error.message));
+    return [...said, (await api!.secrets.load())['account.dataOwner']];
+  }, String(token));
+  expect(answers).toEqual([
+    expect.stringContaining('Sign out first'),
+    expect.stringContaining('whoever is signed in'),
+    undefined,
+    expect.stringContaining('Ask the owner'),
+    expect.stringContaining('Ask the shop'),
+    expect.stringContaining('"username":"amna"'),
+  ]);
+  expect(shop.stored('SELECT count(*) FROM sales')).toEqual([[2]]);
 }, 120_000);

@@ -71,12 +71,12 @@ export async function startShop(
  * Creates the account directly at the service. This saves the registration form, the wait for the set-up and the
  * welcome.
  */
-export async function signInOwner(program: Pick<Program, 'openPage' | 'said'>, opened?: Page): Promise<Page> {
+export async function signInOwner(
+  program: Pick<Program, 'openPage' | 'said' | 'output'>,
+  opened?: Page,
+): Promise<Page> {
   const page = opened ?? (await program.openPage());
-  const data = { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' };
-  const { registration_key } = await askService(page, 'signup', data);
-  const [code] = await program.said(TYPED_CODE);
-  await askService(page, 'validate-otp', { otp_code: code, registration_key });
+  await makeAccount(program, page, { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
 
   await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
@@ -84,6 +84,18 @@ export async function signInOwner(program: Pick<Program, 'openPage' | 'said'>, o
   await page.keyboard.press('Enter');
   await passWelcome(page);
   return page;
+}
+
+/** Makes one at the service as the registration does, and answers what that says at the end. */
+export async function makeAccount(
+  program: Pick<Program, 'said' | 'output'>,
+  page: Page,
+  data: object,
+): Promise<Record<string, unknown>> {
+  const before = program.output().length;
+  const { registration_key } = await askService(page, 'signup', data);
+  const [code] = await program.said(TYPED_CODE, before);
+  return askService(page, 'validate-otp', { otp_code: code, registration_key });
 }
 
 const askService = (page: Page, call: string, data: object): Promise<Record<string, unknown>> =>

@@ -32,7 +32,7 @@ export const ACCOUNT_ENDPOINTS: Endpoint[] = [
 ];
 
 async function signUp(call: CloudCall): Promise<unknown> {
-  const { store, now, body } = call;
+  const { body } = call;
   const data = record(body.data);
   const name = text(data.name);
   const company = text(data.company);

@@ -8,7 +8,7 @@ const WRONG_CODES_ALLOWED = 10;
 const MOST_WAITING = 10_000;
 
 /** An account that exists once its code is typed. The password is a hash. */
-export type Registration = Pick<
+type Registration = Pick<
   Account,
   'username' | 'email' | 'phone' | 'name' | 'company' | 'password' | 'google_id'
 >;

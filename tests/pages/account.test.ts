@@ -26,7 +26,7 @@ it("asks before another user's data makes room, and says why when that fails", a
   expect(await page.getByRole('heading', { name: 'Shop of bilal', includeHidden: true }).count()).toBe(0);
   await dialog.getByRole('button', { name: 'Put it away and sign in' }).click();
   await page.getByRole('heading', { name: 'Shop of bilal' }).waitFor();
-  await page.getByText("amna's data is put away").waitFor();
+  await page.getByText("amna's data is put away", { exact: true }).waitFor();
 });
 
 it('keeps a phone number as it is typed and reports its national digits', async () => {

@@ -42,8 +42,7 @@ export function registerBackupIpc(
     delete: (_caller, id) => backups.deleteBackup(id),
     receive: (caller, uploadId, chunk) => uploads.receive(caller, uploadId, chunk),
     restore: async (_caller, source, laterChanges) => {
-      if ('uploadId' in source)
-        return uploads.use(source.uploadId, (filePath) => restore({ filePath }, laterChanges));
+      if ('uploadId' in source) return uploads.use(source.uploadId, (filePath) => restore({ filePath }, laterChanges));
       // Backups of the other shops on this computer are theirs.
       if ('filePath' in source && source.filePath) await assertMayHandOut(dataFolder, source.filePath);
       return restore(source, laterChanges);

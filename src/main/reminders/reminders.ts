@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
-import { JsonFile, writeJsonFile } from '#platform/files';
+import { JsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { Clock } from '../clock/clock';

@@ -59,7 +59,7 @@ export type Rights =
   | { kind: 'newcomer'; why: string };
 
 /** Notes beside the shop's data whose it is. */
-export interface DeviceNote {
+interface DeviceNote {
   read(): Promise<DeviceOwner | undefined>;
   write(owner: DeviceOwner): Promise<void>;
 }
