@@ -5,7 +5,6 @@ import { Books } from '#shared/erp/books/books';
 import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
-import type { SignedIn } from '../staff/signedIn';
 import { storeWithLog } from './itemDeletionLog';
 
 /** The shop's books in the host: answers the pages' requests and tells all other pages what a write has changed. */
@@ -39,7 +38,11 @@ export class ErpService extends Books<Caller> {
 }
 
 /** A page could say that anybody is writing. So the host goes by who is signed in. */
-export const registerErpIpc = (bridge: BridgeServer, erp: ErpService, { userId }: Pick<SignedIn, 'userId'>): void =>
+export const registerErpIpc = (
+  bridge: BridgeServer,
+  erp: ErpService,
+  { userId }: { userId(): Promise<number | undefined> },
+): void =>
   bridge.register('erp', {
     ...erp.handlers,
     write: async (page, op, _claimed, writeId) => erp.write(op, { page, createdBy: await userId(), writeId }),
