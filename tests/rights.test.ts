@@ -138,6 +138,7 @@ it('lets a storekeeper count the stock, and shows them no money of the shop', as
 }, 120_000);
 
 it('lets a salesman with an account of his own neither take the computer over nor send the books there', async () => {
+  const sales = shop.stored('SELECT count(*) FROM sales');
   const own = { name: 'Bilal', company: 'My Own', username: 'bilals.own', password: 'long enough' };
   const { token } = await makeAccount(shop.program, page, { ...own, email: 'bilal@own.pk', phone: '+923007654321' });
   const answers = await page.evaluate(async (text) => {
@@ -161,5 +162,5 @@ it('lets a salesman with an account of his own neither take the computer over no
     expect.stringContaining('Ask the shop'),
     expect.stringContaining('"username":"amna"'),
   ]);
-  expect(shop.stored('SELECT count(*) FROM sales')).toEqual([[2]]);
+  expect(shop.stored('SELECT count(*) FROM sales')).toEqual(sales);
 }, 120_000);
