@@ -117,6 +117,11 @@ it('gives someone with an account of their own nothing of the shop until its dat
     expect(await signedIn.waitingShop()).toEqual({ username: 'bilals.own', account: '2' });
     start();
   }
+  // The page stores its session only when it is let in, so a start ends the sign-in.
+  values.delete(SESSION_SECRET);
+  start();
+  await expect(signedIn.waitingShop()).rejects.toThrow('Sign in again');
+  await signIn(STRANGER);
   note = { username: 'bilals.own', account: '2' };
   await signedIn.followDevice();
   expect([await sell(), await addUser(), await signedIn.waitingShop()]).toEqual(['done', 'done', undefined]);

@@ -44,7 +44,7 @@ export interface SignedIn {
   takeDevice(): Promise<void>;
   /**
    * The other shop, as the owner of the data that has to be here for its person to come in. Undefined when it is here.
-   * Fails while somebody of the present shop is signed in.
+   * Fails while somebody of the present shop is signed in, or nobody at all.
    */
   waitingShop(): Promise<DeviceOwner | undefined>;
   /** The data of another shop is here now. */
@@ -196,7 +196,9 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     async waitingShop() {
       await loaded;
       if (hasTurnedAway) throw new Error(SOMEBODY_IS_IN);
-      if (!state?.isIn || !state.deviceOwner || !isOthers(state.deviceOwner, state.user)) return undefined;
+      if (!state?.deviceOwner || !isOthers(state.deviceOwner, state.user)) return undefined;
+      // After a start, a page may still wait whose sign-in was never stored.
+      if (!state.isIn) throw new Error(SIGNED_OUT);
       return ownerOf(state.user);
     },
     async followDevice() {
