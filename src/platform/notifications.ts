@@ -69,9 +69,10 @@ const escapeMarkup = (text: string): string =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
 async function toast({ title, body, silent = false }: Notification): Promise<boolean> {
-  // Windows shows toasts only of programs that it knows; its PowerShell is one.
+  // Windows shows toasts only of programs that it knows; its PowerShell is one. PowerShell may read its input before the
+  // script does, and then has it in $input.
   const script = `
-    $given = [Console]::In.ReadToEnd() | ConvertFrom-Json
+    $given = (@($input) + [Console]::In.ReadToEnd()) -join '' | ConvertFrom-Json
     $manager = [Windows.UI.Notifications.ToastNotificationManager, Windows.UI.Notifications, ContentType = WindowsRuntime]
     $xml = $manager::GetTemplateContent([Windows.UI.Notifications.ToastTemplateType]::ToastText02)
     $texts = $xml.GetElementsByTagName('text')

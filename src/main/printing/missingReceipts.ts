@@ -55,6 +55,12 @@ export function openMissingReceipts({ dataFolder, bridge, print }: Options): Mis
   };
   const add = (receipt: KeptReceipt): Promise<void> => change((before) => [...before, receipt]);
 
+  /** A missing receipt may also be printed with Ctrl+P. If that can't be noted, the user dismisses it by hand. */
+  const forgetPrinted = async (printed: SentReceipt): Promise<void> => {
+    if ((await all).some(({ label }) => label === printed.label))
+      await change((before) => before.filter(({ label }) => label !== printed.label)).catch(() => undefined);
+  };
+
   const onTheirWay = new Map<SentReceipt, Promise<unknown>>();
   const follow = <Result>(receipt: SentReceipt, printing: Promise<Result>): Promise<Result> => {
     onTheirWay.set(receipt, printing);
@@ -64,7 +70,9 @@ export function openMissingReceipts({ dataFolder, bridge, print }: Options): Mis
   return {
     async watch(caller, receipt, printing) {
       try {
-        return await follow(receipt, printing);
+        const result = await follow(receipt, printing);
+        void forgetPrinted(receipt);
+        return result;
       } catch (error) {
         if (!bridge.isConnected(caller)) await add({ ...receipt, id: randomUUID(), reason: explain(error) });
         throw error;

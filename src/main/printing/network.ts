@@ -11,6 +11,8 @@ const NETWORK_TIMEOUT_MS = 5000;
 /** How long a receipt is offered again to a printer that is busy or off. */
 const BUSY_MS = 8000;
 const FIRST_PAUSE_MS = 250;
+/** A printer that breaks off so often in the middle would only go on to waste paper. */
+const MOST_TORN = 3;
 
 interface Place {
   host: string;
@@ -62,7 +64,7 @@ const failing = new Set<string>();
 async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array, giveUpAt: number): Promise<void> {
   const place = splitHostPort(address);
   const isPossible = place.port <= LAST_PORT;
-  let mayLieTorn = false;
+  let torn = 0;
   for (let pause = FIRST_PAUSE_MS; ; pause *= 2) {
     const result = isPossible ? await send(place, bytes) : 'refused';
     if (result === 'taken') return;
@@ -71,14 +73,14 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array, gi
       throw new Error(
         `Printer "${name}" is not reachable any more. It may have printed a part of the receipt. Check its paper and its cable, then print the receipt again.`,
       );
-    mayLieTorn ||= result === 'torn';
+    if (result === 'torn') torn++;
     if (result === 'unclear')
       throw new Error(
         `The printer "${name}" broke off before it was done. Look at the paper: if the receipt isn't whole, print it again.`,
       );
-    if (!isPossible || performance.now() + pause > giveUpAt)
+    if (!isPossible || torn === MOST_TORN || performance.now() + pause > giveUpAt)
       throw new Error(
-        mayLieTorn
+        torn > 0
           ? `The printer "${name}" broke off each time before it had the whole receipt, and may have printed torn ones. Check its paper and its power, then print the receipt again.`
           : `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that no other till keeps it busy, and that this is its address.`,
       );
