@@ -12,17 +12,22 @@ const LOST_RECEIPT_SHOWS_MS = 10_000;
  * or not.
  */
 export const autoPrint = (bill: TxnDocInput): Promise<void> =>
-  print(`${bill.docLabel} ${bill.number}`, ({ txnToDoc }) => txnToDoc(bill));
+  print(`${bill.docLabel} ${bill.number}`, async () => (await import('#shared/printing/toPrintDoc')).txnToDoc(bill));
 
 /** Prints the receipt of an earlier sale in the same way. */
 export const autoPrintStored = (sale: GenericDoc): Promise<void> =>
-  print(`${sale.docLabel} ${sale.number}`, ({ genericDocToDoc }) => genericDocToDoc(sale));
+  print(`${sale.docLabel} ${sale.number}`, async () =>
+    (await import('#shared/printing/toPrintDoc')).genericDocToDoc(sale),
+  );
 
-async function print(label: string, docFrom: (made: typeof import('./printDocHtml')) => PrintDoc): Promise<void> {
+async function print(label: string, readDoc: () => Promise<PrintDoc>): Promise<void> {
   try {
     // This code isn't needed before the first sale, so it loads only now.
-    const [service, documents] = await Promise.all([import('./printingService'), import('./printDocHtml')]);
-    const { name: printer, receiptPrinter } = await printerFor(service, documents.isThermalTemplate());
+    const [service, { isThermalTemplate, renderTxnPrintHtml }] = await Promise.all([
+      import('./printingService'),
+      import('./printDocHtml'),
+    ]);
+    const { name: printer, receiptPrinter } = await printerFor(service, isThermalTemplate());
     if (!printer) {
       notify({
         title: 'Auto-print skipped',
@@ -34,10 +39,10 @@ async function print(label: string, docFrom: (made: typeof import('./printDocHtm
       });
       return;
     }
-    const doc = docFrom(documents);
+    const doc = await readDoc();
     if (receiptPrinter) await service.printReceipt(receiptPrinter, doc, { withTaxProof: true, label });
     else {
-      const { html, pageSize } = await documents.renderTxnPrintHtml(doc, { title: doc.title ?? undefined });
+      const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined });
       await service.printHtml(html, { pageSize, landscape: false, deviceName: printer, label });
     }
     notify({ title: 'Sent to printer', body: `${label} · ${printer}` });

@@ -5,7 +5,7 @@ import { printPage, printsOnRoll, type PrintHtmlPage } from '#shared/printing/pr
 import { printImagesOf, taxQrImageOf } from './printImages';
 import { urduFontDataUrl } from './urduFont';
 
-export { copyLabelFor, genericDocToDoc, txnToDoc } from '#shared/printing/toPrintDoc';
+export { copyLabelFor } from '#shared/printing/toPrintDoc';
 export type { GenericDoc } from '#shared/printing/toPrintDoc';
 /** Whether documents print on a roll by default. */
 export const isThermalTemplate = (settings = getSettings()): boolean => printsOnRoll(settings);
