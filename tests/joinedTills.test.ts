@@ -1,0 +1,81 @@
+// A till that was used alone joins a shop whose books are at a service that the tills share.
+import { expect, it } from 'vitest';
+import { TestTill, startTestService } from '#main/sync/testTills';
+import { openListPage } from './listPages';
+import { passWelcome, startProgram } from './program';
+import { signInOwner } from './shop';
+import { scan } from './till';
+
+it('a till that was used alone brings its books along, and says what differed', { timeout: 240_000 }, async (test) => {
+  const { cloud, openShop } = await startTestService();
+  const first = new TestTill(await openShop());
+  await first.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
+  const unitId = (await first.books()).units[0]?.id ?? 0;
+  const item = { name: 'Tea', itemCode: '101', salePrice: 250, stock: 100, unitId };
+  await first.write({ kind: 'createItem', form: item });
+  const [tea] = (await first.books()).items;
+  const sale = { type: 'Sale', ref: 'INV-33', date: '10/03/2025', partyId: null, total: 250, balance: 0 };
+  const items = [{ itemId: tea?.id ?? 0, qty: 1, unitId, price: 250 }];
+  await first.write({
+    kind: 'postLedgerTxn',
+    draft: { docKey: 'sale-invoices', paymentMethod: 'cash', ...sale, items },
+  });
+  await first.sync();
+
+  const env: Record<string, string> = {};
+  const program = await startProgram({ env });
+  test.onTestFinished(() => program.remove().then(cloud.close));
+  const alone = await signInOwner(program);
+  await alone.evaluate(async () => {
+    const { changes } = await api!.erp.write({ kind: 'createUnit', full: 'packet', short: 'pkt' });
+    const packet = changes.units?.put?.[0]?.id;
+    for (const form of [
+      { name: 'Tea', itemCode: '101', salePrice: 260 },
+      { name: 'Honey', itemCode: '205', salePrice: 900, stock: 20 },
+    ])
+      await api!.erp.write({ kind: 'createItem', form: { ...form, unitId: packet } });
+  });
+  const sell = async (code: string): Promise<void> => {
+    const till = await program.openPage('/?view=tavo');
+    await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
+    await till.getByText('Starting up…').waitFor({ state: 'detached' });
+    await scan(till, code);
+    await till.keyboard.press('F2');
+    await till.getByText('Sale completed').last().waitFor();
+    await till.close();
+  };
+  await sell('205');
+
+  await program.closeAll();
+  env.API_BASE_URL = cloud.origin;
+  await program.start();
+  const page = await program.openPage();
+  await passWelcome(page);
+  await page.getByRole('button', { name: 'Profile', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill('shop1');
+  await page.getByRole('textbox', { name: 'Password' }).fill('long enough');
+  await page.keyboard.press('Enter');
+  await passWelcome(page);
+  await sell('205');
+
+  await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
+  await page.getByText('Tea: its sale price is now 250, and was 260 on this till').last().waitFor();
+  await page.getByRole('button', { name: 'Got it' }).click();
+  await page.getByText('Tea: its sale price').waitFor({ state: 'detached' });
+  await page.getByRole('switch', { name: 'Enable Sync' }).check();
+  await page.getByRole('button', { name: 'Sync Now', exact: true }).click();
+  await page.getByText('Sync complete').last().waitFor();
+
+  await first.sync();
+  const books = await first.books();
+  expect(books.items.map(({ name, stock, salePrice }) => [name, stock, salePrice]).sort()).toEqual([
+    ['Honey', 18, 900],
+    ['Tea', 99, 250],
+  ]);
+  expect(books.ledger.map(({ ref, total }) => [ref, total]).sort()).toEqual([
+    ['INV-1', 900],
+    ['INV-33', 250],
+    ['INV-34', 900],
+  ]);
+});
