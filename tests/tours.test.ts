@@ -241,8 +241,7 @@ it('waits for a page that is slow to come', async () => {
 it('has no tour for a page that the role may not see', async () => {
   await becomeStaff(office, 'Cashier');
   await showToursExcept('home');
-  await button('Home').click();
-  await button('Sale Report').click();
+  await office.keyboard.press('Alt+8');
   await office.getByText("You don't have access to Reports").waitFor();
   await office.waitForTimeout(1200);
   await takeTour();

@@ -88,4 +88,6 @@ export {
   SIDE_WIDTH_COLLAPSED,
   TOPBAR_HEIGHT,
   useResponsiveLayout,
+  windowFrom,
+  windowUpTo,
 } from './window/layout';

@@ -20,7 +20,7 @@ const useStyles = makeStyles({
     animationDelay: '0.25s',
     animationFillMode: 'both',
   },
-  bar: { width: 'min(320px, 70vw)' },
+  bar: { width: 'min(320px, 70cqi)' },
   buttons: { display: 'flex', flexWrap: 'wrap', justifyContent: 'center', gap: tokens.spacingHorizontalS },
   hint: { color: tokens.colorNeutralForeground3 },
 });

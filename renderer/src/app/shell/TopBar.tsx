@@ -79,7 +79,7 @@ const useStyles = makeStyles({
     gap: '16px 28px',
     boxSizing: 'border-box',
     width: '640px',
-    maxWidth: 'calc(100vw - 24px)',
+    maxWidth: 'calc(100cqi - 24px)',
     maxHeight: `calc(${WINDOW_HEIGHT} - 80px)`,
     overflowY: 'auto',
     padding: '12px',

@@ -1,7 +1,7 @@
 import { Button, Checkbox, Text, Title3, makeStyles, tokens } from '@fluentui/react-components';
 import { ChatRegular, RocketRegular, ShieldCheckmarkRegular, SparkleRegular } from '@fluentui/react-icons';
 import { useEffect, useRef, useState } from 'react';
-import { DialogFrame, FeedbackDialog } from '#kit';
+import { DialogFrame, FeedbackDialog, windowUpTo } from '#kit';
 import { createTicket } from '#services/support/tickets';
 
 const DISMISSED_KEY = 'tavo.betaNotice.dismissed';
@@ -27,7 +27,7 @@ const useStyles = makeStyles({
     maxWidth: '460px',
     padding: 0,
     overflow: 'hidden auto',
-    '@media (max-width: 640px)': { width: 'calc(100vw - 32px)', maxWidth: 'none' },
+    [windowUpTo(640)]: { width: 'calc(100cqi - 32px)', maxWidth: 'none' },
   },
   header: {
     display: 'grid',

@@ -1,6 +1,6 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { ShoppingBagFilled } from '@fluentui/react-icons';
-import { CaptionButtons, useWindowControls } from '#kit';
+import { CaptionButtons, useWindowControls, windowUpTo } from '#kit';
 import { WINDOW_BAR } from '../shell/windowBar';
 import { useLiveClock } from './clock';
 
@@ -38,7 +38,7 @@ const useStyles = makeStyles({
     marginInlineEnd: '16px',
   },
   time: { fontSize: '18px', fontWeight: tokens.fontWeightBold, fontVariantNumeric: 'tabular-nums' },
-  date: { fontSize: '13px', color: tokens.colorNeutralForeground3, '@media (max-width: 480px)': { display: 'none' } },
+  date: { fontSize: '13px', color: tokens.colorNeutralForeground3, [windowUpTo(480)]: { display: 'none' } },
 });
 
 export function PosWindowTitleBar() {

@@ -5,6 +5,7 @@ import { useBillLayout } from '../bill/views/layout';
 import { SaveButton } from '../bill/views/SaveButton';
 import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
+import { windowUpTo } from '#kit';
 
 interface EditorFooterProps {
   editor: Editor;
@@ -13,7 +14,7 @@ interface EditorFooterProps {
   onClose: () => void;
 }
 
-const PHONE = '@media (max-width: 767px)';
+const PHONE = windowUpTo(767);
 
 const useStyles = makeStyles({
   buttons: { [PHONE]: { flexBasis: '100%' } },

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
 import { MessageBar, MessageBarBody, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
-import { onFirstUse, useResponsiveLayout, useToastsClearOf } from '#kit';
+import { onFirstUse, useResponsiveLayout, useToastsClearOf, windowUpTo } from '#kit';
 import { BillBox } from '../bill/views/BillBox';
 import { BillDialogs, type OpenDialog } from '../bill/views/BillDialogs';
 import { Attachments, RowLine } from '../bill/views/billParts';
@@ -37,7 +37,7 @@ const useStyles = makeStyles({
     marginInline: 'auto',
     padding: '12px 20px',
     outlineStyle: 'none',
-    '@media (max-width: 767px)': { paddingInline: '12px' },
+    [windowUpTo(767)]: { paddingInline: '12px' },
   },
   // The fieldset is there to disable the boxes in it. It has no part in the layout.
   fields: { display: 'contents' },

@@ -1,7 +1,7 @@
 import type { Ref } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById, useFromBooks } from '#data/books';
-import { DecimalBox } from '#kit';
+import { DecimalBox, windowUpTo } from '#kit';
 import { RequiredMark } from '../bill/views/billParts';
 import { useBill, useBillEntry } from '../bill/views/useBill';
 
@@ -11,7 +11,7 @@ const useStyles = makeStyles({
     flexDirection: 'column',
     alignItems: 'end',
     flexShrink: 0,
-    '@media (max-width: 767px)': { alignItems: 'start' },
+    [windowUpTo(767)]: { alignItems: 'start' },
   },
   label: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   figure: {

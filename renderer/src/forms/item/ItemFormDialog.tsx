@@ -3,7 +3,7 @@ import { Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { createItemAction, getItemById, getItemsByText, newestOf, updateItemAction } from '#data/books';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import { useSettings } from '#data/settings/settingsStore';
-import { FormDialog, notify, useFreshForm } from '#kit';
+import { FormDialog, notify, useFreshForm, windowUpTo } from '#kit';
 import type { ItemInput, ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { batchNotice, batchesChange } from './full/batchStock';
@@ -40,7 +40,7 @@ const useStyles = makeStyles({
   header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '10px', flexShrink: 0 },
   tabs: { overflowX: 'auto', borderBottom: `1px solid ${tokens.colorNeutralStroke2}` },
   // Only the panel scrolls, so that the tabs stay in view.
-  panel: { minHeight: '96px', overflowY: 'auto', '@media (max-width: 767px)': { flexShrink: 0 } },
+  panel: { minHeight: '96px', overflowY: 'auto', [windowUpTo(767)]: { flexShrink: 0 } },
 });
 
 /** Adds or changes a product or service. It stores the item itself, and stays open with all that was typed if that fails. */

@@ -1,6 +1,6 @@
 import { Field, Input, Textarea, ToggleButton, makeStyles } from '@fluentui/react-components';
 import { formatRs } from '#data/books';
-import { FormDialog, sanitizePositiveNumberInput, useFreshForm } from '#kit';
+import { FormDialog, sanitizePositiveNumberInput, useFreshForm, windowUpTo } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
@@ -59,7 +59,7 @@ const useStyles = makeStyles({
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
     gap: '2px 12px',
     alignItems: 'start',
-    '@media (max-width: 600px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
+    [windowUpTo(600)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   wide: { gridColumn: '1 / -1' },
   directions: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '8px', whiteSpace: 'nowrap' },

@@ -17,7 +17,7 @@ import { ReturnFocus, useOpener } from '../dialogs/dialogFocus';
 import { isSecondClick } from '../dialogs/secondClick';
 
 const useStyles = makeStyles({
-  drawer: { width: '410px', maxWidth: '100vw' },
+  drawer: { width: '410px', maxWidth: '100cqi' },
   title: { display: 'flex', alignItems: 'center', gap: '4px' },
   row: {
     display: 'flex',

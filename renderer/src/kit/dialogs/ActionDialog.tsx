@@ -16,6 +16,7 @@ import { DateBox } from '../fields/DateBox';
 import { checkFields, optOf, readValues, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
+import { windowUpTo } from '../window/layout';
 
 export interface ActionDialogProps extends Omit<FormDialogProps, 'onSubmit' | 'success' | 'children'> {
   /** The fields in order. Their values are read when the dialog opens; all else may change while it is open. */
@@ -36,7 +37,7 @@ const useStyles = makeStyles({
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
     gap: '12px',
     alignItems: 'start',
-    '@media (max-width: 600px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
+    [windowUpTo(600)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   wholeRow: { gridColumn: '1 / -1' },
   control: { width: '100%', minWidth: 0 },

@@ -39,7 +39,7 @@ export function ActionFrame({ open, onOpenChange, maxWidth, children }: ActionFr
       open={open}
       onClose={() => !busy.current && onOpenChange(false)}
       className={styles.surface}
-      style={{ maxWidth: `min(${maxWidth}px, calc(100vw - 32px))` }}
+      style={{ maxWidth: `min(${maxWidth}px, calc(100cqi - 32px))` }}
     >
       <Running key={opening} open={open} busy={busy}>
         {children}

@@ -12,7 +12,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
-import { useResponsiveLayout } from '../window/layout';
+import { useResponsiveLayout, windowUpTo } from '../window/layout';
 import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
 import { firstField } from './dialogFocus';
 import { useEnterToAdvance } from './enterToAdvance';
@@ -83,7 +83,7 @@ const useStyles = makeStyles({
   actions: { gridColumn: '1 / -1', justifySelf: 'stretch', justifyContent: 'flex-end' },
   halves: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },
   narrowHalves: {
-    '@media (max-width: 600px)': { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },
+    [windowUpTo(600)]: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },
   },
   success: {
     alignItems: 'center',

@@ -13,7 +13,7 @@ interface ImagePreviewDialogProps {
 const useStyles = makeStyles({
   surface: {
     width: 'fit-content',
-    maxWidth: '90vw',
+    maxWidth: '90cqi',
     padding: 0,
     border: 'none',
     backgroundColor: 'transparent',
@@ -21,8 +21,8 @@ const useStyles = makeStyles({
   },
   image: {
     display: 'block',
-    maxWidth: '90vw',
-    maxHeight: '85vh',
+    maxWidth: '90cqi',
+    maxHeight: '85cqb',
     borderRadius: tokens.borderRadiusXLarge,
     boxShadow: tokens.shadow64,
   },

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { TOPBAR_HEIGHT } from '../window/layout';
-import { WINDOW_HEIGHT } from '../window/pageZoom';
+import { WINDOW_HEIGHT, pageZoom } from '../window/pageZoom';
 
 const BASE_TEXT = 14;
 
@@ -57,7 +57,10 @@ export function useGridScroll(
     if (!element) return undefined;
     const probe = addTextProbe(element);
     const measure = (): void => {
-      const next = { width: element.clientWidth, textScale: probe.getBoundingClientRect().width / BASE_TEXT };
+      const next = {
+        width: element.clientWidth,
+        textScale: probe.getBoundingClientRect().width / pageZoom() / BASE_TEXT,
+      };
       if (next.width > 0)
         setSize((last) => (last.width === next.width && last.textScale === next.textScale ? last : next));
     };

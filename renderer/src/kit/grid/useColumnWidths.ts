@@ -1,5 +1,6 @@
 import { useMemo, useState, type PointerEvent } from 'react';
 import { contentWidths, fitWidths, shareWidth } from './columnWidths';
+import { pageZoom } from '../window/pageZoom';
 import type { GridColumn, GridRow, RowList } from './gridModel';
 
 /** A width that the user dragged, kept as long as the grid itself would still give the column the same width. */
@@ -43,7 +44,7 @@ export function useColumnWidths(
     const handle = event.currentTarget;
     const from = event.clientX;
     const drag = ({ clientX }: { clientX: number }): void => {
-      const width = Math.max(smallest, start + (clientX - from) * (dir === 'rtl' ? -1 : 1));
+      const width = Math.max(smallest, start + ((clientX - from) / pageZoom()) * (dir === 'rtl' ? -1 : 1));
       setDragged((all) => ({ ...all, [key]: { width, computed: computed[index] ?? 0, least: smallest } }));
     };
     event.preventDefault();

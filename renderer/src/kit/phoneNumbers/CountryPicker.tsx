@@ -18,7 +18,7 @@ const SEARCH_PAUSE_MS = 1200;
 const useStyles = makeStyles({
   button: { width: '48px', minWidth: '48px', height: '32px', padding: '0' },
   flag: { width: '24px', height: '16px', borderRadius: '2px', boxShadow: `0 0 0 1px ${tokens.colorNeutralStroke2}` },
-  surface: { boxSizing: 'border-box', width: 'min(300px, calc(100vw - 64px))', padding: '4px' },
+  surface: { boxSizing: 'border-box', width: 'min(300px, calc(100cqi - 64px))', padding: '4px' },
   list: { maxHeight: '280px', overflowY: 'auto', outlineStyle: 'none' },
   country: {
     display: 'flex',

@@ -38,7 +38,7 @@ const useStyles = makeStyles({
     padding: tokens.spacingHorizontalXXS,
     marginBlock: `calc(-1 * ${tokens.spacingVerticalXXS})`,
   },
-  wide: { width: `${WIDTH_BESIDE_WORK}px`, maxWidth: 'calc(100vw - 24px)' },
+  wide: { width: `${WIDTH_BESIDE_WORK}px`, maxWidth: 'calc(100cqi - 24px)' },
   low: { paddingBlock: '8px' },
   lowBody: { paddingTop: 0 },
   // In several lines, a success with a long name in it would cover the page's content.

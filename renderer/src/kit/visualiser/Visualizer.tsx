@@ -31,8 +31,8 @@ const useStyles = makeStyles({
     overflowY: 'auto',
   },
   phone: { width: '100%', height: '100%', padding: tokens.spacingHorizontalM, border: 'none', borderRadius: 0 },
-  tablet: { width: 'min(760px, 92vw)', height: 'min(640px, 88vh)' },
-  desktop: { width: 'min(1120px, 94vw)', height: 'min(720px, 90vh)' },
+  tablet: { width: 'min(760px, 92cqi)', height: 'min(640px, 88cqb)' },
+  desktop: { width: 'min(1120px, 94cqi)', height: 'min(720px, 90cqb)' },
   header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr) auto', alignItems: 'start' },
   title: {
     margin: 0,

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { pageZoom } from './pageZoom';
 
 type Layout = 'phone' | 'tablet' | 'desktop';
 
@@ -21,9 +22,16 @@ export function layoutFor(width: number): Layout {
   return width < BREAKPOINTS.TABLET_MAX ? 'tablet' : 'desktop';
 }
 
+/**
+ * Styles for windows up to a width. A media query would go by the size on the screen, and keep the wide layout in a page
+ * that is zoomed in until little fits beside each other.
+ */
+export const windowUpTo = (width: number) => `@container window (max-width: ${width}px)` as const;
+export const windowFrom = (width: number) => `@container window (min-width: ${width}px)` as const;
+
 /** The layout class and width of the window; draws the view again when it is resized. */
 export function useResponsiveLayout(): { layout: Layout; width: number } {
-  const width = useSyncExternalStore(watchSize, () => window.innerWidth);
+  const width = useSyncExternalStore(watchSize, () => window.innerWidth / pageZoom());
   return { layout: layoutFor(width), width };
 }
 

@@ -12,6 +12,7 @@ import {
   useListRows,
   type ListColumn,
   type ListTable,
+  windowUpTo,
 } from '#kit';
 import { GridPrintButton } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
@@ -57,7 +58,7 @@ const useStyles = makeStyles({
     flex: '1 0 300px',
     minHeight: 0,
     // On a phone the settings scroll away, and the points get most of the screen.
-    '@media (max-width: 767px)': { flexBasis: '70vh' },
+    [windowUpTo(767)]: { flexBasis: '70cqb' },
   },
   head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
   star: {

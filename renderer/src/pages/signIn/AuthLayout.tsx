@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
-import { CaptionButtons, useWindowControls } from '#kit';
+import { CaptionButtons, useWindowControls, windowUpTo } from '#kit';
 import { BrandPanel } from './BrandPanel';
 
 const STRIP_HEIGHT = '40px';
@@ -21,14 +21,14 @@ const useStyles = makeStyles({
     gridTemplateColumns: '46% 54%',
     flexGrow: 1,
     minHeight: 0,
-    '@media (max-width: 899px)': { gridTemplateColumns: '100%' },
+    [windowUpTo(899)]: { gridTemplateColumns: '100%' },
   },
   form: {
     display: 'flex',
     minWidth: 0,
     overflowY: 'auto',
     padding: '32px',
-    '@media (max-width: 480px)': { padding: '24px 20px' },
+    [windowUpTo(480)]: { padding: '24px 20px' },
   },
   // The automatic margins centre the card, and give way when it is taller than the panel.
   card: { width: '100%', maxWidth: '420px', margin: 'auto', display: 'flex', flexDirection: 'column', gap: '20px' },

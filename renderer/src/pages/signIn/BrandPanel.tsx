@@ -5,6 +5,7 @@ import {
   DataTrendingRegular,
   ShieldCheckmarkRegular,
 } from '@fluentui/react-icons';
+import { windowUpTo } from '#kit';
 
 const FEATURES = [
   { icon: <ShieldCheckmarkRegular />, text: 'Bank-grade encrypted sessions over HTTPS' },
@@ -12,7 +13,7 @@ const FEATURES = [
   { icon: <DataTrendingRegular />, text: 'Live sales, inventory & cash-flow insights' },
 ];
 
-const NARROWER = '@media (max-width: 1179px)';
+const NARROWER = windowUpTo(1179);
 
 const useStyles = makeStyles({
   panel: {
@@ -27,7 +28,7 @@ const useStyles = makeStyles({
     color: tokens.colorNeutralForegroundOnBrand,
     backgroundImage: `linear-gradient(160deg, ${tokens.colorBrandBackgroundStatic}, ${tokens.colorBrandBackground3Static} 60%, color-mix(in srgb, ${tokens.colorBrandBackground3Static} 60%, ${tokens.colorBrandBackground4Static}))`,
     [NARROWER]: { padding: '40px 32px' },
-    '@media (max-width: 899px)': { display: 'none' },
+    [windowUpTo(899)]: { display: 'none' },
     // Rings that widen from a corner, like ripples.
     '::before': {
       content: '""',

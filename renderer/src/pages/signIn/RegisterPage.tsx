@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
-import { RevealButton } from '#kit';
+import { RevealButton, windowUpTo } from '#kit';
 import { applyRegistration, signup, useAuth } from '#services/account';
 import {
   DEFAULT_PHONE_COUNTRY_ISO,
@@ -28,7 +28,7 @@ const useStyles = makeStyles({
     display: 'grid',
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
     gap: '16px',
-    '@media (max-width: 639px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
+    [windowUpTo(639)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   // The flag as high as the box beside it.
   phone: { '& button': { height: '40px' } },

@@ -1,6 +1,6 @@
 import { Button, Checkbox, Field, Input, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { ShieldRegular } from '@fluentui/react-icons';
-import { FormDialog, useFreshForm } from '#kit';
+import { FormDialog, useFreshForm, windowUpTo } from '#kit';
 import { PERMISSION_MODULES, can, emptyGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import type { Role } from '#shared/permissions/roles';
 import { ACTION_LABELS, GRID_ACTIONS, roleNameFault, toggleCell, toggleColumn, type RoleValues } from './roleForm';
@@ -24,7 +24,7 @@ const useStyles = makeStyles({
     gridTemplateColumns: 'minmax(0, 2fr) minmax(0, 3fr)',
     gap: tokens.spacingHorizontalM,
     alignItems: 'start',
-    '@media (max-width: 600px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
+    [windowUpTo(600)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   frame: {
     flexShrink: 0,
@@ -49,7 +49,7 @@ const useStyles = makeStyles({
     paddingInline: tokens.spacingHorizontalS,
     ':disabled': { color: 'inherit' },
     // All four rights are in sight on a phone.
-    '@media (max-width: 600px)': { paddingInline: tokens.spacingHorizontalXXS, fontSize: tokens.fontSizeBase200 },
+    [windowUpTo(600)]: { paddingInline: tokens.spacingHorizontalXXS, fontSize: tokens.fontSizeBase200 },
   },
 });
 

@@ -1,7 +1,7 @@
 // The parts of this section's cards.
 import { useId, type ReactElement, type ReactNode } from 'react';
 import { Badge, Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
-import { TONES } from '#kit';
+import { TONES, windowFrom } from '#kit';
 import { Caption, IconTile, Panel, Title } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
@@ -22,12 +22,12 @@ const useStyles = makeStyles({
     flex: '1 1 auto',
     minWidth: 0,
     maxWidth: 'calc(100% - 48px)',
-    '@media (min-width: 600px)': { flexBasis: 0 },
+    [windowFrom(600)]: { flexBasis: 0 },
     overflowWrap: 'anywhere',
   },
   name: { fontWeight: tokens.fontWeightSemibold },
   rowEnd: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
-  badgeText: { maxWidth: 'min(240px, 45vw)', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  badgeText: { maxWidth: 'min(240px, 45cqi)', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   buttons: { display: 'flex', minWidth: '64px' },
   red: { ':enabled': { color: TONES.red } },
 });

@@ -21,7 +21,7 @@ const useStyles = makeStyles({
   backdrop: { backgroundColor: 'rgb(0 0 0 / 0.82)' },
   picture: {
     position: 'relative',
-    width: 'min(420px, 92vw)',
+    width: 'min(420px, 92cqi)',
     aspectRatio: '1',
     overflow: 'hidden',
     borderRadius: tokens.borderRadiusXLarge,

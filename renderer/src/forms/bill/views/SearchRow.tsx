@@ -2,7 +2,7 @@ import { useState, type KeyboardEvent, type Ref } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { DateBox, PickBox, useToday } from '#kit';
+import { DateBox, PickBox, useToday, windowUpTo } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { matchedItems } from '../lookups';
@@ -19,7 +19,7 @@ const useStyles = makeStyles({
     flexWrap: 'wrap',
     alignItems: 'center',
     marginInlineStart: 'auto',
-    '@media (max-width: 767px)': { flexGrow: 1, justifyContent: 'space-between' },
+    [windowUpTo(767)]: { flexGrow: 1, justifyContent: 'space-between' },
     gap: '8px 24px',
   },
   fact: { display: 'flex', alignItems: 'center', gap: '8px' },

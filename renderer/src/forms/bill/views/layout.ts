@@ -1,4 +1,5 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
+import { windowUpTo } from '#kit';
 
 /**
  * For a screen that has room for the whole bill. The item table then takes the height that is left and scrolls by
@@ -68,7 +69,7 @@ export const useBillLayout = makeStyles({
   buttons: { display: 'flex', gap: '10px', flexGrow: 1, justifyContent: 'flex-end' },
   button: {
     whiteSpace: 'nowrap',
-    '@media (max-width: 600px)': { minWidth: 0, paddingInline: '12px' },
+    [windowUpTo(600)]: { minWidth: 0, paddingInline: '12px' },
   },
-  save: { minWidth: '120px', '@media (max-width: 600px)': { flexGrow: 1 } },
+  save: { minWidth: '120px', [windowUpTo(600)]: { flexGrow: 1 } },
 });

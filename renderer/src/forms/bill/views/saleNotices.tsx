@@ -19,7 +19,7 @@ import { OUT_OF_STOCK } from '#shared/rules/stock';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
 const useStyles = makeStyles({
-  surface: { maxWidth: 'min(460px, calc(100vw - 32px))', boxSizing: 'border-box' },
+  surface: { maxWidth: 'min(460px, calc(100cqi - 32px))', boxSizing: 'border-box' },
   title: { display: 'flex', alignItems: 'center', gap: '10px' },
   icon: { display: 'flex', flexShrink: 0, fontSize: '28px' },
   warning: { color: tokens.colorStatusWarningForeground3 },

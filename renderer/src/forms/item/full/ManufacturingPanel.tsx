@@ -1,7 +1,7 @@
 import { Button, Dropdown, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEMS, getItemById, getUnitShort, useFromBooks } from '#data/books';
-import { ChoiceBox, type Choice } from '#kit';
+import { ChoiceBox, type Choice, windowUpTo } from '#kit';
 import {
   EMPTY_BOM_COST_ROW,
   EMPTY_BOM_MATERIAL_ROW,
@@ -14,7 +14,7 @@ import {
 import type { OpenForm } from './FormBox';
 import { TYPING } from './typing';
 
-const NARROW = '@media (max-width: 480px)';
+const NARROW = windowUpTo(480);
 
 const useStyles = makeStyles({
   panel: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '8px' },

@@ -3,6 +3,7 @@ import { Field, Input, Textarea, makeStyles, tokens } from '@fluentui/react-comp
 import { CUSTOM_FIELDS, CUSTOM_LABELS } from '#shared/records/items';
 import { FormBox, type OpenForm } from './FormBox';
 import { isPriceFromMrp, mrpChange } from './itemForm';
+import { windowUpTo } from '#kit';
 
 const RUPEES = { takes: 'amount', contentBefore: 'Rs' } as const;
 
@@ -23,7 +24,7 @@ const useStyles = makeStyles({
     gridAutoFlow: 'column',
     gridAutoColumns: 'minmax(0, 1fr)',
     gap: '12px',
-    '@media (max-width: 767px)': { gridAutoFlow: 'row' },
+    [windowUpTo(767)]: { gridAutoFlow: 'row' },
   },
   box: { minWidth: 0 },
 });

@@ -12,7 +12,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { ArrowUploadRegular, CheckmarkRegular } from '@fluentui/react-icons';
-import { DateField, useAction } from '#kit';
+import { DateField, useAction, windowUpTo } from '#kit';
 import { OptionDropdown } from '#kit/controls/OptionDropdown';
 import { Columns, Panel, Row, Stack } from '#kit/page/cards';
 import { LogoTile } from './LogoTile';
@@ -67,7 +67,7 @@ const useStyles = makeStyles({
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
     alignItems: 'start',
     gap: '12px',
-    '@media (max-width: 600px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
+    [windowUpTo(600)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   twoRows: { gridRow: 'span 2' },
   bottom: { justifyContent: 'flex-end' },

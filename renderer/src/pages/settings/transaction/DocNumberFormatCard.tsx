@@ -1,6 +1,6 @@
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { setDocNumberFormat, useSettings } from '#data/settings/settingsStore';
-import { SETTING_ROW } from '#kit';
+import { SETTING_ROW, windowUpTo } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { DOC_KINDS, paymentRef } from '#shared/rules/documentKinds';
 import { docNumberFormat } from '#shared/settings/settings';
@@ -29,7 +29,7 @@ const useStyles = makeStyles({
     fontWeight: tokens.fontWeightSemibold,
     whiteSpace: 'nowrap',
   },
-  title: { fontWeight: tokens.fontWeightSemibold, '@media (max-width: 600px)': { fontSize: tokens.fontSizeBase200 } },
+  title: { fontWeight: tokens.fontWeightSemibold, [windowUpTo(600)]: { fontSize: tokens.fontSizeBase200 } },
   input: { width: '100%' },
   preview: {
     color: tokens.colorNeutralForeground2,

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Button, Checkbox, Field, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
-import { GridVisualizeButton, OptionDropdown, TavoDataGrid, labelText, useAction } from '#kit';
+import { GridVisualizeButton, OptionDropdown, TavoDataGrid, labelText, useAction, windowUpTo } from '#kit';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { printGridReport } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
@@ -16,11 +16,11 @@ const useStyles = makeStyles({
     display: 'grid',
     gridTemplateColumns: 'minmax(0, 360px) minmax(0, 1fr)',
     gap: tokens.spacingHorizontalL,
-    '@media (max-width: 900px)': { gridTemplateColumns: 'minmax(0, 1fr)' },
+    [windowUpTo(900)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   ticks: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
   previewTitle: { justifyContent: 'space-between' },
-  grid: { display: 'flex', flexDirection: 'column', height: 'max(240px, 100vh - 410px)', minHeight: 0 },
+  grid: { display: 'flex', flexDirection: 'column', height: 'max(240px, 100cqb - 410px)', minHeight: 0 },
   settings: { alignSelf: 'start' },
 });
 
