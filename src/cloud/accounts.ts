@@ -5,7 +5,7 @@ import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries } from './guessing';
 import { SHORTEST_PASSWORD, digest, hashPassword, isPassword, randomToken } from './passwords';
 import { awaitCode, useTypedCode } from './registrations';
-import { describeStaff, newStaffToken, staffNamed, staffOfToken, type StaffLogin } from './staff/logins';
+import { describeStaff, isStaffName, newStaffToken, staffNamed, staffOfToken, type StaffLogin } from './staff/logins';
 import type { CloudStore } from './store';
 
 /** Letters of all details together. Anybody on this computer can register, and the service keeps it for a while. */
@@ -101,9 +101,9 @@ function takenNames(
 ): Record<string, string> {
   const errors: Record<string, string> = {};
   if (isTaken(call, ['phone'], phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
-  if (isTaken(call, SIGN_IN_NAMES, username) || staffNamed(call.store, username))
+  if (isTaken(call, SIGN_IN_NAMES, username) || isStaffName(call.store, username))
     errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
-  if (isTaken(call, SIGN_IN_NAMES, email) || staffNamed(call.store, email))
+  if (isTaken(call, SIGN_IN_NAMES, email) || isStaffName(call.store, email))
     errors.email = 'This email already has an account. Sign in instead.';
   return errors;
 }

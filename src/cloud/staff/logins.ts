@@ -25,6 +25,10 @@ const keyOf = (username: unknown): string => str(username).trim().toLowerCase();
 export const staffNamed = (store: CloudStore, username: string): StaffLogin | undefined =>
   store.prepare<[string], StaffLogin>('SELECT * FROM staff_logins WHERE username = ?').get(keyOf(username));
 
+/** Whether somebody of a shop's staff signs in with this name, or ever did. */
+export const isStaffName = (store: CloudStore, username: string): boolean =>
+  store.prepare('SELECT 1 FROM staff_names WHERE username = ?').get(keyOf(username)) !== undefined;
+
 export const staffOfToken = (store: CloudStore, token: string): StaffLogin | undefined =>
   store
     .prepare<[string], StaffLogin>(
@@ -112,6 +116,7 @@ export function keepLogin(books: Books, { id, fields }: Row, password: NewPasswo
       ON CONFLICT (id) DO UPDATE SET username = excluded.username, password = coalesce(excluded.password, password)`,
     ...[id, books.shop, username, password?.hash ?? null],
   );
+  books.run('INSERT OR IGNORE INTO staff_names VALUES (?, ?)', username, books.shop);
   if (!password) return;
   books.run('DELETE FROM staff_tokens WHERE staff_id = ?', id);
   books.run('DELETE FROM staff_password_tries WHERE account_id = ?', id);
@@ -124,5 +129,7 @@ export const removeLogin = (books: Books, { id }: Row): void => books.run('DELET
 function isTaken(books: Books, username: string, ownId: number): boolean {
   const owners = books.query<{ username: string; email: string }>('SELECT username, email FROM accounts');
   if (owners.some((owner) => [owner.username, owner.email].map(keyOf).includes(username))) return true;
+  if (books.query('SELECT 1 FROM staff_names WHERE username = ? AND shop <> ?', username, books.shop).length > 0)
+    return true;
   return books.query('SELECT 1 FROM staff_logins WHERE username = ? AND id <> ?', username, ownId).length > 0;
 }

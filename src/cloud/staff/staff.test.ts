@@ -80,6 +80,16 @@ test('a removed user is shut out at once, and a late edit does not let them in a
   expect(await statusOf(till)).toBe(401);
 });
 
+test('nobody outside of the shop gets the name of one of its staff, also after they were removed', async () => {
+  await owner.post('/api/sync/users-delete', { ids: [sara] });
+  const details = { name: 'Sara', company: 'Her Own', phone: '+923007654321', password: 'long enough' };
+  const data = { ...details, email: 'sara@own.pk', username: 'sara' };
+  expect(await owner.post('/api/signup', { data })).toMatchObject({ status: 422 });
+  const stranger = await service.newShop('bilal');
+  await expect(stranger.send('users', { ...SARA, password: PASSWORD })).rejects.toThrow('already taken');
+  expect(await owner.send('users', { ...SARA, password: PASSWORD })).toBeGreaterThan(sara);
+});
+
 test("only another password ends a user's sign-ins", async () => {
   const till = await service.signIn('sara', PASSWORD);
   for (const password of [undefined, '', PASSWORD]) await owner.send('users', { id: sara, name: 'Sara B', password });
