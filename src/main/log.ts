@@ -80,8 +80,12 @@ interface Line {
   err?: { message?: string };
 }
 
+/** The sync logs whole records. */
+const MOST_IN_TERMINAL = 300;
+
 function writeToTerminal(line: string): void {
   const { level, time, msg, err } = JSON.parse(line) as Line;
-  const text = [new Date(time).toLocaleTimeString('en-GB'), msg, err?.message].filter(Boolean).join('  ');
+  const shortened = msg && msg.length > MOST_IN_TERMINAL ? `${msg.slice(0, MOST_IN_TERMINAL)}…` : msg;
+  const text = [new Date(time).toLocaleTimeString('en-GB'), shortened, err?.message].filter(Boolean).join('  ');
   (level >= 40 ? process.stderr : process.stdout).write(`${text}\n`);
 }

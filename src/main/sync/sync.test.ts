@@ -23,13 +23,14 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
   const erp = new ErpService(() => db, { pushExcept: () => undefined }, silent);
   const state = { settings: structuredClone<HostSettings>(HOST_DEFAULTS), isSaleOpen: false };
   const send = vi.fn(answer);
+  const log: unknown[] = [];
   const sync = openSync({
     erp,
     settings: {
       getSettings: () => state.settings,
       setSettings: async (patch) => (state.settings = mergeIn(state.settings, patch)),
     },
-    log: silent,
+    log: { info: (line: unknown) => log.push(line), warn: () => undefined, error: (line: unknown) => log.push(line) },
     addresses: { apiBaseUrl: 'https://cloud', cloudApiBaseUrl: '', cloudApiKey: '' },
     deviceId: 'till',
     readImage: async () => null,
@@ -45,7 +46,15 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
     send,
   });
   const brands = () => db.prepare('SELECT name FROM brands').pluck().all();
-  return { ...sync, db, erp, state, brands, calls: () => send.mock.calls.map(([{ token }, path]) => token + path) };
+  return {
+    ...sync,
+    db,
+    erp,
+    state,
+    log,
+    brands,
+    calls: () => send.mock.calls.map(([{ token }, path]) => token + path),
+  };
 }
 
 /** A place where a step waits until the test lets it go on. */
@@ -75,6 +84,19 @@ it('runs feed, push and pull once for two starts, and notes a success only when 
   const { lastSuccessAt, lastRunAt, productUpdateCheckpoint } = await engine.start(SESSION);
   expect([lastSuccessAt, state.settings.sync?.lastSyncedAt]).toEqual([expect.any(String), lastSuccessAt]);
   expect(productUpdateCheckpoint).toBe(toMysqlDateTime(lastRunAt));
+});
+
+it('logs its way and where it goes, but not in whose name', async () => {
+  const till = host({ push: () => Promise.reject(new Error('No disk.')) });
+  await till.engine.start(SESSION);
+  expect(till.log).toEqual([
+    'sync: startSync (LegacySyncFlow)',
+    'sync: GET /feed',
+    'sync: startSync threw No disk.',
+    'sync: runPullEntities start {"baseUrl":"https://cloud","apiKey":false,"token":true}',
+    'sync: GET /pull',
+    'sync: cycle complete (LegacySyncFlow)',
+  ]);
 });
 
 it.each([

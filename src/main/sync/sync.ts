@@ -55,7 +55,7 @@ export function openSync(options: SyncOptions): Sync {
     books: erp,
     device: {
       request: (session, ...call) => send(credentialsOf(session, addresses), ...call),
-      baseUrlOf: (session) => credentialsOf(session, addresses).baseUrl,
+      credentialsOf: (session) => credentialsOf(session, addresses),
       deviceId,
       readImage,
       readPassword,
@@ -108,10 +108,17 @@ export function registerSyncIpc(
   bridge: BridgeServer,
   sync: Sync,
   { signOut, isOwnToken }: Pick<SignedIn, 'signOut' | 'isOwnToken'>,
+  log: Pick<Log, 'warn'>,
 ): void {
   const { engine } = sync;
   engine.onSyncStatusChanged((status) => bridge.push('sync:changed', status));
-  engine.onPullCompleted(async () => bridge.push('sharedUsers:changed', await sync.getLocalSharedUsersForRenderer()));
+  engine.onPullCompleted(async () => {
+    try {
+      bridge.push('sharedUsers:changed', await sync.getLocalSharedUsersForRenderer());
+    } catch (error) {
+      log.warn({ err: error }, '[sync] post-pull shared-users broadcast failed');
+    }
+  });
   bridge.register('sync', {
     start: async (_caller, session) => {
       // With the token of another account, the books would go there.

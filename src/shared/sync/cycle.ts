@@ -1,7 +1,8 @@
 import { messageOf } from '#basics/errors';
 import { ApiError, NoAnswer } from '../apiError';
 import type { ErpExecutor } from '../db/executor';
-import { CycleEnded, type Cursors, type RequestOptions, type SyncRun } from './run';
+import type { Credentials } from './client';
+import { CycleEnded, detailsOf, type Cursors, type RequestOptions, type SyncRun } from './run';
 import type { BooksBeside } from './restored/comparison';
 import type { SyncSession } from './status';
 
@@ -10,7 +11,7 @@ export interface SyncDevice extends Cursors {
   /** Answers as `apiFetch` does, and gives up when the signal says so. */
   request(session: SyncSession, path: string, options: RequestOptions, signal: AbortSignal): Promise<unknown>;
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
-  baseUrlOf(session: SyncSession): string;
+  credentialsOf(session: SyncSession): Credentials;
   deviceId: string;
   readImage: SyncRun['readImage'];
   readPassword: SyncRun['readPassword'];
@@ -58,7 +59,7 @@ export class Cycle {
         }),
       knowsExtensions: Boolean(session.cloudBooks),
       deviceId: device.deviceId,
-      baseUrl: device.baseUrlOf(session),
+      baseUrl: device.credentialsOf(session).baseUrl,
       readImage: device.readImage,
       readPassword: device.readPassword,
       getCursor: (entity) => device.getCursor(entity),
@@ -68,9 +69,9 @@ export class Cycle {
       },
       unlisted: new Set(),
       log: device.log,
-      failed: (step, error) => {
+      failed: (step, error, line) => {
         if (error instanceof CycleEnded) throw error;
-        this.note(step, error);
+        this.note(step, error, line);
       },
     };
   }
@@ -84,9 +85,13 @@ export class Cycle {
     this.ending.abort(new CycleEnded(reason));
   }
 
-  note(step: string, error: unknown): void {
-    const cause = error instanceof Error && error.cause !== undefined ? ` (${messageOf(error.cause)})` : '';
-    this.device.log.warn(`sync: ${step} failed: ${messageOf(error)}${cause}`);
+  note(step: string, error: unknown, line = `sync: ${step} failed: ${detailsOf(error)}`): void {
+    this.device.log.warn(line);
+    this.show(error);
+  }
+
+  /** Has the status show the error, unless it has an earlier one to show. */
+  show(error: unknown): void {
     const sentence = this.device.explain(error);
     this.failure ??= this.phase === 'push' ? sentence : `Pull failed: ${sentence}`;
   }

@@ -6,7 +6,7 @@ import { Cycle, type Phase, type SyncDevice } from './cycle';
 import { FORGET_DIFFERENCES, notedDifferences } from './push/joined';
 import { storeCarriedOver } from './restored/carryOver';
 import { finishRestore } from './restored/comparison';
-import { CycleEnded, type SyncRun } from './run';
+import { CycleEnded, detailsOf, type SyncRun } from './run';
 import type { SyncSession, SyncStatus } from './status';
 
 export interface SyncSteps extends Record<Phase, (run: SyncRun) => Promise<unknown>> {
@@ -42,6 +42,13 @@ const NEVER_RAN: SyncStatus = {
   productUpdateCheckpoint: null,
   differences: [],
 };
+
+/** What the log says of an error that no row or list accounts for. */
+const THREW = {
+  feed: { level: 'warn', what: 'pullAndApplyDeletedTavo' },
+  push: { level: 'error', what: 'startSync' },
+  pull: { level: 'warn', what: 'runPullEntities' },
+} as const satisfies Record<Phase, object>;
 
 /** A cycle, and what a start waits for. Neither promise fails. */
 interface Running {
@@ -168,7 +175,7 @@ export class SyncEngine {
     const { log } = this.device;
     const countPending = (exec: ErpExecutor) => this.steps.countPending(exec);
     let hadWork = false;
-    log.info('sync: cycle starts');
+    log.info('sync: startSync (LegacySyncFlow)');
     try {
       cycle.phase = 'push';
       const cloudBooks = session.cloudBooks ?? null;
@@ -180,21 +187,26 @@ export class SyncEngine {
       await this.runPhase(cycle, 'feed');
       await this.runPhase(cycle, 'push');
       pushed.reach();
+      const { baseUrl, apiKey, token } = this.device.credentialsOf(session);
+      const access = { baseUrl, apiKey: apiKey !== '', token: token !== '' };
+      log.info(`sync: runPullEntities start ${JSON.stringify(access)}`);
       await this.runPhase(cycle, 'pull');
       await run.inTurn(storeCarriedOver);
       this.unlisted = run.unlisted;
       for (const listener of [...this.pullCompletedListeners]) await listener();
+      log.info('sync: cycle complete (LegacySyncFlow)');
     } catch (error) {
-      // The reason why the whole cycle ended tells the user more than a row that failed before it.
-      if (error instanceof CycleEnded) cycle.failure = null;
-      cycle.note('cycle', error);
+      if (error instanceof CycleEnded) {
+        // The reason why the whole cycle ended tells the user more than a row that failed before it.
+        cycle.failure = null;
+        cycle.note('cycle', error);
+      } else this.noteThrown(cycle, error);
     }
     const pendingCount = await this.device.inTurn(countPending).catch((error: unknown) => {
       cycle.note('counting what is pending', error);
       return this.status.pendingCount;
     });
     const differences = await this.device.inTurn(notedDifferences).catch(() => this.status.differences);
-    log.info('sync: cycle complete');
     if (this.running?.cycle !== cycle) return;
     this.running = null;
     const succeeded = hadWork && cycle.failure === null && { lastSuccessAt: new Date().toISOString() };
@@ -205,7 +217,16 @@ export class SyncEngine {
   /** A phase that fails as a whole doesn't keep the next from running. */
   private async runPhase(cycle: Cycle, phase: Phase): Promise<void> {
     cycle.phase = phase;
-    await this.steps[phase](cycle.run).catch((error: unknown) => cycle.run.failed(phase, error));
+    await this.steps[phase](cycle.run).catch((error: unknown) => {
+      if (error instanceof CycleEnded) throw error;
+      this.noteThrown(cycle, error);
+    });
+  }
+
+  private noteThrown(cycle: Cycle, error: unknown): void {
+    const { level, what } = THREW[cycle.phase];
+    this.device.log[level](`sync: ${what} threw ${detailsOf(error)}`);
+    cycle.show(error);
   }
 
   private publishStatus(patch: Partial<SyncStatus>): void {

@@ -1,4 +1,5 @@
 // All that the steps of one sync cycle (feed, push and pull) may use of the program around them.
+import { messageOf } from '#basics/errors';
 import { ApiError } from '../apiError';
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
@@ -31,8 +32,11 @@ export interface SyncRun extends Cursors {
   /** The pull adds the tables whose list this cloud service doesn't offer. */
   readonly unlisted: Set<TableName>;
   readonly log: Record<'info' | 'warn' | 'error', (message: string) => void>;
-  /** Notes that a row or a step failed, and lets the cycle go on. A `CycleEnded` is thrown on instead. */
-  failed(step: string, error: unknown): void;
+  /**
+   * Notes that a row or a step failed, and lets the cycle go on. A `CycleEnded` is thrown on instead. The log gets
+   * `line`, or one that names the step.
+   */
+  failed(step: string, error: unknown, line?: string): void;
 }
 
 /** How far each list of the cloud has been pulled. */
@@ -45,6 +49,13 @@ export interface Cursors {
 /** A route that the cloud hasn't built yet. Its step is skipped without an error. */
 export const isUnimplementedBackendRoute = (error: unknown): boolean =>
   error instanceof ApiError && error.status === 404;
+
+/** All that an error tells, for the log. */
+export function detailsOf(error: unknown): string {
+  const status = error instanceof ApiError && error.status > 0 ? ` (status ${error.status})` : '';
+  const cause = error instanceof Error && error.cause !== undefined ? ` (${messageOf(error.cause)})` : '';
+  return messageOf(error) + status + cause;
+}
 
 /** Thrown by `request` and `inTurn` once the cycle is over: its session has changed, or the cloud stopped answering. */
 export class CycleEnded extends Error {}

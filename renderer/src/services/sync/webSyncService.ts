@@ -13,7 +13,7 @@ import { CycleEnded } from '#shared/sync/run';
 import type { SyncStatus } from '#shared/sync/status';
 import { MASTER_DATA_STEPS } from '#shared/sync/steps';
 import { openSyncedBooks } from '#shared/sync/syncedBooks';
-import { API_BASE_URL, request } from '../cloud/client';
+import { API_BASE_URL, API_KEY, request } from '../cloud/client';
 import { getSession } from '../cloud/session';
 import { isSaleOpen } from '../updates/activeSale';
 
@@ -26,7 +26,7 @@ const openSync = openOnce(async () => {
     books,
     device: {
       request: callCloud,
-      baseUrlOf: () => API_BASE_URL,
+      credentialsOf: ({ token }) => ({ baseUrl: API_BASE_URL, token, apiKey: API_KEY }),
       deviceId: await deviceIdIn(books.executor),
       // In these builds the item's row itself holds the picture.
       readImage: async () => null,

@@ -88,6 +88,12 @@ it('writes nothing for records that are not here, and for kinds that it does not
 it('reports an entry that fails, leaves its record whole, and applies the next', async () => {
   const shop = openPullingShop();
   shop.db.exec("CREATE TRIGGER refuse BEFORE DELETE ON products BEGIN SELECT RAISE(ABORT, 'Refused'); END");
-  expect(await shop.feed([DELETED.product, CLOUD.soap], [DELETED.party, CLOUD.customer])).toBe(1);
+  expect(await shop.feed([DELETED.product, CLOUD.soap], [DELETED.party, CLOUD.customer], [DELETED.sale, 5])).toBe(1);
   expect([shop.stock(SOAP), shop.failures]).toEqual([100, ['deleted_tavo 1: Refused']]);
+  expect(shop.lines).toEqual([
+    'sync: pullAndApplyDeletedTavo received 3 pending deletion(s)',
+    'sync: pullAndApplyDeletedTavo row 1 — FAILED Refused',
+    `sync: pullAndApplyDeletedTavo row 2 (type=6, del_id=${CLOUD.customer}) — applied`,
+    'sync: pullAndApplyDeletedTavo row 3 (type=1, del_id=5) — no local match, skipped',
+  ]);
 });

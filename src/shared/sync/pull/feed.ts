@@ -13,24 +13,37 @@ import type { SyncRun } from '../run';
 import { hasUnsentWork } from '../unsent';
 import { cloudId, type CloudRow } from './cloudRows';
 import { isKnownOnlyHere, noteKnownOnlyHere } from './knownOnlyHere';
-import { pullList } from './pager';
+import { pullList, type CloudList, type ListedRow } from './pager';
 import { deleteRow, storedRows, type StoredRow } from './rowWriter';
 import { reckonPaid } from './shares';
 import { isKeptIfNeeded, keepForUnsentWork } from './stillNeeded';
+
+const FEED = 'sync: pullAndApplyDeletedTavo';
+
+const rowLine = ({ id, row }: ListedRow, outcome: string): string =>
+  `${FEED} row ${id} (type=${num(row.type)}, del_id=${num(row.del_id)}) — ${outcome}`;
+
+const LINES: CloudList['lines'] = {
+  rowFailed: ({ id }) => `${FEED} row ${id} — FAILED`,
+  failed: `${FEED} failed`,
+  notBuilt: `${FEED} — GET /api/sync/deleted-tavo isn't implemented on the backend yet (404), skipping for now`,
+};
 
 /** Deletes here what the shop's other tills have deleted, and answers how many records that were. */
 export async function runFeed(run: SyncRun): Promise<number> {
   const path = `/api/sync/deleted-tavo?system_id=${encodeURIComponent(run.deviceId)}`;
   let applied = 0;
-  await pullList(run, { name: 'deleted_tavo', path, responseKey: 'deletes' }, async (pass) => {
+  await pullList(run, { name: 'deleted_tavo', path, responseKey: 'deletes', lines: LINES }, async (pass) => {
     for await (const entries of pass.pages()) {
-      await pass.take(entries, async (exec, { row }) => {
-        if (await applyPulledDelete(run, exec, row)) applied += 1;
+      run.log.info(`${FEED} received ${entries.length} pending deletion(s)`);
+      await pass.take(entries, async (exec, listed) => {
+        const isApplied = await applyPulledDelete(run, exec, listed.row);
+        run.log.info(rowLine(listed, isApplied ? 'applied' : 'no local match, skipped'));
+        if (isApplied) applied += 1;
         return 'taken';
       });
     }
   });
-  if (applied > 0) run.log.info(`sync: pullAndApplyDeletedTavo applied ${applied} deletion(s)`);
   return applied;
 }
 

@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { num } from '../../records/values';
-import { isUnimplementedBackendRoute, type SyncRun } from '../run';
+import { detailsOf, isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { cloudId, readPath, rowsOf, type CloudRow } from './cloudRows';
 
 const PULL_PAGE_LIMIT = 100;
@@ -22,6 +22,8 @@ export interface CloudList {
   cursorFields?: readonly string[];
   /** Where an answer has its number of pages. Without it the list comes in one request. */
   totalPagesPath?: readonly string[];
+  /** What the log says of it, where that has words of its own. */
+  lines?: { rowFailed(row: ListedRow): string; failed: string; notBuilt: string };
 }
 
 /**
@@ -52,6 +54,7 @@ interface Pass {
 export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass) => Promise<void>): Promise<number> {
   // A service with the protocol extensions stamps every row of every list.
   const cursorFields = run.knowsExtensions ? ['updated_at'] : list.cursorFields;
+  const { lines } = list;
   const since = cursorFields ? run.getCursor(list.name) : null;
   const stamps = new Map<number, string>();
   const open = new Set<number>();
@@ -74,7 +77,7 @@ export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass)
         if (taking === 'taken') open.delete(listed.id);
         if (taking !== 'skipped') pulled += 1;
       } catch (error) {
-        run.failed(`${list.name} ${listed.id}`, error);
+        run.failed(`${list.name} ${listed.id}`, error, lines && `${lines.rowFailed(listed)} ${detailsOf(error)}`);
       }
     }
   }
@@ -89,9 +92,10 @@ export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass)
     if (cursor > (since ?? '')) await run.setCursor(list.name, cursor);
   } catch (error) {
     if (isUnimplementedBackendRoute(error)) {
-      run.log.warn(`sync: ${list.name} — ${list.path} isn't implemented on the backend yet (404), skipping`);
+      const notBuilt = `sync: ${list.name} — ${list.path} isn't implemented on the backend yet (404), skipping`;
+      run.log.warn(lines?.notBuilt ?? notBuilt);
       if (list.table) run.unlisted.add(list.table);
-    } else run.failed(list.name, error);
+    } else run.failed(list.name, error, lines && `${lines.failed} ${detailsOf(error)}`);
   }
   return pulled;
 }

@@ -48,6 +48,8 @@ describe('lists and cursors', () => {
     expect((await shop.pull()).totalPulled).toBe(2);
     expect(shop.failures).toEqual([expect.stringMatching(/^companies 2: NOT NULL/)]);
     expect(shop.cursors.get('companies')).toBe(at(1));
+    expect(shop.lines.join('\n')).toMatch(/ — 1 of \d+ entities had an error this cycle \[{"entity":"companies",/);
+    expect(shop.lines.at(-1)).toBe('sync: pull mostly succeeded (2 rows) despite 1 entity error(s)');
   });
 
   it('stops at once when the cycle has ended', async () => {

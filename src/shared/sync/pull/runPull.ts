@@ -1,3 +1,4 @@
+import { messageOf } from '#basics/errors';
 import type { SyncRun } from '../run';
 import { ADJUSTMENTS, DOC_PULL_CONFIGS, TXN_PULL_CONFIGS, type DocumentList } from './documentLists';
 import { PAYMENTS_OUT, PRODUCTS, PULL_ENTITIES } from './entities';
@@ -39,16 +40,32 @@ interface PullOutcome {
 /** Brings in everything that has changed in the cloud. Only the end of the cycle makes it fail. */
 export async function runPull(run: SyncRun): Promise<PullOutcome> {
   const outcome: PullOutcome = { pulledByEntity: {}, totalPulled: 0 };
+  const failedEntities = new Map<string, string>();
   const unanswered = await unansweredMovements(run);
   for (const { entity, pull } of PULL_STEPS) {
-    const pulled = await pull(run);
+    const pulled = await pull({
+      ...run,
+      failed(step, error, line) {
+        run.failed(step, error, line);
+        if (!failedEntities.has(entity)) failedEntities.set(entity, messageOf(error));
+      },
+    });
     outcome.pulledByEntity[entity] = (outcome.pulledByEntity[entity] ?? 0) + pulled;
     outcome.totalPulled += pulled;
   }
   // A document whose answer was lost has turned out to be in the cloud. The stock pulled before counts it twice: in the
   // cloud's total, and as unsent. So the items are pulled again.
   if (unanswered > 0 && (await unansweredMovements(run)) < unanswered) await pullEntity(run, PRODUCTS);
+  if (failedEntities.size > 0) {
+    const failures = JSON.stringify([...failedEntities].map(([entity, error]) => ({ entity, error })));
+    const of = `${failedEntities.size} of ${PULL_STEPS.length}`;
+    run.log.warn(`sync: runPullEntities — ${of} entities had an error this cycle ${failures}`);
+  }
   run.log.info(`sync: runPullEntities complete ${JSON.stringify(outcome.pulledByEntity)}`);
+  if (failedEntities.size > 0 && outcome.totalPulled > 0) {
+    const despite = `despite ${failedEntities.size} entity error(s)`;
+    run.log.info(`sync: pull mostly succeeded (${outcome.totalPulled} rows) ${despite}`);
+  }
   return outcome;
 }
 

@@ -67,13 +67,14 @@ export function openPullingShop(knowsExtensions = false) {
   };
 }
 
-/** A run that notes its requests, failures and writes. */
+/** A run that notes its requests, failures, log and writes. */
 export function watchedRun(exec: ErpExecutor, knowsExtensions: boolean, request: SyncRun['request']) {
   const requests: string[] = [];
   const failures: string[] = [];
   const cursors = new Map<string, string | null>();
   const writes = { count: 0 };
-  const quiet = () => undefined;
+  const lines: string[] = [];
+  const write = (line: string) => void lines.push(line);
   const run: SyncRun = {
     request(address, options) {
       requests.push(address);
@@ -97,14 +98,15 @@ export function watchedRun(exec: ErpExecutor, knowsExtensions: boolean, request:
       writes.count += 1;
       cursors.set(entity, value);
     },
-    log: { info: quiet, warn: quiet, error: quiet },
+    log: { info: write, warn: write, error: write },
     unlisted: new Set(),
-    failed(step, error) {
+    failed(step, error, line) {
       if (error instanceof CycleEnded) throw error;
+      if (line) write(line);
       failures.push(`${step}: ${messageOf(error)}`);
     },
   };
-  return { run, requests, failures, cursors, writes };
+  return { run, requests, failures, lines, cursors, writes };
 }
 
 export const at = (minute: number): string => `2025-03-10 10:${String(minute).padStart(2, '0')}:00`;

@@ -1,5 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
-import type { SyncRun } from '../run';
+import { detailsOf, type SyncRun } from '../run';
+import { checkedAs } from './logLines';
 import { runTask } from './runner';
 import { PLAIN_CREATES } from './plainCreates';
 import type { PushTask } from './task';
@@ -12,29 +13,52 @@ export const runPush = (run: SyncRun): Promise<void> => runTasks(PUSH_TASKS, run
 export const runPlainPush = (run: SyncRun): Promise<void> => runTasks(PLAIN_CREATES, run);
 
 async function runTasks(tasks: readonly PushTask[], run: SyncRun): Promise<void> {
+  const due = await run.inTurn((exec) => checkTasks(tasks, exec, run));
+  run.log.info(`sync: startSyncMetas returned ${due} tasks`);
+  if (due === 0) run.log.info('sync: no data for syncing');
+  // Those without a row run too: one task may make rows due for a later one.
   for (const task of tasks) {
     try {
       await ('push' in task ? task.push(run) : runTask(task, run));
     } catch (error) {
-      run.failed(task.name, error);
+      run.failed(task.name, error, `sync: meta(${task.name}) failed ${detailsOf(error)}`);
     }
   }
+}
+
+/** Answers how many tasks have rows to send. One whose check fails is tried all the same. */
+async function checkTasks(tasks: readonly PushTask[], exec: ErpExecutor, run: SyncRun): Promise<number> {
+  let due = 0;
+  for (const task of tasks) {
+    const check = `sync: startSyncMetas ${checkedAs(task)} check`;
+    try {
+      const rows = await countDue(task, exec);
+      run.log.info(`${check} ${rows} pending`);
+      if (rows > 0) due += 1;
+    } catch (error) {
+      run.log.warn(`${check} failed ${detailsOf(error)}`);
+      due += 1;
+    }
+  }
+  return due;
 }
 
 /**
  * How many rows are pending: new ones, edits and deletions. It fails rather than count too few, since the books may be
  * emptied when it answers 0.
  */
-export const countPending = (exec: ErpExecutor): Promise<number> => countDue(PUSH_TASKS, exec);
+export const countPending = (exec: ErpExecutor): Promise<number> => countAllDue(PUSH_TASKS, exec);
 
 /** How many pending rows a build without a host would send. */
-export const countWebPendingSync = (exec: ErpExecutor): Promise<number> => countDue(PLAIN_CREATES, exec);
+export const countWebPendingSync = (exec: ErpExecutor): Promise<number> => countAllDue(PLAIN_CREATES, exec);
 
-async function countDue(tasks: readonly PushTask[], exec: ErpExecutor): Promise<number> {
+async function countAllDue(tasks: readonly PushTask[], exec: ErpExecutor): Promise<number> {
   let pending = 0;
-  for (const { table, due } of tasks) {
-    const [rows] = await exec.query<{ count: number }>(`SELECT count(*) AS count FROM ${table} WHERE ${due}`);
-    pending += rows?.count ?? 0;
-  }
+  for (const task of tasks) pending += await countDue(task, exec);
   return pending;
+}
+
+async function countDue({ table, due }: PushTask, exec: ErpExecutor): Promise<number> {
+  const [rows] = await exec.query<{ count: number }>(`SELECT count(*) AS count FROM ${table} WHERE ${due}`);
+  return rows?.count ?? 0;
 }

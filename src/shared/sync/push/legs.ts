@@ -12,7 +12,7 @@ type Leg = Row<'bank_go'>;
 /** The money leg of a row, or null when it moved no account. Throws `Waiting` for an account that was never sent. */
 export async function legOf({ exec, refs }: Building, owner: keyof typeof LEG_OF, id: number): Promise<Leg | null> {
   const [leg] = await exec.query<Leg>(`SELECT * FROM bank_go WHERE item_id = ? AND ${LEG_OF[owner]} ORDER BY id`, [id]);
-  const a_id = leg ? await refs.of('accounts', leg, 'a_id') : null;
+  const a_id = leg ? await refs.of('accounts', leg, 'a_id', 'its bank_go account') : null;
   return leg && a_id ? { ...leg, a_id } : null;
 }
 

@@ -4,7 +4,7 @@ import type { Row } from '../../db/rows';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../../erp/notes';
 import { isPlainObject } from '../../settings/merge';
 import { isEdited } from '../unsent';
-import { cloudTime, pick, stripLocalCols } from './fields';
+import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
 import { legExtensions, legOf } from './legs';
 import { References } from './references';
 import { bulk, cloudIdOf, creates, dueRow, notBuilt, nth, updates, type Building, type RowTask } from './task';
@@ -26,20 +26,30 @@ export const OF_NO_DOCUMENT = '+sale_id IS NULL AND +purchase_id IS NULL';
 const PAYMENT_TASK = { table: 'payments', noun: 'payment', route: bulk('payments') } as const;
 const skipping = (what: string) => notBuilt('POST /api/sync/payments-bulk', what);
 
+/**
+ * A payment of a document names that one only, and its party. The number and status of its cheque follow in an update,
+ * where the service doesn't take them with the payment.
+ */
+export type DocumentPayment<Named extends 'sale_id' | 'purchase_id' | 'customer_id' | 'supplier_id'> = BookFields<
+  'payments',
+  'id' | 'cheque_no' | 'note' | Exclude<'sale_id' | 'purchase_id' | 'customer_id' | 'supplier_id', Named>
+>;
+
 export const PAYMENTS = creates({
   ...PAYMENT_TASK,
   name: 'Payments',
   logAs: 'syncpayments',
   notBuilt: skipping('payments'),
   only: OF_NO_DOCUMENT,
-  record: async (payment, building) => ({
-    sale_id: null,
-    customer_id: await building.refs.party(payment, 'customer_id'),
-    supplier_id: await building.refs.party(payment, 'supplier_id'),
-    ...pick(payment, 'date reference_no amount paid_by created_by cheque_no note'),
-    type: payment.type || 'received',
-    ...(await bankDetailOf(payment, building)),
-  }),
+  record: async (payment, building) =>
+    ({
+      sale_id: null,
+      customer_id: await building.refs.party(payment, 'customer_id'),
+      supplier_id: await building.refs.party(payment, 'supplier_id'),
+      ...pick(payment, 'date reference_no amount paid_by created_by cheque_no note'),
+      type: payment.type || 'received',
+      ...(await bankDetailOf(payment, building)),
+    }) satisfies BookFields<'payments', 'id' | 'purchase_id'>,
 });
 
 export const PURCHASE_PAYMENTS = creates({
@@ -49,13 +59,17 @@ export const PURCHASE_PAYMENTS = creates({
   notBuilt: skipping('purchase payments'),
   only: '+purchase_id IS NOT NULL',
   editFollows: true,
-  record: async (payment, building) => ({
-    purchase_id: await building.refs.of('purchases', payment, 'purchase_id'),
-    supplier_id: await building.refs.party(payment, 'supplier_id'),
-    ...pick(payment, 'date reference_no amount paid_by created_by'),
-    type: payment.type || 'paid',
-    ...(building.knowsExtensions && { ...pick(payment, 'cheque_no note'), ...(await bankDetailOf(payment, building)) }),
-  }),
+  record: async (payment, building) =>
+    ({
+      purchase_id: await building.refs.of('purchases', payment, 'purchase_id'),
+      supplier_id: await building.refs.party(payment, 'supplier_id'),
+      ...pick(payment, 'date reference_no amount paid_by created_by'),
+      type: payment.type || 'paid',
+      ...(building.knowsExtensions && {
+        ...pick(payment, 'cheque_no note'),
+        ...(await bankDetailOf(payment, building)),
+      }),
+    }) satisfies DocumentPayment<'purchase_id' | 'supplier_id'>,
 });
 
 /** The payments of a sale that were not sent inside it, because they were added later. */
@@ -66,14 +80,15 @@ export const SALE_PAYMENTS = creates({
   notBuilt: skipping('sale payments'),
   only: '+sale_id IS NOT NULL AND +purchase_id IS NULL',
   editFollows: true,
-  record: async (payment, building) => ({
-    sale_id: await building.refs.of('sales', payment, 'sale_id'),
-    customer_id: await building.refs.party(payment, 'customer_id'),
-    ...pick(payment, 'date reference_no amount paid_by created_by'),
-    type: payment.type || 'received',
-    ...(building.knowsExtensions && pick(payment, 'cheque_no note')),
-    ...(await bankDetailOf(payment, building)),
-  }),
+  record: async (payment, building) =>
+    ({
+      sale_id: await building.refs.of('sales', payment, 'sale_id'),
+      customer_id: await building.refs.party(payment, 'customer_id'),
+      ...pick(payment, 'date reference_no amount paid_by created_by'),
+      type: payment.type || 'received',
+      ...(building.knowsExtensions && pick(payment, 'cheque_no note')),
+      ...(await bankDetailOf(payment, building)),
+    }) satisfies DocumentPayment<'sale_id' | 'customer_id'>,
 });
 
 const WITHOUT_ID = `${isEdited('payments')} AND +sale_id IS NOT NULL AND +remote_id IS NULL`;
@@ -94,6 +109,7 @@ export const SALE_PAYMENT_IDS: RowTask = {
     if (!saleId) return null;
     const remoteId = await new References(exec).of('sales', payment, 'sale_id');
     return {
+      row: payment,
       route: { method: 'GET', path: `/api/sync/sales-detail?ids=${remoteId}` },
       record: async () => null,
       async settle(exec, answer) {
@@ -180,7 +196,7 @@ export const DEPOSITS = creates({
     return {
       ...stripLocalCols(deposit, 'updated_at'),
       date,
-      company_id: await building.refs.party(deposit, 'company_id'),
+      company_id: await building.refs.party(deposit, 'company_id', 'company'),
       note: await noteOf(deposit, building),
       ...(bank_detail && { bank_detail }),
     };

@@ -12,9 +12,14 @@ export class References {
 
   /**
    * The cloud's id of the row that a column names. 0 and null stay as they are, and a row that was deleted becomes
-   * null. Throws `Waiting` for a row that was never sent.
+   * null. Throws `Waiting` for a row that was never sent, which the log then calls by the last argument.
    */
-  async of<C extends string>(table: SyncedTable, row: Record<C, number | null>, column: C): Promise<number | null> {
+  async of<C extends string>(
+    table: SyncedTable,
+    row: Record<C, number | null>,
+    column: C,
+    called: string = column,
+  ): Promise<number | null> {
     const localId = row[column];
     if (!localId) return localId;
     const [parent] = await this.exec.query<{ remote_id: number | null; sync: number }>(
@@ -24,13 +29,13 @@ export class References {
     if (!parent) return null;
     // An earlier version marked a row as sent even if the answer held no id. No id will come for such a row, so nothing
     // waits for it.
-    if (parent.remote_id === null && parent.sync === 0) throw new Waiting(`${column} ${localId} has no remote_id yet`);
+    if (parent.remote_id === null && parent.sync === 0) throw new Waiting(`${called} ${localId} has no remote_id yet`);
     return parent.remote_id;
   }
 
   /** A party that is gone becomes 0, the walk-in. */
-  async party<C extends string>(row: Record<C, number | null>, column: C): Promise<number | null> {
-    return row[column] === null ? null : ((await this.of('companies', row, column)) ?? 0);
+  async party<C extends string>(row: Record<C, number | null>, column: C, called?: string): Promise<number | null> {
+    return row[column] === null ? null : ((await this.of('companies', row, column, called)) ?? 0);
   }
 
   /** The item and unit of a document's line. Without the unit's conversions the cloud would count boxes as pieces. */

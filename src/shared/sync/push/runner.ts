@@ -1,8 +1,9 @@
 import type { ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
-import { isUnimplementedBackendRoute, type SyncRun } from '../run';
+import { detailsOf, isUnimplementedBackendRoute, type SyncRun } from '../run';
+import { foundLine, lineOf, refusedLine, type Facts } from './logLines';
 import { Waiting } from './references';
-import { failedChunkOf, keyColumnOf, type Answer, type RowRequest, type RowTask } from './task';
+import { failedChunkOf, keyColumnOf, type Answer, type Route, type RowRequest, type RowTask } from './task';
 
 const PAGE = 100;
 
@@ -17,7 +18,7 @@ export async function runTask(task: RowTask, run: SyncRun): Promise<void> {
     if (last === undefined) break;
     after = last;
   }
-  if (accepted > 0) run.log.info(`sync: ${task.name} synced successfully (${accepted})`);
+  if (accepted > 0) run.log.info(`sync: ${task.name} synced successfully ${JSON.stringify({ count: accepted })}`);
 }
 
 /** Walks an index of what is due, so that it costs nothing where nothing is. */
@@ -30,41 +31,66 @@ const dueKeys = async (exec: ErpExecutor, task: RowTask, after: number): Promise
   (await exec.query<{ key: number }>(dueKeysQuery(task), [after])).map(({ key }) => key);
 
 async function sendPage(task: RowTask, keys: number[], run: SyncRun): Promise<number> {
-  const requests = task.wholePage && keys.length > 0 ? [keys] : keys.map((key) => [key]);
+  if (keys.length === 0) return 0;
+  const n = keys.length;
+  tell(run, foundLine(task, keys));
+  tell(run, lineOf(task, 'page', { n }, keys));
+  const requests = task.wholePage ? [keys] : keys.map((key) => [key]);
   let accepted = 0;
   for (const some of requests) {
-    try {
-      accepted += await send(task, some, run);
-    } catch (error) {
-      if (task.notBuilt && isUnimplementedBackendRoute(error)) {
-        run.log.warn(`sync: ${task.logAs} — ${task.notBuilt}`);
-        break;
-      }
-      run.failed(`${task.logAs} ${task.wholePage ? 'chunk' : `row ${some.join()}`}`, error);
+    const taken = await send(task, some, run);
+    if (taken === 'notBuilt') {
+      run.log.warn(`sync: ${task.logAs} — ${task.notBuilt}`);
+      break;
     }
+    accepted += taken;
   }
+  tell(run, lineOf(task, 'pageDone', { n, accepted, others: n - accepted }));
   return accepted;
 }
 
-/** Makes one request at most, and answers how many of the rows the cloud accepted. */
-async function send(task: RowTask, keys: number[], run: SyncRun): Promise<number> {
-  // A row is read just before it goes: it may have been edited or deleted since its page was listed.
-  const rowRequests = await run.inTurn((exec) => pack(task, keys, run, exec));
-  const [first] = rowRequests;
-  if (!first) return 0;
-  const records = await Promise.all(rowRequests.map((one) => one.record()));
-  const { path, method = 'POST', envelope } = first.route;
-  const body = method === 'GET' ? undefined : envelope ? { [envelope]: records } : records[0];
-  const reply = await run.request(path, { method, body });
-  const answer = isPlainObject(reply) ? reply : {};
+const tell = ({ log }: SyncRun, line: string | undefined): void => void (line && log.info(line));
 
-  const accepted = await run.inTurn(async (exec) => {
-    let count = 0;
-    for (const [position, one] of rowRequests.entries()) if (await one.settle(exec, answer, position)) count += 1;
-    return count;
-  });
-  if (accepted < rowRequests.length) run.failed(`${task.logAs} row ${keys.join()}`, refusalIn(answer, task));
-  return accepted;
+/** Makes one request at most, and answers how many of the rows the cloud accepted. */
+async function send(task: RowTask, keys: number[], run: SyncRun): Promise<number | 'notBuilt'> {
+  const id = keys.join();
+  let facts: Facts = { id };
+  try {
+    // A row is read just before it goes: it may have been edited or deleted since its page was listed.
+    const rowRequests = await run.inTurn((exec) => pack(task, keys, run, exec));
+    const [first] = rowRequests;
+    if (!first) return 0;
+    facts = { id, 'remote id': first.row.remote_id };
+    tell(run, lineOf(task, 'stored', facts, first.row));
+    const answer = await request(task, rowRequests, first.route, facts, run);
+    const accepted = await run.inTurn(async (exec) => {
+      let count = 0;
+      for (const [position, one] of rowRequests.entries()) if (await one.settle(exec, answer, position)) count += 1;
+      return count;
+    });
+    if (accepted === rowRequests.length) tell(run, lineOf(task, 'accepted', facts));
+    else run.failed(`${task.logAs} ${id}`, refusalIn(answer, task), refusedLine(task, facts, reasonIn(answer), answer));
+    return accepted;
+  } catch (error) {
+    if (task.notBuilt && isUnimplementedBackendRoute(error)) return 'notBuilt';
+    run.failed(`${task.logAs} ${id}`, error, lineOf(task, 'failed', facts, detailsOf(error)));
+    return 0;
+  }
+}
+
+async function request(
+  task: RowTask,
+  rowRequests: RowRequest[],
+  { path, method = 'POST', envelope }: Route,
+  facts: Facts,
+  run: SyncRun,
+): Promise<Answer> {
+  const records = await Promise.all(rowRequests.map((one) => one.record()));
+  const body = method === 'GET' ? undefined : envelope ? { [envelope]: records } : records[0];
+  if (body !== undefined) tell(run, lineOf(task, 'sent', facts, body));
+  const reply = await run.request(path, { method, body });
+  tell(run, lineOf(task, 'answered', facts, reply));
+  return isPlainObject(reply) ? reply : {};
 }
 
 async function pack(task: RowTask, keys: number[], run: SyncRun, exec: ErpExecutor): Promise<RowRequest[]> {
@@ -82,11 +108,14 @@ async function pack(task: RowTask, keys: number[], run: SyncRun, exec: ErpExecut
 }
 
 function refusalIn(answer: Answer, { name }: RowTask): Error {
-  const reason = [failedChunkOf(answer)?.error, answer.message, answer.error].find(
-    (text) => typeof text === 'string' && text !== '',
-  );
-  const said = typeof reason === 'string' ? `: ${reason.replace(/\.$/, '')}` : '';
+  const reason = reasonIn(answer);
+  const said = reason ? `: ${reason.replace(/\.$/, '')}` : '';
   return new Error(
     `The cloud did not accept a record of “${name}”${said}. It is kept and goes again at the next sync.`,
   );
 }
+
+const reasonIn = (answer: Answer): string | undefined =>
+  [failedChunkOf(answer)?.error, answer.message, answer.error].find(
+    (text): text is string => typeof text === 'string' && text !== '',
+  );

@@ -5,7 +5,7 @@ import { SALE_STATUS } from '../../erp/codes';
 import type { SyncRun } from '../run';
 import { partsOf, pick, signed, type BookFields } from './fields';
 import { legExtensions, legOf } from './legs';
-import { MONEY_IN, SALE_SOURCE, keepPaymentIds } from './payments';
+import { MONEY_IN, SALE_SOURCE, keepPaymentIds, type DocumentPayment } from './payments';
 import { takeRenamed } from './renamed';
 import { bulk, creates, nth, type Answer, type Building } from './task';
 
@@ -43,11 +43,12 @@ async function saleRecord(sale: Sale, building: Building) {
       product_unit_code: line.product_unit_code,
       ...(knowsExtensions && pick(line, 'tax discount_percentage serial_no batch_no expiry_date mfg_date')),
     }) satisfies BookFields<'sale_items', 'sale_id'>;
-  const paymentRecord = (payment: Row<'payments'>) => ({
-    ...pick(payment, 'date reference_no amount paid_by created_by type'),
-    customer_id,
-    ...(knowsExtensions && pick(payment, 'cheque_no note')),
-  });
+  const paymentRecord = (payment: Row<'payments'>) =>
+    ({
+      ...pick(payment, 'date reference_no amount paid_by created_by type'),
+      customer_id,
+      ...(knowsExtensions && pick(payment, 'cheque_no note')),
+    }) satisfies DocumentPayment<'customer_id'>;
   const bankDetail = async (payment: Row<'payments'>) => ({
     type: MONEY_IN,
     timestamp: sale.date,

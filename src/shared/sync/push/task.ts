@@ -57,6 +57,8 @@ export type Answer = Readonly<Record<string, unknown>>;
 
 /** The request for one row, and what to do with its answer. */
 export interface RowRequest {
+  /** As it was read for this request. */
+  row: Fields;
   route: Route;
   /** Called outside any turn. */
   record(): Promise<unknown>;
@@ -217,6 +219,7 @@ function rowTask<T extends TableName>(
       if (!row || !packed) return null;
       const { record, settle } = packed;
       return {
+        row,
         route: typeof route === 'function' ? route(row) : route,
         record: async () =>
           slowFields && typeof record === 'object' ? { ...record, ...(await slowFields(row, run)) } : record,

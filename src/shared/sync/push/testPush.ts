@@ -33,6 +33,7 @@ export function testRun(
     sent: [] as Sent[],
     failures: [] as string[],
     warnings: [] as string[],
+    infos: [] as string[],
     /** Stands between the till and the cloud, to refuse, lose an answer, or do business meanwhile. */
     between: (_sent: Sent, deliver: () => Promise<unknown>): Promise<unknown> => deliver(),
   };
@@ -50,9 +51,16 @@ export function testRun(
     readPassword: async (name) => `the password of ${name}`,
     getCursor: (name) => cursors.get(name) ?? null,
     setCursor: async (name, value) => void cursors.set(name, value),
-    log: { info() {}, warn: (message) => void seen.warnings.push(message), error() {} },
+    log: {
+      info: (message) => void seen.infos.push(message),
+      warn: (message) => void seen.warnings.push(message),
+      error() {},
+    },
     unlisted: new Set(),
-    failed: (step, error) => void seen.failures.push(`${step}: ${messageOf(error)}`),
+    failed(step, error, line) {
+      seen.failures.push(`${step}: ${messageOf(error)}`);
+      if (line) seen.warnings.push(line);
+    },
   };
   return Object.assign(seen, { run });
 }
