@@ -1,5 +1,6 @@
 import { request } from 'node:http';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { networkInterfaces } from 'node:os';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { startCloud, type Cloud } from './server';
 
 let cloud: Cloud;
@@ -212,4 +213,13 @@ test.each([
       .end(),
   );
   expect(status !== 403).toBe(isAnswered);
+});
+
+test('a service on a known port answers at both addresses of this computer', async () => {
+  const shared = await startCloud({ path: ':memory:', tellOwner: () => undefined, port: 0 });
+  onTestFinished(() => shared.close());
+  const { port } = new URL(shared.origin);
+  const hasIpv6 = Object.values(networkInterfaces()).some((ones) => ones?.some(({ address }) => address === '::1'));
+  for (const name of ['127.0.0.1', ...(hasIpv6 ? ['[::1]'] : [])])
+    expect((await fetch(`http://${name}:${port}/api/deploy-status/1`)).status).not.toBe(403);
 });

@@ -1,5 +1,6 @@
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { codeOf } from '#basics/errors';
 import { ACCOUNT_ENDPOINTS, bearerOf } from './accounts';
 import { BILLER_ENDPOINTS } from './biller';
 import { BOOKS_ENDPOINTS } from './books/endpoints';
@@ -22,6 +23,9 @@ const BODY_LIMIT = 32 * 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
 const STRANGERS_BODY_LIMIT = 64 * 1024;
 
+/** The errors of a computer that has no such address. */
+const WITHOUT_IPV6 = ['EADDRNOTAVAIL', 'EAFNOSUPPORT'];
+
 /** A fault that a test puts on the next answers of a path. */
 export type Trouble =
   | { kind: 'delay'; ms: number }
@@ -34,7 +38,10 @@ interface CloudOptions {
   /** A file, or ":memory:". */
   path: string;
   tellOwner: TellOwner;
-  /** Any free one when left out. */
+  /**
+   * Any free one when left out. The tills that know the port may call this computer by its other address too, so the
+   * service then listens on both. Nobody else can take the port there and be sent their passwords.
+   */
   port?: number;
   now?: () => number;
 }
@@ -48,20 +55,11 @@ export interface Cloud {
 }
 
 /** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
-export async function startCloud({ path, tellOwner, port = 0, now = Date.now }: CloudOptions): Promise<Cloud> {
+export async function startCloud({ path, tellOwner, port, now = Date.now }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(path);
   store.exec(BOOKS_SCHEMA + STAFF_SCHEMA);
   mendShares(store, now());
   const troubles = new Map<string, Trouble>();
-  const server = createServer((request, response) => void serve(request, response));
-  await new Promise<void>((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done)).catch(
-    (error: unknown) => {
-      store.close();
-      throw error;
-    },
-  );
-  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const [asked = '', search] = (request.url ?? '').split(/\?(.*)/s);
     const trouble = troubles.get(asked);
@@ -87,16 +85,48 @@ export async function startCloud({ path, tellOwner, port = 0, now = Date.now }: 
     }
   };
 
+  const listener = await listenHere((request, response) => void serve(request, response), port).catch(
+    (error: unknown) => {
+      store.close();
+      throw error;
+    },
+  );
+
   return {
-    origin,
+    origin: `http://127.0.0.1:${listener.port}`,
     store,
     trouble: (troubled, trouble) => void (trouble ? troubles.set(troubled, trouble) : troubles.delete(troubled)),
-    close: async () => {
-      server.closeAllConnections();
-      await new Promise((done) => server.close(done));
+    async close() {
+      await listener.close();
       store.close();
     },
   };
+}
+
+async function listenHere(serve: RequestListener, port?: number): Promise<{ port: number; close(): Promise<void> }> {
+  const servers: Server[] = [];
+  const close = async (): Promise<void> => {
+    for (const server of servers) {
+      server.closeAllConnections();
+      await new Promise((done) => server.close(done));
+    }
+  };
+  const listen = async (address: string, wanted: number): Promise<number> => {
+    const server = createServer(serve);
+    await new Promise<void>((done, fail) => server.once('error', fail).listen(wanted, address, done));
+    servers.push(server);
+    return (server.address() as AddressInfo).port;
+  };
+  const taken = await listen('127.0.0.1', port ?? 0);
+  try {
+    if (port !== undefined) await listen('::1', taken);
+  } catch (error) {
+    if (!WITHOUT_IPV6.includes(codeOf(error))) {
+      await close();
+      throw error;
+    }
+  }
+  return { port: taken, close };
 }
 
 function send(response: ServerResponse, status: number, body: unknown): void {
