@@ -159,7 +159,7 @@ it('lets a new user in on the second till with the rights of a new role, until t
   expect(await userRow().count()).toBe(0);
 
   await button('Sync Now', counter).click();
-  await counter.getByText(/Last sync error: .*Your sign-in has ended/).waitFor();
+  await counter.getByText(/Last sync error: .*Your sign-in has ended. Sign out and sign in again./).waitFor();
   await button('Profile', counter).click();
   await counter.getByRole('menuitem', { name: 'Sign out' }).click();
   await signIn(counter, 'bilal.ahmed', PASSWORD);

@@ -118,7 +118,7 @@ it.each([
 it.each<[string, (row: number) => Error | null, number, string]>([
   ['three calls in a row get no answer', (row) => (row > 1 ? new NoAnswer('Silent.') : null), 5, 'Silent.'],
   ['only every other one does', (row) => (row % 2 ? new NoAnswer('Silent.') : null), 11, 'Silent.'],
-  ['the token is refused', () => new ApiError('Who?', 401), 1, 'Your sign-in has ended. Please sign in again.'],
+  ['the token is refused', () => new ApiError('Who?', 401), 1, 'Your sign-in has ended.'],
   ['the program is at fault', () => new TypeError('x is undefined'), 11, 'Something went wrong inside TAVO.'],
 ])('when %s', async (_, failureOf, made, said) => {
   const { engine, calls } = host({ feed: async () => undefined, push: tenRows }, async (_to, path) => {

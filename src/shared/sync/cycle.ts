@@ -4,7 +4,7 @@ import type { ErpExecutor } from '../db/executor';
 import type { Credentials } from './client';
 import { CycleEnded, detailsOf, type Cursors, type RequestOptions, type SyncRun } from './run';
 import type { BooksBeside } from './restored/comparison';
-import type { SyncSession } from './status';
+import { SIGN_IN_ENDED, type SyncSession } from './status';
 
 /** The program that the sync runs in, as far as the sync needs it. */
 export interface SyncDevice extends Cursors {
@@ -31,7 +31,6 @@ export type Phase = 'feed' | 'push' | 'pull';
  * timeout.
  */
 const MOST_UNANSWERED = 3;
-const SIGN_IN_ENDED = 'Your sign-in has ended. Please sign in again.';
 
 /**
  * One run of feed, push and pull for one session. Once the cycle has been ended, it neither calls the cloud nor writes

@@ -10,6 +10,9 @@ export interface SyncStatus {
   differences: string[];
 }
 
+/** The reason why a cycle ended whose token the service refused. What to do about it depends on who reads it where. */
+export const SIGN_IN_ENDED = 'Your sign-in has ended.';
+
 export interface SyncSession {
   token: string;
   apiKey?: string;

@@ -3,7 +3,7 @@ import { setSync } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
 import { getSession } from '#services/account';
 import { syncEngine, syncToTheEnd } from '#services/sync';
-import type { SyncStatus } from '#shared/sync/status';
+import { SIGN_IN_ENDED, type SyncStatus } from '#shared/sync/status';
 import { counted } from '#shared/rules/counted';
 
 /** Switches the section's controls on or off. The syncs at sign-in and sign-out run either way. */
@@ -26,7 +26,7 @@ export async function runSyncNow(): Promise<void> {
   try {
     const { lastError } = await syncToTheEnd(session.token, session.cloudBooks);
     if (lastError) {
-      notify({ title: 'Sync finished with errors', body: lastError, intent: 'warning' });
+      notify({ title: 'Sync finished with errors', body: withWayOut(lastError), intent: 'warning' });
       return;
     }
     // The host notes a time of success only for a cycle that sent something.
@@ -48,6 +48,10 @@ export async function forgetDifferences(): Promise<void> {
 
 /** A sentence about a failure or about changes that wait to be sent; null when all is well. */
 export function statusLine({ lastError, pendingCount }: SyncStatus): string | null {
-  if (lastError) return `Last sync error: ${lastError}`;
+  if (lastError) return `Last sync error: ${withWayOut(lastError)}`;
   return pendingCount > 0 ? `${counted(pendingCount, 'item')} waiting to sync` : null;
 }
+
+/** Whoever reads it on this page counts as signed in, and gets to the sign-in form only by signing out. */
+const withWayOut = (error: string): string =>
+  error.endsWith(SIGN_IN_ENDED) ? `${error} Sign out and sign in again.` : error;
