@@ -142,11 +142,11 @@ test.each<{ what: string; kinds: (BackupKind | 'empty')[]; keep: number; left: s
   expect((await make(kinds, keep)).join(' ')).toBe(left);
 });
 
-test('the newest backup is kept even if the clock was set back', async () => {
-  await make(['manual', 'manual'], 1);
+test('the newest backups are kept, and come first, even if the clock ran ahead before', async () => {
+  await make(['manual', 'manual'], 2);
   vi.setSystemTime(0);
-  const made = await shop.backups.createBackup('manual');
-  expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual([made.id]);
+  const made = [await shop.backups.createBackup('manual'), await shop.backups.createBackup('manual')];
+  expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual(made.map(({ id }) => id).reverse());
 });
 
 test('backups on a disk that is unplugged stay in the list, and are pruned once it is back', async () => {

@@ -99,7 +99,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
   const pruneOldBackups = async (retentionCount: number, made: BackupEntry): Promise<void> => {
     const all = await index.read();
     if (all.some((entry) => entry.isReplaced && isWithin(entry, KEPT_AFTER_RESTORE_MS))) return;
-    const others = all.filter(({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind)).sort(newestFirst);
+    const others = newestFirst(all).filter(({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind));
     const newest = (entries: StoredEntry[]): StoredEntry[] => entries.slice(0, retentionCount - 1);
     // Backups of an empty shop count too, but must not replace any that has records.
     const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
@@ -159,9 +159,9 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       const entries = await index.read();
       const left = entries.filter((entry) => !isGone(entry));
       if (left.length < entries.length) await index.change((stored) => stored.filter((entry) => !isGone(entry)));
-      return left
-        .map((entry): BackupEntry => (isFolderThere(entry) ? entry : { ...entry, isDisconnected: true }))
-        .sort(newestFirst);
+      return newestFirst(left).map((entry): BackupEntry =>
+        isFolderThere(entry) ? entry : { ...entry, isDisconnected: true },
+      );
     },
 
     async deleteBackup(id) {
@@ -205,7 +205,11 @@ const isGone = (entry: BackupEntry): boolean => isFolderThere(entry) && !existsS
 /** Whether a backup was made in the last so many milliseconds. One from the future counts by how far ahead it is. */
 const isWithin = ({ createdAt }: BackupEntry, ms: number): boolean => Math.abs(Date.now() - Date.parse(createdAt)) < ms;
 
-const newestFirst = (one: BackupEntry, other: BackupEntry): number => (one.createdAt < other.createdAt ? 1 : -1);
+/**
+ * The list is in the order in which the backups were made. Their dates would have those of a clock that once ran ahead
+ * outlast every later one.
+ */
+const newestFirst = (entries: readonly StoredEntry[]): StoredEntry[] => entries.toReversed();
 
 /** At least 1. With fewer, each new backup would remove itself. */
 const wholeFromOne = (count: number): number => Math.max(1, Math.trunc(Number(count)) || 1);
