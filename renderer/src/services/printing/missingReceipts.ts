@@ -11,7 +11,10 @@ const shown = new Map<string, () => void>();
 export function followMissingReceipts(): (() => void) | undefined {
   const printing = globalThis.api?.printing;
   // If they can't be read now, the next window asks again.
-  printing?.listMissing().then(show, () => undefined);
+  printing
+    ?.listMissing()
+    .then(show)
+    .catch(() => undefined);
   return printing?.onMissing(show);
 }
 
