@@ -63,6 +63,7 @@ const PUBLISHED = {
   '0045_codes_in_any_case.sqm': 'e00aa669e9e5e47fcccfd21d1895ea37978f13050ab2bf52ac6de7357e2900c3',
   '0046_whole_packs.sqm': '38aab1c0314d8377301b0566302e120430e9166ec8f5fac17332f90e971810c1',
   '0047_numbers_not_texts.sqm': '8440ef11561ea92d01857150e88e0990398578549e770153c45bff58a5930f37',
+  '0048_moved_shares.sqm': 'de8a356ed67da17e941921f22be5829f8b7de198f505bd4d859b69b4cbfc6311',
 };
 
 test('published migrations keep their text and their order', () => {

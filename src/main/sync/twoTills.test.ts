@@ -119,6 +119,36 @@ it('shows equal dues when both tills pay one bill, it is edited, and one payment
   await expectOnBoth(800, -800);
 });
 
+it.each<[string, () => Promise<unknown>]>([
+  ['before it hears of the edit', () => front.sync()],
+  ['after it has sent the edit', () => back.sync()],
+  [
+    'while the edit is on its way',
+    async () => {
+      let hasMet = false;
+      await front.sync(async ({ method }, deliver) => {
+        if (method === 'POST' && !hasMet) {
+          hasMet = true;
+          await back.sync();
+        }
+        return deliver();
+      });
+    },
+  ],
+])("keeps one till's edit of a payment when the other edits the bill that it paid, %s", async (_when, meet) => {
+  const bill = { ref: 'PB-1', paymentMethod: 'credit' } as const;
+  await post(front, 'purchase-bills', { ...bill, total: 1000, balance: 1000 });
+  await post(front, 'payment-out', { total: 400 });
+  await untilQuiet(front, back);
+  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 800 }, await documentOf(front, 1000));
+  await post(back, 'payment-out', { total: 600 }, await documentOf(back, 400));
+  await meet();
+  await untilQuiet(front, back);
+  const { ledger, parties, cash } = await shown(back);
+  expect([ledger.map(({ total }) => total).sort(), parties[0]?.balance, cash]).toEqual([[1200, 600], -600, -600]);
+  expect(await shown(front)).toEqual(await shown(back));
+});
+
 it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
   ['the bill came back and its payment did not', (pay) => pay(400).then(() => front.sync(notListing('/api/payments')))],
   [

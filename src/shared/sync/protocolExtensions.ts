@@ -65,7 +65,7 @@ export interface CreateExtensions {
    */
   client_uid: string;
   /**
-   * The cloud id of the record that this one replaces (a settled cheque, a quotation, a payment whose bill was edited).
+   * The cloud id of the record that this one replaces (a settled cheque, a quotation, a payment in or out).
    * The service deletes that record, and whatever another till has sent to replace it, so only one is left. Don't
    * report it as deleted: a deletion by any of these ids also deletes the replacement, whichever comes first.
    */
@@ -128,7 +128,8 @@ export interface SentExtensions {
   accounts: { opening?: number };
   /** Null or missing when no account paid. An update replaces the leg; without the field, the leg keeps its account. */
   expenses: { bank_detail?: LegExtensions | null };
-  deposits: { bank_detail?: LegExtensions };
+  /** With `id`, the cloud's, only the `note` is sent: the payment pays other bills than before. */
+  deposits: { id?: number; bank_detail?: LegExtensions };
   /** For the payments of purchases and sales too. Null in an update deletes the leg. */
   payments: { bank_detail?: LegExtensions | null; cheque_no: string | null; note: string | null };
   sales: {

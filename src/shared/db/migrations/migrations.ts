@@ -141,6 +141,7 @@ WHERE conversion_rate > 0 AND conversion_rate < 1
   AND (pack_quantity = conversion_rate OR abs(pack_quantity * conversion_rate - 1) < 0.000001);`,
   },
   { name: '0047_numbers_not_texts.sqm', after: `\n${TEXTS_TO_NUMBERS}` },
+  { name: '0048_moved_shares.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

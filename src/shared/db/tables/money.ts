@@ -129,6 +129,12 @@ export const money = tables({
           idx_deposits_edited: 'sync, updated_at IS NOT synced_last_updated',
         },
       },
+      '0048_moved_shares.sqm': {
+        columns: {
+          // 1 when all that has changed since the payment was last sent is how much of it pays which bill.
+          only_shares_moved: 'INTEGER NOT NULL DEFAULT 0',
+        },
+      },
     },
   },
 

@@ -45,7 +45,12 @@ export async function buildPayment(
   return [
     ...(await takeBackPayment(exec, pk)),
     ...statements,
-    updateRow('deposits', pk, { ...values, updated_by: createdBy, updated_at: new Date().toISOString() }),
+    updateRow('deposits', pk, {
+      ...values,
+      updated_by: createdBy,
+      updated_at: new Date().toISOString(),
+      only_shares_moved: 0,
+    }),
     ...book(payments, pk),
   ];
 }

@@ -11,6 +11,7 @@ import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productsOfLines } from './documentRows';
 import { paymentsOfEdited, settlementOfStored, sumOf } from './editedPayments';
+import { CLOUD_BOOKS_KEY } from './itemTouch';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
 import {
@@ -191,9 +192,23 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
   });
 }
 
+/**
+ * Sets a payment against other purchases. A service with the protocol extensions is told just that: the whole payment
+ * would undo an edit that another till has made of it meanwhile.
+ */
 function setAllocations(depositId: number, shares: readonly PurchaseAllocation[], purchaseId: Computed): SqlStatement {
   return {
-    sql: `UPDATE deposits SET note = replace(?, '"id":${THIS_PURCHASE},', '"id":' || (${purchaseId.sql}) || ','), updated_at = ? WHERE id = ?`,
-    params: [encodePurchaseAllocations(shares), ...purchaseId.params, new Date().toISOString(), depositId],
+    sql: `UPDATE deposits SET
+        note = replace(?, '"id":${THIS_PURCHASE},', '"id":' || (${purchaseId.sql}) || ','),
+        updated_at = ?,
+        only_shares_moved = iif(updated_at IS synced_last_updated, EXISTS (SELECT 1 FROM app_kv WHERE key = ?), only_shares_moved)
+      WHERE id = ?`,
+    params: [
+      encodePurchaseAllocations(shares),
+      ...purchaseId.params,
+      new Date().toISOString(),
+      CLOUD_BOOKS_KEY,
+      depositId,
+    ],
   };
 }

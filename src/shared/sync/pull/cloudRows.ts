@@ -36,6 +36,7 @@ const NEVER_PULLED = new Set([
   'synced_image',
   'edited_at',
   'lines_edited',
+  'only_shares_moved',
   'tax_authority_status',
   'tax_authority_invoice_no',
   'tax_authority_error',

@@ -194,13 +194,27 @@ export const DEPOSITS = creates({
       ...(building.knowsExtensions && legExtensions(leg)),
     };
     return {
-      ...stripLocalCols(deposit, 'updated_at'),
+      ...stripLocalCols(deposit, 'updated_at', 'only_shares_moved'),
       date,
       company_id: await building.refs.party(deposit, 'company_id', 'company'),
       note: await noteOf(deposit, building),
       ...(bank_detail && { bank_detail }),
     };
   },
+});
+
+/**
+ * Tells of payments to suppliers only which bills they pay since one of those was edited. A service without the protocol
+ * extensions gets such a payment anew (`replacements.ts`).
+ */
+export const MOVED_SHARES = updates({
+  name: 'Moved Shares',
+  logAs: 'syncMovedShares',
+  noun: 'deposit',
+  table: 'deposits',
+  route: bulk('deposits'),
+  only: 'only_shares_moved = 1',
+  record: async (deposit, building) => ({ id: deposit.remote_id, note: await noteOf(deposit, building) }),
 });
 
 /**

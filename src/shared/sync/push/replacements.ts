@@ -1,4 +1,4 @@
-// Some changes have no update in the protocol: a settled cheque, a payment whose bill was edited, a quotation's lines.
+// Some changes have no update in the protocol: a settled cheque, an edited payment in or out, a quotation's lines.
 // Such a row is replaced, as an edited sale is: the cloud's copy is deleted, and the row is sent as a new one. These
 // tasks only prepare that and send nothing. They run after the deletion feed, so that a record which another till has
 // deleted is not created again.
@@ -14,7 +14,7 @@ import { dueRow, type RowTask } from './task';
 
 const CHANGES = [
   { name: 'Settled Cheques', table: 'payments', only: `${OF_NO_DOCUMENT} AND +remote_id IS NOT NULL` },
-  { name: 'Moved Shares', table: 'deposits', only: '1' },
+  { name: 'Edited Payments', table: 'deposits', only: 'only_shares_moved = 0' },
   { name: 'Quotation Lines', table: 'quotes', only: 'lines_edited = 1' },
 ] as const;
 

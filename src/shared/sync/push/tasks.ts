@@ -13,7 +13,15 @@ import {
   UNITS,
   UNIT_UPDATES,
 } from './masterData';
-import { DEPOSITS, PAYMENTS, PAYMENT_UPDATES, PURCHASE_PAYMENTS, SALE_PAYMENTS, SALE_PAYMENT_IDS } from './payments';
+import {
+  DEPOSITS,
+  MOVED_SHARES,
+  PAYMENTS,
+  PAYMENT_UPDATES,
+  PURCHASE_PAYMENTS,
+  SALE_PAYMENTS,
+  SALE_PAYMENT_IDS,
+} from './payments';
 import { PURCHASES, PURCHASE_UPDATES } from './purchases';
 import { QUOTATIONS, QUOTATION_UPDATES } from './quotes';
 import { REPLACEMENTS } from './replacements';
@@ -62,6 +70,7 @@ export const PUSH_TASKS: readonly PushTask[] = [
   SALE_PAYMENT_IDS,
   PAYMENT_UPDATES,
   DEPOSITS,
+  MOVED_SHARES,
   QUOTATION_UPDATES,
   QUOTATIONS,
 ];

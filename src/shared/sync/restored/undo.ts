@@ -227,9 +227,10 @@ function markEdited(table: SyncedTable): SqlStatement[] {
 
 const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 
-/** Accounts and quotations say in a column of their own what the cloud has to be told. */
+/** Accounts, payments and quotations say in a column of their own what the cloud has to be told. */
 function alsoEdited(table: SyncedTable, isSame: string): string {
   if (table === 'accounts') return `, edited_at = iif(${isSame}, NULL, ${NOW})`;
+  if (table === 'deposits') return ', only_shares_moved = 0';
   return table === 'quotes' ? `, lines_edited = NOT ${isSame}` : '';
 }
 
