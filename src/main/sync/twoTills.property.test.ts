@@ -74,6 +74,8 @@ const OUTAGES = {
   deletions: ({ path }: Call) => /delete/.test(path),
   'the lists that documents name': ({ method, path }: Call) =>
     method === 'GET' && /^\/api\/(companies|products|accounts|expense-categories)\b/.test(path),
+  'the lists that items name': ({ method, path }: Call) =>
+    method === 'GET' && /^\/api\/(categories|brands|units)\b/.test(path),
 };
 
 const sync = fc.record({

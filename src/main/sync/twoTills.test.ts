@@ -63,7 +63,7 @@ function downAfter(lastPath: string): Line {
 const notListing =
   (list: string): Line =>
   ({ method, path }, deliver) =>
-    method === 'GET' && path.startsWith(`${list}?`) ? Promise.reject(new ApiError('Busy.', 503)) : deliver();
+    method === 'GET' && path.split('?')[0] === list ? Promise.reject(new ApiError('Busy.', 503)) : deliver();
 
 const refusingAllSent: Line = ({ method }, deliver) =>
   method === 'GET' ? deliver() : Promise.reject(new ApiError('Busy.', 503));
@@ -146,6 +146,44 @@ it.each<[string, () => Promise<unknown>]>([
   await untilQuiet(front, back);
   const { ledger, parties, cash } = await shown(back);
   expect([ledger.map(({ total }) => total).sort(), parties[0]?.balance, cash]).toEqual([[1200, 600], -600, -600]);
+  expect(await shown(front)).toEqual(await shown(back));
+});
+
+// Stored without what it names, and then edited here, it would be sent without that.
+it.each<[string, string, () => Promise<void>]>([
+  ['a payment', '/api/accounts', () => post(front, 'payment-out', { total: 400 })],
+  [
+    'an item',
+    '/api/brands',
+    async () => {
+      await front.write({ kind: 'createBrand', name: 'Lux' });
+      const brandId = (await front.books()).brands[0]?.id;
+      await front.write({ kind: 'createItem', form: { name: 'Shampoo', itemCode: 'shampoo', brandId } });
+    },
+  ],
+])('leaves %s in the cloud while %s gives no answer', async (_what, list, make) => {
+  const before = await shown(back);
+  await make();
+  await front.sync();
+  await back.sync(notListing(list));
+  expect(await shown(back)).toEqual(before);
+  await back.sync();
+  expect(await shown(back)).toEqual(await shown(front));
+});
+
+it('counts only the money that was paid with an edited bill once another till has deleted a payment for it', async () => {
+  const bill = { ref: 'PB-1', total: 1000 };
+  await post(front, 'purchase-bills', { ...bill, balance: 700 });
+  await post(front, 'payment-out', { total: 500 });
+  await untilQuiet(front, back);
+  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 400 }, await documentOf(front, 1000));
+  await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 500)).__src });
+  await back.sync();
+  await front.sync(refusingAllSent);
+  expect(await documentOf(front, 1200)).toMatchObject({ balance: 900 });
+  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 800 }, await documentOf(front, 1200));
+  await untilQuiet(front, back);
+  expect((await shown(back)).cash).toBe(-400);
   expect(await shown(front)).toEqual(await shown(back));
 });
 

@@ -10,7 +10,7 @@ import { ownNamesake, sameItem } from './twins';
 import { storedRows } from './rowWriter';
 import { followEntry, upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
-import { names, needs, remapFk, type Intake } from './references';
+import { expects, names, needs, remapFk, type Intake } from './references';
 import { reckonPaid, sharesByLocalKeys } from './shares';
 import { CUSTOM_ROLES } from './staff';
 import { pulledBalance, upsertPulledProductStock } from './totals';
@@ -34,7 +34,7 @@ const expenseCategoryPull: PullEntityConfig = {
   path: '/api/expense-categories',
   responseKey: 'expense_categories',
   totalPagesPath: PAGES,
-  references: { parent_id: needs('expense_categories'), account_id: names('accounts') },
+  references: { parent_id: needs('expense_categories'), account_id: expects('accounts') },
   twin: ownNamesake('expense_categories'),
 };
 
@@ -50,11 +50,11 @@ export const PRODUCTS: PullEntityConfig = {
   twin: sameItem,
   references: {
     unit: needs('units'),
-    sale_unit: names('units'),
-    purchase_unit: names('units'),
-    secondary_unit_id: names('units'),
-    category_id: names('categories'),
-    brand: names('brands'),
+    sale_unit: expects('units'),
+    purchase_unit: expects('units'),
+    secondary_unit_id: expects('units'),
+    category_id: expects('categories'),
+    brand: expects('brands'),
   },
   overrides: itemValues,
   along: putBarcodes,
@@ -77,7 +77,7 @@ const paymentsIn: PullEntityConfig = {
     const { note = before } = values;
     return [
       ...(await upsertPulledBankGoLeg(intake, { table: 'deposits', key, sign: isOut ? -1 : 1, label }, row)),
-      ...(intake.run.knowsExtensions || note === before ? [] : reckonPaid(before, note)),
+      ...(note === before ? [] : reckonPaid(intake.run, before, note)),
     ];
   },
 };
@@ -164,7 +164,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     references: {
       category_id: needs('expense_categories'),
       purchase_id: names('purchases'),
-      brand_id: names('brands'),
+      brand_id: expects('brands'),
     },
     overrides: () => ({ warehouse_id: DEFAULT_WAREHOUSE_ID }),
     along(intake, { row, key }) {

@@ -81,7 +81,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
     ...(kept.length === 0 && isKnownOnlyHere(table) ? [await noteKnownOnlyHere(exec, table, stored)] : []),
     ...(await BELONGINGS[type](exec, stored)),
     deleteRow(table, stored.key),
-    ...(table === 'deposits' && !run.knowsExtensions ? reckonPaid(stored.values.note) : []),
+    ...(table === 'deposits' ? reckonPaid(run, stored.values.note) : []),
     ...(table === 'bank_go' && stored.values.type === LOAN_ENTRY_TYPE
       ? [reckonBalance(num(stored.values.a_id), '')]
       : []),

@@ -5,7 +5,7 @@ import { num, str } from '../../records/values';
 import { localIdOf } from '../ids';
 import { LEG_OF } from '../unsent';
 import { cloudId, isCloudRow, valuesOf, type CloudRow, type Values } from './cloudRows';
-import type { Intake } from './references';
+import { isToCome, type Intake } from './references';
 import { deleteRow, putRow, storedRows, type RowKey, type StoredRow } from './rowWriter';
 
 /** The payment, deposit or expense that a leg belongs to. */
@@ -20,6 +20,20 @@ interface LegOwner {
   label: MoneyNotes;
   /** The note of its sale, which goes up in place of the leg's own. */
   documentNote?: SqlValue;
+}
+
+/** Whether one of these payments moved money in an account that is yet to be pulled. */
+export async function isAccountToCome(intake: Intake, payments: readonly CloudRow[]): Promise<boolean> {
+  for (const { bank_go: leg } of payments) {
+    const id = isCloudRow(leg) ? cloudId(leg.a_id) : null;
+    if (
+      id !== null &&
+      (await localIdOf(intake.exec, 'accounts', id)) === null &&
+      (await isToCome(intake, 'accounts', id))
+    )
+      return true;
+  }
+  return false;
 }
 
 /** Stores the money leg of a pulled row. Legs are found by their owner, since they have no cloud id of their own. */

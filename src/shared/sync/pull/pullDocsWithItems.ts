@@ -6,8 +6,9 @@ import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudR
 import type { DocumentList } from './documentLists';
 import { linkPayments, putPayments } from './documentPayments';
 import { knownBefore } from './knownOnlyHere';
+import { isAccountToCome } from './legs';
 import { chunksOf, pullList, withIds, type ListedRow, type Taking } from './pager';
-import { names, needs, remapFk, type Intake } from './references';
+import { expects, needs, remapFk, type Intake } from './references';
 import {
   PulledRowConflictError,
   commit,
@@ -63,7 +64,7 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, listed: Listed
   const isReturn = paid !== undefined && str(row[paid.status]).toLowerCase() === SALE_STATUS.return;
   const keys = await remapFk(intake, row, list.references);
   const lines = keys && (await linesOf(intake, list, row, isReturn));
-  if (!lines) return 'skipped';
+  if (!lines || (paid && (await isAccountToCome(intake, rowsOf(row.payments))))) return 'skipped';
 
   const pulled = { ...withoutNulls(intake, valuesOf(table, row), list.kept), ...keys, ...list.fixed };
   const { stored, reference } = await placeOf(intake, list, copy, id, pulled);
@@ -129,7 +130,7 @@ async function paidWithShares({ run, exec }: Intake, bill: StoredRow, row: Cloud
 
 /** A line whose item was deleted names none. */
 const ITEM = { product_id: needs('products', 0) };
-const ITEM_AND_UNIT = { ...ITEM, product_unit_id: names('units') };
+const ITEM_AND_UNIT = { ...ITEM, product_unit_id: expects('units') };
 
 /** A document's lines with local keys, or null while one of their items isn't here. */
 async function linesOf(intake: Intake, list: DocumentList, row: CloudRow, isReturn: boolean): Promise<Values[] | null> {

@@ -6,6 +6,7 @@ import { localIdOf } from '../ids';
 import type { SyncRun } from '../run';
 import { valuesOf, type CloudRow, type Values } from './cloudRows';
 import { knownBefore } from './knownOnlyHere';
+import { isAccountToCome } from './legs';
 import { pullList, type CloudList, type ListedRow, type Taking } from './pager';
 import { remapFk, type Intake, type References } from './references';
 import { commit, inStep, keyFor, localCopyOf, putRow, storedRows, type RowKey, type StoredRow } from './rowWriter';
@@ -65,7 +66,7 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
   const copy = await localCopyOf(exec, table, listed);
   if (copy === 'deleted') return 'skipped';
   const keys = await remapFk(intake, row, config.references);
-  if (!keys) return 'skipped';
+  if (!keys || (await isAccountToCome(intake, [row]))) return 'skipped';
   const pulled = { ...valuesOf(table, row), ...keys };
   const stored = copy ?? (await unlinkedTwin(exec, config, id, pulled));
   // What this till has counted of it goes up first. The cloud's total would take its place.

@@ -3,6 +3,8 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { decodePurchaseAllocations, encodePurchaseAllocations } from '../../erp/notes';
 import { num } from '../../records/values';
 import { localIdOf } from '../ids';
+import type { SyncRun } from '../run';
+import { hasUnsentWork } from '../unsent';
 import { cloudId, type CloudRow, type Values } from './cloudRows';
 import type { Intake } from './references';
 
@@ -20,7 +22,7 @@ export async function sharesByLocalKeys(intake: Intake, row: CloudRow): Promise<
 }
 
 // A service without the protocol extensions only knows what was paid of a bill when it was sent. So the shares are
-// added here.
+// added here. One with them tells what is paid of a bill, but the pull leaves a bill with unsent work as it is.
 
 const SHARES = `(SELECT total(json_extract(share.value, '$.amt'))
   FROM deposits, json_each(CASE WHEN json_valid(deposits.note) THEN deposits.note END, '$.alloc') AS share
@@ -33,9 +35,10 @@ export async function sharesIn(exec: ErpExecutor, purchaseId: number): Promise<n
   return num(bill?.shares);
 }
 
-/** Updates what is paid of the bills that a payment's note names, or named before a change. */
-export const reckonPaid = (...notes: unknown[]): SqlStatement[] =>
+/** Updates what is paid of the bills that a payment's note names, or named before a change, unless the cloud tells. */
+export const reckonPaid = ({ knowsExtensions }: SyncRun, ...notes: unknown[]): SqlStatement[] =>
   notes.flatMap(decodePurchaseAllocations).map(({ id }) => ({
-    sql: `UPDATE purchases SET paid = min(grand_total, ${SHARES} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id)) WHERE id = ?`,
+    sql: `UPDATE purchases SET paid = min(grand_total, ${SHARES} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id))
+      WHERE id = ?${knowsExtensions ? ` AND ${hasUnsentWork('purchases')}` : ''}`,
     params: [id],
   }));
