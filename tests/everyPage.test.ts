@@ -14,7 +14,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { openListPage } from './listPages';
 import { BUILT, OWNER, passWelcome, verifyShop } from './program';
 import { startShop, type Shop } from './shop';
-import { SEARCH_BOX, cartOf, scan } from './till';
+import { SEARCH_BOX, cartOf, forgetOpenSales, scan } from './till';
 import { startWebShop } from './webShop';
 
 let folder: string;
@@ -209,12 +209,86 @@ it('opens every page of an empty shop', async () => {
   expect(heard()).toEqual([]);
 });
 
-it('opens every page of a shop at work, with its tabs, menus and forms', async () => {
-  await fillShop();
-  await walk(openAll);
+it.skipIf(process.env.QUICK)(
+  'opens every page of a shop at work, with its tabs, menus and forms',
+  async () => {
+    await fillShop();
+    await walk(openAll);
+    expect(heard()).toEqual([]);
+    // About two hundred checks take this long on a busy computer.
+  },
+  400_000,
+);
+
+/**
+ * The figures of a page that are cut off, and the menus that leave the window. Names may be cut, as they say the rest in
+ * a tip.
+ */
+const misfits = (page: Page): Promise<string[]> =>
+  page.evaluate(() => {
+    const isFigure = (text: string): boolean => /^[-+]?\s*(Rs\s?)?[-+]?[\d,]+(\.\d+)?%?$/.test(text.trim());
+    const found: string[] = [];
+    for (const element of document.querySelectorAll<HTMLElement>('body *')) {
+      const { overflowX } = getComputedStyle(element);
+      const text = element instanceof HTMLInputElement ? element.value : element.textContent;
+      if (overflowX !== 'visible' && isFigure(text) && element.scrollWidth > element.clientWidth + 1)
+        found.push(`The figure "${text}" is cut off.`);
+    }
+    for (const menu of document.querySelectorAll('[role=menu], [role=listbox], [role=tooltip], [role=dialog]')) {
+      const { left, top, right, bottom } = menu.getBoundingClientRect();
+      if (right > left && (left < -1 || top < -1 || right > innerWidth + 1 || bottom > innerHeight + 1))
+        found.push(`A ${menu.role} leaves the window: ${[left, top, right, bottom].map(Math.round).join(' ')}`);
+    }
+    return found;
+  });
+
+it.each([
+  { size: 'zoomed in to 150 %', enlarge: zoomIn },
+  {
+    size: 'in large text',
+    enlarge: (page: Page) => page.evaluate(() => api!.settings.set({ appearance: { fontSize: 'lg' } })),
+  },
+])('fits every page into the window $size', async ({ enlarge }) => {
+  for (const page of [office, second]) {
+    await page.setViewportSize({ width: 1366, height: 768 });
+    await enlarge(page);
+  }
+  const look = async (page: Page, place: string): Promise<void> => {
+    places.set(page, place);
+    await settle(page);
+    for (const text of await misfits(page)) complain(page, text);
+  };
+  await walk(async (page, label) => {
+    await look(page, label);
+    const menu = page.getByRole('main').getByRole('button', { name: 'Row actions' }).last();
+    if (!(await menu.isVisible())) return;
+    await menu.click();
+    await page.getByRole('menu').waitFor();
+    await look(page, `${label} ▸ Row actions`);
+    await page.keyboard.press('Escape');
+  });
+  await forgetOpenSales(office);
+  const till = await shop.openTill();
+  await till.setViewportSize({ width: 1366, height: 768 });
+  await enlarge(till);
+  for (const code of ['Generator', 'Sugar 1kg']) await scan(till, code);
+  await expect.poll(() => cartOf(till)).toHaveLength(2);
+  await look(till, 'Checkout');
+  await till.close();
+  await office.evaluate(() => api!.settings.set({ appearance: { fontSize: 'md' } }));
+  for (const page of [office, second]) await page.keyboard.press('Control+0');
   expect(heard()).toEqual([]);
-  // About two hundred checks take this long on a busy computer.
-}, 400_000);
+});
+
+async function zoomIn(page: Page): Promise<void> {
+  for (const step of [1.1, 1.25, 1.5]) {
+    await page.keyboard.press('F10');
+    const menus = page.getByRole('toolbar', { name: 'Application menu' });
+    await menus.getByRole('button', { name: 'View', exact: true }).click();
+    await page.getByRole('menuitem', { name: 'Zoom In' }).click();
+    await expect.poll(() => page.evaluate(() => document.documentElement.style.zoom)).toBe(String(step));
+  }
+}
 
 it('finds every report and every kind of record', async () => {
   const reports = REPORT_GROUPS.flatMap((group) => group.reports.map(({ label }) => label));
@@ -240,6 +314,7 @@ it('leads from the quick-add menu to each page, and to the checkout in its windo
       expect(await office.locator('header h1').innerText()).toBe(findLabel(key));
       continue;
     }
+    await forgetOpenSales(office);
     const [till] = await Promise.all([office.waitForEvent('popup'), entry.click()]);
     await till.getByLabel(SEARCH_BOX).waitFor();
     await inspect(till, 'Checkout');
@@ -292,6 +367,11 @@ async function fillShop(): Promise<void> {
   await office.getByRole('dialog').waitFor({ state: 'detached' });
 
   const idOf = (sql: string) => Number(shop.stored(sql).flat()[0]);
+  // Figures as long as they get in a wholesale shop.
+  await shop.write({
+    kind: 'createItem',
+    form: { name: 'Generator', salePrice: 1_234_567.89, stock: 1234, unitId: idOf('SELECT id FROM units') },
+  });
   const partyId = idOf("SELECT id FROM companies WHERE name = 'Ali Traders'");
   const itemId = idOf("SELECT id FROM products WHERE name = 'Sugar 1kg'");
   const draft = { date: todayStr(), partyId, items: [{ itemId, qty: 1, unitId: 0, price: 140 }], total: 140 };
@@ -300,6 +380,23 @@ async function fillShop(): Promise<void> {
     const returned = { ...draft, docKey, type, ref: `${docKey}-1`, paymentMethod: 'cash' } as const;
     await shop.write({ kind: 'postLedgerTxn', draft: returned });
   }
+  for (const [docKey, type] of [
+    ['sale-invoices', 'Sale'],
+    ['purchase-bills', 'Purchase'],
+  ] as const)
+    await shop.write({
+      kind: 'postLedgerTxn',
+      draft: {
+        ...draft,
+        docKey,
+        type,
+        ref: `${docKey}-large`,
+        total: 98_765_432.5,
+        balance: 98_765_432.5,
+        items: [{ itemId, qty: 1, unitId: 0, price: 98_765_432.5 }],
+        paymentMethod: 'credit',
+      },
+    });
   for (const docKey of NON_LEDGER_DOC_KEYS) {
     const { isSale } = DOC_KINDS[docKey];
     await shop.write({ kind: 'postNonLedgerDoc', draft: { ...draft, docKey, isSale, ref: `${docKey}-1` } });

@@ -32,3 +32,9 @@ export const cartOf = (page: Page): Promise<string[]> =>
       return textIn('Item') ? [`${textIn('Qty')} ${textIn('Item')} ${textIn('Price/Unit')}`] : [];
     }),
   );
+
+/** Otherwise the next till goes on with the sale of one that was closed. */
+export const forgetOpenSales = (anyPage: Page): Promise<void> =>
+  anyPage.evaluate(async () => {
+    for (const { id } of await api!.drafts.waiting()) api!.drafts.drop(id);
+  });

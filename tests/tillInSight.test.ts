@@ -3,7 +3,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { holdToasts } from './pages/toasts';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
-import { SEARCH_BOX, cartOf } from './till';
+import { SEARCH_BOX, cartOf, forgetOpenSales } from './till';
 
 const ITEMS = ['Bread', 'Shampoo', ...Array.from({ length: 38 }, (_, place) => `Spice ${place + 3}`)];
 const LONG_NAME = 'Bombay Biryani Masala Family Pack with Free Recipe Book 130 g (Pack of 2), Export Quality';
@@ -28,14 +28,8 @@ const OPEN = {
   },
 };
 
-/** Otherwise the next till goes on with the sale of the last one. */
-const forgetOpenSales = (): Promise<void> =>
-  shop.office.evaluate(async () => {
-    for (const { id } of await api!.drafts.waiting()) api!.drafts.drop(id);
-  });
-
 async function open(window: keyof typeof OPEN, size: typeof SCREEN): Promise<Page> {
-  await forgetOpenSales();
+  await forgetOpenSales(shop.office);
   const page = await OPEN[window]();
   await page.setViewportSize(size);
   await page.emulateMedia({ reducedMotion: 'reduce' });

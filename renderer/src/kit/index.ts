@@ -77,6 +77,7 @@ export { useToday } from './page/useToday';
 
 // Colours
 export { MARKED } from './theme/marked';
+export { withText } from './theme/textSize';
 export { TONES } from './theme/tones';
 
 // The window

@@ -2,7 +2,7 @@ import type { ReactNode, Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { formatRs } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { useEnterToAdvance, DecimalBox } from '#kit';
+import { useEnterToAdvance, DecimalBox, withText } from '#kit';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import { ROOMY } from './layout';
@@ -72,7 +72,7 @@ const useStyles = makeStyles({
   switch: { display: 'flex', justifyContent: 'space-between', alignItems: 'center', marginInline: '-8px' },
   discount: { width: '80px' },
   tax: { width: '130px' },
-  received: { width: '130px' },
+  received: { width: withText(130) },
   payment: { display: 'grid', gap: '4px', scrollMarginBottom: '12px' },
 });
 
@@ -153,7 +153,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
           <Line
             label={<b>Balance</b>}
             amount={formatRs(figures.balance)}
-            look={mergeClasses(styles.red, styles.balance)}
+            look={mergeClasses(figures.balance !== 0 && styles.red, styles.balance)}
           />
         </div>
       </div>

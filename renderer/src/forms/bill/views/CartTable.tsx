@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { MARKED } from '#kit';
+import { MARKED, withText } from '#kit';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
 import type { CellProps } from './cartCells';
@@ -30,7 +30,7 @@ const useStyles = makeStyles({
       minHeight: `${HEAD_HEIGHT + 2 * ROW_HEIGHT}px`,
       overflowY: 'auto',
       scrollPaddingTop: `${HEAD_HEIGHT}px`,
-      scrollPaddingInline: `${ITEM_WIDTH}px ${END_WIDTH}px`,
+      scrollPaddingInline: `${withText(ITEM_WIDTH)} ${withText(END_WIDTH)}`,
     },
   },
   // It stays a table for screen readers, but is laid out as grids: a browser can skip the rows that are out of view
@@ -77,10 +77,12 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   const rows = useBill(({ figures }) => figures.rows);
   const itemOptions = useItemOptions(mayAddItems, entry.kind.isSale);
   const columns = useCartColumns();
-  const gridTemplateColumns = columns.map(({ width }) => (width ? `${width}px` : '1fr')).join(' ');
-  const minWidth = Math.max(
-    640,
-    columns.reduce((sum, { width = ITEM_WIDTH }) => sum + width, 0),
+  const gridTemplateColumns = columns.map(({ width }) => (width ? withText(width) : '1fr')).join(' ');
+  const minWidth = withText(
+    Math.max(
+      640,
+      columns.reduce((sum, { width = ITEM_WIDTH }) => sum + width, 0),
+    ),
   );
   const body = useRef<HTMLTableSectionElement>(null);
   const lastAdded = useBill(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));

@@ -48,8 +48,7 @@ const useStyles = makeStyles({
   },
   model: { color: tokens.colorNeutralForeground3, paddingInlineStart: '12px' },
   amount: {
-    overflow: 'hidden',
-    textOverflow: 'ellipsis',
+    containerType: 'inline-size',
     fontWeight: tokens.fontWeightSemibold,
     fontSize: tokens.fontSizeBase400,
     fontVariantNumeric: 'tabular-nums',
@@ -201,6 +200,12 @@ export function TaxCell({ figures: { row }, entry, onAddTax }: CellProps) {
   );
 }
 
+/** The width of a figure's letter as a share of its height. */
+const LETTER_WIDTH = 0.58;
+
+/** Gets smaller for a long amount, which must never be cut off. */
+const fittingSize = (text: string): string => `min(${tokens.fontSizeBase400}, 100cqi / ${text.length * LETTER_WIDTH})`;
+
 export function AmountCell({ figures }: CellProps) {
   const styles = useStyles();
   const { row, amount, isWholesale, rowUnitPrice } = figures;
@@ -208,7 +213,7 @@ export function AmountCell({ figures }: CellProps) {
   return (
     <>
       <div className={styles.amount}>
-        <bdi>{formatRs(amount)}</bdi>
+        <bdi style={{ fontSize: fittingSize(formatRs(amount)) }}>{formatRs(amount)}</bdi>
       </div>
       {isWholesale && (
         <Tooltip

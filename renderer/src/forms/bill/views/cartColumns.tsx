@@ -1,5 +1,6 @@
 import { useMemo, type ReactNode } from 'react';
 import { useSettings } from '#data/settings/settingsStore';
+import { withText } from '#kit';
 import { dbDateToDisplay } from '#shared/rules/dates';
 import type { ScreenSettings } from '#shared/settings/settings';
 import {
@@ -22,11 +23,12 @@ import { useBill, useBillEntry } from './useBill';
 
 export interface CartColumn {
   header: string;
+  /** In pixels at the usual text size. */
   width?: number;
   align?: 'center' | 'end';
   required?: boolean;
   /** For a column that stays in sight while the others scroll: its distance from that edge. */
-  stays?: { insetInlineStart: number } | { insetInlineEnd: number };
+  stays?: { insetInlineStart: number } | { insetInlineEnd: string | number };
   /** Absent for a column that always shows. */
   isShown?: (switches: Switches) => boolean;
   Cell: (props: CellProps) => ReactNode;
@@ -83,7 +85,13 @@ const COLUMNS: readonly CartColumn[] = [
   { header: 'Price/Unit', width: 120, required: true, Cell: PriceCell },
   { header: 'Disc %', width: 100, isShown: ({ itemWiseDiscount }) => itemWiseDiscount, Cell: DiscountCell },
   { header: 'Tax', width: 150, isShown: ({ itemWiseTax }) => itemWiseTax, Cell: TaxCell },
-  { header: 'Amount', width: AMOUNT_WIDTH, align: 'end', stays: { insetInlineEnd: DELETE_WIDTH }, Cell: AmountCell },
+  {
+    header: 'Amount',
+    width: AMOUNT_WIDTH,
+    align: 'end',
+    stays: { insetInlineEnd: withText(DELETE_WIDTH) },
+    Cell: AmountCell,
+  },
   { header: '', width: DELETE_WIDTH, align: 'center', stays: { insetInlineEnd: 0 }, Cell: DeleteCell },
 ];
 
