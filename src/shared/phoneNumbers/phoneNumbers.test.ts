@@ -10,6 +10,8 @@ import {
   sanitizeFlagPhoneInput,
   sanitizePosPhoneInput,
   validatePhoneLocal,
+  phoneToFind,
+  soughtText,
 } from './phoneNumbers';
 
 describe('a stored phone', () => {
@@ -109,3 +111,12 @@ it('finds a country by the start of the name that is shown', () => {
   ]);
   expect(findPhoneCountry('pak')).toEqual({ iso: 'pk', name: 'Pakistan', dialCode: '92' });
 });
+
+it.each(['0300 1234567', '0300-1234567', '03001234567', '+92 300 1234567', '300 1234'])(
+  'finds a party by the phone number %s',
+  (typed) => expect(phoneToFind('+923001234567')).toContain(soughtText(typed)),
+);
+
+it.each(['Ali 12345', '7-11', 'A1-2345'])('searches for %s as it is typed', (typed) =>
+  expect(soughtText(typed)).toBe(typed),
+);

@@ -117,11 +117,14 @@ export function normalizeLocalPhoneForOutput(text: string | null | undefined): s
   return hasDialCode ? `+${digits}` : `+${DEFAULT_PHONE_DIAL_CODE}${digits.replace(/^0/, '')}`;
 }
 
-/**
- * A number of the default country as it is dialled there, with a 0 in place of the country's code. Others stay as they
- * are.
- */
-export const asDialledAtHome = (phone: StoredPhone): string => phone.replace(`+${DEFAULT_PHONE_DIAL_CODE}`, '0');
+/** A phone number as searches compare it: the digits that one dials at home. */
+export const phoneToFind = (phone: string): string => digitsOf(phone.replace(`+${DEFAULT_PHONE_DIAL_CODE}`, '0'));
+
+const SPACED_NUMBER = /^\+?[\d\s()-]+$/;
+
+/** The text to search for. A phone number is found however it is spaced, and with or without the country's code. */
+export const soughtText = (typed: string): string =>
+  SPACED_NUMBER.test(typed.trim()) && digitsOf(typed).length > 4 ? phoneToFind(typed.trim()) : typed;
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');
 

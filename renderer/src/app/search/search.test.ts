@@ -125,11 +125,12 @@ describe('everything', () => {
       '68 Sale Invoices: INV-7 — Noor Fabrics',
       '56 Cash & Bank: CHQ-1 — Noor Fabrics',
     ]);
-    expect(searchEverything('300123')[0]).toMatchObject({
-      label: 'Noor Fabrics',
-      sub: 'Supplier · Rs 500',
-      intent: { type: 'party', id: 1 },
-    });
+    for (const typed of ['300123', '0300 1234567'])
+      expect(searchEverything(typed)[0]).toMatchObject({
+        label: 'Noor Fabrics',
+        sub: 'Supplier · Rs 500',
+        intent: { type: 'party', id: 1 },
+      });
     expect(searchEverything('inv-7')[0]).toMatchObject({
       sub: 'Sale Invoice · Rs 900',
       intent: { type: 'doc', docKey: 'sale-invoices', ref: 'INV-7' },

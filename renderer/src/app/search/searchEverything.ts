@@ -15,6 +15,7 @@ import {
 } from '#data/books';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, type NavItem, type NavKey } from '#data/navigation/nav';
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
+import { phoneToFind, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { nameFinderFor } from './names';
@@ -126,7 +127,9 @@ const SOURCES: readonly IndexedSource[] = [
     texts: [
       [({ name }) => name, 0],
       [({ phone }) => phone, 0],
+      [({ phone }) => phoneToFind(phone), 0],
     ],
+    sought: soughtText,
     label: ({ name }) => name,
     sub: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer'),
     figure: ({ balance }) => formatRs(balance),

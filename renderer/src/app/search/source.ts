@@ -35,6 +35,8 @@ interface Source<Row extends object> {
    * begins with the first text.
    */
   texts: readonly (readonly [text: (row: Row) => string, less: number])[];
+  /** What to look for when this is typed, if its texts are written otherwise. */
+  sought?: (query: string) => string;
   /** The party and the item by whose names the record is found too, and what is taken off the score of such a match. */
   names?: readonly [naming: (row: Row) => Naming, less: number];
   label: (row: Row) => string;
@@ -104,7 +106,8 @@ export function source<Row extends object>(kind: Source<Row>): IndexedSource {
           };
           const countText = (textPlace: number, score: number): void =>
             count(Math.floor(textPlace / texts.length), score - (textsLess[textPlace % texts.length] ?? 0));
-          block.texts.find(query, countText, needed + Math.min(...textsLess));
+          for (const text of new Set([query, kind.sought?.(query) ?? query]))
+            block.texts.find(text, countText, needed + Math.min(...textsLess));
           if (block.namings)
             findNames(block.namings, needed + namesLess, (place, score) => count(place, score - namesLess));
           for (const [place, score] of scores) {

@@ -314,6 +314,8 @@ function findLine(lines: readonly PickOption[], typed: string, { pickedKey, take
     (line) => line.text.toLowerCase() === text,
     (line) => line.text.toLowerCase().startsWith(text),
     (line) => `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(text),
+    // A number is found however it is spaced.
+    ({ findBy = '' }) => /^[\d\s()-]{5,}$/.test(text) && findBy.includes(text.replace(/\D/g, '')),
   ];
   for (const matches of tests) {
     const found = lines.findIndex((line) => !line.isAction && matches(line));

@@ -1,5 +1,6 @@
 import { formatRs } from '#data/books';
 import { TONES, type ListColumn, type ListTable } from '#kit';
+import { phoneToFind } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyRow } from '#shared/records/parties';
 
 /** Green for what the shop is owed, red for what it owes. */
@@ -25,7 +26,7 @@ export const PARTY_COLUMNS: readonly ListColumn<PartyRow>[] = [
 export const partyTable = (): ListTable<PartyRow> => ({
   columns: PARTY_COLUMNS,
   id: ({ id }) => id,
-  searchText: ({ name }) => name,
+  searchText: ({ name, phone }) => `${name}\n${phoneToFind(phone)}`,
 });
 
 interface PartyFilter {

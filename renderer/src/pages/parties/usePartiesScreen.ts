@@ -3,6 +3,7 @@ import { PARTIES, formatRs, getPartyById, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { useListRows, useListSort, type MasterListItem } from '#kit';
 import type { PartyRow } from '#shared/records/parties';
+import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import {
   ALL_PARTIES,
   DESKTOP_FILTERS,
@@ -36,7 +37,7 @@ export function usePartiesScreen(isPhone: boolean) {
     'parties',
   );
   const table = useFromBooks(partyTable, [], 'roundOff');
-  const rows = useListRows(parties, table, { search, sort });
+  const rows = useListRows(parties, table, { search: soughtText(search), sort });
   const party = useFromBooks(() => getPartyById(selection.id), [selection.id], 'parties');
 
   /** Selects a party that the user didn't pick from the list, and brings it into view there. */

@@ -3,7 +3,7 @@ import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles, mergeClass
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { AddOption, PickBox, ShownChoice, type PickOption } from '#kit';
-import { asDialledAtHome, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
+import { phoneToFind, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
 import { useBillEntry, useBill } from './useBill';
 
@@ -65,7 +65,7 @@ export function PartyAndPayment({
             key: party.id,
             text: party.name,
             detail: party.phone,
-            findBy: `${party.phone}\n${asDialledAtHome(party.phone)}`,
+            findBy: `${party.phone}\n${phoneToFind(party.phone)}`,
             party,
           })),
         ]);
