@@ -32,6 +32,7 @@ import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
 import { openCallCheck } from './staff/callNeeds';
+import { openLeftOpen } from './staff/leftOpen';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import { registerSyncIpc, type Sync } from './sync/sync';
@@ -76,7 +77,8 @@ export function registerAllIpc(
   const { dataFolder, log, settings, signedIn } = services;
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   const kindOfStored = (document: LedgerSource) => readKindOfStored(services.erp.executor, document);
-  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored }));
+  const leftOpen = openLeftOpen(services.drafts, (writeId) => services.erp.isStored(writeId));
+  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored, leftOpen }));
   registerPermissionsIpc(bridge);
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
   registerFilesIpc(bridge, {
@@ -136,7 +138,7 @@ export function registerAllIpc(
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email);
-  registerSyncIpc(bridge, services.sync, signedIn, log);
+  registerSyncIpc(bridge, services.sync, signedIn, leftOpen, log);
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   registerSharedUsersIpc(bridge, services.staff, listStaff);

@@ -8,7 +8,8 @@ import type { HostSettings, RosterUser } from '#shared/settings/settings';
 import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
 import { needsOfPatch } from '#shared/settings/settingsNeeds';
 import type { SharedUserRosterEntry } from '#shared/sync/status';
-import type { SignedIn } from './signedIn';
+import type { LeftOpen } from './leftOpen';
+import type { Rights, SignedIn } from './signedIn';
 
 type ArgsOf<Handler> = Handler extends (caller: never, ...args: infer Args) => unknown ? Args : never;
 type Handlers<A extends Area> = AreaHandlers<A, never>;
@@ -25,6 +26,7 @@ interface CallCheckOptions {
   settings: { getSettings(): HostSettings };
   listStaff(): Promise<SharedUserRosterEntry[]>;
   kindOfStored(document: LedgerSource): Promise<DocKey | undefined>;
+  leftOpen: Pick<LeftOpen, 'noteWrite' | 'isOn' | 'mayStore'>;
 }
 
 /**
@@ -41,26 +43,40 @@ export function openCallCheck(
       ? area
       : (new Map<string, AnyNeed>(Object.entries(area)).get(verbOf(channel)) ?? 'owner');
   };
+  const { signedIn, leftOpen } = options;
   /** Pages that somebody of the shop has worked on. After a sign-out they may have something to finish. */
   const atWork = new WeakSet<Caller>();
+  /** Another shop can't come in before the sales that are open here are stored. */
+  const mayFinish = (page: Caller, { kind }: Rights): boolean =>
+    kind === 'newcomer' ? leftOpen.isOn(page) : atWork.has(page);
 
   return async (page, channel, args) => {
     const needs = needOf(channel);
     if (needs === 'anybody') return;
-    const rights = await options.signedIn.rights();
-    if (rights.kind === 'owner' || rights.kind === 'limited') atWork.add(page);
-    if (rights.kind === 'owner') return;
+    const rights = await signedIn.rights();
+    const isIn = rights.kind === 'owner' || rights.kind === 'limited';
+    if (isIn) atWork.add(page);
     // Pages of this program send the declared types. Anything else may fail here instead of in its handler.
-    const all = typeof needs === 'function' ? await (needs as (...sent: unknown[]) => Needs)(...args) : [needs];
-    const limits = all.filter((need) => need !== 'anybody');
-    if (rights.kind === 'newcomer' || !atWork.has(page)) {
-      if (all.length > 0 && limits.length === 0) return;
-      throw new Error(rights.why);
+    const write = channel === 'erp:write' ? (args as ArgsOf<Handlers<'erp'>['write']>) : undefined;
+    if (rights.kind !== 'owner') {
+      const all = typeof needs === 'function' ? await (needs as (...sent: unknown[]) => Needs)(...args) : [needs];
+      const limits = all.filter((need) => need !== 'anybody');
+      if (!isIn && !mayFinish(page, rights)) {
+        if (all.length > 0 && limits.length === 0) return;
+        throw new Error(rights.why);
+      }
+      if (!limits.every((need) => isMet(need, rights.grid)))
+        throw new Error(limits.includes('owner') ? ONLY_OWNER : rights.why);
+      const isToFinish = async (): Promise<boolean> =>
+        write ? leftOpen.mayStore(page, write[0], write[2]) : FINISHING.includes(areaOf(channel));
+      if (!isIn && !(await isToFinish())) throw new Error(rights.why);
     }
-    if (limits.every((need) => isMet(need, rights.grid))) return;
-    throw new Error(limits.includes('owner') ? ONLY_OWNER : rights.why);
+    if (write) leftOpen.noteWrite(page, write[0]);
   };
 }
+
+/** What a page needs to complete a bill after a sign-out. */
+const FINISHING = ['erp', 'drafts', 'files', 'printing', 'settings', 'sync'];
 
 type AnyNeed = CallNeed | ((...args: never[]) => Needs);
 

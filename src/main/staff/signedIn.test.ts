@@ -1,10 +1,12 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
 import type { LedgerSource } from '#shared/records/documents';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { createDrafts, type DraftPlace } from '#shared/drafts/drafts';
 import { openCallCheck } from './callNeeds';
+import { openLeftOpen, type LeftOpen } from './leftOpen';
 import { openSignedIn, type SignedIn } from './signedIn';
 
 const OWNER = { id: 1, username: 'amna' };
@@ -22,6 +24,11 @@ let signedIn: SignedIn;
 let call: (channel: string, ...args: unknown[]) => Promise<string>;
 /** Who calls. */
 let page: typeof PAGE;
+let leftOpen: LeftOpen;
+let drafts: ReturnType<typeof createDrafts<typeof PAGE>>;
+/** The ids of writes that the books have stored. They refuse those under `REFUSED`. */
+let stored: Set<string>;
+const REFUSED = 'refused';
 
 const settings = {
   ...HOST_DEFAULTS,
@@ -41,13 +48,30 @@ function start(): void {
   signedIn = openSignedIn(secrets, device, { warn: vi.fn() });
   const listStaff = async () => [{ id: 'u_7', name: 'Bilal', phone: '', role: 'cashier', username: 'bilal' }];
   const kindOfStored = async ({ table }: LedgerSource) => (table === 'deposits' ? 'payment-out' : undefined);
-  const check = openCallCheck({ signedIn, settings: { getSettings: () => settings }, listStaff, kindOfStored });
+  drafts = createDrafts([], { isOpen: () => true, save: vi.fn() });
+  stored = new Set();
+  leftOpen = openLeftOpen(drafts, async (writeId) => stored.has(writeId));
+  const getSettings = () => settings;
+  const check = openCallCheck({ signedIn, settings: { getSettings }, listStaff, kindOfStored, leftOpen });
   call = (channel, ...args) =>
     check(page, channel, args).then(
-      () => 'done',
+      () => {
+        const [, , writeId] = args;
+        if (typeof writeId === 'string' && writeId !== REFUSED) stored.add(writeId);
+        return 'done';
+      },
       (error: Error) => error.message,
     );
 }
+
+/** In another window than the one that calls. */
+async function signOut(leaving = { ...PAGE }): Promise<void> {
+  leftOpen.noteSignOut(leaving);
+  await signedIn.signOut();
+}
+
+const enter = (id: string, place: DraftPlace, on = page): void =>
+  drafts.keep(on, { id, place, author: { id: '1', name: 'Amna' }, changedAt: 0, content: {} });
 
 /** The service accepts the user, whose page then stores the session. */
 async function signIn(user: object, biller?: object): Promise<void> {
@@ -88,12 +112,73 @@ it('takes no sign-in from an answer that refuses one', async () => {
   expect(await addUser()).not.toBe('done');
 });
 
-it('leaves a bill that is still open to be stored after a sign-out, and nothing else of what the owner may do', async () => {
-  await call('erp:hydrate');
-  await signedIn.signOut();
-  const refused = await Promise.all([addUser(), call('erp:write', post({ table: 'sales', pk: 1 })), call('erp:reset')]);
-  expect(refused).not.toContain('done');
-  expect(await sell()).toBe('done');
+describe('after a sign-out', () => {
+  const store = (writeId: string | undefined, docKey = 'sale-invoices', more = {}) =>
+    call('erp:write', { kind: 'postLedgerTxn', draft: { docKey, ref: 'INV-1' }, ...more }, 1, writeId);
+
+  it('writes nothing for a page that had no bill open', async () => {
+    await call('erp:hydrate');
+    const main = page;
+    page = { ...PAGE };
+    await call('erp:hydrate');
+    enter('sale', 'checkout');
+    enter('payment', 'payment-out', main);
+    await signOut(main);
+    // Neither the window of the sign-out nor one that opens a bill only now.
+    page = main;
+    enter('later', 'checkout');
+    const tries = [store('later'), store('payment', 'payment-out'), call('erp:write', { kind: 'createParty' })];
+    expect(await Promise.all(tries)).toEqual(Array(3).fill(expect.stringContaining('You are signed out')));
+  });
+
+  it('stores an open bill once, and nothing else of what the owner may do', async () => {
+    await call('erp:hydrate');
+    enter('sale', 'checkout');
+    await signOut();
+    const source = { table: 'sales', pk: 1 };
+    const refused = [
+      ...[addUser(), call('erp:reset'), call('email:send'), call('erp:write', { kind: 'createParty' }, 1, 'a')],
+      ...[
+        store('b', 'payment-out'),
+        store('c', 'sale-invoices', { source }),
+        store('d', 'sale-invoices', { converts: source }),
+      ],
+      store(undefined),
+    ];
+    expect(await Promise.all(refused)).not.toContain('done');
+    // The books refuse the first try, and the answer to the second one is lost.
+    expect([await store(REFUSED), await store('sale'), await store('sale')]).toEqual(['done', 'done', 'done']);
+    const report = (saleRef: string) => call('erp:write', { kind: 'setSaleTaxAuthorityStatus', saleRef });
+    expect([await report('INV-1'), await report('INV-0')]).toEqual(['done', expect.stringContaining('signed out')]);
+    for (const id of ['another', REFUSED])
+      expect([id, await store(id)]).toEqual([id, expect.stringContaining('signed out')]);
+  });
+
+  it('stores one of many that are sent at once', async () => {
+    await call('erp:hydrate');
+    enter('sale', 'checkout');
+    await signOut();
+    const answers = await Promise.all([REFUSED, 'a', 'b', 'c'].map((id) => store(id)));
+    expect([answers.filter((answer) => answer === 'done').length, stored.size]).toEqual([2, 1]);
+  });
+
+  it('keeps an open sale at the till usable while somebody of another shop tries to sign in, and after they left', async () => {
+    await call('erp:hydrate');
+    enter('sale', 'checkout');
+    await signOut();
+    await signIn(STRANGER);
+    expect([await call('drafts:keep'), await store(REFUSED), await addUser()]).toEqual([
+      ...['done', 'done'],
+      expect.stringContaining('owner'),
+    ]);
+    await signedIn.signOut();
+    expect([await signedIn.userId(), await call('drafts:keep'), await store('sale')]).toEqual([
+      OWNER.id,
+      'done',
+      'done',
+    ]);
+    await expect(signedIn.waitingShop()).rejects.toThrow('Sign in again');
+  });
 });
 
 const READING = ['erp:hydrate', 'drafts:waiting', 'files:readStoredImageAsDataUrl', 'sync:start'];

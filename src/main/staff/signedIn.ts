@@ -55,8 +55,8 @@ export type Rights =
   | { kind: 'owner' }
   | { kind: 'limited'; grid: PermissionGrid; why: string }
   | { kind: 'signedOut'; grid: PermissionGrid; why: string }
-  /** Someone of another shop than the one whose data is here. */
-  | { kind: 'newcomer'; why: string };
+  /** Someone of another shop than the one whose data is here. The grid is that of whoever worked here before. */
+  | { kind: 'newcomer'; grid: PermissionGrid; why: string };
 
 /** Notes beside the shop's data whose it is. */
 interface DeviceNote {
@@ -89,6 +89,8 @@ const STORED = z.object({
   /** A digest of the sign-in's token. Records of earlier versions have none. */
   token: z.string().nullish(),
   deviceOwner: OWNER.nullable(),
+  /** Somebody of another shop, while they are asked whether its data shall take the place of what is here. */
+  newcomer: z.object({ user: USER, token: z.string().nullable() }).optional(),
 });
 type State = z.infer<typeof STORED>;
 
@@ -105,6 +107,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
   let state: State | undefined;
   let hasTurnedAway = false;
   let details: Partial<Record<string, string>> = {};
+  let newcomersDetails: typeof details = {};
 
   const keep = async (next: State): Promise<void> => {
     state = next;
@@ -120,7 +123,13 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     const token = success ? digestOf(known.token) : null;
     const stored = STORED.safeParse(parse(all.get(RECORD)));
     if (stored.success) {
-      state = { ...stored.data, token: stored.data.token ?? token, isIn: stored.data.isIn && session !== null };
+      const { isIn, newcomer } = stored.data;
+      state = {
+        ...stored.data,
+        token: stored.data.token ?? token,
+        isIn: isIn && session !== null,
+        newcomer: session === null ? undefined : newcomer,
+      };
       return;
     }
     // Whoever signed in before this record existed stays signed in. No page is open yet that could change the session.
@@ -152,13 +161,17 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
       hasTurnedAway = state?.isIn === true && isHome(state.user) && !isHome(user);
       if (hasTurnedAway) return;
+      if (state && !isHome(user)) {
+        newcomersDetails = detailsIn(answer);
+        return keep({ ...state, isIn: false, newcomer: { user, token: digestOf(token) } });
+      }
       details = detailsIn(answer);
       await keep({ user, isIn: true, token: digestOf(token), deviceOwner });
     },
     async signOut() {
       await loaded;
       hasTurnedAway = false;
-      if (state?.isIn) await keep({ ...state, isIn: false, token: null });
+      if (state?.isIn || state?.newcomer) await keep({ ...state, isIn: false, token: null, newcomer: undefined });
     },
     async userId() {
       await loaded;
@@ -169,9 +182,10 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     async rights() {
       await loaded;
       if (!state) return { kind: 'limited', grid: fullGrid(), why: SIGNED_OUT };
-      const { user, isIn, deviceOwner } = state;
+      const { user, isIn, deviceOwner, newcomer } = state;
       const grid = isStaff(user) ? (user.tavo_permissions ?? {}) : fullGrid();
-      if (deviceOwner && isOthers(deviceOwner, user)) return { kind: 'newcomer', why: NOT_FOR_NEWCOMERS };
+      if (deviceOwner && isOthers(deviceOwner, user)) return { kind: 'newcomer', grid: {}, why: NOT_FOR_NEWCOMERS };
+      if (newcomer) return { kind: 'newcomer', grid: onlyToFinish(grid), why: NOT_FOR_NEWCOMERS };
       if (!isIn) return { kind: 'signedOut', grid: onlyToFinish(grid), why: SIGNED_OUT };
       return isStaff(user) ? { kind: 'limited', grid, why: ROLE_FORBIDS } : { kind: 'owner' };
     },
@@ -186,8 +200,8 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     async takeDevice() {
       await loaded;
       if (!state) return;
-      const { user, deviceOwner } = state;
-      if (deviceOwner && isOthers(deviceOwner, user)) throw new Error(NOT_FOR_NEWCOMERS);
+      const { user, deviceOwner, newcomer } = state;
+      if (newcomer || (deviceOwner && isOthers(deviceOwner, user))) throw new Error(NOT_FOR_NEWCOMERS);
       const taken = ownerOf(user);
       if (!taken || (deviceOwner && isSameShop(deviceOwner, user))) return;
       await device.write(taken);
@@ -196,14 +210,17 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     async waitingShop() {
       await loaded;
       if (hasTurnedAway) throw new Error(SOMEBODY_IS_IN);
-      if (!state?.deviceOwner || !isOthers(state.deviceOwner, state.user)) return undefined;
+      if (state?.newcomer) return ownerOf(state.newcomer.user);
       // After a start, a page may still wait whose sign-in was never stored.
-      if (!state.isIn) throw new Error(SIGNED_OUT);
-      return ownerOf(state.user);
+      if (state?.deviceOwner && !state.isIn) throw new Error(SIGNED_OUT);
+      return undefined;
     },
     async followDevice() {
       const deviceOwner = (await device.read()) ?? null;
-      if (state) await keep({ ...state, deviceOwner });
+      if (!state) return;
+      const { newcomer } = state;
+      if (newcomer) details = newcomersDetails;
+      await keep({ ...state, ...(newcomer && { ...newcomer, isIn: true }), newcomer: undefined, deviceOwner });
     },
   };
 }
@@ -215,13 +232,8 @@ function ownerOf(user: State['user']): DeviceOwner | undefined {
 }
 
 /** Another window may still have a bill open after a sign-out. It can be stored, and nothing else. */
-const onlyToFinish = ({ sale, purchase, parties, items }: PermissionGrid): PermissionGrid =>
-  makeGrid({
-    sale: { add: sale?.add === true },
-    purchase: { add: purchase?.add === true },
-    parties: { add: parties?.add === true },
-    items: { add: items?.add === true },
-  });
+const onlyToFinish = ({ sale, purchase }: PermissionGrid): PermissionGrid =>
+  makeGrid({ sale: { add: sale?.add === true }, purchase: { add: purchase?.add === true } });
 
 /** None in the answer to a refused sign-in, or to one that waits for its code. */
 function acceptedIn(answer: string): { user: State['user']; token: string | null | undefined } | undefined {

@@ -8,6 +8,7 @@ import { toMysqlDateTime } from '#shared/sync/times';
 import { explain } from '../failures';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
+import type { LeftOpen } from '../staff/leftOpen';
 import type { SignedIn } from '../staff/signedIn';
 import { openBooksBeside } from './booksBeside';
 
@@ -107,7 +108,8 @@ export function credentialsOf(
 export function registerSyncIpc(
   bridge: BridgeServer,
   sync: Sync,
-  { signOut, isOwnToken }: Pick<SignedIn, 'signOut' | 'isOwnToken'>,
+  { rights, signOut, isOwnToken }: Pick<SignedIn, 'rights' | 'signOut' | 'isOwnToken'>,
+  leftOpen: Pick<LeftOpen, 'noteSignOut'>,
   log: Pick<Log, 'warn'>,
 ): void {
   const { engine } = sync;
@@ -126,9 +128,11 @@ export function registerSyncIpc(
       throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
     },
     status: () => engine.getSyncStatus(),
-    clearSession() {
+    async clearSession(page) {
       engine.clearSession();
-      return signOut();
+      const { kind } = await rights();
+      if (kind === 'owner' || kind === 'limited') leftOpen.noteSignOut(page);
+      await signOut();
     },
     wipeIfSynced: () => sync.wipeIfSynced(),
     forgetDifferences: () => engine.forgetDifferences(),

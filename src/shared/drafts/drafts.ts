@@ -40,6 +40,8 @@ export interface Drafts<Page> {
   release(id: string): void;
   /** Those that no page shows. */
   waiting(): KeptDraft[];
+  /** Those that are being entered now. */
+  shown(): { page: Page; draft: KeptDraft }[];
   hasAny(): boolean;
   clear(): void;
   /** Goes on with the stored drafts of another shop. */
@@ -90,6 +92,7 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
       if (one) one.isShown = false;
     },
     waiting: () => [...held.values()].filter((one) => !one.isShown || isLeft(one)).map(({ draft }) => draft),
+    shown: () => [...held.values()].flatMap(({ page, draft, isShown }) => (page && isShown ? [{ page, draft }] : [])),
     hasAny: () => held.size > 0,
     clear() {
       held.clear();
