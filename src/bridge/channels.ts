@@ -24,7 +24,7 @@ import type {
 } from '#shared/printing/printers';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { SettingsPatch } from '#shared/settings/merge';
-import type { HostSettings, KeptGroup } from '#shared/settings/settings';
+import type { HostSettings } from '#shared/settings/settings';
 import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import type {
   CustomRoleMirror,
@@ -114,7 +114,7 @@ export const CHANNELS = {
 
   'settings:get': request<[], HostSettings>(),
   'settings:set': request<[patch: SettingsPatch<HostSettings>], HostSettings>(),
-  'settings:reset': request<[kept?: readonly KeptGroup[]], HostSettings>(),
+  'settings:reset': request<[], HostSettings>(),
   'settings:changed': push<HostSettings, 'onChanged'>('onChanged'),
 
   'erp:hydrate': request<[knownRevision?: number], ErpDelta>(),

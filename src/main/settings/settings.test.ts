@@ -67,12 +67,15 @@ test('typed changes count at once and share a write, which the end of the pause 
   expect(names()).toEqual(['Corner', 'Corner']);
 });
 
-test('a reset spares the groups that it is told to, and no waiting change outlives it', async () => {
+test('a reset spares the backup plan and the staff with their roles, and no waiting change outlives it', async () => {
   const settings = open();
   const backup = { retentionCount: 30, folder: '/safe' };
-  const writes = [{ backup }, { vals: { companyName: 'Corner Shop' } }].map(settings.setSettingsJoined);
-  await Promise.all([...writes, settings.resetSettings(['backup'])]);
-  expect(open().getSettings()).toEqual({ ...HOST_DEFAULTS, backup });
+  const role = { id: 'role_1', name: 'Boss', description: '', builtIn: false, permissions: {} };
+  const user = { id: 'u_1', name: 'Ali', phone: '', role: 'role_1', isOwner: false };
+  const sync = { users: [user], roles: [role] };
+  const writes = [{ backup, sync }, { vals: { companyName: 'Corner Shop' } }].map(settings.setSettingsJoined);
+  await Promise.all([...writes, settings.resetSettings()]);
+  expect(open().getSettings()).toEqual({ ...HOST_DEFAULTS, backup, sync });
 });
 
 test('a damaged file gives the defaults and a warning, and makes room for the next change without being lost', async () => {

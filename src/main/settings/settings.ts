@@ -24,15 +24,18 @@ export interface Settings {
    */
   setSettingsJoined(patch: SettingsPatch<HostSettings>): Promise<HostSettings>;
   /**
-   * Resets everything but the `kept` groups to the defaults. This also removes what other host services keep in the
-   * document.
+   * Resets everything but the backup plan and the staff with their roles. This also removes what other host services
+   * keep in the document.
    */
-  resetSettings(kept?: readonly KeptGroup[]): Promise<HostSettings>;
+  resetSettings(): Promise<HostSettings>;
   /** Writes waiting changes now. */
   flush(): void;
   /** Takes in the file of another shop. */
   reload(): void;
 }
+
+/** Not everybody who may change the other settings may change these. */
+const NEVER_RESET: readonly KeptGroup[] = ['backup', 'sync'];
 
 export function openSettings(dataFolder: string, log: Log, clock: Clock = systemClock): Settings {
   const path = join(dataFolder, 'settings.json');
@@ -70,9 +73,9 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
       current = mergeIn(current, withoutBadValues(patch ?? {}));
       return joined.ask();
     },
-    resetSettings(kept = []) {
+    resetSettings() {
       joined.flush();
-      return keep({ ...structuredClone<HostSettings>(HOST_DEFAULTS), ...keptOf(current, kept) });
+      return keep({ ...structuredClone<HostSettings>(HOST_DEFAULTS), ...keptOf(current, NEVER_RESET) });
     },
     flush: joined.flush,
     reload: () => void (current = load()),
@@ -91,7 +94,7 @@ export function registerSettingsIpc(bridge: BridgeServer, settings: Settings): v
   bridge.register('settings', {
     get: () => settings.getSettings(),
     set: (_caller, patch) => tellAll(settings.setSettingsJoined(patch)),
-    reset: (_caller, kept) => tellAll(settings.resetSettings(kept)),
+    reset: () => tellAll(settings.resetSettings()),
   });
 }
 

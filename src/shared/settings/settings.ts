@@ -38,7 +38,7 @@ export interface ScreenSettings {
 export interface HostSettings extends HostStartGroups, HostServiceKeys, WrittenGroups {}
 
 /** The groups that a reset of the settings can leave unchanged. */
-export type KeptGroup = 'backup';
+export type KeptGroup = 'backup' | 'sync';
 
 export type CheckKey = HostCheckKey | keyof typeof SCREEN_CHECKS;
 type HostCheckKey = keyof typeof HOST_CHECKS;

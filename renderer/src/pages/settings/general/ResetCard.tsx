@@ -26,8 +26,8 @@ export function ResetCard() {
               transactions) is not affected. This can’t be undone.
             </span>
             <span>
-              The business profile, the staff list and the tax-authority keys are reset too. The backup settings are
-              kept.
+              The business profile and the tax-authority keys are reset too. The backup settings and the staff with their
+              roles are kept.
             </span>
           </>
         }
@@ -42,7 +42,7 @@ export function ResetCard() {
 async function reset(): Promise<boolean> {
   try {
     // The backup settings are kept: resetting them to 5 archives would make the next backup delete all older ones.
-    await resetSettings(['backup']);
+    await resetSettings(['backup', 'sync']);
     notify('Settings restored to defaults');
     return true;
   } catch (error) {
