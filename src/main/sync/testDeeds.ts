@@ -349,12 +349,23 @@ function withItems(scene: Scene): Scene {
   return scene;
 }
 
+/**
+ * Whether a bill shows no more as paid with it than was. While a payment to its supplier is yet to be pulled, its editor
+ * shows that as paid too, and whoever corrects the sum there means another one than the model.
+ */
+function showsOwnPayment({ model, isCareless }: Scene, bill: LedgerTxnRow): boolean {
+  const { docKey, total, balance, allocated = 0 } = bill;
+  const paid = model.deals.get(serialOf(total))?.paid ?? 0;
+  return isCareless || docKey !== 'purchase-bills' || total - balance - allocated <= paid;
+}
+
 const DOCUMENT_DEEDS = {
   post: (scene) => post(scene, pick(scene, LEDGER_DOC_KEYS)),
   postSale: (scene) => post(scene, 'sale-invoices'),
   postForSupplier: (scene) => post(scene, pick(scene, ['purchase-bills', 'payment-out'] as const)),
   editDocument(scene) {
-    const [row, was] = takeBack(withItems(scene), scene.books.ledger, totalOf);
+    const editable = scene.books.ledger.filter((one) => showsOwnPayment(scene, one));
+    const [row, was] = takeBack(withItems(scene), editable, totalOf);
     return post(scene, row.docKey, row, was);
   },
   removeDocument: (scene) => ({
