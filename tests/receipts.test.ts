@@ -82,31 +82,34 @@ it('opens the cash drawer that is plugged into the printer', async () => {
 it('keeps the sale when the printer is off, and says what to do', async () => {
   printer.close();
   await sell('Green tea');
-  await toast('Auto-print failed');
+  await toast('The receipt is missing: Sale Invoice INV-3');
   await toast(/The printer "Till" doesn't take the receipt at .* Check that it is on/);
   const db = new Database(join(shop.program.dataFolder, 'tavo.db'), { readonly: true });
   expect(db.prepare('SELECT grand_total FROM sales WHERE reference_no = ?').pluck().get('INV-3')).toBe(250);
   db.close();
 });
 
-it('tells another window of a receipt that failed after its own had closed, and prints it again there', async () => {
+it('tells another window of receipts that a closed one leaves unprinted, and prints all of them there', async () => {
+  await page.reload();
+  // The program's parts that print load with the first sale. From now on they don't arrive.
+  await page.getByLabel(SEARCH_BOX).waitFor();
+  await page.waitForLoadState('networkidle');
+  await page.route('**/*.js', () => undefined);
   await sell('Green tea');
-  await expect.poll(() => shop.stored("SELECT id FROM sales WHERE reference_no = 'INV-4'")).toHaveLength(1);
-  // By now the host is offering the receipt to the printer, which is off.
-  await page.waitForTimeout(2000);
+  await toast('Sale completed');
   await page.close();
   const { office } = shop;
-  await office.getByText('The receipt is missing: Sale Invoice INV-4').last().waitFor();
+  await office.getByText('2 receipts are missing: INV-3, INV-4').last().waitFor();
+  await office.getByText('The receipt is missing').first().waitFor({ state: 'detached' });
   const replacement = await startNetworkPrinter(printer.port);
   await office.getByRole('button', { name: 'Print again' }).press('Enter');
-  await expect
-    .poll(() => replacement.jobs.map((bytes) => /INV-\d/.exec(bytes.toString('latin1'))?.[0]))
-    .toEqual(['INV-4']);
-  await office.getByText('The receipt is missing').first().waitFor({ state: 'detached' });
+  await office.getByText('Sale Invoice INV-4 · Till').last().waitFor();
+  expect(replacement.jobs.map((bytes) => /INV-\d/.exec(bytes.toString('latin1'))?.[0])).toEqual(['INV-3', 'INV-4']);
+  await office.getByText('are missing').first().waitFor({ state: 'detached' });
 
   page = await shop.openTill();
   await page.keyboard.press('Control+P');
   await toast('Sale Invoice INV-4 · Till');
-  expect(replacement.jobs).toHaveLength(2);
+  expect(replacement.jobs).toHaveLength(3);
   replacement.close();
 });

@@ -16,6 +16,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type {
+  DueReceipt,
   MissingReceipt,
   PageOptions,
   PrinterInput,
@@ -62,7 +63,7 @@ export const CHANNELS = {
   'printing:sendReceiptsTo': request<[id: string], void>(),
   'printing:getDefaultPrinter': request<[], RegistryPrinter | null>(),
   'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>(),
-  /** If the printer fails when the page has gone, other pages tell that the receipt of the document `label` is missing. */
+  /** If the receipt that is due under this label fails, all pages tell that it is missing. */
   'printing:printReceipt': request<[printer: RegistryPrinter, bytes: Uint8Array, label?: string], { printed: true }>(),
   'printing:printRawToOsPrinter': request<[deviceName: string, bytes: Uint8Array], void>(),
   'printing:listSystemPrinters': request<[], SystemPrinter[]>(),
@@ -73,9 +74,14 @@ export const CHANNELS = {
   'printing:printToPdfBuffer': request<[options: PageOptions], string>(),
   'printing:printReportHtml': request<[html: string, options?: PageOptions, label?: string], { printed: true }>(),
   'printing:printTestPage': request<[deviceName?: string], { printed: true }>(),
+  /** Comes before any work on the receipt. If the page goes before it has printed, other pages tell that it is missing. */
+  'printing:noteDue': request<[receipt: DueReceipt], void>(),
+  /** The page doesn't print these after all. Answers whether all of them are listed as missing. */
+  'printing:giveUp': request<[labels: string[], reason?: string], boolean>(),
   'printing:listMissing': request<[], MissingReceipt[]>(),
-  'printing:printMissing': request<[id: string], void>(),
-  'printing:forgetMissing': request<[id: string], void>(),
+  /** From now on the page sees to the missing receipts. */
+  'printing:takeMissing': request<[], MissingReceipt[]>(),
+  'printing:forgetMissing': request<[labels: string[]], void>(),
   'printing:missing': push<MissingReceipt[], 'onMissing'>('onMissing'),
   /**
    * For a page in an ordinary browser tab: print this HTML, or without any the page itself, with the browser's dialog.

@@ -43,6 +43,7 @@ if (root) {
       >
         <PosPage
           submitTaxInvoice={async () => ({ ok: false, error: 'There is no tax authority here.' })}
+          noteReceiptDue={() => undefined}
           printReceipt={() => undefined}
           printStoredReceipt={() => undefined}
         />

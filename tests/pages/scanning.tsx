@@ -15,6 +15,7 @@ const checkout = createCheckout({
   can: () => true,
   focusSearch() {},
   submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
+  noteReceiptDue() {},
   printReceipt() {},
   printStoredReceipt() {},
 });

@@ -1,109 +1,149 @@
-import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
-import type { MissingReceipt, PageOptions } from '#shared/printing/printers';
+import { PRINT_INTERRUPTED, type DueReceipt, type MissingReceipt } from '#shared/printing/printers';
 import { isPlainObject } from '#shared/settings/merge';
 import { explain } from '../failures';
 
-/** The bytes for a registered printer, or a page for one of the system's. */
-type ReceiptContent = { kind: 'bytes'; base64: string } | { kind: 'page'; html: string; options: PageOptions };
-
-/** A receipt that is on its way. `label` names its document. */
-interface SentReceipt {
-  label: string;
-  content: ReceiptContent;
-}
-
-type KeptReceipt = SentReceipt & MissingReceipt;
+/** Why it is missing. A receipt on its first way to the printer has no reason yet. */
+type ListedReceipt = DueReceipt & Partial<MissingReceipt>;
 
 /** How long quitting waits for receipts that are on their way. */
 const LAST_RECEIPTS_MS = 4000;
 
-const NOT_DONE = 'TAVO was closed before it was done. Look at the paper, and print it again if it is missing there.';
+const PAGE_GONE = 'Its window was closed before the receipt went to the printer.';
 
+/** Receipts are known by their labels: printing a document anew gives the receipt that was missing. */
 export interface MissingReceipts {
-  /** Waits for a print. If it fails when its page has gone, all other pages are told, and each that opens later. */
-  watch<Result>(caller: Caller, receipt: SentReceipt, printing: Promise<Result>): Promise<Result>;
+  /** Lists a receipt that the page is about to print. If the page goes before it has printed, it is missing. */
+  noteDue(page: Caller, receipt: DueReceipt): Promise<void>;
+  /** Waits for a print. A receipt that has printed leaves the list; one that failed is missing. */
+  watch<Result>(label: string, printing: Promise<Result>): Promise<Result>;
+  /**
+   * The page doesn't print these after all. Without a reason they are missing only if they were before. Answers whether
+   * all of them are.
+   */
+  giveUp(page: Caller, labels: readonly string[], reason?: string): Promise<boolean>;
   list(): Promise<MissingReceipt[]>;
-  /** If this fails too, the receipt is missing again, with the new reason. */
-  printAgain(caller: Caller, id: string): Promise<void>;
-  forget(id: string): Promise<void>;
+  /** Hands all missing receipts to the page, which prints them. Of two pages that ask at once, only one gets them. */
+  take(page: Caller): Promise<MissingReceipt[]>;
+  forget(labels: readonly string[]): Promise<void>;
   clear(): Promise<void>;
-  /** Waits for the receipts on their way, and notes those that don't get done. */
+  /** Waits for the receipts on their way. Those that don't get done stay on the list. */
   finish(): Promise<void>;
 }
 
 interface Options {
   dataFolder: string;
   bridge: BridgeServer;
-  print(caller: Caller, content: ReceiptContent): Promise<unknown>;
 }
 
-/** The receipts that didn't print, and of which their own page could tell nobody. */
-export function openMissingReceipts({ dataFolder, bridge, print }: Options): MissingReceipts {
+/** The receipts that are due, from the save of their document until they have printed. The list outlives the host. */
+export function openMissingReceipts({ dataFolder, bridge }: Options): MissingReceipts {
   const path = join(dataFolder, 'missing-receipts.json');
   // A damaged file must not hide the receipts that go missing from now on.
-  let all = readJsonFile(path).then(readKept, () => []);
+  let all = readJsonFile(path).then(readListed, () => []);
+  /** Who sees to a receipt at the moment. Nobody needs to be told of it yet. */
+  const inHand = new Map<string, Caller | 'printer'>();
+  const printingNow = new Set<Promise<unknown>>();
+
   const list = async (): Promise<MissingReceipt[]> =>
-    (await all).map(({ id, label, reason }) => ({ id, label, reason }));
-  const change = async (edit: (before: KeptReceipt[]) => KeptReceipt[]): Promise<void> => {
+    (await all).flatMap((receipt) => (isMissing(receipt) && !inHand.has(receipt.label) ? receipt : []));
+  const tell = async (): Promise<void> => bridge.push('printing:missing', await list());
+  const change = async (edit: (before: ListedReceipt[]) => ListedReceipt[]): Promise<void> => {
+    const before = await all;
     all = all.then(edit);
-    bridge.push('printing:missing', await list());
-    await writeJsonFile(path, await all);
+    await tell();
+    if ((await all) !== before) await writeJsonFile(path, await all);
   };
-  const add = (receipt: KeptReceipt): Promise<void> => change((before) => [...before, receipt]);
+  const remove = (labels: readonly string[]): Promise<void> =>
+    change((before) => {
+      const left = before.filter(({ label }) => !labels.includes(label));
+      return left.length < before.length ? left : before;
+    });
 
-  /** A missing receipt may also be printed with Ctrl+P. If that can't be noted, the user dismisses it by hand. */
-  const forgetPrinted = async (printed: SentReceipt): Promise<void> => {
-    if ((await all).some(({ label }) => label === printed.label))
-      await change((before) => before.filter(({ label }) => label !== printed.label)).catch(() => undefined);
+  const letGo = async (labels: readonly string[], reason?: string): Promise<void> => {
+    if (labels.length === 0) return tell();
+    for (const label of labels) inHand.delete(label);
+    await change((before) =>
+      before
+        .map((receipt) => (reason && labels.includes(receipt.label) ? { ...receipt, reason } : receipt))
+        .filter((receipt) => isMissing(receipt) || !labels.includes(receipt.label)),
+    );
   };
+  const heldBy = (page: Caller): string[] => [...inHand].flatMap(([label, holder]) => (holder === page ? label : []));
 
-  const onTheirWay = new Map<SentReceipt, Promise<unknown>>();
-  const follow = <Result>(receipt: SentReceipt, printing: Promise<Result>): Promise<Result> => {
-    onTheirWay.set(receipt, printing);
-    return printing.finally(() => onTheirWay.delete(receipt));
+  const followed = new WeakSet<Caller>();
+  const hand = (page: Caller, labels: readonly string[]): void => {
+    for (const label of labels) inHand.set(label, page);
+    if (followed.has(page)) return;
+    followed.add(page);
+    page.onGone(() => void letGo(heldBy(page), PAGE_GONE).catch(() => undefined));
+  };
+  /** A page may close right after its call, and before the call is run. */
+  const letGoIfGone = async (page: Caller): Promise<void> => {
+    if (!bridge.isConnected(page)) await letGo(heldBy(page), PAGE_GONE);
   };
 
   return {
-    async watch(caller, receipt, printing) {
+    async noteDue(page, receipt) {
+      if (inHand.get(receipt.label) !== 'printer') hand(page, [receipt.label]);
+      await change((before) => (before.some(({ label }) => label === receipt.label) ? before : [...before, receipt]));
+      await letGoIfGone(page);
+    },
+    async watch(label, printing) {
+      inHand.set(label, 'printer');
+      printingNow.add(printing);
+      void tell();
       try {
-        const result = await follow(receipt, printing);
-        void forgetPrinted(receipt);
+        const result = await printing;
+        // If that can't be noted, the user dismisses it by hand.
+        await remove([label]).catch(() => undefined);
+        inHand.delete(label);
         return result;
       } catch (error) {
-        if (!bridge.isConnected(caller)) await add({ ...receipt, id: randomUUID(), reason: explain(error) });
+        await letGo([label], explain(error)).catch(() => undefined);
         throw error;
+      } finally {
+        printingNow.delete(printing);
       }
     },
-    list,
-    async printAgain(caller, id) {
-      let receipt: KeptReceipt | undefined;
-      // Two windows may ask at once. Only the first one finds it.
-      await change((before) => {
-        receipt = before.find((one) => one.id === id);
-        return before.filter((one) => one.id !== id);
-      });
-      if (!receipt) return;
-      const found = receipt;
-      await follow(found, print(caller, found.content)).catch((error: unknown) =>
-        add({ ...found, reason: explain(error) }),
+    async giveUp(page, labels, reason) {
+      const held = heldBy(page);
+      await letGo(
+        labels.filter((label) => held.includes(label)),
+        reason,
       );
+      const missing = await list();
+      return labels.every((label) => missing.some((receipt) => receipt.label === label));
     },
-    forget: (id) => change((before) => before.filter((one) => one.id !== id)),
+    list,
+    async take(page) {
+      const missing = await list();
+      // Another page may have taken them while the list was read.
+      const free = missing.filter(({ label }) => !inHand.has(label));
+      hand(
+        page,
+        free.map(({ label }) => label),
+      );
+      await tell();
+      await letGoIfGone(page);
+      return free;
+    },
+    forget: remove,
     clear: () => change(() => []),
-    async finish() {
-      await Promise.race([Promise.allSettled(onTheirWay.values()), sleep(LAST_RECEIPTS_MS)]);
-      for (const receipt of onTheirWay.keys()) await add({ ...receipt, id: randomUUID(), reason: NOT_DONE });
-    },
+    finish: async () => void (await Promise.race([Promise.allSettled(printingNow), sleep(LAST_RECEIPTS_MS)])),
   };
 }
 
-const readKept = (stored: unknown): KeptReceipt[] => (Array.isArray(stored) ? stored.filter(isKept) : []);
+const isMissing = (receipt: ListedReceipt): receipt is MissingReceipt => receipt.reason !== undefined;
 
-const isKept = (value: unknown): value is KeptReceipt =>
-  isPlainObject(value) &&
-  ['id', 'label', 'reason'].every((key) => typeof value[key] === 'string') &&
-  isPlainObject(value.content);
+/** Nobody can tell whether a receipt that was on its way when the host ended has printed. */
+const readListed = (stored: unknown): ListedReceipt[] =>
+  Array.isArray(stored)
+    ? stored.filter(isListed).map((receipt) => ({ ...receipt, reason: receipt.reason ?? PRINT_INTERRUPTED }))
+    : [];
+
+const isListed = (value: unknown): value is ListedReceipt =>
+  isPlainObject(value) && ['label', 'docKey', 'ref'].every((key) => typeof value[key] === 'string');

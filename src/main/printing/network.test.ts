@@ -112,7 +112,7 @@ test.concurrent('a printer that is switched on in time gets its receipts', async
 
 test.concurrent.each<[string, number, Serve, RegExp]>([
   ['is always busy', 2000, (socket) => socket.destroy(), /"Till" doesn't take .* no other till keeps it busy/],
-  ['takes no more bytes', 2_000_000, () => undefined, /"Till" is not reachable any more.* a part of the receipt/],
+  ['takes no more bytes', 2_000_000, () => undefined, /"Till" takes no more .* Another till may keep it busy/],
   [
     'dies each time in the middle',
     2_000_000,
@@ -126,10 +126,14 @@ test.concurrent.each<[string, number, Serve, RegExp]>([
     (socket) => setTimeout(() => socket.resetAndDestroy(), 1000),
     /"Till" broke off .* Look at the paper/,
   ],
-])('a receipt for a printer that %s is said to be missing', async (_kind, length, serve, reason) => {
-  const { port } = await start(serve);
-  expect(await print(port, [Buffer.alloc(length)])).toEqual([expect.stringMatching(reason)]);
-});
+])(
+  'a receipt for a printer that %s is said to be missing',
+  async (_kind, length, serve, reason) => {
+    const { port } = await start(serve);
+    expect(await print(port, [Buffer.alloc(length)])).toEqual([expect.stringMatching(reason)]);
+  },
+  60_000,
+);
 
 test.concurrent('a dead printer holds up no other', async () => {
   const [dead, healthy] = [await start(well), await start(well)];

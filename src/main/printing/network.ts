@@ -6,8 +6,10 @@ import type { RegistryPrinter } from '#shared/printing/printers';
 
 const LAST_PORT = 65_535;
 const TEST_TIMEOUT_MS = 3000;
-/** How long a printer may take no bytes, or not answer at all. */
+/** How long a printer may not answer at all. */
 const NETWORK_TIMEOUT_MS = 5000;
+/** How long a printer may take no bytes. It may be printing another till's receipt, with pictures in it. */
+const STUCK_MS = 20_000;
 /** How long a receipt is offered again to a printer that is busy or off. */
 const BUSY_MS = 8000;
 const FIRST_PAUSE_MS = 250;
@@ -71,7 +73,7 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array, gi
     if (result === 'silent') throw new Error(`Printer "${name}" is not reachable`);
     if (result === 'stuck')
       throw new Error(
-        `Printer "${name}" is not reachable any more. It may have printed a part of the receipt. Check its paper and its cable, then print the receipt again.`,
+        `The printer "${name}" takes no more of the receipt, and may have printed a part of it. Another till may keep it busy; if not, check its paper and its cable. Then print the receipt again.`,
       );
     if (result === 'torn') torn++;
     if (result === 'unclear')
@@ -155,7 +157,7 @@ async function sendAll(socket: Socket, bytes: Uint8Array, isOver: () => boolean)
     const now = bytes.length - sent + (await unconfirmedBytes(socket));
     if (now === 0) return 'taken';
     if (now < left) [left, movedAt] = [now, performance.now()];
-    else if (performance.now() - movedAt > NETWORK_TIMEOUT_MS) return 'stuck';
+    else if (performance.now() - movedAt > STUCK_MS) return 'stuck';
   }
 }
 

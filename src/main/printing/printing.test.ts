@@ -105,31 +105,6 @@ describe('the register of printers', () => {
     await expect.poll(() => received).toEqual(['receipt']);
   });
 
-  test('keeps a receipt that failed when its page had gone, and prints it once on the printer of now', async () => {
-    const dead = await add();
-    const receipt = Buffer.from('receipt');
-    const failed = printing.printReceipt(inWindow, dead, receipt, 'Sale Invoice INV-7');
-    await Promise.all([
-      expect(failed).rejects.toThrow("doesn't take the receipt"),
-      expect(printing.printReceipt(inWindow, dead, receipt)).rejects.toThrow(),
-    ]);
-    // The program starts again.
-    const later = open();
-    const [missing = expect.unreachable(), ...others] = await later.listMissing(inTab);
-    expect([missing, others]).toEqual([
-      { id: missing.id, label: 'Sale Invoice INV-7', reason: expect.stringContaining('Check that it is on') },
-      [],
-    ]);
-
-    const received: string[] = [];
-    const listener = createServer((socket) => socket.on('data', (bytes) => received.push(String(bytes))));
-    await once(listener.listen(0, '127.0.0.1'), 'listening');
-    onTestFinished(() => void listener.close());
-    await add({ address: `127.0.0.1:${(listener.address() as AddressInfo).port}`, isDefault: true });
-    await Promise.all([later.printMissing(inTab, missing.id), later.printMissing(inWindow, missing.id)]);
-    expect([received, await later.listMissing(inTab)]).toEqual([['receipt'], []]);
-  }, 30_000);
-
   test('notes how a test went, unless the printer has gone', async () => {
     const printer = await add();
     expect(await printing.testConnection(inWindow, printer)).toBe('offline');

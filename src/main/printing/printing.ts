@@ -24,15 +24,7 @@ export function registerPrintingIpc(
 ): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
   const documents = openDocumentPrinting({ pages, windowOf });
-  const missing = openMissingReceipts({
-    dataFolder,
-    bridge,
-    // The printer that didn't take the receipt may have been replaced since.
-    print: async (caller, content) =>
-      content.kind === 'page'
-        ? documents.printReportHtml(caller, content.html, content.options)
-        : printOn(await registry.getDefaultPrinter(), Buffer.from(content.base64, 'base64')),
-  });
+  const missing = openMissingReceipts({ dataFolder, bridge });
 
   bridge.register('printing', {
     listPrinters: () => registry.listPrinters(),
@@ -45,15 +37,13 @@ export function registerPrintingIpc(
       await registry.updatePrinterStatus(printer.id, status);
       return status;
     },
-    printReceipt: (caller, { id }, bytes, label) => {
+    printReceipt: (_caller, { id }, bytes, label) => {
       // Prints to the registered address, not to the one that the page names. Otherwise a page could send bytes to any
       // machine and port.
       const printing = registry
         .listPrinters()
         .then((printers) => printOn(printers.find((registered) => registered.id === id) ?? null, bytes));
-      if (label === undefined) return printing;
-      const content = { kind: 'bytes', base64: Buffer.from(bytes).toString('base64') } as const;
-      return missing.watch(caller, { label, content }, printing);
+      return label === undefined ? printing : missing.watch(label, printing);
     },
     printRawToOsPrinter: (_caller, deviceName, bytes) => printRawBytesToOsPrinter(deviceName, bytes),
     listSystemPrinters,
@@ -61,12 +51,13 @@ export function registerPrintingIpc(
     printToPdfBuffer: (caller, options) => documents.printToPdfBuffer(caller, options),
     printReportHtml: (caller, html, options = {}, label) => {
       const printing = documents.printReportHtml(caller, html, options);
-      if (label === undefined) return printing;
-      return missing.watch(caller, { label, content: { kind: 'page', html, options } }, printing);
+      return label === undefined ? printing : missing.watch(label, printing);
     },
+    noteDue: missing.noteDue,
+    giveUp: missing.giveUp,
     listMissing: missing.list,
-    printMissing: (caller, id) => missing.printAgain(caller, id),
-    forgetMissing: (_caller, id) => missing.forget(id),
+    takeMissing: missing.take,
+    forgetMissing: (_caller, labels) => missing.forget(labels),
     printTestPage: async (caller, deviceName) => {
       const name = getSettings().vals.companyName || 'My Business';
       const [monogram = 'T'] = name.trim().toUpperCase();

@@ -179,8 +179,10 @@ const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheck
     printToPdfBuffer: 'nothing',
     printReportHtml: 'nothing',
     printTestPage: 'nothing',
+    noteDue: 'nothing',
+    giveUp: 'nothing',
     listMissing: 'nothing',
-    printMissing: 'nothing',
+    takeMissing: 'nothing',
     forgetMissing: 'nothing',
   },
   shortcuts: {

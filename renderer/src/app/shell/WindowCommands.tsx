@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
 import { notify } from '#kit';
-import { followMissingReceipts } from '#services/printing/missingReceipts';
+import { followMissingReceipts } from '#forms/storedDocuments/missingReceipts';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { ShortcutHelp } from './ShortcutHelp';
 

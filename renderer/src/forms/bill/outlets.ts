@@ -1,11 +1,14 @@
-import { autoPrint } from '#services/printing';
+import { autoPrint, noteDueReceipt, receiptOfStored } from '#services/printing';
 import { buildTaxInvoicePayloadFromSale } from '#services/tax/invoice';
 import { submitTaxInvoice } from '#services/tax/submit';
 import { receiptOf } from './receipt';
-import type { SavedBillServices } from './savedBill';
+import type { BillOnPaper, SavedBillServices } from './savedBill';
 
 /** The shop's own tax authority and printer. */
 export const SHOP_OUTLETS: SavedBillServices = {
   submitTaxInvoice: (sale) => submitTaxInvoice(buildTaxInvoicePayloadFromSale(sale)),
-  printReceipt: (bill) => void receiptOf(bill).then(autoPrint),
+  noteReceiptDue: (bill) => noteDueReceipt(dueReceiptOf(bill)),
+  printReceipt: (bill) => void autoPrint(dueReceiptOf(bill), () => receiptOf(bill)),
 };
+
+const dueReceiptOf = ({ kind, ref }: BillOnPaper) => receiptOfStored({ docKey: kind.docKey, ref });

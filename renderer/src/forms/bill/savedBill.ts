@@ -24,10 +24,15 @@ export interface SavedBill extends EnteredBill {
   authorityInvoiceNumber?: string;
 }
 
+/** What a receipt is known by. */
+export type BillOnPaper = Pick<SavedBill, 'kind' | 'ref'>;
+
 /** Called for a bill after it is stored. */
 export interface SavedBillServices {
   /** Reports a stored sale to the tax authority that the settings name. */
   submitTaxInvoice(sale: LedgerTxnRow): Promise<TaxSubmitResult>;
+  /** Lets others know that the receipt of a stored bill is missing, if this page goes before it has printed. */
+  noteReceiptDue(bill: BillOnPaper): void;
   /** Starts to print a bill that was just stored. */
   printReceipt(bill: SavedBill): void;
 }
@@ -45,10 +50,13 @@ export async function reportAndPrint(
   services: SavedBillServices,
 ): Promise<SavedBill> {
   const savedAt = new Date();
+  const prints = getSettings().txnEntry.autoPrintOnSave;
+  // The tax authority may take long to answer, and the page may be closed meanwhile.
+  if (prints) services.noteReceiptDue(bill);
   const authorityInvoiceNumber = isToReport
     ? await reportStoredSale(bill.ref, services.submitTaxInvoice)
     : bill.authorityInvoiceNumber;
   const reported = { ...bill, savedAt, authorityInvoiceNumber };
-  if (getSettings().txnEntry.autoPrintOnSave) services.printReceipt(reported);
+  if (prints) services.printReceipt(reported);
   return reported;
 }

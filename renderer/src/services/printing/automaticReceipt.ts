@@ -2,25 +2,32 @@ import { isDesktopBuild, isNativeMobile } from '#device/build';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { PrintDoc } from '#shared/printing/document';
-import type { RegistryPrinter } from '#shared/printing/printers';
+import type { DueReceipt, RegistryPrinter } from '#shared/printing/printers';
 import type { GenericDoc, TxnDocInput } from '#shared/printing/toPrintDoc';
+import { giveUpReceipts, noteDueReceipt, withWayOut } from './dueReceipts';
 
 const LOST_RECEIPT_SHOWS_MS = 10_000;
 
 /**
- * Prints a bill that was just saved, and tells the user how it went. Never throws: the bill is saved, whether it prints
- * or not.
+ * Prints a bill that was just saved, and tells the user how it went. Never fails: the bill is saved, whether it prints
+ * or not. Answers whether it has printed.
  */
-export const autoPrint = (bill: TxnDocInput): Promise<void> =>
-  print(`${bill.docLabel} ${bill.number}`, async () => (await import('#shared/printing/toPrintDoc')).txnToDoc(bill));
+export const autoPrint = (receipt: DueReceipt, readBill: () => Promise<TxnDocInput>): Promise<boolean> =>
+  print(receipt, async () => {
+    const bill = await readBill();
+    return (await import('#shared/printing/toPrintDoc')).txnToDoc(bill);
+  });
 
 /** Prints the receipt of an earlier sale in the same way. */
-export const autoPrintStored = (sale: GenericDoc): Promise<void> =>
-  print(`${sale.docLabel} ${sale.number}`, async () =>
-    (await import('#shared/printing/toPrintDoc')).genericDocToDoc(sale),
-  );
+export const autoPrintStored = (receipt: DueReceipt, readSale: () => Promise<GenericDoc>): Promise<boolean> =>
+  print(receipt, async () => {
+    const sale = await readSale();
+    return (await import('#shared/printing/toPrintDoc')).genericDocToDoc(sale);
+  });
 
-async function print(label: string, readDoc: () => Promise<PrintDoc>): Promise<void> {
+async function print(receipt: DueReceipt, readDoc: () => Promise<PrintDoc>): Promise<boolean> {
+  const { label } = receipt;
+  noteDueReceipt(receipt);
   try {
     // This code isn't needed before the first sale, so it loads only now.
     const [service, { isThermalTemplate, renderTxnPrintHtml }] = await Promise.all([
@@ -29,6 +36,7 @@ async function print(label: string, readDoc: () => Promise<PrintDoc>): Promise<v
     ]);
     const { name: printer, receiptPrinter } = await printerFor(service, isThermalTemplate());
     if (!printer) {
+      void giveUpReceipts([receipt]);
       notify({
         title: 'Auto-print skipped',
         body:
@@ -37,7 +45,7 @@ async function print(label: string, readDoc: () => Promise<PrintDoc>): Promise<v
             : 'A browser prints nothing by itself. Print the bill from its list, or switch off “Auto Print After Save”.',
         intent: 'warning',
       });
-      return;
+      return false;
     }
     const doc = await readDoc();
     if (receiptPrinter) await service.printReceipt(receiptPrinter, doc, { withTaxProof: true, label });
@@ -46,22 +54,21 @@ async function print(label: string, readDoc: () => Promise<PrintDoc>): Promise<v
       await service.printHtml(html, { pageSize, landscape: false, deviceName: printer, label });
     }
     notify({ title: 'Sent to printer', body: `${label} · ${printer}` });
+    return true;
   } catch (error) {
+    const reason = withWayOut(reasonOf(error));
+    // All windows tell of a missing receipt until it is printed or dismissed.
+    if (await giveUpReceipts([receipt], reason)) return false;
     notify({
       title: `Auto-print failed: ${label}`,
-      body: withWayOut(reasonOf(error)),
+      body: reason,
       intent: 'error',
       // By now the next customer may have all the attention.
       until: new Promise((done) => setTimeout(done, LOST_RECEIPT_SHOWS_MS)),
     });
+    return false;
   }
 }
-
-/** A reason that is a whole sentence already says what to do. A printer's own words, such as "Print failed", don't. */
-const withWayOut = (reason: string): string =>
-  /[.!?]$/.test(reason)
-    ? reason
-    : `${reason}. Check that the printer is on and connected, then print the bill again from its list.`;
 
 /**
  * The printer for receipts. A registered one gets them without a look at the system's printers, so that a print service

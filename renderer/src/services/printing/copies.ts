@@ -56,10 +56,16 @@ export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefi
     for (; copy < copies; copy++) {
       const copyLabel = copyLabelFor(copy, copies);
       if (printer?.registryPrinter && isThermalTemplate())
-        await printReceipt(printer.registryPrinter, doc, { copyLabel, images });
+        await printReceipt(printer.registryPrinter, doc, { copyLabel, images, label: name });
       else {
         const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel, images });
-        await printHtml(html, { pageSize, landscape: false, deviceName: printer?.name ?? null });
+        // A PDF isn't the paper that the customer waits for.
+        await printHtml(html, {
+          pageSize,
+          landscape: false,
+          deviceName: printer?.name ?? null,
+          label: printer && name,
+        });
       }
     }
   } catch (error) {

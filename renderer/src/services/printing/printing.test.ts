@@ -9,6 +9,7 @@ import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 import { setDeployment } from '../cloud/client';
 import { autoPrint } from './automaticReceipt';
+import { receiptOfStored } from './dueReceipts';
 import { copiesOf, printCopies, printerChoices } from './copies';
 import { printImagesOf } from './printImages';
 import {
@@ -31,7 +32,12 @@ const registered = (name: string, more: Partial<RegistryPrinter> = {}): Registry
 });
 const system = (name: string, isDefault = false): SystemPrinter => ({ name, displayName: name, isDefault, status: 0 });
 
-let host: { registry: RegistryPrinter[]; system: SystemPrinter[] | Promise<never>; fails?: Error };
+let host: {
+  registry: RegistryPrinter[];
+  system: SystemPrinter[] | Promise<never>;
+  fails?: Error;
+  listsMissing?: boolean;
+};
 /** The print jobs that reached the host: the printer, and the page or the bytes. */
 let jobs: { to: string | undefined; html?: string; bytes?: Uint8Array; pageSize?: unknown }[];
 let toasts: string[];
@@ -50,6 +56,8 @@ beforeEach(() => {
   const printing = {
     listPrinters: async () => host.registry,
     listSystemPrinters: async () => host.system,
+    noteDue: async () => undefined,
+    giveUp: async () => host.listsMissing ?? false,
     printReceipt: (printer: RegistryPrinter, bytes: Uint8Array) => take({ to: printer.name, bytes }),
     printReportHtml: (html: string, options: { deviceName?: string; pageSize?: string }) =>
       take({ to: options.deviceName, html, pageSize: options.pageSize }),
@@ -92,9 +100,12 @@ describe('a receipt that prints by itself', () => {
     rows: [{ item: 'Green tea', qty: 1, unit: 'Pcs', price: 100 }],
   };
 
+  const print = (printed = bill) =>
+    autoPrint(receiptOfStored({ docKey: 'sale-invoices', ref: String(printed.number) }), async () => printed);
+
   it('goes as a page to a printer of the system', async () => {
     host.system = [system('Till', true)];
-    await autoPrint(bill);
+    await print();
     expect(jobs).toMatchObject([{ to: 'Till', html: expect.stringContaining('Green tea') }]);
     expect(toasts).toEqual(['Sent to printer: Sale Invoice 1234 · Till']);
   });
@@ -102,18 +113,18 @@ describe('a receipt that prints by itself', () => {
   it("goes as a receipt to a registered printer, even if the system doesn't list its own", async () => {
     host.registry = [registered('Till', { isDefault: true })];
     host.system = new Promise<never>(() => undefined);
-    await autoPrint(bill);
+    await print();
     expect(jobs).toEqual([{ to: 'Till', bytes: expect.any(Uint8Array) }]);
   });
 
   it('goes to a printer of the system when bills print as pages, which a receipt printer cannot print', async () => {
     setSettings({ checks: { pr_regDefault: true } });
     Object.assign(host, { registry: [registered('Till', { isDefault: true })], system: [system('Laser', true)] });
-    await autoPrint(bill);
+    await print();
     host.system = [system('Laser')];
-    await autoPrint(bill);
+    await print();
     host.system = [system('Till'), system('Laser', true)];
-    await autoPrint(bill);
+    await print();
     expect(jobs.map(({ to, html }) => [to, typeof html])).toEqual([
       ['Laser', 'string'],
       ['Till', 'string'],
@@ -125,24 +136,28 @@ describe('a receipt that prints by itself', () => {
     host.registry = [registered('Till', { isDefault: true })];
     setSettings({ taxIntegration: { status: 'active', integrationType: 'FBR' } });
     onTestFinished(() => void setSettings({ taxIntegration: { status: 'not_active', integrationType: '' } }));
-    await autoPrint({ ...bill, authorityInvoiceNumber: '7700123' });
-    await autoPrint(bill);
+    await print({ ...bill, authorityInvoiceNumber: '7700123' });
+    await print();
     const [accepted, refused] = jobs.map(({ bytes = new Uint8Array() }) => printed(bytes).paper.join('\n'));
     expect(accepted).toContain('FBR Invoice No: 7700123');
     expect(refused).not.toContain('FBR');
   });
 
   it('says what is missing, and why it failed', async () => {
-    await autoPrint(bill);
+    await print();
     Object.assign(host, { system: [system('Till', true)], fails: new Error('The printer is off. Turn it on.') });
-    await autoPrint(bill);
+    await print();
     host.fails = new Error('Printer "Till" is not reachable');
-    await autoPrint(bill);
+    await print();
     expect(toasts).toEqual([
       'Auto-print skipped: No default printer is set — pick one in Hardware settings to enable auto-print',
       'Auto-print failed: Sale Invoice 1234: The printer is off. Turn it on.',
-      'Auto-print failed: Sale Invoice 1234: Printer "Till" is not reachable. Check that the printer is on and connected, then print the bill again from its list.',
+      'Auto-print failed: Sale Invoice 1234: Printer "Till" is not reachable. Check that the printer is on and connected, then print it again.',
     ]);
+    // The host tells all windows, and offers to print it again.
+    host.listsMissing = true;
+    await print();
+    expect(toasts).toHaveLength(3);
   });
 });
 

@@ -1,8 +1,14 @@
 import { SerialQueue } from '#basics/serialQueue';
+import { UnansweredError } from '#bridge/client';
 import { getSettings } from '#data/settings/settingsStore';
 import type { PrintDoc } from '#shared/printing/document';
 import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
-import type { PageOptions, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import {
+  PRINT_INTERRUPTED,
+  type PageOptions,
+  type RegistryPrinter,
+  type SystemPrinter,
+} from '#shared/printing/printers';
 import type { PrintImages } from '#shared/printing/printModel';
 import { printHtmlInIframe } from './browserPrint';
 import { drawTexts } from './drawTexts';
@@ -58,7 +64,7 @@ async function bytesOf(doc: PrintDoc, { copyLabel, images, withTaxProof }: Recei
 
 /** Sends ESC/POS commands to a receipt printer. */
 export async function sendToPrinter(printer: RegistryPrinter, bytes: Uint8Array, label?: string): Promise<Printed> {
-  if (globalThis.api) return globalThis.api.printing.printReceipt(printer, bytes, label);
+  if (globalThis.api) return untilPrinted(globalThis.api.printing.printReceipt(printer, bytes, label));
   await printReceiptOverBle(bluetoothFor(printer.connectionType), printer, bytes);
   return { printed: true };
 }
@@ -96,8 +102,14 @@ export async function printHtml(
   if (!globalThis.api) return printHtmlInIframe(html);
   const device = deviceName === undefined ? await getEffectiveDefaultPrinter() : deviceName;
   const options = { pageSize, landscape, deviceName: device ?? undefined };
-  return globalThis.api.printing.printReportHtml(html, options, label);
+  return untilPrinted(globalThis.api.printing.printReportHtml(html, options, label));
 }
+
+/** When the host ended in the middle, only the paper is in doubt, and nothing that was saved. */
+const untilPrinted = (printing: Promise<Printed>): Promise<Printed> =>
+  printing.catch((error: unknown) => {
+    throw error instanceof UnansweredError ? new Error(PRINT_INTERRUPTED) : error;
+  });
 
 async function printTestPage(deviceName?: string): Promise<Printed> {
   if (!globalThis.api) throw new Error('Test page printing requires the desktop app');

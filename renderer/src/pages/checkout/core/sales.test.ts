@@ -269,6 +269,22 @@ it('prints the receipt of the last sale when asked, with the number that the tax
   expect(till.printed).toMatchObject([{ ref: 'INV-1', authorityInvoiceNumber: 'PRA-77', figures: { grandTotal: 10 } }]);
 });
 
+it('notes the receipt before the tax authority is asked, because the page may go while that takes its time', async () => {
+  setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' }, txnEntry: { autoPrintOnSave: true } });
+  const steps: string[] = [];
+  const till = await openTill(undefined, {
+    noteReceiptDue: ({ ref }) => void steps.push(`${ref} is due`),
+    submitTaxInvoice: async () => {
+      steps.push('reports');
+      return { ok: true, invoiceNumber: 'PRA-77' };
+    },
+    printReceipt: () => void steps.push('prints'),
+  });
+  till.checkout.applyBarcode('soap');
+  await till.checkout.completeSale();
+  expect(steps).toEqual(['INV-1 is due', 'reports', 'prints']);
+});
+
 it('holds an update back until the tax authority has answered, though the cart is empty by then', async () => {
   setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' } });
   const whileReporting: unknown[] = [];

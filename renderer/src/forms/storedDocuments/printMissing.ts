@@ -1,0 +1,53 @@
+import {
+  ensureHistory,
+  findStoredSale,
+  getNonLedgerDocs,
+  isHistoryLoaded,
+  isLedgerDocKey,
+  txnsByKind,
+} from '#data/books';
+import { reasonOf } from '#kit/dialogs/runAction';
+import { notify } from '#kit/toasts/notify';
+import { autoPrintStored, giveUpReceipts } from '#services/printing';
+import type { DueReceipt } from '#shared/printing/printers';
+import type { StoredDoc } from '#shared/records/documents';
+import { reprintOf } from './reprint';
+
+/**
+ * Prints all missing receipts from their stored documents, on the printer that is now the one for receipts. After a
+ * failure the others stay missing, because the same printer would fail again.
+ */
+export async function printMissing(): Promise<void> {
+  const receipts = (await globalThis.api?.printing.takeMissing().catch(() => [])) ?? [];
+  for (const [place, receipt] of receipts.entries()) {
+    let doc: StoredDoc | undefined;
+    try {
+      doc = await findStored(receipt);
+    } catch (error) {
+      return void giveUpReceipts(receipts.slice(place), reasonOf(error));
+    }
+    if (!doc) tellGone(receipt);
+    else if (!(await printStored(receipt, doc))) return void giveUpReceipts(receipts.slice(place + 1));
+  }
+}
+
+const printStored = (receipt: DueReceipt, doc: StoredDoc): Promise<boolean> =>
+  autoPrintStored(receipt, () => reprintOf(doc));
+
+/** A till's window finds its sales without the history, which other documents need. */
+async function findStored({ docKey, ref }: DueReceipt): Promise<StoredDoc | undefined> {
+  if (docKey === 'sale-invoices') return findStoredSale(ref);
+  await ensureHistory();
+  if (!isHistoryLoaded()) throw new Error("The shop's documents could not be read. Try again.");
+  const docs: readonly StoredDoc[] = isLedgerDocKey(docKey) ? txnsByKind(docKey) : getNonLedgerDocs(docKey);
+  return docs.find((doc) => doc.ref === ref);
+}
+
+function tellGone({ label }: DueReceipt): void {
+  void globalThis.api?.printing.forgetMissing([label]).catch(() => undefined);
+  notify({
+    title: `${label} isn't in the books any more`,
+    body: 'Its receipt was not printed.',
+    intent: 'warning',
+  });
+}

@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { BridgeServer, type Caller } from '#bridge/server';
+import type { DueReceipt } from '#shared/printing/printers';
+import { openMissingReceipts, type MissingReceipts } from './missingReceipts';
+
+let dataFolder: string;
+let receipts: MissingReceipts;
+let till: ReturnType<typeof openPage>;
+let office: ReturnType<typeof openPage>;
+const open = new Set<Caller>();
+
+beforeEach(() => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'missing-'));
+  receipts = start();
+  [till, office] = [openPage('till'), openPage('office')];
+});
+afterEach(() => rmSync(dataFolder, { recursive: true, force: true }));
+
+function start(): MissingReceipts {
+  const bridge = new BridgeServer(String);
+  vi.spyOn(bridge, 'isConnected').mockImplementation((page) => open.has(page));
+  return openMissingReceipts({ dataFolder, bridge });
+}
+
+function openPage(id: string) {
+  const listeners: (() => void)[] = [];
+  const caller: Caller = {
+    id,
+    windowId: id,
+    push: () => undefined,
+    onGone: (listener) => void listeners.push(listener),
+  };
+  open.add(caller);
+  const close = (): void => {
+    open.delete(caller);
+    for (const listener of listeners) listener();
+  };
+  return { caller, close };
+}
+
+const sale = (ref: string): DueReceipt => ({ label: `Sale Invoice ${ref}`, docKey: 'sale-invoices', ref });
+const missing = async (from = receipts) => (await from.list()).map(({ ref, reason }) => `${ref}: ${reason}`);
+const later = () => {
+  let [print, fail] = [(): void => undefined, (_why: Error): void => undefined];
+  const printing = new Promise<void>((resolve, reject) => ([print, fail] = [resolve, reject]));
+  return { printing, print, fail };
+};
+
+test('a receipt is missing when its page goes before it is at the printer, also right after the sale', async () => {
+  await receipts.noteDue(till.caller, sale('INV-1'));
+  expect(await missing()).toEqual([]);
+  till.close();
+  await expect.poll(() => missing()).toEqual([expect.stringContaining('INV-1: Its window was closed')]);
+  await receipts.noteDue(till.caller, sale('INV-2'));
+  expect(await missing()).toHaveLength(2);
+});
+
+test('a receipt that is at the printer needs its page no more, and is missing only if it fails', async () => {
+  const [first, second] = [later(), later()];
+  for (const ref of ['INV-1', 'INV-2']) await receipts.noteDue(till.caller, sale(ref));
+  const printed = receipts.watch('Sale Invoice INV-1', first.printing);
+  const failed = receipts.watch('Sale Invoice INV-2', second.printing);
+  till.close();
+  expect(await missing()).toEqual([]);
+  first.print();
+  second.fail(new Error('No paper.'));
+  await Promise.allSettled([printed, failed]);
+  expect(await missing()).toEqual(['INV-2: No paper.']);
+});
+
+test('a receipt that is on its way when the host dies is missing at the next start', async () => {
+  await receipts.noteDue(till.caller, sale('INV-1'));
+  await receipts.noteDue(till.caller, sale('INV-2'));
+  await receipts.watch('Sale Invoice INV-1', Promise.resolve());
+  void receipts.watch('Sale Invoice INV-2', later().printing);
+  expect(await missing(start())).toEqual([expect.stringContaining('INV-2: TAVO was closed before it was done.')]);
+});
+
+test('of two windows that print the missing ones again, one gets them, and what it leaves stays missing', async () => {
+  for (const ref of ['INV-1', 'INV-2', 'INV-3']) {
+    await receipts.noteDue(till.caller, sale(ref));
+    expect(await receipts.giveUp(till.caller, [sale(ref).label], 'No paper.')).toBe(true);
+  }
+  const taken = await Promise.all([receipts.take(till.caller), receipts.take(office.caller)]);
+  expect(taken.map(({ length }) => length).sort()).toEqual([0, 3]);
+  expect([await missing(), await missing(start())]).toEqual([[], expect.objectContaining({ length: 3 })]);
+
+  await receipts.watch('Sale Invoice INV-1', Promise.resolve());
+  const taker = taken[0]?.length ? till : office;
+  await receipts.giveUp(taker.caller, ['Sale Invoice INV-2']);
+  expect(await missing()).toEqual(['INV-2: No paper.']);
+  taker.close();
+  await expect.poll(() => missing()).toHaveLength(2);
+});
+
+test('a shop without a printer misses no receipts', async () => {
+  await receipts.noteDue(till.caller, sale('INV-1'));
+  expect(await receipts.giveUp(till.caller, ['Sale Invoice INV-1'])).toBe(false);
+  expect([await missing(), await missing(start())]).toEqual([[], []]);
+});
