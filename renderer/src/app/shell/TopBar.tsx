@@ -56,17 +56,18 @@ const useStyles = makeStyles({
   },
   // The buttons that minimise and close the window touch the window's corner.
   flushEnd: { paddingInlineEnd: 0 },
+  // One width for all titles, so that the search box stays where it is from page to page.
   title: {
+    width: '240px',
     minWidth: '70px',
     margin: 0,
-    maxWidth: '240px',
     overflow: 'hidden',
     whiteSpace: 'nowrap',
     textOverflow: 'ellipsis',
     fontSize: '16px',
     fontWeight: tokens.fontWeightBold,
   },
-  phoneTitle: { flex: 1, maxWidth: 'none', lineHeight: '34px' },
+  phoneTitle: { flex: 1, width: 'auto', lineHeight: '34px' },
   search: { flex: 1, minWidth: '120px' },
   round: { flexShrink: 0, width: '34px', minWidth: '34px', height: '34px', padding: 0 },
   fixed: { flexShrink: 0 },
