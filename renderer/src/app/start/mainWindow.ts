@@ -8,7 +8,9 @@ const CHANNEL = 'tavo.mainWindow';
  */
 const OPEN_LOCK = 'tavo.mainWindow.open';
 
-type Message = { open: string } | { opened: string } | { refused: string };
+type Message = { open: string; request: string } | { opened: string } | { refused: string };
+/** How long other main windows leave a request to the one that took it. */
+const TAKEN_MS = 2000;
 
 /** Opens a page in the main window on behalf of a checkout window, and tells the user there whether that worked. */
 export function openInMainWindow(key: NavKey): void {
@@ -29,7 +31,7 @@ export function openInMainWindow(key: NavKey): void {
     if ('refused' in data && data.refused === key)
       finish('The main window is busy', 'Save or close what is open there to see this page.');
   };
-  channel.postMessage({ open: key } satisfies Message);
+  channel.postMessage({ open: key, request: crypto.randomUUID() } satisfies Message);
 }
 
 /**
@@ -40,11 +42,20 @@ export function useMainWindowRequests(navigate: (key: NavKey, label: string) => 
   const open = useEffectEvent(navigate);
   useEffect(() => {
     const channel = new BroadcastChannel(CHANNEL);
+    const answer = (key: NavKey): void => {
+      if (isDialogOpen()) return channel.postMessage({ refused: key } satisfies Message);
+      open(key, findLabel(key));
+      channel.postMessage({ opened: key } satisfies Message);
+    };
     channel.onmessage = ({ data }: MessageEvent<Message>) => {
       if (!('open' in data) || !isNavKey(data.open)) return;
-      if (isDialogOpen()) return channel.postMessage({ refused: data.open } satisfies Message);
-      open(data.open, findLabel(data.open));
-      channel.postMessage({ opened: data.open } satisfies Message);
+      const key = data.open;
+      // Of several main windows only the first to take the request changes its page.
+      void navigator.locks.request(`${CHANNEL}.${data.request}`, { ifAvailable: true }, async (taken) => {
+        if (!taken) return;
+        answer(key);
+        await new Promise((done) => setTimeout(done, TAKEN_MS));
+      });
     };
     let release = (): void => undefined;
     const closed = new Promise<void>((resolve) => (release = resolve));

@@ -67,7 +67,8 @@ const useStyles = makeStyles({
   // Fills the whole height of the row, to hide what scrolls beneath it.
   covering: { [ROOMY]: { alignSelf: 'stretch', display: 'grid', alignContent: 'center' } },
   center: { textAlign: 'center', justifyItems: 'center' },
-  end: { textAlign: 'end' },
+  // Mirrored in right-to-left languages, where `end` would follow each text's own letters.
+  end: { textAlign: 'right' },
 });
 
 /** The rows of the bill. A change draws only the rows that it changes. */
