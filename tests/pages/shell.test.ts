@@ -186,7 +186,7 @@ describe('the search', () => {
 });
 
 it('keeps from a helper what their role may not view', async () => {
-  await open(withRights({ items: { view: true }, sale: { add: true } }));
+  await open(withRights({ items: { view: true, add: true }, sale: { add: true } }));
   expect(
     await rail()
       .getByRole('button')
@@ -199,8 +199,8 @@ it('keeps from a helper what their role may not view', async () => {
   await page.keyboard.type('sale');
   await page.getByText('No matches for').waitFor();
   await button('Quick add').click();
-  await page.getByRole('menuitem', { name: 'Sale Order' }).waitFor();
-  expect(await page.getByRole('menuitem', { name: 'Item', exact: true }).count()).toBe(0);
+  await page.getByRole('menuitem', { name: 'Item', exact: true }).waitFor();
+  expect(await page.getByRole('menuitem', { name: 'Sale Order' }).count()).toBe(0);
 });
 
 it('leaves the keyboard to the dialog that is open', async () => {
@@ -270,13 +270,13 @@ it('shows the welcome once in each window, until it is switched off', async () =
 });
 
 it.each([
-  ['only views sales', {}, 0],
+  ['only sells', {}, 0],
   ['only views the settings too', { view: true }, 0],
   ['may change the settings', { view: true, edit: true }, 1],
 ])(
   'offers new tax rates and the invoice settings at the till by the right: a role that %s',
   async (_, settings, offered) => {
-    await open(`view=tavo&${withRights({ sale: { view: true }, settings })}`);
+    await open(`view=tavo&${withRights({ sale: { view: true, add: true }, settings })}`);
     expect(await button('Invoice settings').count()).toBe(offered);
     await page.getByRole('combobox', { name: 'Tax' }).click();
     await page.getByRole('option', { name: 'None' }).waitFor();
