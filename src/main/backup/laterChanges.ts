@@ -9,8 +9,8 @@ import { hasSentAny } from '#shared/sync/onlyHere';
 import { countPending } from '#shared/sync/push';
 import { carryOver } from '#shared/sync/restored/carryOver';
 import { isComparisonDue, noteAfterRestore } from '#shared/sync/restored/comparison';
-import { NAME_BOOKS_ANEW, areSameBooks } from '#shared/sync/restored/sameBooks';
-import { hasLaterChanges, haveSameKeys, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
+import { NAME_BOOKS_ANEW, areSameBooks, haveSameKeys } from '#shared/sync/restored/sameBooks';
+import { hasLaterChanges, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
 import { laterOnlyHere, unsentThatGo } from './losses';
@@ -49,8 +49,8 @@ export const askAboutLaterChanges = (
 export async function settleLaterChanges({ answer, ...exchange }: Exchange & { answer: LaterChanges }): Promise<void> {
   const areKept = await withBoth(exchange, true, async (exec, { ofCloud, areSame }) => {
     if (answer === 'keep' && areSame) return true;
-    await exec.writeTx([NAME_BOOKS_ANEW]);
     await prepareForSync(exec, ofCloud, answer, exchange);
+    await exec.writeTx([NAME_BOOKS_ANEW]);
     return false;
   });
   if (areKept) await rm(exchange.restored);

@@ -177,6 +177,39 @@ it('leaves what no cloud service gets where it is, on both tills', async () => {
   ]);
 });
 
+describe('the fiscal number of a sale', () => {
+  const sellWith = async (total: number): Promise<void> => {
+    const { items, parties, ledger } = await front.books();
+    const [partyId, itemId] = [parties[0]?.id ?? 0, idOf(items, 'Soap')];
+    const draft = { ...saleOf({ ref: 'INV-1', partyId, itemId, total }), taxAuthorityPending: true };
+    await front.write({ kind: 'postLedgerTxn', draft, source: ledger[0]?.__src });
+  };
+  const report = () =>
+    front.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: 'INV-1', status: 'synced', invoiceNo: 'TAX-1' });
+  const reported = () =>
+    front.db.prepare('SELECT grand_total, tax_authority_status, tax_authority_invoice_no FROM sales').raw().all();
+
+  it('stays with it when it was edited after the backup', async () => {
+    await sellWith(300);
+    const backup = front.backUp();
+    await report();
+    await sellWith(500);
+    await front.restore(backup);
+    expect(reported()).toEqual([[300, 'synced', 'TAX-1']]);
+  });
+
+  it('does not pass to the sale that had its number before an earlier restore', async () => {
+    const empty = front.backUp();
+    await sellWith(300);
+    const backup = front.backUp();
+    await front.restore(empty);
+    await sellWith(500);
+    await report();
+    await front.restore(backup);
+    expect(reported()).toEqual([[300, 'pending', null]]);
+  });
+});
+
 it('does not bring a dismissed salesman back', async () => {
   const dismissed = {
     localId: 'u1',

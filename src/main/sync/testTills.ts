@@ -19,6 +19,7 @@ import { noteDevice } from '#shared/sync/firstDevice';
 import type { SyncSession, SyncStatus } from '#shared/sync/status';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { noteAfterRestore } from '#shared/sync/restored/comparison';
+import { NAME_BOOKS_ANEW } from '#shared/sync/restored/sameBooks';
 import { undoLaterChanges } from '#shared/sync/restored/undo';
 import { carryCountersOver } from '../backup/replaceShop';
 import { createExecutor } from '../db/executor';
@@ -142,7 +143,10 @@ export class TestTill {
       const folder = mkdtempSync(join(tmpdir(), 'tavo-replaced-'));
       writeFileSync(join(folder, 'tavo.db'), this.db.serialize());
       restored.prepare('ATTACH ? AS cloud').run(join(folder, 'tavo.db'));
-      await undoLaterChanges(exec, { with: 'replaced', along: [noteAfterRestore({ kind: 'pullAll' })] });
+      await undoLaterChanges(exec, {
+        with: 'replaced',
+        along: [NAME_BOOKS_ANEW, noteAfterRestore({ kind: 'pullAll' })],
+      });
       restored.exec('DETACH cloud');
       rmSync(folder, { recursive: true });
     }

@@ -4,7 +4,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { ITEM_LISTS as LISTS, TAX_COLUMNS } from '../onlyHere';
 import { WAITING_FOR_PULL as PREFIX } from '../sharing';
-import { haveSameKeys } from './undo';
+import { haveSameKeys } from './sameBooks';
 
 type List = keyof typeof LISTS;
 const LIST_NAMES = Object.keys(LISTS) as List[];

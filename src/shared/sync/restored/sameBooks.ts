@@ -2,7 +2,7 @@
 // backup does, and all that was done since, also what no cloud service gets and what was never sent.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { AttachedBooks } from '../cloudBooks';
-import { haveSameKeys } from './undo';
+import { notedDevices } from '../firstDevice';
 
 const KEY = 'books.name';
 
@@ -15,6 +15,12 @@ export const NAME_BOOKS_ANEW: SqlStatement = {
 /** Whether the attached books go on from those of the backup. */
 export const areSameBooks = async (exec: ErpExecutor): Promise<boolean> =>
   (await haveSameKeys(exec)) && (await nameOf(exec, 'main')) === (await nameOf(exec, 'cloud'));
+
+/** Whether both books were written on one till. Then a record has the same key in both. */
+export async function haveSameKeys(exec: ErpExecutor): Promise<boolean> {
+  const [here, there] = [await notedDevices(exec), await notedDevices(exec, 'cloud')];
+  return here !== undefined && here.present === there?.present;
+}
 
 /** Books that have been in one place since the first start have no name. */
 async function nameOf(exec: ErpExecutor, books: AttachedBooks): Promise<string | undefined> {

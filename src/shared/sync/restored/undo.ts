@@ -17,6 +17,7 @@ import { nameRowsAnew, notedDevices } from '../firstDevice';
 import { NAMED, namesUnknown } from '../naming';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
 import { LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
+import { areSameBooks, haveSameKeys } from './sameBooks';
 
 interface Comparison {
   /** Where the cloud's books come from. Only the books that were replaced hold what this till had not sent yet. */
@@ -39,7 +40,7 @@ export async function undoLaterChanges(
   const tables = COMPARED.filter((table) => !unlisted.has(table));
   await exec.writeTx([
     ...(hasSameKeys ? tables.flatMap(takeOverIds) : []),
-    ...(source === 'replaced' ? [KEEP_TAX_REPORTS] : []),
+    ...(source === 'replaced' ? [await keepTaxReports(exec)] : []),
     ...takeOverPending(hasSameKeys, tables),
     ...tables.flatMap((table) => sendAnew(table, `${table}.remote_id IS NOT NULL AND NOT ${isIn('cloud', table)}`)),
     ...tables.flatMap(markEdited),
@@ -148,13 +149,20 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
   ];
 }
 
-/** The tax authority knows these sales, whatever became of the shop's books. It must not hear of them twice. */
-const KEEP_TAX_REPORTS: SqlStatement = {
-  sql: `UPDATE sales SET tax_authority_status = known.tax_authority_status,
-      tax_authority_invoice_no = known.tax_authority_invoice_no, tax_authority_error = known.tax_authority_error
-    FROM cloud.sales AS known WHERE known.reference_no = sales.reference_no AND known.date IS sales.date
-      AND known.tax_authority_status = 'synced' AND sales.tax_authority_status <> 'synced'`,
-};
+/**
+ * The tax authority knows these sales, whatever became of the shop's books. It must not hear of them twice. An edit gives
+ * a sale a new key, so within the same books its number tells more. After a restore that number may be another sale's.
+ */
+async function keepTaxReports(exec: ErpExecutor): Promise<SqlStatement> {
+  const isNumber = 'known.reference_no = sales.reference_no AND known.date IS sales.date';
+  const isKey = (await haveSameKeys(exec)) ? 'known.id = sales.id' : 'known.remote_id = sales.remote_id';
+  return {
+    sql: `UPDATE sales SET tax_authority_status = known.tax_authority_status,
+        tax_authority_invoice_no = known.tax_authority_invoice_no, tax_authority_error = known.tax_authority_error
+      FROM cloud.sales AS known WHERE ${(await areSameBooks(exec)) ? isNumber : isKey}
+        AND known.tax_authority_status = 'synced' AND sales.tax_authority_status <> 'synced'`,
+  };
+}
 
 /** For `synced_last_updated`: no time of change equals it. */
 const EDITED = "''";
@@ -305,12 +313,6 @@ const TAKE_BACK_ADJUSTMENTS: readonly SqlStatement[] = [
       FROM (${LATER_ADJUSTMENTS})`,
   },
 ];
-
-/** Whether both books were written on one till. Then a record has the same key in both. */
-export async function haveSameKeys(exec: ErpExecutor): Promise<boolean> {
-  const [here, there] = [await notedDevices(exec), await notedDevices(exec, 'cloud')];
-  return here !== undefined && here.present === there?.present;
-}
 
 /**
  * Leaves who may sign in as it was before the restore, with what the cloud hasn't heard of it. A backup of another
