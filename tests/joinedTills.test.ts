@@ -46,13 +46,14 @@ it('a till that was used alone brings its books along, and says what differed', 
   };
   await sell('205');
 
+  // Whoever signs out before the address is set must find the books too.
+  await alone.getByRole('button', { name: 'Profile', exact: true }).click();
+  await alone.getByRole('menuitem', { name: 'Sign out' }).click();
+  await alone.getByRole('heading', { name: 'Welcome back' }).waitFor();
   await program.closeAll();
   env.API_BASE_URL = cloud.origin;
   await program.start();
   const page = await program.openPage();
-  await passWelcome(page);
-  await page.getByRole('button', { name: 'Profile', exact: true }).click();
-  await page.getByRole('menuitem', { name: 'Sign out' }).click();
   await page.getByRole('textbox', { name: 'Username or Email' }).fill('shop1');
   await page.getByRole('textbox', { name: 'Password' }).fill('long enough');
   await page.keyboard.press('Enter');

@@ -432,6 +432,12 @@ describe('signing out', () => {
     ]);
   });
 
+  it("keeps the books when only the program's own service has them too", async () => {
+    computer.hasOwnAccounts = true;
+    await signOut({ wipe: { kind: 'wiped' } });
+    expect([computer.books.parties, computer.log, toasts.length]).toEqual([['Asif'], ['forget sync session'], 1]);
+  });
+
   it.each<[string, Partial<Computer['sync']>, string]>([
     [
       'a sale came in since the last sync',

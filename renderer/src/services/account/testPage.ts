@@ -28,6 +28,8 @@ export interface Computer {
   log: string[];
   /** How the host's sync ends, and what the host then makes of the books. */
   sync: { status: Partial<SyncStatus>; wipe: WipeOutcome };
+  /** Whether the service is the program's own. */
+  hasOwnAccounts: boolean;
   /** The calls of the pages to the cloud service. */
   sent: { path: string; body: unknown }[];
   /** The newest one-time code. */
@@ -94,7 +96,7 @@ export async function startComputer(): Promise<Computer> {
           apiBaseUrl: cloud.origin,
           apiKey: 'key',
           googleWebClientId: '',
-          hasOwnAccounts: false,
+          hasOwnAccounts: computer.hasOwnAccounts,
           outside: NO_OUTSIDE_ADDRESSES,
         },
       }),
@@ -151,8 +153,9 @@ export async function startComputer(): Promise<Computer> {
     },
   } satisfies { [Area in keyof HostApi]?: Partial<HostApi[Area]> };
 
-  return {
+  const computer: Computer = {
     cloud,
+    hasOwnAccounts: false,
     // The account asks for no other part of the host.
     api: areas as unknown as HostApi,
     secrets,
@@ -172,6 +175,7 @@ export async function startComputer(): Promise<Computer> {
       await cloud.close().catch(() => undefined);
     },
   };
+  return computer;
 }
 
 /** Opens the program's page anew on that computer. */

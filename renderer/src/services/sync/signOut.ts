@@ -1,14 +1,17 @@
 import { messageOf } from '#basics/errors';
 import { notify, type ToastMessage } from '#kit/toasts/notify';
 import type { WipeOutcome } from '#shared/sync/status';
+import { HAS_OWN_ACCOUNTS } from '../cloud/client';
 import { NOT_FINISHED, notSyncedYet, syncBeforeLogout, syncEngine } from './syncNow';
 
 /**
  * Runs the last sync of a sign-in, and empties the books if the cloud can bring all of them back. Answers whether it
- * did; if not, the user was told why.
+ * did; if not, the user was told why. Where the shop's own computer takes the place of the cloud, the books always stay.
  */
 export async function syncAndWipe(): Promise<boolean> {
   const { safeToWipe, reason } = await syncBeforeLogout();
+  // The next start may name another service, which has none of these books. Another shop's sign-in puts them away.
+  if (HAS_OWN_ACCOUNTS && globalThis.api) return false;
   const kept = safeToWipe ? await wipe() : notFullySynced(reason ?? NOT_FINISHED);
   if (kept) notify(kept);
   return kept === null;
