@@ -46,7 +46,7 @@ export function openMissingReceipts({ dataFolder, bridge }: Options): MissingRec
   let all = readJsonFile(path).then(readListed, () => []);
   /** Who sees to a receipt at the moment. Nobody needs to be told of it yet. */
   const inHand = new Map<string, Caller | 'printer'>();
-  const printingNow = new Set<Promise<unknown>>();
+  const unsettled = new Set<Promise<void>>();
 
   const list = async (): Promise<MissingReceipt[]> =>
     (await all).flatMap((receipt) => (isMissing(receipt) && !inHand.has(receipt.label) ? receipt : []));
@@ -72,6 +72,18 @@ export function openMissingReceipts({ dataFolder, bridge }: Options): MissingRec
         .filter((receipt) => isMissing(receipt) || !labels.includes(receipt.label)),
     );
   };
+  /** Waits for a print and notes how it went. If that can't be noted, the user prints or dismisses it by hand. */
+  const settle = async (label: string, printing: Promise<unknown>): Promise<void> => {
+    inHand.set(label, 'printer');
+    void tell();
+    try {
+      await printing;
+    } catch (error) {
+      return letGo([label], explain(error)).catch(() => undefined);
+    }
+    await remove([label]).catch(() => undefined);
+    inHand.delete(label);
+  };
   const heldBy = (page: Caller): string[] => [...inHand].flatMap(([label, holder]) => (holder === page ? label : []));
 
   const followed = new WeakSet<Caller>();
@@ -93,21 +105,11 @@ export function openMissingReceipts({ dataFolder, bridge }: Options): MissingRec
       await letGoIfGone(page);
     },
     async watch(label, printing) {
-      inHand.set(label, 'printer');
-      printingNow.add(printing);
-      void tell();
-      try {
-        const result = await printing;
-        // If that can't be noted, the user dismisses it by hand.
-        await remove([label]).catch(() => undefined);
-        inHand.delete(label);
-        return result;
-      } catch (error) {
-        await letGo([label], explain(error)).catch(() => undefined);
-        throw error;
-      } finally {
-        printingNow.delete(printing);
-      }
+      const noted = settle(label, printing);
+      unsettled.add(noted);
+      await noted;
+      unsettled.delete(noted);
+      return printing;
     },
     async giveUp(page, labels, reason) {
       const held = heldBy(page);
@@ -133,7 +135,7 @@ export function openMissingReceipts({ dataFolder, bridge }: Options): MissingRec
     },
     forget: remove,
     clear: () => change(() => []),
-    finish: async () => void (await Promise.race([Promise.allSettled(printingNow), sleep(LAST_RECEIPTS_MS)])),
+    finish: async () => void (await Promise.race([Promise.all(unsettled), sleep(LAST_RECEIPTS_MS)])),
   };
 }
 
