@@ -92,11 +92,20 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     };
   };
 
+  /** A restore under a clock that ran ahead counts as one of now, for nobody knows how long ago it was. */
+  const dateRestoresAnew = async (): Promise<void> => {
+    const createdAt = new Date().toISOString();
+    const isAhead = (entry: StoredEntry): boolean => !!entry.isReplaced && entry.createdAt > createdAt;
+    if (!(await index.read()).some(isAhead)) return;
+    await index.change((entries) => entries.map((entry) => (isAhead(entry) ? { ...entry, createdAt } : entry)));
+  };
+
   /**
    * Removes all but the newest backups. It never removes `made`, even if the clock was set back, nor backups from
    * before a restore or an update.
    */
   const pruneOldBackups = async (retentionCount: number, made: BackupEntry): Promise<void> => {
+    await dateRestoresAnew();
     const all = await index.read();
     if (all.some((entry) => entry.isReplaced && isWithin(entry, KEPT_AFTER_RESTORE_MS))) return;
     const others = newestFirst(all).filter(({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind));
@@ -202,8 +211,8 @@ async function removeLeftovers(): Promise<void> {
 const isFolderThere = ({ path }: BackupEntry): boolean => existsSync(dirname(path));
 const isGone = (entry: BackupEntry): boolean => isFolderThere(entry) && !existsSync(entry.path);
 
-/** Whether a backup was made in the last so many milliseconds. One from the future counts by how far ahead it is. */
-const isWithin = ({ createdAt }: BackupEntry, ms: number): boolean => Math.abs(Date.now() - Date.parse(createdAt)) < ms;
+/** Whether a backup was made in the last so many milliseconds. */
+const isWithin = ({ createdAt }: BackupEntry, ms: number): boolean => Date.now() - Date.parse(createdAt) < ms;
 
 /**
  * The list is in the order in which the backups were made. Their dates would have those of a clock that once ran ahead
