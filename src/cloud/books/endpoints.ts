@@ -152,13 +152,18 @@ const newReference = (row: Row | null, sent: Fields | undefined): string | null 
 
 const isShared = (row: Row | null): boolean => row?.fields.shared === 1;
 
-const COMPARED = ['name', 'code', 'price', 'cost', 'quantity'] as const;
+/** What a repeated create is compared by. The rest may have been edited since the first one. */
+const NAMED = ['name', 'code'];
+
+const COMPARED = [
+  ...[...NAMED, 'price', 'cost', 'quantity', 'mrp', 'wholesale_price', 'min_wholesale_qty'],
+  ...['pack_quantity', 'pack_sale_price', 'pack_cost', 'box_barcode'],
+];
 
 /** What is held otherwise than a till had it when it sent the record as a new one. */
 function differencesOf(row: Row | null, sent: Fields = {}): CreateDifferences | null {
   if (!row || sent.id) return null;
-  // A repeated create is no news: the record may have been edited since the first one.
-  const compared = row.client_uid === sent.client_uid ? COMPARED.slice(0, 2) : COMPARED;
+  const compared = row.client_uid === sent.client_uid ? NAMED : COMPARED;
   const entered: Fields = sent.uncounted ? { ...sent, quantity: null } : sent;
   const differing = compared.filter((field) => entered[field] && !isSameName(row.fields[field], entered[field]));
   if (differing.length === 0) return null;

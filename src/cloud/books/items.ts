@@ -23,6 +23,7 @@ export const ITEMS: Kind = {
       .join('\n'),
     ...(held.uncounted && !sent.uncounted ? { quantity: sent.quantity, uncounted: 0 } : {}),
     ...(hasPicture(held) ? { image_base64: undefined, image_path: undefined } : {}),
+    ...(isOtherBox(held, sent) ? { box_barcode: undefined, pack_sale_price: undefined, pack_cost: undefined } : {}),
   }),
   references: {
     unit: 'units',
@@ -41,6 +42,10 @@ export const ITEMS: Kind = {
     return { quantity, warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity }] };
   },
 };
+
+/** The code and prices of a box of 24 would be wrong for one of 12. */
+const isOtherBox = (held: Fields, sent: Fields): boolean =>
+  num(held.pack_quantity) > 0 && num(held.pack_quantity) !== num(sent.pack_quantity);
 
 /** An item without a `quantity` is an update, even when only its code tells which item is meant. */
 export function withItemId(books: Books, sent: Fields): Fields {

@@ -439,6 +439,17 @@ describe('two tills that were each used alone before they met', () => {
         'Tea: its sale price is now 100, and was 120 on this till; its opening stock is now 100, and was 70 on this till',
       ],
     ],
+    [
+      'other boxes',
+      { packQty: 12, boxBarcode: 'box-12', mrp: 110, wholesalePrice: 90, minWholesaleQty: 20 },
+      { packQty: 24, boxBarcode: 'box-24', boxPrice: 2200, mrp: 115, wholesalePrice: 95, minWholesaleQty: 20 },
+      52,
+      [
+        'Tea: its MRP is now 110, and was 115 on this till; its wholesale price is now 90, and was 95 on this till; ' +
+          'its pack size is now 12, and was 24 on this till; its sale price of a box is now not set, and was 2200 on this till; ' +
+          'its box barcode is now box-12, and was box-24 on this till',
+      ],
+    ],
   ])('count one item once, with %s', async (_what, own, others, stock, differences) => {
     await setUp(first, own);
     await setUp(second, others);

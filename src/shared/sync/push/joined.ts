@@ -19,10 +19,18 @@ const TOLD = {
   price: nowHeld('sale price'),
   cost: nowHeld('purchase price'),
   quantity: nowHeld('opening stock'),
+  mrp: nowHeld('MRP'),
+  wholesale_price: nowHeld('wholesale price'),
+  min_wholesale_qty: nowHeld('smallest wholesale quantity'),
+  pack_quantity: nowHeld('pack size'),
+  pack_sale_price: nowHeld('sale price of a box', 'not set'),
+  pack_cost: nowHeld('purchase price of a box', 'not set'),
+  box_barcode: nowHeld('box barcode', 'not set'),
 } satisfies Record<string, (difference: Difference) => string>;
 
-function nowHeld(called: string) {
-  return ({ sent, held }: Difference): string => `its ${called} is now ${held || 0}, and was ${sent} on this till`;
+function nowHeld(called: string, nothing = '0') {
+  return ({ sent, held }: Difference): string =>
+    `its ${called} is now ${held || nothing}, and was ${sent} on this till`;
 }
 
 /** Takes over the code or name that the cloud gave a new row, and notes all that differs. */
