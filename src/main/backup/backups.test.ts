@@ -152,7 +152,7 @@ test('the newest backups are kept, and come first, even if the clock ran ahead b
 test('a restore under a clock that ran ahead keeps all backups for a week from the day when that is set right', async () => {
   await make(['manual', 'manual'], 5);
   await shop.backups.saveBackupSettings({ retentionCount: 1 });
-  vi.setSystemTime(Date.UTC(2027, 0, 1));
+  vi.setSystemTime(Date.UTC(2026, 1, 20));
   await shop.backups.replaceShop((backUp) => backUp());
   const leftOn = async (day: number) => {
     vi.setSystemTime(Date.UTC(2026, 0, day));
