@@ -27,8 +27,14 @@ export async function printMissing(): Promise<void> {
       return void giveUpReceipts(receipts.slice(place), reasonOf(error));
     }
     if (!doc) tellGone(receipt);
-    else if (!(await printStored(receipt, doc))) return void giveUpReceipts(receipts.slice(place + 1));
+    else if (!(await printStored(receipt, doc))) return leave(receipts.slice(place + 1), receipt);
   }
+}
+
+/** The toast gives the reason of the last one, which should be the newest. */
+async function leave(others: readonly DueReceipt[], failed: DueReceipt): Promise<void> {
+  const missing = (await globalThis.api?.printing.listMissing().catch(() => [])) ?? [];
+  await giveUpReceipts(others, missing.find(({ label }) => label === failed.label)?.reason);
 }
 
 const printStored = (receipt: DueReceipt, doc: StoredDoc): Promise<boolean> =>
