@@ -4,14 +4,14 @@ import { mkdir, readdir, rm, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { z } from 'zod';
-import { moveIntoPlace, readJsonFile, syncFolder, writeJsonFile } from '#platform/files';
+import { isMissing, moveIntoPlace, readJsonFile, syncFolder, writeJsonFile } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
 import { isOthers, type DeviceOwner } from '#shared/permissions/signedIn';
 import { carryCountersOver } from '../backup/replaceShop';
 import { isShopsEntry } from '../dataFolder';
 import { openConnection } from '../db/connection';
 import { bringUpToDate, databasePath } from '../db/database';
-import { noteShop, readShop } from './shopHere';
+import { noteShop, readShop, type ShopHere } from './shopHere';
 
 /** Where the other shops' data lies. No clean-up touches this folder, and no page can read in it. */
 export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept');
@@ -31,18 +31,14 @@ export class HalfMoved extends Error {}
  * the present shop's database.
  */
 export async function prepareFor(newcomer: DeviceOwner, dataFolder: string, db: () => Database): Promise<string> {
-  const kept = keptFolder(dataFolder);
-  await mkdir(kept, { recursive: true });
-  const names = (await readdir(kept)).sort().reverse();
-  for (const name of names) {
-    // A folder that can't be read is no reason to keep another shop out.
-    const shop = await readShop(join(kept, name)).catch(() => undefined);
-    if (shop && !isOthers(shop, { username: newcomer.username, id: newcomer.account })) return name;
-  }
+  const isNewcomers = (shop: DeviceOwner): boolean =>
+    !isOthers(shop, { username: newcomer.username, id: newcomer.account });
+  const known = (await shopsPutAway(dataFolder)).find(isNewcomers);
+  if (known) return known.folder;
   const name = folderNameOf(newcomer);
-  const folder = join(kept, name);
+  const folder = join(keptFolder(dataFolder), name);
   try {
-    await mkdir(folder);
+    await mkdir(folder, { recursive: true });
     const books = openConnection(databasePath(folder));
     try {
       bringUpToDate(books, { info: () => undefined, warn: () => undefined });
@@ -60,6 +56,21 @@ export async function prepareFor(newcomer: DeviceOwner, dataFolder: string, db: 
     await rm(folder, { recursive: true, force: true });
     throw error;
   }
+}
+
+/** The other shops that are on this computer, with the folders that hold them. The last one that was put away comes first. */
+export async function shopsPutAway(dataFolder: string): Promise<(ShopHere & { folder: string })[]> {
+  const kept = keptFolder(dataFolder);
+  const names = await readdir(kept).catch((error: unknown) => {
+    if (isMissing(error)) return [];
+    throw error;
+  });
+  const shops = names
+    .sort()
+    .reverse()
+    // One that can't be read is no reason to keep another shop out.
+    .map(async (folder) => ({ folder, shop: await readShop(join(kept, folder)).catch(() => undefined) }));
+  return (await Promise.all(shops)).flatMap(({ folder, shop }) => (shop ? [{ ...shop, folder }] : []));
 }
 
 /**

@@ -12,7 +12,7 @@ const SHOP = z.object({
 });
 
 /** The shop whose data a folder holds. It is noted beside the data, so that the two can't come apart. */
-type ShopHere = z.infer<typeof SHOP>;
+export type ShopHere = z.infer<typeof SHOP>;
 
 const pathIn = (folder: string): string => join(folder, 'shop.json');
 

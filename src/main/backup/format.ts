@@ -17,4 +17,6 @@ export interface BackupManifest {
   kind: BackupKind;
   /** SHA-256 of the database in the archive. */
   dbChecksum: string;
+  /** The id of the shop, once it has an account. */
+  shop?: string | undefined;
 }

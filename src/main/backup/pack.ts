@@ -9,6 +9,7 @@ import Database from 'better-sqlite3';
 import { ZipFile } from 'yazl';
 import { flush, moveIntoPlace } from '#platform/files';
 import type { BackupKind } from '#shared/backup/backups';
+import { readShop } from '../account/shopHere';
 import { imagesDir } from '../files/storedImages';
 import { copyDatabase } from './checkedCopy';
 import {
@@ -57,6 +58,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
   const checked = kind !== 'pre-restore';
   await copyDatabase({ from: order.database, to: copy, checked });
 
+  const shop = await readShop(dataFolder).catch(() => undefined);
   const { fileName, createdAt } = freeName(backupFolder);
   const hash = createHash('sha256');
   let dbChecksum = '';
@@ -66,6 +68,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     createdAt,
     kind,
     dbChecksum: (dbChecksum = hash.digest('hex')),
+    shop: shop?.id,
   });
   const partial = join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
   try {

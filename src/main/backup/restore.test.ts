@@ -1,4 +1,5 @@
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -16,6 +17,7 @@ import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { msToNextBackup } from '#shared/backup/backups';
 import { noteDevice } from '#shared/sync/firstDevice';
+import { noteShop } from '../account/shopHere';
 import { openEarlierDatabase } from '../db/testEarlierDatabase';
 import { takeNotice } from './restore';
 import { packArchive } from './testArchive';
@@ -86,6 +88,23 @@ test('a new computer takes over the whole shop, and tells once what has to be en
   expect(await takeNotice(shop.erp.executor)).toContain('enter the tax key again');
   expect(await takeNotice(shop.erp.executor)).toBeNull();
   expect(readdirSync(folder).filter((name) => name.startsWith('restor'))).toEqual([]);
+});
+
+test("the backup of a shop that is put away on this computer is only for that shop's people", async () => {
+  await noteShop(folder, { username: 'amna', account: '1' });
+  const { path } = await shop.backups.createBackup('manual');
+  const amnas = folder;
+  shop.stop();
+  await start('new');
+  await noteShop(folder, { username: 'bilal', account: '2' });
+  const kept = inFolder('kept', 'amna');
+  mkdirSync(kept, { recursive: true });
+  copyFileSync(join(amnas, 'shop.json'), join(kept, 'shop.json'));
+  await expect(shop.restore({ filePath: path })).rejects.toThrow('Sign in as amna');
+  expect(rows('SELECT count(*) FROM sales')).toEqual([[0]]);
+  // On another computer the owner may have to make a new account.
+  rmSync(kept, { recursive: true });
+  expect(await shop.restore({ filePath: path })).toEqual({ restarting: true });
 });
 
 test('the present shop comes back as it was, and takes no change until the restart', async () => {

@@ -7,6 +7,7 @@ import type { ErpExecutor } from '#shared/db/executor';
 import { isPlainObject } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';
 import { BUSINESS_DETAILS, type BusinessDetailKey, type HostSettings } from '#shared/settings/settings';
+import { shopsPutAway } from '../account/exchange';
 import { closeDatabase, databasePath, getDb, initDatabase, refuseWrites } from '../db/database';
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
@@ -46,6 +47,9 @@ type ArchiveSource = { id?: string; filePath?: string };
 
 const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
 const SALE_OPEN = 'A sale is still open. Save or cancel it, then restore the backup.';
+
+const backupOf = (owner: string): string =>
+  `This is a backup of ${owner}'s shop, which is put away on this computer. Sign in as ${owner} to restore it.`;
 
 /** The notice for the owner after a restore from another computer. Passwords and keys aren't in the backup. */
 const NOTICE_KEY = 'backup.notice';
@@ -95,7 +99,10 @@ export function openRestore(options: Options): Restore {
     if (!archive) throw new Error(NOT_FOUND);
     const into = preparationFolder(dataFolder);
     await rm(into, { recursive: true, force: true });
-    const { dbChecksum } = await runInWorker('unpackShop', { archive, into });
+    const { dbChecksum, shop } = await runInWorker('unpackShop', { archive, into });
+    // Whoever has put it away here must not get at its data by one of its backups.
+    const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
+    if (other) throw new Error(backupOf(other.username));
     const isForeign = !known.some((entry) => entry.dbChecksum === dbChecksum);
     await fitSettings(join(into, 'settings.json'), settings.getSettings(), isForeign);
     return { isForeign };

@@ -14,7 +14,14 @@ import { bringUpToDate, getLatestMigrationName } from '../db/database';
 import { assertOwnSchema } from '../db/ownSchema';
 import { imagesDir } from '../files/storedImages';
 import { isSound } from './checkedCopy';
-import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANIFEST_ENTRY } from './format';
+import {
+  BACKUP_FORMAT_VERSION,
+  CONFIG_FILES,
+  DATABASE_ENTRY,
+  IMAGES_ENTRY,
+  MANIFEST_ENTRY,
+  type BackupManifest,
+} from './format';
 
 export const NOT_FOUND = 'Backup file not found.';
 const UNREADABLE = 'This backup file is corrupted and cannot be read.';
@@ -25,15 +32,9 @@ const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum misma
 
 /**
  * Unpacks an archive into a data folder, checks its database and migrates it. Fails on anything but a complete backup.
- * Answers the checksum that the archive names.
+ * Answers what the archive says of itself.
  */
-export async function unpackShop({
-  archive,
-  into,
-}: {
-  archive: string;
-  into: string;
-}): Promise<{ dbChecksum: string }> {
+export async function unpackShop({ archive, into }: { archive: string; into: string }): Promise<Described> {
   const file = await openPromise(archive, { autoClose: false, decodeStrings: false }).catch((error: unknown) => {
     throw isMissing(error) ? new Error(NOT_FOUND) : unreadable(error);
   });
@@ -43,12 +44,12 @@ export async function unpackShop({
     const database = entries.get(DATABASE_ENTRY);
     if (!manifest || !database) throw new Error(NO_BACKUP);
     if (TEXTS.some((name) => (entries.get(name)?.uncompressedSize ?? 0) > LARGEST_TEXT)) throw new Error(UNREADABLE);
-    const dbChecksum = await readManifest(file, manifest);
+    const described = await readManifest(file, manifest);
 
     await mkdir(into, { recursive: true });
     await assertRoomFor(entries, into);
     const path = join(into, DATABASE_ENTRY);
-    await extract(file, database, path, dbChecksum);
+    await extract(file, database, path, described.dbChecksum);
     for (const name of CONFIG_FILES) {
       const entry = entries.get(name);
       if (entry) await extract(file, entry, join(into, name));
@@ -56,7 +57,7 @@ export async function unpackShop({
     }
     await extractImages(file, entries, imagesDir(into));
     prepareDatabase(path);
-    return { dbChecksum };
+    return described;
   } finally {
     file.close();
   }
@@ -99,13 +100,19 @@ async function listEntries(file: ZipFile): Promise<Map<string, Entry>> {
   }
 }
 
-/** Answers the checksum of the database; empty when the manifest has none. */
-async function readManifest(file: ZipFile, entry: Entry): Promise<string> {
+/** The checksum is empty when the manifest has none. */
+type Described = Pick<BackupManifest, 'dbChecksum' | 'shop'>;
+
+async function readManifest(file: ZipFile, entry: Entry): Promise<Described> {
   const chunks: Uint8Array[] = [];
   for await (const chunk of contentOf(file, entry)) chunks.push(chunk);
   const manifest = parse(Buffer.concat(chunks).toString('utf8'));
   if (!isPlainObject(manifest) || manifest.version !== BACKUP_FORMAT_VERSION) throw new Error(OTHER_VERSION);
-  return typeof manifest.dbChecksum === 'string' ? manifest.dbChecksum : '';
+  const { dbChecksum, shop } = manifest;
+  return {
+    dbChecksum: typeof dbChecksum === 'string' ? dbChecksum : '',
+    shop: typeof shop === 'string' ? shop : undefined,
+  };
 }
 
 function parse(text: string): unknown {
