@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import type { LedgerDraft } from '#shared/records/documents';
+import { openListPage } from './listPages';
 import { passWelcome } from './program';
 import { makeAccount, startShop, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
@@ -42,9 +43,14 @@ const STAFF = {
   omar: makeGrid({ items: { view: true, edit: true } }),
 };
 
-async function signInAs(username: keyof typeof STAFF): Promise<void> {
+async function signOut(): Promise<void> {
   await page.getByRole('button', { name: 'Profile', exact: true }).click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
+}
+
+async function signInAs(username: keyof typeof STAFF): Promise<void> {
+  await signOut();
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
   await page.getByRole('textbox', { name: 'Password' }).fill('password1');
   await page.keyboard.press('Enter');
@@ -89,6 +95,10 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   }
   await page.evaluate((text) => api!.secrets.set('account.session', text), session);
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual([[1]]);
+
+  await openListPage(page, 'Parties', 'Party Details');
+  await page.getByRole('button', { name: 'Add Party' }).waitFor();
+  expect(await page.getByRole('button', { name: 'Party Settings' }).count()).toBe(0);
 
   const till = await shop.openTill();
   await till.getByPlaceholder(SEARCH_BOX).click();
@@ -163,4 +173,11 @@ it('lets a salesman with an account of his own neither take the computer over no
     expect.stringContaining('"username":"amna"'),
   ]);
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual(sales);
+}, 120_000);
+
+it('lets nobody write at the sign-in screen', async () => {
+  await signInAs('sana');
+  await signOut();
+  const sale = page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }, 1, 'own'), saleOf('INV-99'));
+  await expect(sale).rejects.toThrow('You are signed out');
 }, 120_000);

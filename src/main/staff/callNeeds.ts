@@ -229,6 +229,8 @@ function haveKnownRoles(
   staff: readonly SharedUserRosterEntry[],
 ): boolean {
   const known = new Set([...stored, ...staff].map(({ id, role }) => `${id} ${role}`));
+  const isThere = ({ id }: RosterUser): boolean => users.some((user) => user.id === id && user.isOwner);
+  if (!stored.filter(({ isOwner }) => isOwner).every(isThere)) return false;
   // The owner's own row is no staff's, and gives nobody any right.
   const isOwners = ({ id, isOwner }: RosterUser): boolean => isOwner && !staff.some((user) => user.id === id);
   return users.every(

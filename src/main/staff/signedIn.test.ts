@@ -30,9 +30,10 @@ let drafts: ReturnType<typeof createDrafts<typeof PAGE>>;
 let stored: Set<string>;
 const REFUSED = 'refused';
 
+const OWNERS_ROW = { id: 'owner', name: 'Amna', phone: '', role: 'admin', isOwner: true };
 const settings = {
   ...HOST_DEFAULTS,
-  sync: { users: [{ id: 'u_7', name: 'Bilal', phone: '', role: 'salesman', isOwner: false }], roles: [] },
+  sync: { users: [OWNERS_ROW, { id: 'u_7', name: 'Bilal', phone: '', role: 'salesman', isOwner: false }], roles: [] },
 };
 
 function start(): void {
@@ -268,10 +269,11 @@ it('lets a shop without an account write, but not add users who would get one la
 
 it("stores the staff's roles for anybody as the sync brought them, and otherwise as the owner wants", async () => {
   await signIn(SALESMAN);
-  const owner = { id: 'owner', name: 'Amna', phone: '', role: 'admin', isOwner: true };
+  const [, bilal] = settings.sync.users;
   const withRole = (role: string, isOwner = false) => ({
-    sync: { users: [owner, ...settings.sync.users.map((user) => ({ ...user, role, isOwner }))] },
+    sync: { users: [OWNERS_ROW, { ...bilal, role, isOwner }] },
   });
+  for (const users of [[], [bilal]]) expect(await call('settings:set', { sync: { users } })).toContain('owner');
   expect(await call('settings:set', withRole('cashier'))).toBe('done');
   expect(await call('settings:set', withRole('admin'))).toContain('owner');
   expect(await call('settings:set', withRole('admin', true))).toContain('owner');

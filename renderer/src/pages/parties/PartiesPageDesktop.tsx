@@ -9,6 +9,7 @@ import {
   EditRegular,
 } from '@fluentui/react-icons';
 import { setNavIntent } from '#data/navigation/intent';
+import { mayOpen } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   DetailHeader,
@@ -37,6 +38,15 @@ export function PartiesPageDesktop({ screen, statement, show, onNavigate }: Part
   const styles = useStyles();
   const { can } = usePermissions();
   const { party, list, pane } = screen;
+  const openSettings = (): void => {
+    setNavIntent({ type: 'setting', category: 'party', label: '' });
+    onNavigate('settings', 'Settings');
+  };
+  const importParties = {
+    label: 'Import Parties',
+    icon: <ArrowUploadRegular />,
+    onClick: () => onNavigate('import-data', 'Import Data'),
+  };
   return (
     <Page>
       <PageActionHeader
@@ -48,19 +58,12 @@ export function PartiesPageDesktop({ screen, statement, show, onNavigate }: Part
           </>
         }
         menuItems={[
-          {
-            label: 'Import Parties',
-            icon: <ArrowUploadRegular />,
-            onClick: () => onNavigate('import-data', 'Import Data'),
-          },
+          ...(mayOpen('import-data', can) ? [importParties] : []),
           { label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => void exportGrid(statement.list) },
           { label: 'Bulk Payment Reminder', icon: <ClockAlarmRegular />, onClick: () => show({ kind: 'remindAll' }) },
         ]}
         gearTitle="Party Settings"
-        onGear={() => {
-          setNavIntent({ type: 'setting', category: 'party', label: '' });
-          onNavigate('settings', 'Settings');
-        }}
+        onGear={mayOpen('settings', can) ? openSettings : undefined}
         addLabel="Add Party"
         onAdd={can('parties', 'add') ? () => show({ kind: 'add' }) : undefined}
       />

@@ -9,6 +9,7 @@ import {
   EditRegular,
   PrintRegular,
 } from '@fluentui/react-icons';
+import { mayOpen } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   DataVisualizerDialog,
@@ -33,15 +34,16 @@ export function PartiesPageMobile({ screen, statement, show, onNavigate }: Parti
   const [charting, setCharting] = useState(false);
   const [printing, setPrinting] = useState(false);
 
+  const importParties = {
+    key: 'import',
+    label: 'Import Parties',
+    icon: <ArrowUploadRegular />,
+    onClick: () => onNavigate('import-data', 'Import Data'),
+  };
   usePhoneMenu([
     { key: 'visualize', label: 'Visualize', icon: <DataTrendingRegular />, onClick: () => setCharting(true) },
     { key: 'print', label: 'Print', icon: <PrintRegular />, onClick: () => setPrinting(true) },
-    {
-      key: 'import',
-      label: 'Import Parties',
-      icon: <ArrowUploadRegular />,
-      onClick: () => onNavigate('import-data', 'Import Data'),
-    },
+    ...(mayOpen('import-data', can) ? [importParties] : []),
     { key: 'export', label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => void exportGrid(list) },
     {
       key: 'remindAll',
