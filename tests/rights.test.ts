@@ -51,6 +51,10 @@ async function signOut(): Promise<void> {
 
 async function signInAs(username: keyof typeof STAFF): Promise<void> {
   await signOut();
+  await signIn(username);
+}
+
+async function signIn(username: keyof typeof STAFF): Promise<void> {
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
   await page.getByRole('textbox', { name: 'Password' }).fill('password1');
   await page.keyboard.press('Enter');
@@ -131,6 +135,14 @@ it('lets somebody who may only sell do that', async () => {
   await till.close();
 }, 120_000);
 
+it('lets nobody write at the sign-in screen', async () => {
+  const draft = saleOf('INV-99');
+  await signOut();
+  const sale = page.evaluate((sent) => api!.erp.write({ kind: 'postLedgerTxn', draft: sent }, 1, 'own'), draft);
+  await expect(sale).rejects.toThrow('You are signed out');
+  await signIn('sana');
+}, 120_000);
+
 it('lets a storekeeper count the stock, and shows them no money of the shop', async () => {
   await signInAs('omar');
   expect(await sections()).toEqual(['Items', 'Support Tickets']);
@@ -173,11 +185,4 @@ it('lets a salesman with an account of his own neither take the computer over no
     expect.stringContaining('"username":"amna"'),
   ]);
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual(sales);
-}, 120_000);
-
-it('lets nobody write at the sign-in screen', async () => {
-  await signInAs('sana');
-  await signOut();
-  const sale = page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }, 1, 'own'), saleOf('INV-99'));
-  await expect(sale).rejects.toThrow('You are signed out');
 }, 120_000);

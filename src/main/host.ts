@@ -19,7 +19,7 @@ import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, moveShops } from './account/exchange';
-import { noteShop, readShop } from './account/shopHere';
+import { noteShop, readShop } from './shopHere';
 import { openBackups } from './backup/backups';
 import { putPreparedInPlace } from './backup/replaceShop';
 import { openRestore } from './backup/restore';

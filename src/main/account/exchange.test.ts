@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { moveIntoPlace } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
 import { closeDatabase, getDb, initDatabase } from '../db/database';
-import { HalfMoved, exchangeShops, finishExchange, keptFolder, moveShops, prepareFor } from './exchange';
-import { noteShop, readShop } from './shopHere';
+import { HalfMoved, exchangeShops, finishExchange, moveShops, prepareFor } from './exchange';
+import { keptFolder, noteShop, readShop } from '../shopHere';
 
 /** What happens to the move after the last one that works. */
 type Trouble = 'fails' | 'fails, as all do from then on' | 'never ends';

@@ -4,17 +4,14 @@ import { mkdir, readdir, rm, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { z } from 'zod';
-import { isMissing, moveIntoPlace, readJsonFile, syncFolder, writeJsonFile } from '#platform/files';
+import { moveIntoPlace, readJsonFile, syncFolder, writeJsonFile } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
 import { isOthers, type DeviceOwner } from '#shared/permissions/signedIn';
 import { carryCountersOver } from '../backup/replaceShop';
 import { isShopsEntry } from '../dataFolder';
 import { openConnection } from '../db/connection';
 import { bringUpToDate, databasePath } from '../db/database';
-import { noteShop, readShop, type ShopHere } from './shopHere';
-
-/** Where the other shops' data lies. No clean-up touches this folder, and no page can read in it. */
-export const keptFolder = (dataFolder: string): string => join(dataFolder, 'kept');
+import { keptFolder, noteShop, readShop, shopsPutAway } from '../shopHere';
 
 const SIDE = z.object({ shop: z.string(), folder: z.string() });
 const ORDER = z.object({ leaving: SIDE, coming: SIDE, step: z.enum(['leaving', 'coming', 'secrets']) });
@@ -56,21 +53,6 @@ export async function prepareFor(newcomer: DeviceOwner, dataFolder: string, db: 
     await rm(folder, { recursive: true, force: true });
     throw error;
   }
-}
-
-/** The other shops that are on this computer, with the folders that hold them. The last one that was put away comes first. */
-export async function shopsPutAway(dataFolder: string): Promise<(ShopHere & { folder: string })[]> {
-  const kept = keptFolder(dataFolder);
-  const names = await readdir(kept).catch((error: unknown) => {
-    if (isMissing(error)) return [];
-    throw error;
-  });
-  const shops = names
-    .sort()
-    .reverse()
-    // One that can't be read is no reason to keep another shop out.
-    .map(async (folder) => ({ folder, shop: await readShop(join(kept, folder)).catch(() => undefined) }));
-  return (await Promise.all(shops)).flatMap(({ folder, shop }) => (shop ? [{ ...shop, folder }] : []));
 }
 
 /**

@@ -9,7 +9,7 @@ import Database from 'better-sqlite3';
 import { ZipFile } from 'yazl';
 import { flush, moveIntoPlace } from '#platform/files';
 import type { BackupKind } from '#shared/backup/backups';
-import { readShop } from '../account/shopHere';
+import { readShop } from '../shopHere';
 import { imagesDir } from '../files/storedImages';
 import { copyDatabase } from './checkedCopy';
 import {

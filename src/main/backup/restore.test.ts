@@ -17,7 +17,7 @@ import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { msToNextBackup } from '#shared/backup/backups';
 import { noteDevice } from '#shared/sync/firstDevice';
-import { noteShop } from '../account/shopHere';
+import { noteShop } from '../shopHere';
 import { openEarlierDatabase } from '../db/testEarlierDatabase';
 import { takeNotice } from './restore';
 import { packArchive } from './testArchive';

@@ -26,8 +26,8 @@ export function ResetCard() {
               transactions) is not affected. This can’t be undone.
             </span>
             <span>
-              The business profile and the tax-authority keys are reset too. The backup settings and the staff with their
-              roles are kept.
+              The business profile and the tax-authority keys are reset too. The backup settings and the staff with
+              their roles are kept.
             </span>
           </>
         }
