@@ -11,7 +11,7 @@ it('a till that was used alone brings its books along, and says what differed', 
   const first = new TestTill(await openShop());
   await first.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
   const unitId = (await first.books()).units[0]?.id ?? 0;
-  const item = { name: 'Tea', itemCode: '101', salePrice: 250, stock: 100, unitId };
+  const item = { name: 'Tea', itemCode: '101', altBarcodes: ['8964000111222'], salePrice: 250, stock: 100, unitId };
   await first.write({ kind: 'createItem', form: item });
   const [tea] = (await first.books()).items;
   const sale = { type: 'Sale', ref: 'INV-33', date: '10/03/2025', partyId: null, total: 250, balance: 0 };
@@ -30,7 +30,7 @@ it('a till that was used alone brings its books along, and says what differed', 
     const { changes } = await api!.erp.write({ kind: 'createUnit', full: 'packet', short: 'pkt' });
     const packet = changes.units?.put?.[0]?.id;
     for (const form of [
-      { name: 'Tea', itemCode: '101', salePrice: 260 },
+      { name: 'Tea', itemCode: '4711', altBarcodes: ['8964000111222'], salePrice: 260 },
       { name: 'Honey', itemCode: '205', salePrice: 900, stock: 20 },
     ])
       await api!.erp.write({ kind: 'createItem', form: { ...form, unitId: packet } });

@@ -1,7 +1,9 @@
 // The calls by which tills send and fetch a shop's books.
 import { DELETED_TAVO_TYPE as TYPE } from '#shared/erp/write/deletions';
+import { str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
 import type { CreateDifferences } from '#shared/sync/protocolExtensions';
+import { codesInRecord, shareCode } from '#shared/sync/itemCodes';
 import { Refusal, record, type CloudCall, type Endpoint } from '../endpoint';
 import { ACCOUNTS, ENTRIES } from './accounts';
 import { eachOf, listIn, outcomeOf } from './batches';
@@ -165,7 +167,11 @@ function differencesOf(row: Row | null, sent: Fields = {}): CreateDifferences | 
   if (!row || sent.id) return null;
   const compared = row.client_uid === sent.client_uid ? NAMED : COMPARED;
   const entered: Fields = sent.uncounted ? { ...sent, quantity: null } : sent;
-  const differing = compared.filter((field) => entered[field] && !isSameName(row.fields[field], entered[field]));
+  const isHeld = (field: string): boolean =>
+    isSameName(row.fields[field], entered[field]) ||
+    // The code of a joined item stays as one more barcode.
+    (field === 'code' && shareCode({ itemCode: str(sent.code) }, codesInRecord(row.fields)));
+  const differing = compared.filter((field) => entered[field] && !isHeld(field));
   if (differing.length === 0) return null;
   return Object.fromEntries(differing.map((field) => [field, { sent: sent[field], held: row.fields[field] }]));
 }

@@ -1,9 +1,12 @@
 import { DEFAULT_WAREHOUSE_ID } from '#shared/erp/codes';
 import { num, str } from '#shared/records/values';
+import { newCodesOf } from '#shared/rules/itemCodes';
 import { isSameName } from '#shared/rules/sameName';
 import { areConverted, unitFactor, type UnitsOfItem } from '#shared/rules/units';
+import { codesInRecord, shareCode } from '#shared/sync/itemCodes';
 import { Refusal } from '../endpoint';
 import type { Books, Fields, Row } from './books';
+import { itemsCalled } from './itemNames';
 import { linesOf, withFields, type Kind } from './kind';
 import { conversionsOf } from './masterData';
 import { recordsNamed } from './names';
@@ -14,16 +17,18 @@ export const ITEMS: Kind = {
   needs: ['code', 'name', 'price'],
   unique: { field: 'code', as: 'name', inAnyCase: true },
   twin: (books, sent) =>
-    recordsNamed(books, ITEMS, str(sent.code).trim()).find(
-      ({ fields }) => isSameName(fields.name, sent.name) && areCountedAlike(books, fields, sent),
+    [...recordsNamed(books, ITEMS, str(sent.code).trim()), ...itemsCalled(books, sent.name)].find(
+      ({ fields }) =>
+        isSameName(fields.name, sent.name) &&
+        shareCode(codesInRecord(fields), codesInRecord(sent)) &&
+        areCountedAlike(books, fields, sent),
     ),
-  joined: (held, sent) => ({
-    barcodes: [...new Set([held, sent].flatMap(({ barcodes }) => str(barcodes).split('\n')))]
-      .filter(Boolean)
-      .join('\n'),
+  joined: (books, held, sent) => ({
+    barcodes: joinedBarcodes(books, held, sent),
     ...(held.uncounted && !sent.uncounted ? { quantity: sent.quantity, uncounted: 0 } : {}),
     ...(hasPicture(held) ? { image_base64: undefined, image_path: undefined } : {}),
     ...(isOtherBox(held, sent) ? { box_barcode: undefined, pack_sale_price: undefined, pack_cost: undefined } : {}),
+    ...(shareCode({ boxBarcode: str(sent.box_barcode) }, codesInRecord(held)) ? { box_barcode: undefined } : {}),
   }),
   references: {
     unit: 'units',
@@ -42,6 +47,14 @@ export const ITEMS: Kind = {
     return { quantity, warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity }] };
   },
 };
+
+/** A label with the second till's code still finds the item, unless another item has that code. */
+function joinedBarcodes(books: Books, held: Fields, sent: Fields): string {
+  const { itemCode = '', altBarcodes = [] } = codesInRecord(sent);
+  const isTaken = recordsNamed(books, ITEMS, itemCode.trim()).length > 0;
+  const added = newCodesOf({ altBarcodes: isTaken ? altBarcodes : [itemCode, ...altBarcodes] }, codesInRecord(held));
+  return [...new Set([...str(held.barcodes).split('\n'), ...added])].filter(Boolean).join('\n');
+}
 
 /** The code and prices of a box of 24 would be wrong for one of 12. */
 const isOtherBox = (held: Fields, sent: Fields): boolean =>

@@ -23,7 +23,7 @@ export interface Kind {
   /** The record that a create means too, because two tills have each made the same thing. */
   twin?(books: Books, sent: Fields): Row | undefined;
   /** What else a record takes over from its twin, which otherwise only fills in fields that are empty. */
-  joined?(held: Fields, sent: Fields): Fields;
+  joined?(books: Books, held: Fields, sent: Fields): Fields;
   /** The deletion feed doesn't list records of this kind. A till finds that a deleted one is missing in the list. */
   outsideFeed?: boolean;
   /** Which list holds a record, when it isn't the one named like the kind. */

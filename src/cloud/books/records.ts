@@ -70,7 +70,7 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
 function join(books: Books, kind: Kind, twin: Row, sent: Fields): Row {
   if (isRepeatedEdit(twin, sent)) return books.write(twin);
   const missing = Object.entries(sent).filter(([field]) => !twin.fields[field]);
-  const offered = Object.entries({ ...Object.fromEntries(missing), ...kind.joined?.(twin.fields, sent) });
+  const offered = Object.entries({ ...Object.fromEntries(missing), ...kind.joined?.(books, twin.fields, sent) });
   const news = Object.fromEntries(offered.filter(([, value]) => value !== undefined));
   const joined = withFields(twin, { ...fieldsOf(books, kind, news), shared: 1 });
   return store(books, kind, joined, news, joined);

@@ -1,3 +1,4 @@
+import { ITEM_NAMES_INDEX } from './itemNames';
 import { SALE_NUMBERS_INDEX } from './saleNumbers';
 
 /** The ids of records start far above those of owners' accounts, since both can stand in `created_by`. */
@@ -37,6 +38,7 @@ export const BOOKS_SCHEMA = `
   CREATE INDEX IF NOT EXISTS records_parent ON records (parent) WHERE parent IS NOT NULL;
   CREATE INDEX IF NOT EXISTS records_account ON records (account, kind) WHERE account IS NOT NULL;
   ${SALE_NUMBERS_INDEX}
+  ${ITEM_NAMES_INDEX}
   CREATE TABLE IF NOT EXISTS shares (
     payment INTEGER NOT NULL,
     bill INTEGER NOT NULL,

@@ -122,7 +122,16 @@ const MASTER_DEEDS = {
     const { form, noted } = filing(scene);
     const stock = 10 * scene.roll(4);
     const name = open(scene, 'Item', { ...noted, opening: stock });
-    const details = { purchasePrice: 7, mrp: 99, description: 'Fresh', size: 'L', packQty: 6, boxPrice: 50 };
+    const altBarcodes = [`8${scene.serial}`];
+    const details = {
+      altBarcodes,
+      purchasePrice: 7,
+      mrp: 99,
+      description: 'Fresh',
+      size: 'L',
+      packQty: 6,
+      boxPrice: 50,
+    };
     return {
       kind: 'createItem',
       form: { name, itemCode: codeOf(scene), unitId, stock, ...ownRate, ...form, ...details },

@@ -160,7 +160,9 @@ class Shop {
     const stock = op.form.stock ? 0 : 40;
     const item = this.model.masters.get(op.form.name);
     if (item && stock > 0) item.opening = stock;
-    return { ...op, form: { ...op.form, stock } };
+    // Every other item has only its barcode in common: the item form gives each new one a code of its own.
+    const itemCode = this.serial % 2 ? op.form.itemCode : `${op.form.itemCode}-b`;
+    return { ...op, form: { ...op.form, itemCode, stock } };
   }
 
   async act(

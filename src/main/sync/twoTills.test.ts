@@ -440,6 +440,14 @@ describe('two tills that were each used alone before they met', () => {
       ],
     ],
     [
+      'the barcode alone in common',
+      { itemCode: '4711', altBarcodes: ['8964A'] },
+      { itemCode: '1234', altBarcodes: ['8964a', '77'] },
+      52,
+      [],
+    ],
+    ['the code of one as barcode of the other', { itemCode: '8964' }, { itemCode: '1', altBarcodes: ['8964'] }, 52, []],
+    [
       'other boxes',
       { packQty: 12, boxBarcode: 'box-12', mrp: 110, wholesalePrice: 90, minWholesaleQty: 20 },
       { packQty: 24, boxBarcode: 'box-24', boxPrice: 2200, mrp: 115, wholesalePrice: 95, minWholesaleQty: 20 },
@@ -469,6 +477,17 @@ describe('two tills that were each used alone before they met', () => {
       [['Box', 12, 'Packet']],
     ]);
     expect(items.map((item) => [item.name, item.stock])).toEqual([['Tea', stock]]);
+    expect(await shown(second)).toEqual(await shown(first));
+  });
+
+  it("find a joined item by either till's codes, and keep two items apart that share only their name", async () => {
+    await setUp(first, { itemCode: '4711', altBarcodes: ['8964'] });
+    await setUp(second, { itemCode: '1234', altBarcodes: ['8964', '77'] });
+    const unitId = (await second.books()).units[0]?.id;
+    await second.write({ kind: 'createItem', form: { name: 'Tea', itemCode: '55', salePrice: 30, unitId } });
+    await untilQuiet(first, second);
+    const codes = (await shown(second)).items.map(({ itemCode, altBarcodes }) => [itemCode, ...altBarcodes]);
+    expect(codes.sort()).toEqual([['4711', '8964', '1234', '77'], ['55']]);
     expect(await shown(second)).toEqual(await shown(first));
   });
 

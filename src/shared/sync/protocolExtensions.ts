@@ -17,8 +17,9 @@
 //
 // WHAT TWO TILLS HAVE EACH MADE
 // - A create of what another till has made too is answered with the id of the first record, which takes over what it has
-//   empty. Neither letter case nor blanks count. An item is the same if code, name, base unit and all rates agree; a unit,
-//   if its name does and no rate contradicts; a category, expense category or brand, if its name does.
+//   empty. Neither letter case nor blanks count. An item is the same if name, base unit, all rates and any one
+//   of its codes agree; its other codes become barcodes of the first record. A unit is, if its name agrees and no rate
+//   contradicts; a category, expense category or brand, if its name does.
 // - Such a record comes down with `shared` 1, and the answer to its create holds true at its place in the list `shared`.
 //   A till that deletes a new record before it knows its id doesn't report that as a deletion of a shared one.
 // - Else a taken item code or brand name comes down as `<code>-R<id>`, until its holder gives it up, and a box of ten

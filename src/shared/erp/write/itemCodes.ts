@@ -3,8 +3,23 @@ import { codeIsTaken, codeKey, whyCodesClash, type ItemCodes } from '../../rules
 
 /** Refuses codes that another item carries, as its own, for its box or as an extra one. */
 export async function assertCodesFree(exec: ErpExecutor, codes: readonly string[], ownId = 0): Promise<void> {
-  if (codes.length === 0) return;
-  const holders = await exec.query<{ code: string; name: string }>(
+  const holders = (await holdersOfCodes(exec, codes)).filter(({ id }) => id !== ownId);
+  for (const code of codes) {
+    const holder = holders.find((one) => codeKey(one.code) === codeKey(code));
+    if (holder) throw new Error(codeIsTaken(code, holder.name));
+  }
+}
+
+interface CodeHolder {
+  id: number;
+  name: string;
+  code: string;
+}
+
+/** The items that carry any of these codes, once for each, oldest first. */
+export async function holdersOfCodes(exec: ErpExecutor, codes: readonly string[]): Promise<CodeHolder[]> {
+  if (codes.length === 0) return [];
+  return exec.query<CodeHolder>(
     `WITH typed AS (SELECT value AS code FROM json_each(?)),
       held (code, item_id) AS (
         SELECT products.code, products.id FROM typed CROSS JOIN products ON products.code = typed.code COLLATE NOCASE
@@ -13,14 +28,10 @@ export async function assertCodesFree(exec: ErpExecutor, codes: readonly string[
         UNION ALL
         SELECT product_code, product_id FROM typed CROSS JOIN product_barcodes ON product_code = typed.code COLLATE NOCASE
       )
-      SELECT held.code, name FROM held JOIN products ON products.id = item_id WHERE item_id <> ? ORDER BY item_id`,
+      SELECT held.code, name, item_id AS id FROM held JOIN products ON products.id = item_id ORDER BY item_id`,
     // SQLite knows the letter case of A to Z only.
-    [JSON.stringify(codes.flatMap((code) => [code, code.toLowerCase(), code.toUpperCase()])), ownId],
+    [JSON.stringify(codes.flatMap((code) => [code, code.toLowerCase(), code.toUpperCase()]))],
   );
-  for (const code of codes) {
-    const holder = holders.find((one) => codeKey(one.code) === codeKey(code));
-    if (holder) throw new Error(codeIsTaken(code, holder.name));
-  }
 }
 
 /** Refuses a code that would stand for the item's box and for a single piece. */

@@ -29,7 +29,7 @@ export interface PullEntityConfig extends CloudList {
   /**
    * Finds the row that this till has made of the same thing, and that the cloud will join with this one once it is sent.
    */
-  twin?(exec: ErpExecutor, pulled: Values): Promise<StoredRow | undefined>;
+  twin?(exec: ErpExecutor, pulled: Values, row: CloudRow): Promise<StoredRow | undefined>;
   /** Rows that an earlier version sent took the cloud's id as their own key. */
   matchByLocalId?: true;
   /** Columns that are stored otherwise than they come; null when the row has to wait. */
@@ -68,7 +68,7 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
   const keys = await remapFk(intake, row, config.references);
   if (!keys || (await isAccountToCome(intake, [row]))) return 'skipped';
   const pulled = { ...valuesOf(table, row), ...keys };
-  const stored = copy ?? (await unlinkedTwin(exec, config, id, pulled));
+  const stored = copy ?? (await unlinkedTwin(exec, config, listed, pulled));
   // What this till has counted of it goes up first. The cloud's total would take its place.
   if (!copy && stored?.unsent) return 'skipped';
 
@@ -93,13 +93,13 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
 async function unlinkedTwin(
   exec: ErpExecutor,
   { table, twin, matchByLocalId }: PullEntityConfig,
-  id: number,
+  { id, row }: ListedRow,
   values: Values,
 ): Promise<StoredRow | undefined> {
   const [sameKey] = matchByLocalId
     ? await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id)
     : [];
-  return sameKey ?? twin?.(exec, values);
+  return sameKey ?? twin?.(exec, values, row);
 }
 
 /**

@@ -1,18 +1,18 @@
 // What this till has made and not sent yet, and another till has made too. The cloud joins the two when this till sends
 // its own, so the pull leaves them until then.
 import type { ErpExecutor } from '../../db/executor';
-import { str } from '../../records/values';
+import { holdersOfCodes } from '../../erp/write/itemCodes';
+import { codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
-import type { Values } from './cloudRows';
+import { codesInRecord } from '../itemCodes';
+import type { CloudRow, Values } from './cloudRows';
 import { storedRows, type StoredRow } from './rowWriter';
 
-export async function sameItem(exec: ErpExecutor, pulled: Values): Promise<StoredRow | undefined> {
-  const own = await storedRows(
-    exec,
-    'products',
-    'code = ? COLLATE NOCASE AND remote_id IS NULL',
-    str(pulled.code).trim(),
-  );
+export async function sameItem(exec: ErpExecutor, pulled: Values, row: CloudRow): Promise<StoredRow | undefined> {
+  const holders = await holdersOfCodes(exec, codesOfItem(codesInRecord(row)));
+  if (holders.length === 0) return undefined;
+  const ids = JSON.stringify(holders.map(({ id }) => id));
+  const own = await storedRows(exec, 'products', 'id IN (SELECT value FROM json_each(?)) AND +remote_id IS NULL', ids);
   return own.find(({ values }) => isSameName(values.name, pulled.name) && (values.unit || 0) === (pulled.unit || 0));
 }
 

@@ -1,7 +1,10 @@
 // When two tills have each made the same thing, such as an item or a unit, the cloud answers the second create with the id
 // of the first record. That is wrong when this till has the first record too, as another row: the new one would be lost.
 import type { ErpExecutor } from '../../db/executor';
+import { holdersOfCodes } from '../../erp/write/itemCodes';
+import { codesOfItem } from '../../rules/itemCodes';
 import { localIdOf } from '../ids';
+import { codesInRecord } from '../itemCodes';
 import { DELETED_TAVO_TYPE } from '../../erp/write/deletions';
 import { str } from '../../records/values';
 import { isSameName } from '../../rules/sameName';
@@ -18,7 +21,7 @@ const ANSWERED_ALIKE: readonly SyncedTable[] = [...BY_CODE_OR_NAME, ...BY_NAME];
 
 const DELETED_CATEGORY = `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type = ${DELETED_TAVO_TYPE.expenseCategory} LIMIT 1`;
 
-/** Whether this till has another row with the new one's code or name that the cloud knows, or may know. */
+/** Whether this till has another row that the cloud may take for the new one. */
 export async function isApart(
   exec: ErpExecutor,
   table: SyncedTable,
@@ -37,6 +40,10 @@ export async function isApart(
   if (BY_NAME.includes(table)) return (await others('1')).some(({ name }) => isSameName(name, row.name));
   if (table !== 'products') return false;
   if ((await others('code = ? COLLATE NOCASE', str(row.code))).length > 0) return true;
+  const holders = await holdersOfCodes(exec, codesOfItem(codesInRecord(row)));
+  const ids = JSON.stringify(holders.map(({ id }) => id));
+  const withItsCodes = await others('id IN (SELECT value FROM json_each(?))', ids);
+  if (withItsCodes.some(({ name }) => isSameName(name, row.name))) return true;
   // The other one may have got its code from another till only now. No index has the names, so few rows are asked this.
   return isRepeated && (await others('name = ? COLLATE NOCASE', str(row.name))).length > 0;
 }

@@ -111,7 +111,9 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
       tried ??
       (await notePendingCreate(building.exec, run, { table, key, row, fields, keepsSnapshot: spec.editFollows }));
     const named = (run.knowsExtensions || spec.alwaysNamed) && { client_uid };
-    const isOther = run.knowsExtensions && (await isApart(building.exec, table, row, { isRepeated: Boolean(tried) }));
+    const isOther =
+      run.knowsExtensions &&
+      (await isApart(building.exec, table, { ...fields, ...row }, { isRepeated: Boolean(tried) }));
     return {
       record: {
         ...fields,
