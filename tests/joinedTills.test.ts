@@ -2,13 +2,13 @@
 import { expect, it } from 'vitest';
 import { TestTill, startTestService } from '#main/sync/testTills';
 import { openListPage } from './listPages';
-import { passWelcome, startProgram } from './program';
+import { OWNER, passWelcome, startProgram } from './program';
 import { signInOwner } from './shop';
 import { scan } from './till';
 
 it('a till that was used alone brings its books along, and says what differed', { timeout: 240_000 }, async (test) => {
   const { cloud, openShop } = await startTestService();
-  const first = new TestTill(await openShop());
+  const first = new TestTill(await openShop(OWNER.email));
   await first.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' });
   const unitId = (await first.books()).units[0]?.id ?? 0;
   const item = { name: 'Tea', itemCode: '101', altBarcodes: ['8964000111222'], salePrice: 250, stock: 100, unitId };

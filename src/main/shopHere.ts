@@ -10,6 +10,8 @@ const SHOP = z.object({
   id: z.string(),
   username: z.string(),
   account: z.string().nullable(),
+  email: z.string().nullish(),
+  cloudBooks: z.string().nullish(),
 });
 
 /** The shop whose data a folder holds. It is noted beside the data, so that the two can't come apart. */
@@ -22,9 +24,9 @@ export async function readShop(folder: string): Promise<ShopHere | undefined> {
   return SHOP.safeParse(await readJsonFile(pathIn(folder))).data;
 }
 
-export async function noteShop(folder: string, { username, account }: DeviceOwner): Promise<void> {
+export async function noteShop(folder: string, { username, account, email, cloudBooks }: DeviceOwner): Promise<void> {
   const known = await readShop(folder).catch(() => undefined);
-  await writeJsonFile(pathIn(folder), { id: known?.id ?? randomUUID(), username, account });
+  await writeJsonFile(pathIn(folder), { id: known?.id ?? randomUUID(), username, account, email, cloudBooks });
 }
 
 /** Where the other shops' data lies. No clean-up touches this folder, and no page can read in it. */

@@ -28,8 +28,7 @@ export class HalfMoved extends Error {}
  * the present shop's database.
  */
 export async function prepareFor(newcomer: DeviceOwner, dataFolder: string, db: () => Database): Promise<string> {
-  const isNewcomers = (shop: DeviceOwner): boolean =>
-    !isOthers(shop, { username: newcomer.username, id: newcomer.account });
+  const isNewcomers = (shop: DeviceOwner): boolean => !isOthers(shop, { ...newcomer, id: newcomer.account });
   const known = (await shopsPutAway(dataFolder)).find(isNewcomers);
   if (known) return known.folder;
   const name = folderNameOf(newcomer);

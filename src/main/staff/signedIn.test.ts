@@ -200,7 +200,7 @@ it('gives someone with an account of their own nothing of the shop until its dat
     expect(await call('settings:set', { vals: { companyName: 'Mine' } })).toContain("another shop's data");
     expect(await call('settings:set', { onboarding: { landingKey: null } })).toBe('done');
     await expect(signedIn.takeDevice()).rejects.toThrow("another shop's data");
-    expect(await signedIn.waitingShop()).toEqual({ username: 'bilals.own', account: '2' });
+    expect(await signedIn.waitingShop()).toMatchObject({ username: 'bilals.own', account: '2' });
     start();
   }
   // The page stores its session only when it is let in, so a start ends the sign-in.
@@ -211,6 +211,39 @@ it('gives someone with an account of their own nothing of the shop until its dat
   note = { username: 'bilals.own', account: '2' };
   await signedIn.followDevice();
   expect([await sell(), await addUser(), await signedIn.waitingShop()]).toEqual(['done', 'done', undefined]);
+});
+
+describe('at another service, which numbers its accounts from 1 too', () => {
+  const amna = { ...OWNER, email: 'amna@shop.pk' };
+  const comeWith = async (user: object, books_id: string | undefined): Promise<boolean> => {
+    const sync_additions = books_id && { books_id };
+    await signedIn.takeAnswer(JSON.stringify({ success: true, token: 't', user, sync_additions }));
+    return (await signedIn.rights()).kind !== 'newcomer';
+  };
+  beforeEach(async () => {
+    await comeWith(amna, 'here');
+    await signedIn.takeDevice();
+    await signedIn.signOut();
+  });
+
+  it.each<[string, object, string | undefined, boolean]>([
+    ['the same person', { id: 5, username: 'amna2', email: 'Amna@shop.pk' }, 'there', true],
+    ['somebody with the same id', { id: 1, username: 'bilal', email: 'bilal@shah.pk' }, 'there', false],
+    ['the same, where books have no names', { id: 1, username: 'bilal', email: 'bilal@shah.pk' }, undefined, false],
+    ['somebody with the same user name', { id: 1, username: 'amna', email: 'amna@khan.pk' }, 'there', false],
+    ["one of somebody's staff", SALESMAN, 'there', false],
+    ['one of her own staff, at the first service', SALESMAN, 'here', true],
+  ])('%s', async (_who, user, books, isHome) => {
+    expect(await comeWith(user, books)).toBe(isHome);
+  });
+
+  it('knows the staff there once the owner has come in', async () => {
+    await comeWith({ ...amna, id: 5 }, 'there');
+    await signedIn.takeDevice();
+    await signedIn.signOut();
+    start();
+    expect(await comeWith({ ...SALESMAN, tavo_owner_id: 5 }, 'there')).toBe(true);
+  });
 });
 
 it('lets nobody of another shop in while a salesman is signed in', async () => {

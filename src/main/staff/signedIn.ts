@@ -6,14 +6,13 @@ import {
   DEVICE_OWNER_SECRET,
   SESSION_SECRET,
   isOthers,
-  isSameShop,
   isStaff,
-  normalizeUsername,
-  shopOf,
+  ownerAfter,
   type DeviceOwner,
 } from '#shared/permissions/signedIn';
 import { detailsOfAccount } from '#shared/settings/accountDetails';
 import { isPlainObject } from '#shared/settings/merge';
+import { extensionsOf } from '#shared/sync/protocolExtensions';
 import type { Log } from '../log';
 
 /** No page can read or write it. */
@@ -70,6 +69,8 @@ const USER = z.object({
   id,
   username: text,
   tavo_owner_id: id,
+  email: text,
+  cloudBooks: text,
   tavo_permissions: z.custom<PermissionGrid>(isPlainObject).nullish(),
 });
 const ANSWER = z.object({
@@ -78,11 +79,12 @@ const ANSWER = z.object({
   token: text,
   user: USER.nullish(),
   user_data: USER.nullish(),
+  sync_additions: z.unknown().optional(),
 });
 const texts = z.record(z.string(), z.unknown()).nullish();
 const DETAILS = z.object({ biller: texts, user: texts, user_data: texts });
-const SESSION = z.object({ user: USER, token: text });
-const OWNER = z.object({ username: z.string(), account: z.string().nullable() });
+const SESSION = z.object({ user: USER, token: text, cloudBooks: text });
+const OWNER = z.object({ username: z.string(), account: z.string().nullable(), email: text, cloudBooks: text });
 const STORED = z.object({
   user: USER,
   isIn: z.boolean(),
@@ -126,6 +128,8 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       const { isIn, newcomer } = stored.data;
       state = {
         ...stored.data,
+        // Earlier versions kept these two in the session alone.
+        user: { email: known?.user.email, cloudBooks: known?.cloudBooks, ...stored.data.user },
         token: stored.data.token ?? token,
         isIn: isIn && session !== null,
         newcomer: session === null ? undefined : newcomer,
@@ -135,7 +139,12 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     // Whoever signed in before this record existed stays signed in. No page is open yet that could change the session.
     const deviceOwner = OWNER.safeParse(parse(all.get(DEVICE_OWNER_SECRET)));
     if (success)
-      await keep({ user: known.user, isIn: true, token, deviceOwner: deviceOwner.success ? deviceOwner.data : null });
+      await keep({
+        user: { ...known.user, cloudBooks: known.cloudBooks },
+        isIn: true,
+        token,
+        deviceOwner: deviceOwner.success ? deviceOwner.data : null,
+      });
   };
   const load = async (): Promise<void> => {
     await loadPerson().catch((error: unknown) => {
@@ -202,15 +211,15 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       if (!state) return;
       const { user, deviceOwner, newcomer } = state;
       if (newcomer || (deviceOwner && isOthers(deviceOwner, user))) throw new Error(NOT_FOR_NEWCOMERS);
-      const taken = ownerOf(user);
-      if (!taken || (deviceOwner && isSameShop(deviceOwner, user))) return;
+      const taken = ownerAfter(deviceOwner, user);
+      if (!taken || taken === deviceOwner) return;
       await device.write(taken);
       await keep({ ...state, deviceOwner: taken });
     },
     async waitingShop() {
       await loaded;
       if (hasTurnedAway) throw new Error(SOMEBODY_IS_IN);
-      if (state?.newcomer) return ownerOf(state.newcomer.user);
+      if (state?.newcomer) return ownerAfter(null, state.newcomer.user);
       // After a start, a page may still wait whose sign-in was never stored.
       if (state?.deviceOwner && !state.isIn) throw new Error(SIGNED_OUT);
       return undefined;
@@ -225,12 +234,6 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
   };
 }
 
-/** None for a user without a name. */
-function ownerOf(user: State['user']): DeviceOwner | undefined {
-  const username = normalizeUsername(user.username);
-  return username ? { username, account: shopOf(user) } : undefined;
-}
-
 /** Another window may still have a bill open after a sign-out. It can be stored, and nothing else. */
 const onlyToFinish = ({ sale, purchase }: PermissionGrid): PermissionGrid =>
   makeGrid({ sale: { add: sale?.add === true }, purchase: { add: purchase?.add === true } });
@@ -238,9 +241,9 @@ const onlyToFinish = ({ sale, purchase }: PermissionGrid): PermissionGrid =>
 /** None in the answer to a refused sign-in, or to one that waits for its code. */
 function acceptedIn(answer: string): { user: State['user']; token: string | null | undefined } | undefined {
   const { data } = ANSWER.safeParse(parse(answer));
-  const isAccepted = data?.success === true || data?.status === true || Boolean(data?.token);
   const user = data?.user ?? data?.user_data;
-  return isAccepted && user ? { user, token: data?.token } : undefined;
+  if (!data || !user || !(data.success === true || data.status === true || data.token)) return undefined;
+  return { user: { ...user, cloudBooks: extensionsOf(data)?.books_id }, token: data.token };
 }
 
 function detailsIn(answer: string): Partial<Record<string, string>> {

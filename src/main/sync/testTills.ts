@@ -32,7 +32,7 @@ import { openSync, type Sync } from './sync';
 export interface TestService {
   cloud: Cloud;
   /** Registers one more shop, and answers its owner's session. */
-  openShop(): Promise<SyncSession>;
+  openShop(email?: string): Promise<SyncSession>;
 }
 
 export async function startTestService(): Promise<TestService> {
@@ -51,9 +51,9 @@ export async function startTestService(): Promise<TestService> {
     );
   return {
     cloud,
-    async openShop() {
+    async openShop(email) {
       const name = `shop${++shops}`;
-      const owner = { name, company: name, username: name, email: `${name}@shop.pk`, password: 'long enough' };
+      const owner = { name, company: name, username: name, email: email ?? `${name}@shop.pk`, password: 'long enough' };
       const registered = await ask('/api/signup', { ...owner, phone: `+92${3_000_000_000 + shops}` });
       const key = isPlainObject(registered) && registered.registration_key;
       const answer = await ask('/api/validate-otp', { otp_code: code, registration_key: key });

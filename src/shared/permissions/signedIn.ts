@@ -11,12 +11,19 @@ interface ShopMember {
   id?: number | string | null | undefined;
   username?: string | null | undefined;
   tavo_owner_id?: number | string | null | undefined;
+  email?: string | null | undefined;
+  /** The books that the service keeps for the shop. */
+  cloudBooks?: string | null | undefined;
 }
 
 /** Whose data a device holds. `account` is the cloud id of the shop's owner, which every sign-in of its staff names. */
 export interface DeviceOwner {
   username: string;
   account: string | null;
+  /** None when it was one of the staff who signed in first. */
+  email?: string | null | undefined;
+  /** Null for a service that doesn't name them, undefined in the notes of earlier versions. */
+  cloudBooks?: string | null | undefined;
 }
 
 /** Whether a user is a staff member. Only these have an owner's id. */
@@ -30,14 +37,33 @@ export const shopOf = ({ id, tavo_owner_id }: ShopMember): string | null => Stri
 export const normalizeUsername = (username: unknown): string | null =>
   (typeof username === 'string' && username.trim().toLowerCase()) || null;
 
-/** Whether a device with this owner holds the data of another shop than the user's. False for a user without a name. */
+/**
+ * Whether a device with this owner holds the data of another shop than the user's. False for a user without a name. An
+ * owner who comes with an account at another service is known by the e-mail address, or else by the user name.
+ */
 export function isOthers(
-  { username, account }: { username: string | null; account: string | null },
+  owner: Omit<DeviceOwner, 'username'> & { username: string | null },
   user: ShopMember,
 ): boolean {
   const incoming = normalizeUsername(user.username);
-  return incoming !== null && username !== null && incoming !== username && !isSameShop({ account }, user);
+  if (incoming === null || owner.username === null || isSameShop(owner, user)) return false;
+  return owner.email ? normalizeUsername(user.email) !== owner.email : incoming !== owner.username;
 }
 
-export const isSameShop = ({ account }: Pick<DeviceOwner, 'account'>, user: ShopMember): boolean =>
-  shopOf(user) !== null && shopOf(user) === account;
+/** Every service numbers its accounts from 1, so an id tells nothing about the accounts of another one. */
+const isSameShop = ({ account, cloudBooks }: Pick<DeviceOwner, 'account' | 'cloudBooks'>, user: ShopMember): boolean =>
+  shopOf(user) !== null &&
+  shopOf(user) === account &&
+  (cloudBooks === undefined || cloudBooks === (user.cloudBooks ?? null));
+
+/**
+ * Whose data a device holds once the user has come in. The shop's owner completes what one of the staff, or an earlier
+ * version, has noted. Undefined for a user without a name.
+ */
+export function ownerAfter(known: DeviceOwner | null, user: ShopMember): DeviceOwner | undefined {
+  if (known && isSameShop(known, user) && (isStaff(user) || known.email)) return known;
+  const username = normalizeUsername(user.username);
+  if (!username) return undefined;
+  const email = isStaff(user) ? null : normalizeUsername(user.email);
+  return { username, account: shopOf(user), email, cloudBooks: user.cloudBooks ?? null };
+}

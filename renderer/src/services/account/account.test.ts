@@ -385,12 +385,15 @@ describe('another user on a device with data', () => {
   it('is at home there as one of the staff, and so is the owner after them', async () => {
     const { auth, isIn, session } = await open();
     const owner = computer.cloud.store
-      .prepare<[], { id: number }>("SELECT id FROM accounts WHERE username = 'Amna'")
+      .prepare<[], { id: number; books_id: string }>(
+        "SELECT id, books_id FROM accounts JOIN shops ON account_id = id WHERE username = 'Amna'",
+      )
       .get();
     session.writeSession({
       user: { id: 99, username: 'ali', tavo_owner_id: String(owner?.id), tavo_role: 'cashier' },
       token: 't',
       clientId: 1,
+      cloudBooks: owner?.books_id,
     });
     auth.refreshSession();
     expect([isIn(), computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([true, 'amna']);
@@ -401,6 +404,7 @@ describe('another user on a device with data', () => {
 
   it('is not another one for writing the name otherwise', async () => {
     computer.secrets.delete('account.dataOwner');
+    computer.pageStorage.clear();
     computer.pageStorage.set(DATA_OWNER_KEY, ' BILAL ');
     expect((await arrive()).isIn()).toBe(true);
     expect(computer.log).toEqual([]);

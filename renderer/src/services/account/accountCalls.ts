@@ -192,7 +192,7 @@ const signIn = (answer: LoginResponse, user: UserRecord): Session =>
 function complete(session: Session): Session {
   writeSession(session);
   // On a device with another shop's data, the settings stay as they are and nothing is synced to this account.
-  if (isOthersDevice(session.user)) return session;
+  if (isOthersDevice(session)) return session;
   applyBusinessDetails(session);
   triggerSyncIfEligible(session);
   return session;

@@ -86,7 +86,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
     state = stateOf(session);
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];
-    if (isAuthenticated && session) writeDataOwner(session.user);
+    if (isAuthenticated && session) writeDataOwner(session);
     if (started && isAuthenticated) endWork ??= work();
     if (!isAuthenticated) {
       endWork?.();
@@ -149,7 +149,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       }
       applyBusinessDetails(session);
       if (landingKey) setSettings({ onboarding: { landingKey } });
-      writeDataOwner(session.user);
+      writeDataOwner(session);
       // Only now is the session stored, so that it outlasts this page.
       writeSession(session);
       adopt(session);
@@ -172,7 +172,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
 
 function stateOf(session: Session | null): AuthState {
   const isReady = session !== null && session.deployCompleted !== false;
-  const previousOwner = isReady && isOthersDevice(session.user) ? getStoredDataOwnerId() : null;
+  const previousOwner = isReady && isOthersDevice(session) ? getStoredDataOwnerId() : null;
   return { session, isAuthenticated: isReady && previousOwner === null, previousOwner };
 }
 

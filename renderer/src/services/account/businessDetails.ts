@@ -69,7 +69,9 @@ export function applyBusinessDetails(session?: Session | null): void {
 export function applyRegistration({ company, phone, email, username }: Registrant): void {
   savePendingBusinessProfile({ company, phone, email });
   // On a device with another shop's data, the details are applied when that data has been removed.
-  const vals = isOthersDevice({ username }) ? {} : { companyName: company, companyPhone: phone, companyEmail: email };
+  const vals = isOthersDevice({ user: { username, email } })
+    ? {}
+    : { companyName: company, companyPhone: phone, companyEmail: email };
   setSettings({ vals, onboarding: { landingKey: 'profile-manager' } });
 }
 

@@ -1,4 +1,5 @@
-import { isOthers, isSameShop, normalizeUsername, shopOf } from '#shared/permissions/signedIn';
+import { z } from 'zod';
+import { isOthers, normalizeUsername, ownerAfter, shopOf, type DeviceOwner } from '#shared/permissions/signedIn';
 import type { SessionUser } from './answers';
 
 /** Whose data this device holds, as a user name. */
@@ -8,22 +9,36 @@ export const DATA_OWNER_KEY = 'tavo.dataOwnerUsername';
  */
 const DATA_OWNER_ACCOUNT_KEY = 'tavo.dataOwnerAccountId';
 
-type DeviceUser = Pick<SessionUser, 'id' | 'username' | 'tavo_owner_id'>;
+/** What tells this shop from those that have the same id at another service. */
+const DATA_OWNER_DETAILS_KEY = 'tavo.dataOwnerDetails';
+
+type DeviceUser = Pick<SessionUser, 'id' | 'username' | 'tavo_owner_id' | 'email'>;
+/** The part of a session that tells whose it is. */
+interface DeviceSession {
+  user: DeviceUser;
+  cloudBooks?: string | null | undefined;
+}
+const DETAILS = z.object({ email: z.string().nullish(), cloudBooks: z.string().nullish() });
+const memberOf = ({ user, cloudBooks }: DeviceSession) => ({ ...user, cloudBooks });
 
 export const getStoredDataOwnerId = (): string | null => normalizeUsername(read(DATA_OWNER_KEY));
 
 const setStoredDataOwnerId = (username: unknown): void => write(DATA_OWNER_KEY, normalizeUsername(username));
 
-const storedOwner = () => ({ username: getStoredDataOwnerId(), account: read(DATA_OWNER_ACCOUNT_KEY) });
+const storedOwner = () => ({
+  ...storedDetails(),
+  username: getStoredDataOwnerId(),
+  account: read(DATA_OWNER_ACCOUNT_KEY),
+});
 
 /** Whether the data on this device belongs to another shop than the user's. */
-export const isOthersDevice = (user: DeviceUser): boolean => isOthers(storedOwner(), user);
+export const isOthersDevice = (session: DeviceSession): boolean => isOthers(storedOwner(), memberOf(session));
 
 /** Notes that the data on this device is that of the user's shop. */
-export function recordDataOwner(user: DeviceUser): void {
-  if (!normalizeUsername(user.username) || (getStoredDataOwnerId() && isSameShop(storedOwner(), user))) return;
-  setStoredDataOwnerId(user.username);
-  write(DATA_OWNER_ACCOUNT_KEY, shopOf(user));
+export function recordDataOwner(session: DeviceSession): void {
+  const { username, ...known } = storedOwner();
+  const owner = ownerAfter(username ? { username, ...known } : null, memberOf(session));
+  if (owner) adoptDataOwner({ ...owner });
 }
 
 /** Names the user's shop among all that use this device; the same for its owner and its staff. */
@@ -38,10 +53,19 @@ export function describeDataOwner(): string | null {
   return owner.username && JSON.stringify(owner);
 }
 
-export function adoptDataOwner({ username, account }: Record<string, unknown>): void {
+export function adoptDataOwner({ username, account, email, cloudBooks }: Record<string, unknown>): void {
   if (!normalizeUsername(username)) return;
   setStoredDataOwnerId(username);
   write(DATA_OWNER_ACCOUNT_KEY, typeof account === 'string' ? account : null);
+  write(DATA_OWNER_DETAILS_KEY, JSON.stringify({ email, cloudBooks }));
+}
+
+function storedDetails(): Pick<DeviceOwner, 'email' | 'cloudBooks'> {
+  try {
+    return DETAILS.parse(JSON.parse(read(DATA_OWNER_DETAILS_KEY) ?? '{}'));
+  } catch {
+    return {};
+  }
 }
 
 /** Runs what clears the page's storage, and leaves the note of the owner in it. */

@@ -126,13 +126,13 @@ export const getSession = (): Session | null => session;
 export function writeSession(next: Session | null): void {
   session = next;
   isLeaving = false;
-  keep(SESSION, next && !isOthersDevice(next.user) ? next : null);
+  keep(SESSION, next && !isOthersDevice(next) ? next : null);
 }
 
 /** Notes that the data on this device is that of the user's shop; null when the device is empty. */
-export function writeDataOwner(user: SessionUser | null): void {
-  if (user) recordDataOwner(user);
-  const owner = user && describeDataOwner();
+export function writeDataOwner(next: Session | null): void {
+  if (next) recordDataOwner(next);
+  const owner = next && describeDataOwner();
   if (owner === keptOwner) return;
   keptOwner = owner;
   keepText(OWNER, owner);
