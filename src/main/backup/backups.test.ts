@@ -216,7 +216,10 @@ test('a damaged list is left as it is, and a damaged shop makes no backup that p
   shop = await startComputer(folder);
   await expect(shop.backups.createBackup('manual')).rejects.toThrow("The shop's database is damaged");
   // A restore still makes a backup of the damaged shop, which the owner may need later.
-  expect(await shop.backups.replaceShop((backUp) => backUp())).toMatchObject({ kind: 'pre-restore' });
+  expect(await shop.backups.replaceShop((backUp) => backUp())).toMatchObject({
+    kind: 'pre-restore',
+    isDamaged: true,
+  });
 });
 
 test('temporary files of a killed run are removed after a day, and backups are not', async () => {

@@ -141,9 +141,12 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     await mkdir(workFolder);
     try {
       const order = { database, dataFolder, workFolder, backupFolder: folder, kind, appVersion };
-      const { fileName, createdAt, sizeBytes, dbChecksum, isEmpty } = await runInWorker('packShop', order);
+      const { fileName, createdAt, sizeBytes, dbChecksum, isEmpty, isDamaged } = await runInWorker('packShop', order);
       const path = join(folder, fileName);
-      const made: BackupEntry = { id: randomUUID(), fileName, path, kind, createdAt, sizeBytes, dbChecksum };
+      const made: BackupEntry = {
+        ...{ id: randomUUID(), fileName, path, kind, createdAt, sizeBytes, dbChecksum },
+        ...(isDamaged && { isDamaged }),
+      };
       await index.change((entries) => [...entries, { ...made, ...(isEmpty && { isEmpty }), ...marks }]);
       // An empty shop's backup and one from before a restore or an update remove no others, so that the last good
       // backup stays.

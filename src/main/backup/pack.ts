@@ -11,7 +11,7 @@ import { flush, moveIntoPlace } from '#platform/files';
 import type { BackupKind } from '#shared/backup/backups';
 import { readShop } from '../shopHere';
 import { imagesDir } from '../files/storedImages';
-import { copyDatabase } from './checkedCopy';
+import { copyDatabase, isSound } from './checkedCopy';
 import {
   BACKUP_FORMAT_VERSION,
   CONFIG_FILES,
@@ -38,6 +38,7 @@ interface PackedShop {
   dbChecksum: string;
   /** Whether the shop has no records yet. */
   isEmpty: boolean;
+  isDamaged: boolean;
 }
 
 /** Completes an error about the backup folder, whose disk may only be unplugged. */
@@ -57,6 +58,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
   // none.
   const checked = kind !== 'pre-restore';
   await copyDatabase({ from: order.database, to: copy, checked });
+  const isDamaged = !checked && isDamagedShop(copy);
 
   const shop = await readShop(dataFolder).catch(() => undefined);
   const { fileName, createdAt } = freeName(backupFolder);
@@ -92,7 +94,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     await flush(partial);
     const { size: sizeBytes } = await stat(partial);
     await moveIntoPlace(partial, join(backupFolder, fileName));
-    return { fileName, createdAt, sizeBytes, dbChecksum, isEmpty: checked && isEmptyShop(copy) };
+    return { fileName, createdAt, sizeBytes, dbChecksum, isEmpty: checked && isEmptyShop(copy), isDamaged };
   } catch (error) {
     await rm(partial, { force: true });
     throw error;
@@ -142,6 +144,17 @@ async function filesIn(folder: string): Promise<string[]> {
   if (!existsSync(folder)) return [];
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+}
+
+function isDamagedShop(path: string): boolean {
+  const db = new Database(path, { readonly: true });
+  try {
+    return !isSound(db);
+  } catch {
+    return true;
+  } finally {
+    db.close();
+  }
 }
 
 const TRADE = ['products', 'companies', 'sales', 'purchases', 'quotes', 'payments', 'expenses', 'bank_go'];

@@ -159,6 +159,15 @@ test('a shop that keeps its later changes keeps its books and pictures, and gets
   await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
 });
 
+test('a restore that is refused for unsent work makes no backup first', async () => {
+  await noteDevice(shop.erp.executor, 'another computer');
+  shop.db().exec('UPDATE products SET remote_id = id');
+  const { id } = await shop.backups.createBackup('manual');
+  await noteDevice(shop.erp.executor, 'this computer');
+  await expect(shop.restore({ id }, 'keep')).rejects.toThrow("have not been synced yet, so they can't be kept");
+  expect((await shop.backups.listBackups()).map(({ kind }) => kind)).toEqual(['manual']);
+});
+
 test('a week of restores, each from a day earlier, costs no backup', async () => {
   const DAY = 86_400_000;
   const start = Date.UTC(2026, 0, 1, 9);

@@ -117,13 +117,14 @@ export function openRestore(options: Options): Restore {
     const release = await holdChanges();
     try {
       refuseDuringSale();
-      await backUp();
       changePrepared(dataFolder, (db) => {
         carryCountersOver(getDb, db);
         if (isForeign)
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });
+      // This can still refuse the restore, so the present shop is only backed up afterwards.
       await runInWorker('settleLaterChanges', { ...exchange(), answer });
+      await backUp();
       if (answer === 'keep') await addLaterPictures(dataFolder);
       await commitPrepared(dataFolder);
       isReplaced = true;

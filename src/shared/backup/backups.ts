@@ -8,6 +8,8 @@ export interface BackupEntry {
   createdAt: string;
   sizeBytes: number;
   dbChecksum: string;
+  /** Set for the backup of a damaged shop, which a restore made before it replaced the shop. */
+  isDamaged?: true;
   /** Set while the disk or folder that holds the archive isn't there, such as a memory stick that is unplugged. */
   isDisconnected?: true;
 }

@@ -23,7 +23,7 @@ import type { BackupEntry } from '#shared/backup/backups';
 import { BackupPage } from './BackupPage';
 import { createBackup, deleteBackup, pickBackupFolder, revealBackupFolder } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
-import { formatBytes, lastSegment } from './texts';
+import { formatBytes, lastSegment, marksOf } from './texts';
 import { useBackups, type Backups } from './useBackups';
 
 const COMPUTER_BACKUP_TIPS = [
@@ -191,12 +191,17 @@ function deletionOf(backup: BackupEntry | undefined): string {
     : `This will permanently remove the backup from ${made}. This cannot be undone.`;
 }
 
-const rowOf = ({ id, createdAt, sizeBytes, path, isDisconnected }: BackupEntry): GridRow => ({
-  id,
-  cells: {
-    date: formatDateTime(createdAt),
-    size: formatBytes(sizeBytes),
-    location: isDisconnected ? `${path} (not connected)` : path,
-  },
-  sortVals: { date: createdAt, size: sizeBytes },
-});
+function rowOf(backup: BackupEntry): GridRow {
+  const { id, createdAt, sizeBytes, path } = backup;
+  const marks = marksOf(backup).join(', ');
+  return {
+    id,
+    cells: {
+      date: formatDateTime(createdAt),
+      size: formatBytes(sizeBytes),
+      // The end of a long path is cut off.
+      location: marks ? `(${marks}) ${path}` : path,
+    },
+    sortVals: { date: createdAt, size: sizeBytes },
+  };
+}

@@ -12,11 +12,13 @@ import {
 } from '@fluentui/react-components';
 import type { DialogState } from '#kit';
 import { ActionFrame, Failure } from '#kit/dialogs/ActionFrame';
+import { Caption } from '#kit/page/cards';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 
 const useStyles = makeStyles({
   content: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM },
   choice: { justifyContent: 'flex-start', maxWidth: 'none', textAlign: 'left' },
+  effect: { marginTop: tokens.spacingVerticalXS, lineHeight: tokens.lineHeightBase200 },
 });
 
 const choicesFor = (hasOtherTills: boolean): { answer: LaterChanges; label: string; effect: string }[] => [
@@ -36,13 +38,17 @@ const choicesFor = (hasOtherTills: boolean): { answer: LaterChanges; label: stri
   },
 ];
 
+export const SAVED_FIRST = 'TAVO first saves the shop as it is now.';
+
 interface LaterChangesDialogProps extends DialogState {
+  /** The date of the backup or the name of its file. */
+  backup: string | undefined;
   question: LaterChangesQuestion | undefined;
   onAnswer: (answer: LaterChanges) => Promise<unknown>;
 }
 
 /** Asks what becomes of the changes that were made after the backup. */
-export function LaterChangesDialog({ question, onAnswer, ...frame }: LaterChangesDialogProps) {
+export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: LaterChangesDialogProps) {
   const styles = useStyles();
   const suggested = useRef<HTMLButtonElement>(null);
   useEffect(() => {
@@ -55,7 +61,9 @@ export function LaterChangesDialog({ question, onAnswer, ...frame }: LaterChange
         <DialogBody>
           <DialogTitle>Changes made after this backup</DialogTitle>
           <DialogContent className={styles.content}>
-            The shop's account may hold changes that are newer than this backup. What should become of them?
+            <Caption>{backup}</Caption>
+            The shop's account may hold changes that are newer than this backup. What should become of them?{' '}
+            {SAVED_FIRST}
             {choicesFor(question?.hasOtherTills ?? false).map(({ answer, label, effect }) => {
               const isSuggested = answer === question?.suggested;
               return (
@@ -64,7 +72,10 @@ export function LaterChangesDialog({ question, onAnswer, ...frame }: LaterChange
                   ref={isSuggested ? suggested : undefined}
                   appearance={isSuggested ? 'primary' : 'secondary'}
                   className={styles.choice}
-                  secondaryContent={`${effect} ${question?.losses[answer] ?? ''}`}
+                  secondaryContent={{
+                    className: styles.effect,
+                    children: `${effect} ${question?.losses[answer] ?? ''}`,
+                  }}
                   disabledFocusable={busy}
                   onClick={() => void run(() => onAnswer(answer))}
                 >

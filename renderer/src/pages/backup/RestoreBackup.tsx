@@ -19,7 +19,7 @@ import { BackupPage } from './BackupPage';
 import { pickBackupFile, type RestoreSource } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
 import { StartAfresh } from './StartAfresh';
-import { formatBytes, lastSegment } from './texts';
+import { formatBytes, lastSegment, marksOf } from './texts';
 import { useBackups } from './useBackups';
 
 const RESTORE_TIPS = [
@@ -94,18 +94,28 @@ export function RestoreBackup() {
         <Panel>
           <Title>Available Backups</Title>
           {backups.list.length === 0 && <Caption>No backups yet</Caption>}
+          {isDamaged && backups.list.length > 0 && (
+            <Caption>Restore the newest one that wasn't made before a restore.</Caption>
+          )}
           <ul className={styles.list}>
-            {backups.list.map(({ id, fileName, createdAt, sizeBytes, isDisconnected }) => (
-              <Row key={id} role="listitem">
+            {backups.list.map((backup) => (
+              <Row key={backup.id} role="listitem">
                 <IconTile icon={<ArchiveRegular />} />
                 <div className={styles.texts}>
-                  <div className={styles.name}>{fileName}</div>
+                  <div className={styles.name}>{backup.fileName}</div>
                   <Caption>
-                    {formatDateTime(createdAt)} · {formatBytes(sizeBytes)}
-                    {isDisconnected && ' · not connected'}
+                    {[formatDateTime(backup.createdAt), formatBytes(backup.sizeBytes), ...marksOf(backup)].join(' · ')}
                   </Caption>
                 </div>
-                <Button disabled={isDisconnected} onClick={() => show({ subtitle: fileName, source: { id } })}>
+                <Button
+                  disabled={backup.isDisconnected}
+                  onClick={() =>
+                    show({
+                      subtitle: `From ${formatDateTime(backup.createdAt)} · ${backup.fileName}`,
+                      source: { id: backup.id },
+                    })
+                  }
+                >
                   Restore
                 </Button>
               </Row>

@@ -3,7 +3,7 @@ import { ArrowUploadRegular } from '@fluentui/react-icons';
 import { ActionDialog, notify, type DialogState } from '#kit';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import { restoreBackup, type RestoreSource } from './backups';
-import { LaterChangesDialog } from './LaterChangesDialog';
+import { LaterChangesDialog, SAVED_FIRST } from './LaterChangesDialog';
 
 /** A backup as the dialog names it. */
 export interface RestoreTarget {
@@ -45,7 +45,7 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
         subtitle={target?.subtitle}
         icon={<ArrowUploadRegular />}
         accent="red"
-        note="Restoring replaces your current data and restarts TAVO. This cannot be undone."
+        note={`${SAVED_FIRST} Restoring replaces your current data and restarts TAVO. This cannot be undone.`}
         noteIntent="warning"
         primaryLabel="Restore"
         danger
@@ -53,7 +53,13 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
         successMessage={DONE.body}
         onSubmit={begin}
       />
-      <LaterChangesDialog open={isAsking} onOpenChange={setAsking} question={question} onAnswer={answer} />
+      <LaterChangesDialog
+        open={isAsking}
+        onOpenChange={setAsking}
+        backup={target?.subtitle}
+        question={question}
+        onAnswer={answer}
+      />
     </>
   );
 }

@@ -1,5 +1,5 @@
 import { formatDateTime } from '#kit';
-import { msToNextBackup, type HostBackupSettings } from '#shared/backup/backups';
+import { msToNextBackup, type BackupEntry, type HostBackupSettings } from '#shared/backup/backups';
 
 const MEGABYTE = 1_048_576;
 
@@ -7,6 +7,13 @@ export function formatBytes(bytes: number | undefined): string {
   if (!bytes) return '0 KB';
   return bytes >= MEGABYTE ? `${(bytes / MEGABYTE).toFixed(1)} MB` : `${(bytes / 1024).toFixed(0)} KB`;
 }
+
+/** What the user has to know of a backup before choosing it. */
+export const marksOf = ({ kind, isDamaged, isDisconnected }: BackupEntry): string[] => [
+  ...(kind === 'pre-restore' ? ['made before a restore'] : []),
+  ...(isDamaged ? ['damaged'] : []),
+  ...(isDisconnected ? ['not connected'] : []),
+];
 
 /** When the next automatic backup comes. */
 export function nextBackupLabel(settings: HostBackupSettings | undefined, now = Date.now()): string {
