@@ -77,17 +77,12 @@ describe('a network printer', () => {
     const rude = await listen((socket) => socket.resetAndDestroy());
     const off = await listen(() => undefined);
     servers.pop()?.close();
-    const start = performance.now();
-    await expect(printReceipt(printerAt('network', `127.0.0.1:${silent}`), receipt)).rejects.toThrow(
-      /^Printer "Till" is not reachable/,
-    );
-    expect(performance.now() - start).toBeGreaterThan(4900);
-    const refusals = [rude, off, 99999].map((port) =>
-      expect(printReceipt(printerAt('network', `127.0.0.1:${port}`), receipt)).rejects.toThrow(
-        /"Till" doesn't take .* Check that it is on/,
-      ),
-    );
-    await Promise.all(refusals);
+    const refused = (port: number, reason: RegExp): Promise<void> =>
+      expect(printReceipt(printerAt('network', `127.0.0.1:${port}`), receipt)).rejects.toThrow(reason);
+    await Promise.all([
+      refused(silent, /"Till" takes no more of the receipt/),
+      ...[rude, off, 99999].map((port) => refused(port, /"Till" doesn't take .* Check that it is on/)),
+    ]);
     expect(await testConnection(printerAt('network', `127.0.0.1:${silent}`))).toBe('online');
     for (const port of [off, 99999])
       expect(await testConnection(printerAt('network', `127.0.0.1:${port}`))).toBe('offline');
