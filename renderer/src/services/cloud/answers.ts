@@ -1,11 +1,8 @@
-import { z } from 'zod';
 import { ApiError } from '#shared/apiError';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { isPlainObject } from '#shared/settings/merge';
 import { NONSENSE, type AnswerSchema } from './client';
-
-// Turns off zod's faster mode, which compiles code from text: the page's content policy forbids that.
-z.config({ jitless: true });
+import { z } from './zod';
 
 const id = z.union([z.string(), z.number()]).nullish();
 const text = z.string().nullish();

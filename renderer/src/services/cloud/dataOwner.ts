@@ -1,6 +1,6 @@
-import { z } from 'zod';
 import { isOthers, normalizeUsername, ownerAfter, shopOf, type DeviceOwner } from '#shared/permissions/signedIn';
 import type { SessionUser } from './answers';
+import { z } from './zod';
 
 /** Whose data this device holds, as a user name. */
 export const DATA_OWNER_KEY = 'tavo.dataOwnerUsername';
