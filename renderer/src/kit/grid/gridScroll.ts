@@ -1,9 +1,8 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { USUAL_TEXT } from '../theme/textSize';
 import { TOPBAR_HEIGHT } from '../window/layout';
 import { WINDOW_HEIGHT, pageZoom } from '../window/pageZoom';
-
-const BASE_TEXT = 14;
 
 /** A box as wide as the text is high, so that the observer also sees a change of the text size. */
 function addTextProbe(element: HTMLElement): HTMLElement {
@@ -59,7 +58,7 @@ export function useGridScroll(
     const measure = (): void => {
       const next = {
         width: element.clientWidth,
-        textScale: probe.getBoundingClientRect().width / pageZoom() / BASE_TEXT,
+        textScale: probe.getBoundingClientRect().width / pageZoom() / USUAL_TEXT,
       };
       if (next.width > 0)
         setSize((last) => (last.width === next.width && last.textScale === next.textScale ? last : next));
