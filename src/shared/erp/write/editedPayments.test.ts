@@ -124,3 +124,12 @@ it.each<[LedgerDocKey, string, { cash?: number; bank?: number; payments: string[
     expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total, balance: stillOpen }]);
   }
 });
+
+it('counts the whole cheque of a bill that became smaller and grows again, though less is said to be paid', async () => {
+  const shop = openTestShop();
+  await shop.post(draftOf('purchase-bills', { ...byCheque, total: 1000, balance: 750 }));
+  await saveAgain(shop, 'purchase-bills', { total: 20, balance: 0 });
+  await saveAgain(shop, 'purchase-bills', { total: 990, balance: 750 });
+  expect(shop.rows('SELECT paid_by, amount FROM payments')).toEqual([{ paid_by: 'cheque', amount: 250 }]);
+  expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total: 990, balance: 740 }]);
+});

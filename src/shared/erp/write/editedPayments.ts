@@ -36,9 +36,9 @@ export function paymentsOfEdited(
   const covered = wasPaidInFull ? Math.max(before.paid, sumOf(payments)) : before.paid;
   const change = balanceOrNothing(said.paid - before.paid);
   if (change === 0) return { paid: Math.min(covered, draft.total), payments };
-  const left =
-    change > 0 ? raised(draft, said, payments, said.paid - covered) : lowered(draft, payments, covered - said.paid);
-  return { paid: said.paid, payments: left };
+  if (change < 0) return { paid: said.paid, payments: lowered(draft, payments, covered - said.paid) };
+  const paid = Math.max(said.paid, Math.min(covered, draft.total));
+  return { paid, payments: raised(draft, said, payments, paid - covered) };
 }
 
 export const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
