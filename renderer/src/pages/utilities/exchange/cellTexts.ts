@@ -1,5 +1,6 @@
 import { formatNum, formatRs } from '#data/books';
 import { num } from '#shared/records/values';
+import { withoutDust } from '#shared/rules/amounts';
 import { formatDMY, isRealDate } from '#shared/rules/dates';
 import type { ImportColumn, RowValues } from './domain';
 
@@ -17,7 +18,7 @@ export const numberIn = (text: string, fallback = 0): number =>
 const inLatinDigits = (text: string): string => text.replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 0xf));
 
 /** Whether a cell holds a value. An export writes a dash where there is none. */
-const isFilled = (text: string): boolean => /[\p{Letter}\p{Number}]/u.test(text);
+export const isFilled = (text: string): boolean => /[\p{Letter}\p{Number}]/u.test(text);
 
 /** What a spreadsheet program shows for a formula without a result. */
 const FAILED_FORMULA =
@@ -25,13 +26,40 @@ const FAILED_FORMULA =
 
 /** The code in a cell. Lists write a dash, a 0 or "N/A" where there is none. */
 export function codeIn(text: string): string {
-  const code = text.trim();
+  const code = withoutNumberFormat(text.trim());
   return isFilled(code) && !/^(0+|n\/?a|nil|none|null)$/i.test(code) ? code : '';
 }
 
-/** Whether a row sums up the ones above it, as the last line of many lists does. */
-export const isTotalLine = (name: string): boolean =>
-  /^((grand|sub)[ -]?)?totals?:?$|^(کل|ٹوٹل|میزان)$/i.test(name.trim());
+/** The codes in a cell, which may list several barcodes of one product: "8961000000017, 8961000000024". */
+export const codesIn = (text: string): string[] =>
+  (LISTED_BARCODES.test(text.trim()) ? text.split(/[,;/|\s]+/) : [text]).map(codeIn).filter(Boolean);
+
+const LISTED_BARCODES = /^\d{8,14}(\s*[,;/|\s]\s*\d{8,14})+$/;
+
+/**
+ * A CSV file holds a long code as its column showed it: "8,961,000,000,017" or "8961000000017.00". A short code may have
+ * its comma or point on purpose.
+ */
+function withoutNumberFormat(code: string): string {
+  const digits = code.replace(/\.0+$/, '').replaceAll(',', '');
+  return /^\d{1,3}(,\d{2,3})*,\d{3}(\.0+)?$|^\d+\.0+$/.test(code) && digits.length >= 8 ? digits : code;
+}
+
+const setOf = (words: string): ReadonlySet<string> => new Set(words.split(' '));
+const TOTAL = setOf('total totals subtotal کل ٹوٹل میزان مجموعہ');
+const OF_TOTAL = setOf(
+  'grand g sub net qty quantity stock items products pcs rs pkr amount value cost sale sales purchase purchases balance ' +
+    'receivable payable گرینڈ تعداد مقدار رقم روپے قیمت',
+);
+
+/**
+ * Whether a row sums up the ones above it, as the last line of many lists does: "Grand Total Rs." But "Total Shampoo" is
+ * a product.
+ */
+export function isTotalLine(name: string): boolean {
+  const words = name.toLowerCase().match(/[\p{Letter}\p{Mark}\p{Number}]+/gu) ?? [];
+  return words.some((word) => TOTAL.has(word)) && words.every((word) => TOTAL.has(word) || OF_TOTAL.has(word));
+}
 
 export const TOTAL_LINE = 'it is a total of other rows';
 
@@ -46,25 +74,29 @@ export function whyNoValue(values: RowValues, columns: readonly ImportColumn[]):
 
 /** Why a row can't be imported that has words where a number belongs; nothing when it can. */
 export function whyNoNumber(values: RowValues, columns: readonly ImportColumn[]): string | undefined {
-  for (const { key, label, isFigure } of columns) {
+  for (const { key, label, figure } of columns) {
     const text = values[key] ?? '';
     // Read as 0, the words of one wrongly chosen column would overwrite every price or all stock.
-    if (isFigure && isFilled(text) && Number.isNaN(numberIn(text, NaN)))
+    if (figure && isFilled(text) && Number.isNaN(numberIn(text, NaN)))
       return `${label.toLowerCase()} '${text.trim()}' is not a number`;
   }
   return undefined;
 }
 
-/** A price or balance from a row. An empty cell leaves the stored one. */
-export const moneyIn = (text: string, stored: number | undefined): number => figureIn(text, stored, formatRs);
+/** A price or balance from a row, for `size` of what the stored one is for. An empty cell leaves the stored one. */
+export const moneyIn = (text: string, stored: number | undefined, size = 1): number =>
+  figureIn(text, stored, (figure) => formatRs(figure * size), 1 / size);
 
-/** A count from a row. An empty cell leaves the stored one. */
-export const countIn = (text: string, stored: number | undefined): number => figureIn(text, stored, formatNum);
+/** A count from a row, in units that hold `size` of the stored ones. An empty cell leaves the stored one. */
+export const countIn = (text: string, stored: number | undefined, size = 1): number =>
+  figureIn(text, stored, (figure) => formatNum(figure / size), size);
 
 /** An export holds rounded figures. If a cell still shows the stored figure rounded, the stored one is kept exactly. */
-function figureIn(text: string, stored: number | undefined, shown: (figure: number) => string): number {
+function figureIn(text: string, stored: number | undefined, shown: (figure: number) => string, factor: number): number {
   const isUnchanged = !isFilled(text) || (stored !== undefined && text.trim() === shown(stored));
-  return isUnchanged ? (stored ?? 0) : numberIn(text);
+  if (isUnchanged) return stored ?? 0;
+  const figure = numberIn(text);
+  return factor === 1 ? figure : withoutDust(figure * factor);
 }
 
 /** Workbooks store a day as a number: 45721 is 05/03/2025. Five digits reach from 1927 to 2173. */

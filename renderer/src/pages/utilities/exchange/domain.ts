@@ -10,6 +10,8 @@ export interface ImportExportDomain extends ExportedList {
   dbColumns: readonly ImportColumn[];
   /** Finds out what importing a row would do to the present books, and writes nothing. */
   resolveRow: (values: RowValues) => ResolvedRow;
+  /** The rows of a file that don't fit its other rows, each with the reason why it can't be imported. */
+  misfitsAmong?: (rows: readonly RowValues[]) => ReadonlyMap<RowValues, string>;
   /** A warning to show before these rows are imported; undefined when there is none. */
   warningFor?: (rows: readonly RowValues[]) => string | undefined;
   /** How an import treats a row whose record is already there. */
@@ -20,10 +22,10 @@ export interface ImportColumn {
   key: string;
   label: string;
   required?: true;
-  /** Other headings that mean this field and no other. */
+  /** Other headings that mean this field, the clearest first. */
   alsoCalled?: readonly string[];
-  /** A number that is stored with the record. */
-  isFigure?: true;
+  /** What a number that is stored with the record counts. */
+  figure?: 'money' | 'count';
   /** How the preview shows a cell, where it doesn't show the cell's own text. */
   shown?: (text: string) => string;
 }

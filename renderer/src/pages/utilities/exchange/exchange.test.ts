@@ -7,9 +7,11 @@ import { overhearToasts } from '#kit/toasts/notify';
 import { gridRowsToRecords } from '#services/spreadsheets';
 import { readWorkbook } from '#services/spreadsheets/readFiles';
 import { writeCsv, writeXlsx } from '#services/spreadsheets/writeFiles';
-import { BOX, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
+import { BOX, DOZEN, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
+import { codesOfItem } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { buildAccountingFile, documentsWithin } from './accounting';
+import { isTotalLine } from './cellTexts';
 import { mappingOf, matchColumns, tableOf } from './columnMatching';
 import type { RowValues } from './domain';
 import { getDomain } from './domains';
@@ -45,7 +47,13 @@ describe('products', () => {
   it('come with their prices, stock and codes, and later rows see what earlier ones made', async () => {
     const result = await importRows('products', [
       { 'Item Name': ' چائے ', 'Sale Price': 'Rs 1,200', Stock: '12 kg', Barcode: 8964000123456, Unit: 'PIECE' },
-      { 'Item Name': 'چائے', 'Purchase Price': 'PKR 900', 'Item Code': 'T-1', Barcode: '555', Unit: 'no such unit' },
+      {
+        'Item Name': 'چائے',
+        'Purchase Price': 'PKR 900',
+        'Item Code': 'T-1',
+        Barcode: 8964000123456,
+        Unit: 'no such unit',
+      },
       { 'Item Name': ' ', 'Sale Price': 5 },
       { 'Item Name': 'Sugar', 'Item Code': 'soap' },
       { 'Item Name': 'Salt', 'Sale Price': '-Rs 50' },
@@ -63,7 +71,7 @@ describe('products', () => {
         purchasePrice: 900,
         stock: 12,
         itemCode: 'T-1',
-        altBarcodes: ['555', '8964000123456'],
+        altBarcodes: ['8964000123456'],
         unitId: PIECE,
       },
     ]);
@@ -132,6 +140,117 @@ describe('products', () => {
     ]);
   });
 
+  it.each([
+    ['8,961,000,000,999', ['8961000000999']],
+    ['89,61,00,00,00,999.00', ['8961000000999']],
+    ['8961000000017.00', ['8961000000017']],
+    ['8961000000017, 8961000000024', ['8961000000017', '8961000000024']],
+    ['12,345', ['12,345']],
+    ['AB-1,2', ['AB-1,2']],
+    ['1.00', ['1.00']],
+  ])('with the barcode "%s" scan by %j', async (Barcode, codes) => {
+    await importRows(
+      'products',
+      [{ Name: 'Ghee', Barcode, Price: 5 }],
+      writeCsv([{ Name: 'Ghee', Barcode, Price: 5 }]),
+    );
+    expect(codesOfItem(getItemsByName('ghee')[0] ?? {})).toEqual([codes[0], ...codes]);
+  });
+
+  it.each([
+    ['Total Qty', true],
+    ['Grand Total Rs.', true],
+    ['Sub-Total:', true],
+    ['مجموعہ', true],
+    ['کل رقم', true],
+    ['Total', true],
+    ['Total Shampoo', false],
+    ['Total 7000', false],
+    ['Rs 10 Balance', false],
+  ])('called "%s" are a total: %s', (name, isTotal) => expect(isTotalLine(name)).toBe(isTotal));
+
+  describe('counted in another unit than the row says', () => {
+    const cola = () => getItemsByName('cola')[0];
+    beforeEach(async () => {
+      const form = { name: 'Cola', unitId: PIECE, salePrice: 50, purchasePrice: 40, stock: 100 };
+      const box = { secondaryUnitId: BOX, conversionRate: 12, packQty: 12, boxPrice: 600 };
+      await write({ kind: 'createItem', form: { ...form, ...box } });
+      await write({ kind: 'createItem', form: { ...form, name: 'Juice' } });
+      await write({ kind: 'createItem', form: { name: 'Water', unitId: PIECE, salePrice: 50 } });
+    });
+
+    it.each([
+      [
+        { Stock: 7, Unit: 'Box' },
+        { salePrice: 50, purchasePrice: 40, stock: 84, boxPrice: 600 },
+      ],
+      [
+        { Stock: 2, Unit: 'Boxes', Price: 660 },
+        { salePrice: 55, purchasePrice: 40, stock: 24, boxPrice: 660 },
+      ],
+      [
+        { Stock: '', Unit: 'box', Price: 'Rs 600', Cost: 500 },
+        { salePrice: 50, purchasePrice: 41.6666666667, stock: 100 },
+      ],
+      [
+        { Stock: 7, Unit: 'Piece.' },
+        { salePrice: 50, stock: 7 },
+      ],
+    ])('take %j for what is in them', async (row, expected) => {
+      expect(await importRows('products', [{ Name: 'Cola', ...row }])).toMatchObject({ updated: 1 });
+      expect(cola()).toMatchObject({ unitId: PIECE, secondaryUnitId: BOX, conversionRate: 12, ...expected });
+    });
+
+    it('stay as they are where nothing links the two, unless nothing was counted yet', async () => {
+      const before = structuredClone(getItemsByName('juice'));
+      const { errors } = await importRows('products', [
+        { Name: 'Juice', Stock: 7, Unit: 'Dozen' },
+        { Name: 'Water', Stock: 7, Unit: 'Dozen' },
+        { Name: 'Water', Stock: 7, Unit: 'Piece' },
+      ]);
+      expect(errors).toEqual([
+        expect.stringMatching(
+          /^Row 1: “Juice” is counted in Piece, and nothing says how many Piece one Dozen is\. Write/,
+        ),
+        expect.stringMatching(/^Row 3: “Water” is counted in Dozen/),
+      ]);
+      expect(getItemsByName('juice')).toEqual(before);
+      expect(getItemsByName('water')).toMatchObject([{ unitId: DOZEN, stock: 7 }]);
+    });
+  });
+
+  it('stay apart when two share a name, and no heading of a group becomes one', async () => {
+    const row = (Name: string, Price: number | string, Stock: number | string, Barcode: number | string) => ({
+      Name,
+      Price,
+      Stock,
+      Barcode,
+    });
+    const list = [
+      row('SNACKS', '', '', ''),
+      row('Kurkure', 50, 30, 111),
+      row('kurkure ', 100, 12, 128),
+      row('Kurkure', 50, 31, 111),
+      row('Soap', '', '', ''),
+      row('Lays', 60, 5, 7),
+    ];
+    const result = await importRows('products', list);
+    expect(result).toMatchObject({ created: 2, updated: 2, skipped: 2 });
+    expect(result.errors).toEqual([
+      expect.stringMatching(/^Row 1: it has nothing but a name/),
+      expect.stringMatching(/^Row 3: row 2 has the same name with another code\. Give each product a name of its own/),
+    ]);
+    const kurkure = { salePrice: 50, stock: 31, itemCode: '111', altBarcodes: [] };
+    expect(getItemsByName('kurkure')).toMatchObject([kurkure]);
+    // The other one comes first now, and is still no new label of the stored one.
+    expect(await importRows('products', list.slice(2))).toMatchObject({ updated: 3, skipped: 1 });
+    expect(getItemsByName('kurkure')).toMatchObject([kurkure]);
+
+    await write({ kind: 'createItem', form: { name: 'Kurkure', itemCode: '128', salePrice: 90, stock: 1 } });
+    expect(await importRows('products', list.slice(1))).toMatchObject({ updated: 5, skipped: 0 });
+    expect(getItemsByName('kurkure')).toMatchObject([kurkure, { salePrice: 100, stock: 12, itemCode: '128' }]);
+  });
+
   it('skip a row with a failed formula, in a column of texts too', async () => {
     const before = structuredClone(ITEMS);
     const { errors } = await importRows('products', [
@@ -153,7 +272,9 @@ describe('products', () => {
     await write({ kind: 'createItem', form: { name: 'Repair', kind: 'service' } });
     const warningFor = (rows: RowValues[]) => getDomain('products').warningFor?.(rows);
     expect(warningFor([{ name: 'Salt', unit: 'Piece' }, { name: 'soap' }, { name: 'repair' }, {}])).toBeUndefined();
-    expect(warningFor([{ name: 'Salt', unit: 'Sack' }, { name: 'Rice' }, { name: 'Soap' }])).toMatch(/2 products/);
+    expect(
+      warningFor([{ name: 'Salt', unit: 'Sack' }, { name: 'Rice' }, { name: 'Soap' }, { name: 'Grand Total' }]),
+    ).toMatch(/2 products/);
   });
 
   it('get the stock of the row though they have batches, less what was sold meanwhile', async () => {
@@ -333,7 +454,7 @@ describe('the columns of a file', () => {
     });
 
   it.each([
-    ['products', ['S#', 'Item Name', 'Retail', 'Qty'], { name: 'Item Name' }],
+    ['products', ['S#', 'Item Name', 'Retail', 'Qty'], { name: 'Item Name', salePrice: 'Retail' }],
     ['products', ['Sr. No.', 'ID', 'No', 'Product', 'U'], { name: 'Product' }],
     ['products', ['Product Name', 'Price'], { name: 'Product Name', salePrice: 'Price' }],
     ['products', ['Item', 'Code'], { name: 'Item', itemCode: 'Code' }],
@@ -373,6 +494,55 @@ describe('the columns of a file', () => {
     ],
   ])('of %s %j feed only what they name', (key, headers, expected) =>
     expect(match(key, headers).mapping).toEqual(expected),
+  );
+
+  const LISTS: [headings: string, fields: Record<string, string>][] = [
+    // Reports of what was bought and sold have no prices, and their stock is that of another day.
+    ['S#,Item Name,Opening Stock,Purchase,Sale,Closing Stock', { name: 'Item Name' }],
+    ['Item Name,Opening Stock,Purchase,Sale,Balance', { name: 'Item Name' }],
+    ['Item Name,Stock In,Stock Out,Balance', { name: 'Item Name' }],
+    ['Item Name,Stock (In),Stock (Out),Stock (Balance)', { name: 'Item Name', stock: 'Stock (Balance)' }],
+    ['Item,Purchase (Qty),Sale (Qty),Stock (Rs)', { name: 'Item' }],
+    ['Product,Sale Amount,Sale Qty,Retail Value,Profit', { name: 'Product' }],
+    ['Item Name,Purchase,Column D,Sale,Column F', { name: 'Item Name' }],
+    ['Item Name,Qty,Price,Qty (2),Price (2)', { name: 'Item Name' }],
+    [
+      'Item,Purchase,Sale,Purchase Price,Sale Price',
+      { name: 'Item', purchasePrice: 'Purchase Price', salePrice: 'Sale Price' },
+    ],
+    [
+      'Item,Purchase\nQty,Purchase\nPrice,Sale\nQty,Sale\nPrice',
+      { name: 'Item', purchasePrice: 'Purchase\nPrice', salePrice: 'Sale\nPrice' },
+    ],
+    // Price lists.
+    [
+      'Item Name,Cost,Retail,In Stock',
+      { name: 'Item Name', purchasePrice: 'Cost', salePrice: 'Retail', stock: 'In Stock' },
+    ],
+    [
+      'Product Name,Purchase Rate,Sale Rate,Stock in Hand',
+      { name: 'Product Name', purchasePrice: 'Purchase Rate', salePrice: 'Sale Rate', stock: 'Stock in Hand' },
+    ],
+    [
+      'Item,Price (Purchase),Price (Sale)',
+      { name: 'Item', purchasePrice: 'Price (Purchase)', salePrice: 'Price (Sale)' },
+    ],
+    [
+      'Item,Cost Price,Selling Price (Rs.)',
+      { name: 'Item', purchasePrice: 'Cost Price', salePrice: 'Selling Price (Rs.)' },
+    ],
+    ['Barcode,Description,Price in Rs', { barcode: 'Barcode', salePrice: 'Price in Rs' }],
+    ['Name,Price,Retail Price,Wholesale Price', { name: 'Name', salePrice: 'Retail Price' }],
+    ['Name,Old Price,New Price', { name: 'Name', salePrice: 'New Price' }],
+    ['Name,Sale Price,Price', { name: 'Name', salePrice: 'Sale Price' }],
+    [
+      'Item Name,Unit,Opening Stock,Sale Price',
+      { name: 'Item Name', unit: 'Unit', stock: 'Opening Stock', salePrice: 'Sale Price' },
+    ],
+    ['Stock No,Name,Stock Qty', { name: 'Name', stock: 'Stock Qty' }],
+  ];
+  it.each(LISTS)('of the list %j overwrite no price or stock with another figure', (headings, fields) =>
+    expect(match('products', headings.split(',')).mapping).toEqual(fields),
   );
 
   it.each([

@@ -34,7 +34,7 @@ export const PARTY_LIST: ImportExportDomain = {
     },
     { key: 'phone', label: 'Phone' },
     { key: 'type', label: 'Type (Customer/Supplier)' },
-    { key: 'openingBalance', label: 'Opening Balance', isFigure: true },
+    { key: 'openingBalance', label: 'Opening Balance', figure: 'money', alsoCalled: ['Balance'] },
     { key: 'email', label: 'Email', alsoCalled: ['Email Address'] },
     { key: 'gstin', label: 'GSTIN' },
     { key: 'address', label: 'Address' },

@@ -6,9 +6,7 @@ import {
   getCategoryById,
   getCategoryName,
   getItemsByName,
-  getUnitById,
   getUnitShort,
-  getUnitsByName,
   normLower,
   takenCode,
   type ItemInput,
@@ -19,8 +17,11 @@ import { changesOf } from '#shared/records/changes';
 import { counted } from '#shared/rules/counted';
 import { newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { TOTAL_LINE, codeIn, countIn, isTotalLine, moneyIn, numberIn, whyNoNumber } from './cellTexts';
+import { TOTAL_LINE, countIn, isTotalLine, moneyIn, numberIn, whyNoNumber } from './cellTexts';
 import { exported, matchOf, type ImportExportDomain, type RowValues } from './domain';
+import { SHORTENED, codesOf, isCodedAs } from './productCodes';
+import { misfitsAmong } from './productMisfits';
+import { countedIn, unitsCalled, type CountedIn } from './productUnits';
 
 const COLUMNS: ListColumn<ItemRow>[] = [
   { key: 'name', label: 'Name', width: 220, value: ({ name }) => name },
@@ -60,9 +61,28 @@ export const PRODUCTS: ImportExportDomain = {
     { key: 'name', label: 'Item Name', required: true, alsoCalled: ['Item', 'Product', 'Product Name'] },
     { key: 'category', label: 'Category' },
     { key: 'unit', label: 'Unit' },
-    { key: 'salePrice', label: 'Sale Price', isFigure: true },
-    { key: 'purchasePrice', label: 'Purchase Price', isFigure: true },
-    { key: 'stock', label: 'Stock', isFigure: true },
+    {
+      key: 'salePrice',
+      label: 'Sale Price',
+      figure: 'money',
+      alsoCalled: [
+        'Sales Price',
+        'Selling Price',
+        'Sale Rate',
+        'Sales Rate',
+        'Retail Price',
+        'Retail Rate',
+        'Retail',
+        'Price',
+      ],
+    },
+    {
+      key: 'purchasePrice',
+      label: 'Purchase Price',
+      figure: 'money',
+      alsoCalled: ['Purchase Rate', 'Purchase Cost', 'Buying Price', 'Cost Price', 'Cost Rate', 'Cost'],
+    },
+    { key: 'stock', label: 'Stock', figure: 'count' },
     { key: 'barcode', label: 'Barcode' },
     { key: 'itemCode', label: 'Item Code', alsoCalled: ['Item No', 'Product No', 'Product Code'] },
   ],
@@ -72,8 +92,10 @@ export const PRODUCTS: ImportExportDomain = {
     if (isTotalLine(name)) return { error: TOTAL_LINE };
     const error = whyNoNumber(values, PRODUCTS.dbColumns);
     if (error) return { error };
-    const item = matchOf(getItemsByName(name), COLUMNS, values);
-    const form = formOf(values, item);
+    const item = itemOf(values);
+    const unit = countedIn(values.unit ?? '', item);
+    if ('error' in unit) return unit;
+    const form = formOf(values, item, unit);
     const shortened = newCodesOf(form, item).find((code) => SHORTENED.test(code));
     if (shortened)
       return {
@@ -84,10 +106,12 @@ export const PRODUCTS: ImportExportDomain = {
     if (!item) return { action: 'create', op: { kind: 'createItem', form } };
     return { action: 'update', op: { kind: 'updateItem', ...itemEditOf(item, changesOf(item, form)) } };
   },
+  misfitsAmong,
   warningFor(rows) {
     const unsaleable = rows.filter(({ name = '', unit = '' }) => {
       const [item] = getItemsByName(name);
-      return name.trim() !== '' && item?.kind !== 'service' && unitIdOf(unit, item) === null;
+      if (!name.trim() || isTotalLine(name) || item?.kind === 'service') return false;
+      return !item?.unitId && unitsCalled(unit).length === 0;
     });
     return unsaleable.length > 0
       ? `Without a unit that the shop knows, ${counted(unsaleable.length, 'product')} can't be sold. Import the units on their tab first, and name one for each product in the column Unit.`
@@ -102,34 +126,28 @@ export const PRODUCTS: ImportExportDomain = {
   }),
 };
 
-/** How a CSV file holds a long barcode that its program took for a number: "8.96E+12". */
-const SHORTENED = /^\d([.,]\d+)?E\+\d+$/i;
+/** The stored item that a row is about. Of those that share its name, it is the one with its code. */
+function itemOf(values: RowValues): ItemRow | undefined {
+  const named = getItemsByName(values.name ?? '');
+  if (named.length < 2) return named[0];
+  const coded = named.filter((item) => isCodedAs(item, values));
+  return matchOf(coded.length > 0 ? coded : named, COLUMNS, values);
+}
 
-/** The item of a row. Fields that the row leaves out stay as they are stored. */
-function formOf(values: RowValues, item: ItemRow | undefined): ItemInput {
-  const { name = '', category = '', unit = '', salePrice = '', purchasePrice = '', stock = '' } = values;
+/** The fields of a row's item. Those that the row leaves out stay as they are stored. */
+function formOf(values: RowValues, item: ItemRow | undefined, { unitId, size }: CountedIn): ItemInput {
+  const { name = '', category = '', salePrice = '', purchasePrice = '', stock = '' } = values;
   const isService = item?.kind === 'service' && Number.isNaN(numberIn(stock, NaN));
   return {
     name: name.trim(),
     kind: isService ? 'service' : 'product',
     categoryId: categoryIdOf(category, item),
-    unitId: unitIdOf(unit, item),
-    salePrice: moneyIn(salePrice, item?.salePrice),
-    purchasePrice: moneyIn(purchasePrice, item?.purchasePrice),
-    stock: isService ? null : countIn(stock, item?.stock ?? undefined),
+    unitId,
+    salePrice: moneyIn(salePrice, item?.salePrice, size),
+    purchasePrice: moneyIn(purchasePrice, item?.purchasePrice, size),
+    stock: isService ? null : countIn(stock, item?.stock ?? undefined, size),
     ...codesOf(values, item),
   };
-}
-
-/**
- * The unit that a name stands for. Several units may have the same short name, so the item's stored unit is kept if its
- * name fits.
- */
-function unitIdOf(name: string, item: ItemRow | undefined): number | null {
-  const stored = getUnitById(item?.unitId);
-  const isSame = stored && [stored.full, stored.short].some((one) => normLower(one) === normLower(name));
-  const named = name && !isSame ? getUnitsByName(name)[0] : undefined;
-  return named?.id ?? item?.unitId ?? null;
 }
 
 function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
@@ -137,18 +155,4 @@ function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
   const isSame = stored && normLower(stored.name) === normLower(name);
   const named = name && !isSame ? getCategoriesByName(name)[0] : undefined;
   return named?.id ?? item?.categoryId ?? null;
-}
-
-/**
- * The codes of a row. An item is stored under one code. The row's other one, and the one that the item had before, stay
- * codes that find it, so that the labels on the shelf still scan.
- */
-function codesOf(values: RowValues, item: ItemRow | undefined) {
-  const [itemCode, barcode] = [codeIn(values.itemCode ?? ''), codeIn(values.barcode ?? '')];
-  const { itemCode: own = '', boxBarcode, altBarcodes = [] } = item ?? {};
-  const isNew = newCodesOf({ barcode }, item).length > 0;
-  const code = itemCode || (isNew ? barcode : own);
-  const codes = { itemCode: code, barcode: code };
-  const others = newCodesOf({ altBarcodes: [barcode, own] }, { ...codes, boxBarcode, altBarcodes });
-  return others.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...others] } : codes;
 }

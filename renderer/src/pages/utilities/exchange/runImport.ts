@@ -28,11 +28,13 @@ export async function runImport(
   const counts = { create: 0, update: 0 };
   const errors: string[] = [];
   const importer = signedInUser();
-  for (const [index, row] of rows.entries()) {
+  const listed = rows.map((row) => mapRow(row, mapping));
+  const misfits = domain.misfitsAmong?.(listed);
+  for (const [index, values] of listed.entries()) {
     showProgress({ done: index, total: rows.length });
     try {
       if (signedInUser() !== importer) throw new Error('You signed out, which ended the import.');
-      counts[await importRow(domain, mapRow(row, mapping))]++;
+      counts[await importRow(domain, values, misfits)]++;
     } catch (error) {
       errors.push(`Row ${index + 1}: ${reasonOf(error, 'failed')}`);
       // After a sign-out, or without the host, every further row would fail as well.
@@ -57,16 +59,29 @@ export async function runImport(
 
 const signedInUser = () => getSession()?.user.id;
 
+type Misfits = ReadonlyMap<RowValues, string> | undefined;
+
 /** What importing a row would do to the present books, or why it can't be imported. */
-export function resolve({ dbColumns, resolveRow }: ImportExportDomain, values: RowValues): ResolvedRow {
+export function resolve(
+  { dbColumns, resolveRow }: ImportExportDomain,
+  values: RowValues,
+  misfits: Misfits,
+): ResolvedRow {
   const error = whyNoValue(values, dbColumns);
-  return error ? { error } : resolveRow(values);
+  if (error) return { error };
+  const resolved = resolveRow(values);
+  const misfit = misfits?.get(values);
+  return misfit && !('error' in resolved) ? { error: misfit } : resolved;
 }
 
-async function importRow(domain: ImportExportDomain, values: RowValues): Promise<'create' | 'update'> {
+async function importRow(
+  domain: ImportExportDomain,
+  values: RowValues,
+  misfits: Misfits,
+): Promise<'create' | 'update'> {
   // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
-  const resolved = resolve(domain, values);
+  const resolved = resolve(domain, values, misfits);
   if ('error' in resolved) throw new Error(resolved.error);
   await write(resolved.op);
   return resolved.action;

@@ -148,17 +148,20 @@ function Preview({ domain, table, mapping }: PreviewProps) {
     ],
     [domain],
   );
+  const listed = useMemo(() => table.rows.map((row) => mapRow(row, mapping)), [table, mapping]);
   const { rows, warning } = useFromBooks(
-    () => ({
-      rows: table.rows.slice(0, PREVIEWED).map((row, index): GridRow => {
-        const values = mapRow(row, mapping);
-        const cells = domain.dbColumns.map(({ key, shown = String }) => [key, shown(values[key] ?? '')] as const);
-        const status = statusOf(resolve(domain, values), index + 1);
-        return { id: index, cells: { ...Object.fromEntries(cells), status } };
-      }),
-      warning: domain.warningFor?.(table.rows.map((row) => mapRow(row, mapping))),
-    }),
-    [domain, table, mapping],
+    () => {
+      const misfits = domain.misfitsAmong?.(listed);
+      return {
+        rows: listed.slice(0, PREVIEWED).map((values, index): GridRow => {
+          const cells = domain.dbColumns.map(({ key, shown = String }) => [key, shown(values[key] ?? '')] as const);
+          const status = statusOf(resolve(domain, values, misfits), index + 1);
+          return { id: index, cells: { ...Object.fromEntries(cells), status } };
+        }),
+        warning: domain.warningFor?.(listed.filter((values) => !misfits?.has(values))),
+      };
+    },
+    [domain, listed],
     'items',
     'categories',
     'units',
