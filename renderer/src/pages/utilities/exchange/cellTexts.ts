@@ -40,7 +40,7 @@ const LISTED_BARCODES = /^\d{8,14}(\s*[,;/|\s]\s*\d{8,14})+$/;
  * A CSV file holds a long code as its column showed it: "8,961,000,000,017" or "8961000000017.00". A short code may have
  * its comma or point on purpose.
  */
-function withoutNumberFormat(code: string): string {
+export function withoutNumberFormat(code: string): string {
   const digits = code.replace(/\.0+$/, '').replaceAll(',', '');
   return /^\d{1,3}(,\d{2,3})*,\d{3}(\.0+)?$|^\d+\.0+$/.test(code) && digits.length >= 8 ? digits : code;
 }
@@ -69,6 +69,18 @@ export function whyNoValue(values: RowValues, columns: readonly ImportColumn[]):
   return (
     failed &&
     `the formula for ${failed.label} failed with ${values[failed.key]?.trim()}. Mend it in the file, then import this row again`
+  );
+}
+
+/** How a CSV file holds a long code that its program took for a number: "8.96E+12". */
+const SHORTENED = /^\d([.,]\d+)?E\+\d+$/i;
+
+/** Why a row with these codes or phone numbers can't be imported; nothing when they are whole. */
+export function whyShortened(codes: readonly string[]): string | undefined {
+  const shortened = codes.find((code) => SHORTENED.test(code.trim()));
+  return (
+    shortened &&
+    `the spreadsheet program shortened a number to ${shortened}. Format its column as text, type the number again, and save the file anew`
   );
 }
 

@@ -31,6 +31,8 @@ interface Matched {
   mapping: Mapping;
   /** Headers that name a field but only number the rows, so that none took them. */
   counters: readonly string[];
+  /** Headers that may mean a price or a count, such as "Sale", so that none took them. */
+  unclear: readonly string[];
 }
 
 /**
@@ -42,7 +44,17 @@ export function matchColumns(columns: readonly ImportColumn[], { headers, rows }
   const readable = (taken: readonly string[]) => taken.map((header) => ({ header, names: namesIn(header) }));
   const mapping = matchNames(columns, readable(headers.filter((header) => !counting.has(header))));
   const open = columns.filter(({ key }) => !(key in mapping));
-  return { mapping, counters: Object.values(matchNames(open, readable([...counting]))) };
+  const taken = new Set(Object.values(mapping));
+  const isUnclear = ({ header, names: [whole = []] }: ReadHeader): boolean =>
+    !taken.has(header) &&
+    open.some((column) => column.figure && ownNames(column).some((name) => isWithin(whole, name)));
+  return {
+    mapping,
+    counters: Object.values(matchNames(open, readable([...counting]))),
+    unclear: readable(headers)
+      .filter(isUnclear)
+      .map(({ header }) => header),
+  };
 }
 
 /** The header for each import column: the one that the user chose, or else the one that matches by itself. */
@@ -182,9 +194,10 @@ const holds: Likeness['isLike'] = (names, field, column) =>
  * name: the "Sale" of a stock report is what was sold, and would overwrite every price.
  */
 const isPartOf: Likeness['isLike'] = (names, field, column) =>
-  !column.figure &&
-  !namesOtherMatter(names, field, column) &&
-  names.some((name) => joined(name).length > 2 && name.every((word) => field.includes(word)));
+  !column.figure && !namesOtherMatter(names, field, column) && names.some((name) => isWithin(name, field));
+
+const isWithin = (name: Words, field: Words): boolean =>
+  joined(name).length > 2 && name.every((word) => field.includes(word));
 
 const LIKENESSES: readonly Likeness[] = [
   { isLike: isSame, fields: ownNames },

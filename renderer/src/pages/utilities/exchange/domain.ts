@@ -72,14 +72,3 @@ export function exported<T>({ columns, id, records, domain, beside = [] }: Expor
     },
   };
 }
-
-/**
- * The record that a row is about, of those that have its name. It is the first one, but where several share the name,
- * as two customers may, it is the one that the row agrees with in most cells.
- */
-export function matchOf<T>(named: readonly T[], columns: readonly ListColumn<T>[], values: RowValues): T | undefined {
-  if (named.length < 2) return named[0];
-  const agreement = (record: T): number =>
-    columns.filter(({ key, value }) => String(value(record) ?? '') === values[key]).length;
-  return named.reduce((best, next) => (agreement(next) > agreement(best) ? next : best));
-}

@@ -121,7 +121,7 @@ describe('products', () => {
       'Row 1: “Ghee” already has the code Old-1. Give this item another code.',
       'Row 2: “Ghee” already has the code 900. Give this item another code.',
       'Row 4: “Salt” already has the code 31. Give this item another code.',
-      expect.stringMatching(/^Row 5: the spreadsheet program shortened a code to 8\.96E\+12\. /),
+      expect.stringMatching(/^Row 5: the spreadsheet program shortened a number to 8\.96E\+12\. /),
     ]);
   });
 
@@ -300,6 +300,21 @@ describe('products', () => {
     await importRows('products', [{ Name: 'repair', Stock: stock, 'Sale Price': 6 }]);
     expect(getItemsByName('repair')).toMatchObject([{ kind, stock: stored, salePrice: 6 }]);
   });
+});
+
+it('leaves out a second customer of one name, whose balance would replace that of the first', async () => {
+  const row = (Name: string, Phone: number | string, Balance: number) => ({ Name, Phone, Balance });
+  const list = [row('Ali', '0300 1234567', 500), row('ali', 3217654321, 2000), row('Ali', '+92 300 1234567', 600)];
+  const result = await importRows('parties', list);
+  expect(result).toMatchObject({ created: 1, updated: 1, skipped: 1 });
+  expect(result.errors).toEqual([expect.stringMatching(/^Row 2: row 1 has the same name with another phone\. Give/)]);
+  await write({ kind: 'createParty', form: { name: 'Ali', phone: '0321-7654321', openingBalance: 600 } });
+  expect(await importRows('parties', list)).toMatchObject({ updated: 3, skipped: 0 });
+  expect(PARTIES.filter(({ name }) => /^ali$/i.test(name)).map(({ openingBalance }) => openingBalance)).toEqual([
+    600, 2000,
+  ]);
+  const { errors } = await importRows('parties', [row('Zain', '9.23E+11', 5)]);
+  expect(errors).toEqual([expect.stringMatching(/^Row 1: the spreadsheet program shortened a number/)]);
 });
 
 it.each([
@@ -545,6 +560,11 @@ describe('the columns of a file', () => {
     expect(match('products', headings.split(',')).mapping).toEqual(fields),
   );
 
+  it('are named to the user where they may be prices', () => {
+    expect(match('products', ['Item', 'Purchase', 'Sale', 'Closing Stock']).unclear).toEqual(['Purchase', 'Sale']);
+    expect(match('products', ['Item', 'Purchase', 'Sale', 'Cost', 'Retail']).unclear).toEqual([]);
+  });
+
   it.each([
     [[1, 2, 3], true],
     [['1', '2', '', '3'], true],
@@ -554,7 +574,9 @@ describe('the columns of a file', () => {
   ])('that hold %j number the rows: %s', (cells, counts) => {
     const header = 'Item Code';
     expect(match('products', [header], cells)).toEqual(
-      counts ? { mapping: {}, counters: [header] } : { mapping: { itemCode: header }, counters: [] },
+      counts
+        ? { mapping: {}, counters: [header], unclear: [] }
+        : { mapping: { itemCode: header }, counters: [], unclear: [] },
     );
   });
 

@@ -1,8 +1,9 @@
 import { PARTIES, formatRs, getPartiesByName, type PartyRow } from '#data/books';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
-import { TOTAL_LINE, isTotalLine, moneyIn, whyNoNumber } from './cellTexts';
-import { exported, matchOf, type ImportExportDomain } from './domain';
+import { TOTAL_LINE, isTotalLine, moneyIn, whyNoNumber, whyShortened, withoutNumberFormat } from './cellTexts';
+import { exported, type ImportExportDomain } from './domain';
+import { namesakesAmong, recordOf, type Marks } from './namesakes';
 
 const COLUMNS: ListColumn<PartyRow>[] = [
   { key: 'name', label: 'Name', width: 200, value: ({ name }) => name },
@@ -20,6 +21,19 @@ const COLUMNS: ListColumn<PartyRow>[] = [
   { key: 'gstin', label: 'GSTIN', sortType: 'text', value: ({ gstin }) => gstin },
   { key: 'address', label: 'Address', width: 200, value: ({ address }) => address },
 ];
+
+/** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */
+const phoneKeys = (phone = ''): string[] => [withoutNumberFormat(phone).replace(/\D/g, '').slice(-10)].filter(Boolean);
+
+/** Parties of one name are told apart by their phones. */
+const PHONES: Marks<PartyRow> = {
+  named: getPartiesByName,
+  ofRow: ({ phone }) => phoneKeys(phone),
+  ofRecord: ({ phone }) => phoneKeys(phone),
+};
+
+const hasNamesake = (row: number): string =>
+  `row ${row} has the same name with another phone. Give each party a name of its own, such as one with the street`;
 
 export const PARTY_LIST: ImportExportDomain = {
   key: 'parties',
@@ -40,24 +54,28 @@ export const PARTY_LIST: ImportExportDomain = {
     { key: 'address', label: 'Address' },
   ],
   resolveRow(values) {
-    const { name = '', phone, openingBalance = '', email, gstin, address } = values;
+    const { name = '', phone = '', openingBalance = '', email, gstin = '', address } = values;
     if (!name.trim()) return { error: 'party name is required' };
     if (isTotalLine(name)) return { error: TOTAL_LINE };
     const error = whyNoNumber(values, PARTY_LIST.dbColumns);
     if (error) return { error };
-    const party = matchOf(getPartiesByName(name), COLUMNS, values);
+    const party = recordOf(values, PHONES, COLUMNS);
+    const shortened = whyShortened([phone, gstin]);
+    if (shortened) return { error: shortened };
     // The column "type" isn't imported, because every party can be a customer and a supplier.
     const form = {
       name: name.trim(),
-      phone: phone || undefined,
+      phone: withoutNumberFormat(phone) || undefined,
       openingBalance: moneyIn(openingBalance, party?.openingBalance),
       email: email || undefined,
-      gstin: gstin || undefined,
+      gstin: withoutNumberFormat(gstin) || undefined,
       address: address || undefined,
     };
     return party
       ? { action: 'update', op: { kind: 'updateParty', id: party.id, changes: changesOf(party, form) } }
       : { action: 'create', op: { kind: 'createParty', form } };
   },
+  misfitsAmong: (rows) =>
+    new Map(namesakesAmong(rows, PHONES).map(([row, first]) => [row, hasNamesake(first)] as const)),
   ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
 };

@@ -1,7 +1,8 @@
-import type { ItemRow } from '#data/books';
-import { codeKey, newCodesOf } from '#shared/rules/itemCodes';
+import { getItemsByName, type ItemRow } from '#data/books';
+import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { codeIn, codesIn } from './cellTexts';
 import type { RowValues } from './domain';
+import type { Marks } from './namesakes';
 
 /**
  * The codes of a row. An item is stored under one code. The row's other one, and the one that the item had before, stay
@@ -20,17 +21,9 @@ export function codesOf(values: RowValues, item: ItemRow | undefined) {
   return others.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...others] } : codes;
 }
 
-/** All codes that a row gives its item. */
-export const codesOfRow = ({ itemCode = '', barcode = '' }: RowValues): string[] => [
-  ...codesIn(itemCode),
-  ...codesIn(barcode),
-];
-
-/** Whether an item carries one of the row's codes. */
-export function isCodedAs(item: ItemRow, values: RowValues): boolean {
-  const codes = codesOfRow(values);
-  return newCodesOf({ altBarcodes: codes }, item).length < codes.length;
-}
-
-/** How a CSV file holds a long barcode that its program took for a number: "8.96E+12". */
-export const SHORTENED = /^\d([.,]\d+)?E\+\d+$/i;
+/** Items of one name are told apart by their codes. */
+export const CODES: Marks<ItemRow> = {
+  named: getItemsByName,
+  ofRow: ({ itemCode = '', barcode = '' }) => [...codesIn(itemCode), ...codesIn(barcode)].map(codeKey),
+  ofRecord: (item) => codesOfItem(item).map(codeKey),
+};

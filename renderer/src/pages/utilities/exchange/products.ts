@@ -17,9 +17,10 @@ import { changesOf } from '#shared/records/changes';
 import { counted } from '#shared/rules/counted';
 import { newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { TOTAL_LINE, countIn, isTotalLine, moneyIn, numberIn, whyNoNumber } from './cellTexts';
-import { exported, matchOf, type ImportExportDomain, type RowValues } from './domain';
-import { SHORTENED, codesOf, isCodedAs } from './productCodes';
+import { TOTAL_LINE, countIn, isTotalLine, moneyIn, numberIn, whyNoNumber, whyShortened } from './cellTexts';
+import { exported, type ImportExportDomain, type RowValues } from './domain';
+import { recordOf } from './namesakes';
+import { CODES, codesOf } from './productCodes';
 import { misfitsAmong } from './productMisfits';
 import { countedIn, unitsCalled, type CountedIn } from './productUnits';
 
@@ -92,15 +93,12 @@ export const PRODUCTS: ImportExportDomain = {
     if (isTotalLine(name)) return { error: TOTAL_LINE };
     const error = whyNoNumber(values, PRODUCTS.dbColumns);
     if (error) return { error };
-    const item = itemOf(values);
+    const item = recordOf(values, CODES, COLUMNS);
     const unit = countedIn(values.unit ?? '', item);
     if ('error' in unit) return unit;
     const form = formOf(values, item, unit);
-    const shortened = newCodesOf(form, item).find((code) => SHORTENED.test(code));
-    if (shortened)
-      return {
-        error: `the spreadsheet program shortened a code to ${shortened}. Format its column as text, type the code again, and save the file anew`,
-      };
+    const shortened = whyShortened(newCodesOf(form, item));
+    if (shortened) return { error: shortened };
     const taken = takenCode(form, item);
     if (taken) return { error: taken.message };
     if (!item) return { action: 'create', op: { kind: 'createItem', form } };
@@ -125,14 +123,6 @@ export const PRODUCTS: ImportExportDomain = {
     beside: ['categories', 'units'],
   }),
 };
-
-/** The stored item that a row is about. Of those that share its name, it is the one with its code. */
-function itemOf(values: RowValues): ItemRow | undefined {
-  const named = getItemsByName(values.name ?? '');
-  if (named.length < 2) return named[0];
-  const coded = named.filter((item) => isCodedAs(item, values));
-  return matchOf(coded.length > 0 ? coded : named, COLUMNS, values);
-}
 
 /** The fields of a row's item. Those that the row leaves out stay as they are stored. */
 function formOf(values: RowValues, item: ItemRow | undefined, { unitId, size }: CountedIn): ItemInput {

@@ -61,7 +61,12 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const table = useMemo(() => tableOf(parsed, hasHeader), [parsed, hasHeader]);
   const matched = useMemo(() => matchColumns(domain.dbColumns, table), [domain, table]);
   const mapping = useMemo(() => mappingOf(domain.dbColumns, matched.mapping, chosen), [domain, matched, chosen]);
-  const counters = matched.counters.filter((header) => !Object.values(mapping).includes(header));
+  const leftOut = (headers: readonly string[]): string =>
+    headers
+      .filter((header) => !Object.values(mapping).includes(header))
+      .map((header) => `“${header}”`)
+      .join(', ');
+  const [counters, unclear] = [leftOut(matched.counters), leftOut(matched.unclear)];
   const count = table.rows.length;
 
   const start = async (): Promise<void> => {
@@ -88,12 +93,12 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           </Field>
         ))}
       </Columns>
-      {counters.length > 0 && (
+      {counters && (
         <Caption>
-          {counters.map((header) => `“${header}”`).join(', ')} only counts 1, 2, 3 …, which may just number the rows.
-          Choose it above if it means more.
+          {counters} only counts 1, 2, 3 …, which may just number the rows. Choose it above if it means more.
         </Caption>
       )}
+      {unclear && <Caption>{unclear} may hold prices or quantities. If it has the prices, choose it above.</Caption>}
       {progress ? (
         <Field label={`Importing row ${formatNum(progress.done + 1)} of ${formatNum(progress.total)}`}>
           <ProgressBar thickness="large" value={progress.done} max={progress.total} />
