@@ -31,7 +31,7 @@ interface Matched {
   mapping: Mapping;
   /** Headers that name a field but only number the rows, so that none took them. */
   counters: readonly string[];
-  /** Headers that may mean a price or a count, such as "Sale", so that none took them. */
+  /** Headers that may name a figure or another one, such as "Sale" and "Opening Stock", so that no field took them. */
   unclear: readonly string[];
 }
 
@@ -45,9 +45,10 @@ export function matchColumns(columns: readonly ImportColumn[], { headers, rows }
   const mapping = matchNames(columns, readable(headers.filter((header) => !counting.has(header))));
   const open = columns.filter(({ key }) => !(key in mapping));
   const taken = new Set(Object.values(mapping));
-  const isUnclear = ({ header, names: [whole = []] }: ReadHeader): boolean =>
-    !taken.has(header) &&
-    open.some((column) => column.figure && ownNames(column).some((name) => isWithin(whole, name)));
+  const mayFeed = (names: readonly Words[], column: ImportColumn): boolean =>
+    ownNames(column).some((field) => isWithin(names[0] ?? [], field) || holds(names, field, column));
+  const isUnclear = ({ header, names }: ReadHeader): boolean =>
+    !taken.has(header) && open.some((column) => column.figure && mayFeed(names, column));
   return {
     mapping,
     counters: Object.values(matchNames(open, readable([...counting]))),

@@ -205,6 +205,7 @@ describe('products', () => {
       const before = structuredClone(getItemsByName('juice'));
       const { errors } = await importRows('products', [
         { Name: 'Juice', Stock: 7, Unit: 'Dozen' },
+        { Name: 'Juice', Stock: 7, Unit: 'Crates' },
         { Name: 'Water', Stock: 7, Unit: 'Dozen' },
         { Name: 'Water', Stock: 7, Unit: 'Piece' },
       ]);
@@ -212,7 +213,8 @@ describe('products', () => {
         expect.stringMatching(
           /^Row 1: “Juice” is counted in Piece, and nothing says how many Piece one Dozen is\. Write/,
         ),
-        expect.stringMatching(/^Row 3: “Water” is counted in Dozen/),
+        expect.stringMatching(/^Row 2: “Juice” .* one Crates is/),
+        expect.stringMatching(/^Row 4: “Water” is counted in Dozen/),
       ]);
       expect(getItemsByName('juice')).toEqual(before);
       expect(getItemsByName('water')).toMatchObject([{ unitId: DOZEN, stock: 7 }]);
@@ -560,8 +562,8 @@ describe('the columns of a file', () => {
     expect(match('products', headings.split(',')).mapping).toEqual(fields),
   );
 
-  it('are named to the user where they may be prices', () => {
-    expect(match('products', ['Item', 'Purchase', 'Sale', 'Closing Stock']).unclear).toEqual(['Purchase', 'Sale']);
+  it('are named to the user where they may be prices or stock', () => {
+    expect(match('products', ['Item', 'Opening Stock', 'Sale', 'Balance']).unclear).toEqual(['Opening Stock', 'Sale']);
     expect(match('products', ['Item', 'Purchase', 'Sale', 'Cost', 'Retail']).unclear).toEqual([]);
   });
 

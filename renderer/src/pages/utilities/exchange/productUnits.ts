@@ -26,14 +26,14 @@ export function countedIn(name: string, item: ItemRow | undefined): CountedIn | 
   if (!item?.unitId) return { unitId: first?.id ?? null, size: 1 };
   const { unitId } = item;
   // Several units may have the same short name, so the item's own ones come first.
-  if (!first || named.some(({ id }) => id === unitId)) return { unitId, size: 1 };
+  if (named.some(({ id }) => id === unitId) || (!first && !isPack(name))) return { unitId, size: 1 };
   const other = named.find(({ id }) => isConvertible(item, id));
   if (other) return { unitId, size: getItemUnitPriceFactor(item, other.id) };
-  if (!item.stock && !item.secondaryUnitId && !item.packQty && itemRefCount(item.id) === 0)
+  if (first && !item.stock && !item.secondaryUnitId && !item.packQty && itemRefCount(item.id) === 0)
     return { unitId: first.id, size: 1 };
-  const own = getUnitShort(unitId);
+  const [own, given] = [getUnitShort(unitId), first?.short ?? name.trim()];
   return {
-    error: `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${first.short} is. Write the row's stock and prices for ${own}, or change the item's unit in its form first`,
+    error: `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${given} is. Write the row's stock and prices for ${own}, or add ${given} to the item's units in its form first`,
   };
 }
 
@@ -43,9 +43,21 @@ const isConvertible = (item: ItemRow, unitId: number): boolean =>
   (unitId === item.secondaryUnitId && !!item.conversionRate) ||
   hasUnitConversion(item.unitId, unitId);
 
-/** The units that a list may call so. Many write "Boxes" for Box, and "Pc." for Pcs. */
-export function unitsCalled(typed: string): readonly UnitRow[] {
+/** The units that a list may call so. */
+export const unitsCalled = (name: string): readonly UnitRow[] =>
+  spellingsOf(name)
+    .map(getUnitsByName)
+    .find(({ length }) => length > 0) ?? [];
+
+/** Many write "Boxes" for Box, and "Pc." for Pcs. */
+function spellingsOf(typed: string): string[] {
   const name = typed.trim().replace(/\.$/, '');
-  const spellings = name ? [typed, name, `${name}s`, name.replace(/s$/i, ''), name.replace(/es$/i, '')] : [];
-  return spellings.map(getUnitsByName).find(({ length }) => length > 0) ?? [];
+  return name ? [typed, name, `${name}s`, name.replace(/s$/i, ''), name.replace(/es$/i, '')] : [];
 }
+
+/**
+ * Whether a unit that the shop doesn't know holds several of an item. Any other unknown word, such as "each", is taken for
+ * the item's own unit.
+ */
+const isPack = (name: string): boolean => spellingsOf(name).some((one) => PACKS.has(one.trim().toLowerCase()));
+const PACKS = new Set(['box', 'carton', 'ctn', 'case', 'crate', 'dozen', 'doz', 'dz', 'pack', 'packet', 'pkt', 'bag']);

@@ -17,7 +17,7 @@ import { changesOf } from '#shared/records/changes';
 import { counted } from '#shared/rules/counted';
 import { newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { TOTAL_LINE, countIn, isTotalLine, moneyIn, numberIn, whyNoNumber, whyShortened } from './cellTexts';
+import { TOTAL_LINE, codesIn, countIn, isTotalLine, moneyIn, numberIn, whyNoNumber, whyShortened } from './cellTexts';
 import { exported, type ImportExportDomain, type RowValues } from './domain';
 import { recordOf } from './namesakes';
 import { CODES, codesOf } from './productCodes';
@@ -84,7 +84,7 @@ export const PRODUCTS: ImportExportDomain = {
       alsoCalled: ['Purchase Rate', 'Purchase Cost', 'Buying Price', 'Cost Price', 'Cost Rate', 'Cost'],
     },
     { key: 'stock', label: 'Stock', figure: 'count' },
-    { key: 'barcode', label: 'Barcode' },
+    { key: 'barcode', label: 'Barcode', shown: (text) => codesIn(text).join(', ') },
     { key: 'itemCode', label: 'Item Code', alsoCalled: ['Item No', 'Product No', 'Product Code'] },
   ],
   resolveRow(values) {

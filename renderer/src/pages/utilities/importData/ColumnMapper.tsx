@@ -98,7 +98,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           {counters} only counts 1, 2, 3 …, which may just number the rows. Choose it above if it means more.
         </Caption>
       )}
-      {unclear && <Caption>{unclear} may hold prices or quantities. If it has the prices, choose it above.</Caption>}
+      {unclear && <Caption>{unclear} may hold other figures than the fields need. Choose above what fits.</Caption>}
       {progress ? (
         <Field label={`Importing row ${formatNum(progress.done + 1)} of ${formatNum(progress.total)}`}>
           <ProgressBar thickness="large" value={progress.done} max={progress.total} />
