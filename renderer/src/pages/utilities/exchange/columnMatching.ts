@@ -1,5 +1,6 @@
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import type { ImportColumn, RowValues } from './domain';
+import { matchNames, mayFeed, type Mapping } from './headings';
 
 /** The choice for a field that no column of the file feeds. */
 export const NOT_MAPPED = '— Not mapped —';
@@ -23,9 +24,6 @@ export function tableOf({ rows, sheets, sheetNames: [first = ''] }: ParsedWorkbo
   return { headers, rows: grid.map(recordOf) };
 }
 
-/** The header that feeds each import column, by its key. */
-export type Mapping = Readonly<Record<string, string>>;
-
 /** How the columns of a file feed the fields of a domain by themselves. */
 interface Matched {
   mapping: Mapping;
@@ -41,20 +39,16 @@ interface Matched {
  */
 export function matchColumns(columns: readonly ImportColumn[], { headers, rows }: FileTable): Matched {
   const counting = new Set(headers.filter((header) => countsRows(rows, header)));
-  const readable = (taken: readonly string[]) => taken.map((header) => ({ header, names: namesIn(header) }));
-  const mapping = matchNames(columns, readable(headers.filter((header) => !counting.has(header))));
+  const mapping = matchNames(
+    columns,
+    headers.filter((header) => !counting.has(header)),
+  );
   const open = columns.filter(({ key }) => !(key in mapping));
   const taken = new Set(Object.values(mapping));
-  const mayFeed = (names: readonly Words[], column: ImportColumn): boolean =>
-    ownNames(column).some((field) => isWithin(names[0] ?? [], field) || holds(names, field, column));
-  const isUnclear = ({ header, names }: ReadHeader): boolean =>
-    !taken.has(header) && open.some((column) => column.figure && mayFeed(names, column));
   return {
     mapping,
-    counters: Object.values(matchNames(open, readable([...counting]))),
-    unclear: readable(headers)
-      .filter(isUnclear)
-      .map(({ header }) => header),
+    counters: Object.values(matchNames(open, [...counting])),
+    unclear: headers.filter((header) => !taken.has(header) && open.some((column) => mayFeed(header, column))),
   };
 }
 
@@ -79,142 +73,3 @@ function countsRows(rows: readonly DataRow[], header: string): boolean {
 
 /** A stock of 1 and of 2 may well follow each other. */
 const FEWEST_COUNTED = 3;
-
-type Words = readonly string[];
-
-/** A header as its words: first the whole, then its parts, as in "Price / قیمت" or "Naam (Item Name)". */
-interface ReadHeader {
-  header: string;
-  names: readonly Words[];
-}
-
-/**
- * Only Latin letters and digits are compared. "Item #" is an item's number, not the item. "In" matters in "Stock In",
- * and says nothing in "Stock in Hand".
- */
-const wordsOf = (text: string): Words =>
-  text
-    .toLowerCase()
-    .replaceAll('#', ' no ')
-    .replace(/\b[io]n (?=hand|stock|rs|pkr)/g, '')
-    .match(/[a-z0-9]+/g) ?? [];
-
-/** The second of two equal headings was given a number when the file was read: "Price (2)". */
-const asWritten = (header: string): string => header.replace(/ \(\d+\)$/, '');
-
-const namesIn = (header: string): Words[] =>
-  [asWritten(header), ...asWritten(header).split(/[/|()[\]\r\n,;:،؛]| [-–—] /)]
-    .map(wordsOf)
-    .filter(({ length }) => length > 0);
-
-function matchNames(columns: readonly ImportColumn[], headers: readonly ReadHeader[]): Mapping {
-  const mapping: Record<string, string> = {};
-  const taken = new Set<string>();
-  // The best likeness of all columns goes first, so that "Item Name" isn't gone when its own field is looked at.
-  for (const likeness of LIKENESSES)
-    for (const column of columns) {
-      if (column.key in mapping) continue;
-      const free = headers.filter(({ header }) => !taken.has(header));
-      const match = free.find(({ header }) => header === column.label) ?? bestOf(free, column, likeness);
-      if (!match || isOutdated(match, headers)) continue;
-      mapping[column.key] = match.header;
-      taken.add(match.header);
-    }
-  return mapping;
-}
-
-/** The header that is like the field's first name that any header is like. */
-function bestOf(headers: readonly ReadHeader[], column: ImportColumn, likeness: Likeness): ReadHeader | undefined {
-  for (const field of likeness.fields(column)) {
-    const alike = headers.filter(({ names }) => likeness.isLike(names, field, column));
-    // Of "Opening Stock" and "Closing Stock", or of two columns "Price", only the user knows which one counts.
-    const isClear = alike.length === 1 || (likeness.isLike === isSame && !column.figure);
-    if (alike.length > 0) return isClear ? alike[0] : undefined;
-  }
-  return undefined;
-}
-
-/** What a label has in brackets explains its field, as in "Type (Customer/Supplier)", and doesn't name it. */
-const ownNames = ({ key, label }: ImportColumn): Words[] => [label.replace(/\(.*/, ''), key].map(wordsOf);
-const otherNames = ({ alsoCalled = [] }: ImportColumn): Words[] => alsoCalled.map(wordsOf);
-const allNames = (column: ImportColumn): Words[] => [...ownNames(column), ...otherNames(column)];
-
-const joined = (words: Words): string => words.join('');
-
-const setOf = (words: string): ReadonlySet<string> => new Set(words.split(' '));
-
-/** Words that may stand beside a field's own name. With any other one, a heading may mean something else. */
-const HARMLESS = {
-  text: setOf('name no opening closing current available new qty quantity rs pkr hand'),
-  money: setOf('new rs pkr'),
-  count: setOf('opening closing current available qty quantity hand'),
-};
-
-/**
- * Words that name something else, wherever they stand: "Stock (Value)" holds no stock, and "Sale Price / Carton" isn't
- * the price of a piece.
- */
-const OTHER_MATTERS = setOf(
-  'value total min minimum max maximum low reorder alert level limit old discount disc tax date type category brand ' +
-    'company supplier customer vendor in out sale sales purchase purchases sold received issued returned amount profit ' +
-    'location shelf rack price cost rate stock code barcode wholesale carton ctn box pack packet case dozen doz',
-);
-
-function namesOtherMatter([whole = []]: readonly Words[], field: Words, column: ImportColumn): boolean {
-  // What is harmless beside other fields, such as the "Rs" of a price, makes another figure of the stock.
-  const isOther = (word: string) =>
-    OTHER_MATTERS.has(word) || (HARMLESS.text.has(word) && !harmlessFor(column).has(word));
-  return whole.some((word) => isOther(word) && !field.includes(word));
-}
-
-const harmlessFor = ({ figure = 'text' }: { figure?: keyof typeof HARMLESS }) => HARMLESS[figure];
-
-interface Likeness {
-  isLike: (names: readonly Words[], field: Words, column: ImportColumn) => boolean;
-  fields: (column: ImportColumn) => Words[];
-}
-
-/** "SALE-PRICE" for Sale Price. */
-const isSame: Likeness['isLike'] = ([whole = []], field) => joined(whole) === joined(field);
-
-/** "Sale Price (Rs)" for Sale Price. */
-const hasAsPart: Likeness['isLike'] = (names, field, column) =>
-  names.some((name) => joined(name) === joined(field)) && !namesOtherMatter(names, field, column);
-
-/** "Opening Stock" for Stock. */
-const holds: Likeness['isLike'] = (names, field, column) =>
-  !namesOtherMatter(names, field, column) &&
-  names.some(
-    (name) =>
-      field.every((word) => name.includes(word)) &&
-      name.every((word) => field.includes(word) || harmlessFor(column).has(word)),
-  );
-
-/**
- * "Code" for Item Code. One or two letters are too few to tell: "S#" and "No." number the rows. A figure needs its whole
- * name: the "Sale" of a stock report is what was sold, and would overwrite every price.
- */
-const isPartOf: Likeness['isLike'] = (names, field, column) =>
-  !column.figure && !namesOtherMatter(names, field, column) && names.some((name) => isWithin(name, field));
-
-const isWithin = (name: Words, field: Words): boolean =>
-  joined(name).length > 2 && name.every((word) => field.includes(word));
-
-const LIKENESSES: readonly Likeness[] = [
-  { isLike: isSame, fields: ownNames },
-  { isLike: hasAsPart, fields: ownNames },
-  { isLike: isSame, fields: otherNames },
-  { isLike: hasAsPart, fields: otherNames },
-  { isLike: holds, fields: allNames },
-  { isLike: isPartOf, fields: allNames },
-];
-
-/** A column of a report that says what became of the opening stock. */
-const MOVED =
-  /^((stock|qty|quantity) )?(in|out|sales?|purchases?|sold|received|issued|closing|balance)( (stock|qty|quantity))?$/;
-
-/** Whether a header names the stock that a report begins with. It isn't what is on the shelf now. */
-const isOutdated = ({ names: [whole = []] }: ReadHeader, headers: readonly ReadHeader[]): boolean =>
-  whole.includes('opening') &&
-  whole.includes('stock') &&
-  headers.some(({ names: [other = []] }) => MOVED.test(other.join(' ')));

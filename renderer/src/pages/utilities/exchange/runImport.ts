@@ -5,8 +5,9 @@ import { connectionState } from '#device/connection';
 import { notify, reasonOf } from '#kit';
 import { getSession } from '#services/cloud/session';
 import { whyNoValue } from './cellTexts';
-import { mapRow, type FileTable, type Mapping } from './columnMatching';
+import { mapRow, type FileTable } from './columnMatching';
 import type { ImportExportDomain, ResolvedRow, RowValues } from './domain';
+import type { Mapping } from './headings';
 
 export interface ImportResult {
   created: number;

@@ -16,16 +16,9 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { OptionDropdown, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
-import {
-  NOT_MAPPED,
-  mapRow,
-  mappingOf,
-  matchColumns,
-  tableOf,
-  type FileTable,
-  type Mapping,
-} from '../exchange/columnMatching';
+import { NOT_MAPPED, mapRow, mappingOf, matchColumns, tableOf, type FileTable } from '../exchange/columnMatching';
 import type { ImportExportDomain, ResolvedRow } from '../exchange/domain';
+import type { Mapping } from '../exchange/headings';
 import { resolve, runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
 
 const PREVIEWED = 10;
