@@ -201,6 +201,13 @@ describe('products', () => {
       expect(cola()).toMatchObject({ unitId: PIECE, secondaryUnitId: BOX, conversionRate: 12, ...expected });
     });
 
+    it('take pieces for their part of a box', async () => {
+      const form = { name: 'Ghee', unitId: BOX, secondaryUnitId: PIECE, conversionRate: 12, salePrice: 600, stock: 5 };
+      await write({ kind: 'createItem', form });
+      await importRows('products', [{ Name: 'Ghee', Stock: 120, Unit: 'Piece', Price: 55 }]);
+      expect(getItemsByName('ghee')).toMatchObject([{ unitId: BOX, stock: 10, salePrice: 660 }]);
+    });
+
     it('stay as they are where nothing links the two, unless nothing was counted yet', async () => {
       const before = structuredClone(getItemsByName('juice'));
       const { errors } = await importRows('products', [
