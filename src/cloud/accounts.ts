@@ -130,7 +130,8 @@ async function logInStaff(call: CloudCall, staff: StaffLogin | undefined): Promi
   const token = newStaffToken(call, staff) ?? refuseLogin();
   forgetTries(call.store, staff.id, 'staff');
   const shop = accountById(call, staff.shop);
-  return welcome(call, shop, { ...describeStaff(call, staff), company: shop.company }, token);
+  const ofShop = { company: shop.company, tavo_owner_username: shop.username, tavo_owner_email: shop.email };
+  return welcome(call, shop, { ...describeStaff(call, staff), ...ofShop }, token);
 }
 
 function refuseLogin(): never {

@@ -30,7 +30,10 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
   const till = await service.signIn(' SARA ', PASSWORD);
   const shop = owner.welcome.client_id;
   expect(till.welcome).toMatchObject({
-    user: { id: sara, first_name: 'Sara', tavo_owner_id: shop, tavo_role: SALESMAN, tavo_permissions: permissions },
+    user: {
+      ...{ id: sara, first_name: 'Sara', tavo_role: SALESMAN, tavo_permissions: permissions },
+      ...{ tavo_owner_id: shop, tavo_owner_username: 'amna', tavo_owner_email: expect.stringContaining('@') as string },
+    },
     biller: { name: "amna's shop" },
     client_id: shop,
     sync_additions: owner.welcome.sync_additions,

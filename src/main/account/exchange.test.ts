@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { moveIntoPlace } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
+import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { closeDatabase, getDb, initDatabase } from '../db/database';
 import { HalfMoved, exchangeShops, finishExchange, moveShops, prepareFor } from './exchange';
 import { keptFolder, noteShop, readShop } from '../shopHere';
@@ -66,8 +67,11 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-async function letIn(newcomer: typeof AMNA): Promise<void> {
-  const coming = await prepareFor(newcomer, folder, getDb);
+const prepare = (newcomer: DeviceOwner, isOwnerKnown = true): Promise<string> =>
+  prepareFor({ ...newcomer, isOwnerKnown }, folder, getDb);
+
+async function letIn(newcomer: DeviceOwner, isOwnerKnown = true): Promise<void> {
+  const coming = await prepare(newcomer, isOwnerKnown);
   closeDatabase();
   await exchangeShops(folder, coming, secrets);
   initDatabase(folder, log);
@@ -107,7 +111,7 @@ test('another shop finds nothing of the one before, which comes back whole', asy
   expect(seq).toBeGreaterThanOrEqual(2);
   values.set(KEY, "bilal's");
   // One of her staff is of her shop too.
-  await letIn({ username: 'ali', account: '1' });
+  await letIn({ username: 'ali', account: '1' }, false);
   await expectAmna();
   expect(readFileSync(join(folder, 'device.json'), 'utf8')).toBe('the computer');
   expect([...values]).toEqual(expect.arrayContaining([['account.session', 'who is in']]));
@@ -116,10 +120,16 @@ test('another shop finds nothing of the one before, which comes back whole', asy
   expect(readdirSync(keptFolder(folder))).toHaveLength(1);
 });
 
+test("one of the staff of an unknown owner begins no shop beside that owner's data", async () => {
+  const staff = { username: 'ali', account: '9', email: null, cloudBooks: 'elsewhere' };
+  await expect(prepare(staff, false)).rejects.toThrow("Let the shop's owner sign in here first");
+  expect(existsSync(keptFolder(folder))).toBe(false);
+});
+
 test('a file that cannot be moved leaves the shop as it was', async () => {
   for (let moves = 0; moves < 10; moves++) {
     files.movesLeft = Infinity;
-    const coming = await prepareFor(BILAL, folder, getDb);
+    const coming = await prepare(BILAL);
     closeDatabase();
     files.movesLeft = moves;
     await expect(exchangeShops(folder, coming, secrets)).rejects.toThrow('no');
@@ -130,7 +140,7 @@ test('a file that cannot be moved leaves the shop as it was', async () => {
 
 test('an exchange that was cut short at any point is completed by the next start', async () => {
   for (let moves = 0; moves < 10; moves++) {
-    const coming = await prepareFor(BILAL, folder, getDb);
+    const coming = await prepare(BILAL);
     closeDatabase();
     await new Promise<void>((stuck) => {
       Object.assign(files, { movesLeft: moves, trouble: 'never ends', stuck });
@@ -147,7 +157,7 @@ test('an exchange that was cut short at any point is completed by the next start
 });
 
 test('a disk that takes no more moves at all stops the program, and the next start goes on', async () => {
-  const coming = await prepareFor(BILAL, folder, getDb);
+  const coming = await prepare(BILAL);
   closeDatabase();
   Object.assign(files, { movesLeft: 4, trouble: 'fails, as all do from then on' });
   await expect(exchangeShops(folder, coming, secrets)).rejects.toThrow(HalfMoved);

@@ -12,6 +12,7 @@ import { isShopsEntry } from '../dataFolder';
 import { openConnection } from '../db/connection';
 import { bringUpToDate, databasePath } from '../db/database';
 import { keptFolder, noteShop, readShop, shopsPutAway } from '../shopHere';
+import type { WaitingShop } from '../staff/signedIn';
 
 const SIDE = z.object({ shop: z.string(), folder: z.string() });
 const ORDER = z.object({ leaving: SIDE, coming: SIDE, step: z.enum(['leaving', 'coming', 'secrets']) });
@@ -23,14 +24,18 @@ const orderPath = (dataFolder: string): string => join(dataFolder, 'exchange.jso
 /** The data lies partly here and partly there. The database must stay closed until the next start has moved the rest. */
 export class HalfMoved extends Error {}
 
+const OWNER_FIRST =
+  "It can't be told whose shop you work for, and its data may be on this computer already. Let the shop's owner sign in here first.";
+
 /**
  * Makes a folder ready that holds what the newcomer's shop had here before, or an empty shop. Answers its name. `db` is
  * the present shop's database.
  */
-export async function prepareFor(newcomer: DeviceOwner, dataFolder: string, db: () => Database): Promise<string> {
+export async function prepareFor(newcomer: WaitingShop, dataFolder: string, db: () => Database): Promise<string> {
   const isNewcomers = (shop: DeviceOwner): boolean => !isOthers(shop, { ...newcomer, id: newcomer.account });
   const known = (await shopsPutAway(dataFolder)).find(isNewcomers);
   if (known) return known.folder;
+  if (!newcomer.isOwnerKnown) throw new Error(OWNER_FIRST);
   const name = folderNameOf(newcomer);
   const folder = join(keptFolder(dataFolder), name);
   try {

@@ -14,7 +14,8 @@ const SALESMAN = {
   ...{ id: 7, username: 'bilal', tavo_owner_id: 1, tavo_role: 'Salesman / Biller' },
   tavo_permissions: resolveRole('salesman').permissions,
 };
-const STRANGER = { id: 2, username: 'bilals.own' };
+const STRANGER = { id: 2, username: 'bilals.own', email: 'bilal@own.pk' };
+const namedBy = ({ username, email }: typeof STRANGER) => ({ tavo_owner_username: username, tavo_owner_email: email });
 
 const PAGE = { id: 'page', windowId: undefined, push() {}, onGone() {} };
 
@@ -233,8 +234,26 @@ describe('at another service, which numbers its accounts from 1 too', () => {
     ['somebody with the same user name', { id: 1, username: 'amna', email: 'amna@khan.pk' }, 'there', false],
     ["one of somebody's staff", SALESMAN, 'there', false],
     ['one of her own staff, at the first service', SALESMAN, 'here', true],
+    ['one of her own staff, at the other one', { ...SALESMAN, ...namedBy(amna) }, 'there', true],
+    ["one of another's staff, whose owner is named", { ...SALESMAN, ...namedBy(STRANGER) }, 'there', false],
   ])('%s', async (_who, user, books, isHome) => {
     expect(await comeWith(user, books)).toBe(isHome);
+  });
+
+  it('notes the owner, and not the one of the staff who came first', async () => {
+    note = undefined;
+    values = new Map();
+    start();
+    await comeWith({ ...SALESMAN, ...namedBy(amna) }, 'there');
+    await signedIn.takeDevice();
+    expect(note).toMatchObject({ username: 'amna', email: 'amna@shop.pk' });
+  });
+
+  it('lets staff whose owner is unknown wait for the owner', async () => {
+    await comeWith(SALESMAN, 'there');
+    expect(await signedIn.waitingShop()).toMatchObject({ isOwnerKnown: false });
+    await comeWith({ ...SALESMAN, ...namedBy(STRANGER) }, 'there');
+    expect(await signedIn.waitingShop()).toMatchObject({ username: 'bilals.own', isOwnerKnown: true });
   });
 
   it('knows the staff there once the owner has come in', async () => {

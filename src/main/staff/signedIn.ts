@@ -8,6 +8,7 @@ import {
   isOthers,
   isStaff,
   ownerAfter,
+  ownerNamedBy,
   type DeviceOwner,
 } from '#shared/permissions/signedIn';
 import { detailsOfAccount } from '#shared/settings/accountDetails';
@@ -45,9 +46,17 @@ export interface SignedIn {
    * The other shop, as the owner of the data that has to be here for its person to come in. Undefined when it is here.
    * Fails while somebody of the present shop is signed in, or nobody at all.
    */
-  waitingShop(): Promise<DeviceOwner | undefined>;
+  waitingShop(): Promise<WaitingShop | undefined>;
   /** The data of another shop is here now. */
   followDevice(): Promise<void>;
+}
+
+export interface WaitingShop extends DeviceOwner {
+  /**
+   * Whether the sign-in told who owns the shop. Otherwise it may be one whose data is here from another service, and
+   * only the owner's own sign-in finds that.
+   */
+  isOwnerKnown: boolean;
 }
 
 export type Rights =
@@ -70,6 +79,8 @@ const USER = z.object({
   username: text,
   tavo_owner_id: id,
   email: text,
+  tavo_owner_username: text,
+  tavo_owner_email: text,
   cloudBooks: text,
   tavo_permissions: z.custom<PermissionGrid>(isPlainObject).nullish(),
 });
@@ -219,7 +230,9 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     async waitingShop() {
       await loaded;
       if (hasTurnedAway) throw new Error(SOMEBODY_IS_IN);
-      if (state?.newcomer) return ownerAfter(null, state.newcomer.user);
+      const newcomer = state?.newcomer?.user;
+      const shop = newcomer && ownerAfter(null, newcomer);
+      if (shop) return { ...shop, isOwnerKnown: ownerNamedBy(newcomer) !== undefined };
       // After a start, a page may still wait whose sign-in was never stored.
       if (state?.deviceOwner && !state.isIn) throw new Error(SIGNED_OUT);
       return undefined;

@@ -12,6 +12,9 @@ interface ShopMember {
   username?: string | null | undefined;
   tavo_owner_id?: number | string | null | undefined;
   email?: string | null | undefined;
+  /** How a staff member's sign-in names the shop's owner. Not every service does. */
+  tavo_owner_username?: string | null | undefined;
+  tavo_owner_email?: string | null | undefined;
   /** The books that the service keeps for the shop. */
   cloudBooks?: string | null | undefined;
 }
@@ -20,7 +23,7 @@ interface ShopMember {
 export interface DeviceOwner {
   username: string;
   account: string | null;
-  /** None when it was one of the staff who signed in first. */
+  /** None when one of the staff signed in first, at a service that doesn't name their owner. */
   email?: string | null | undefined;
   /** Null for a service that doesn't name them, undefined in the notes of earlier versions. */
   cloudBooks?: string | null | undefined;
@@ -33,21 +36,30 @@ export const isStaff = (user: { tavo_owner_id?: unknown }): boolean =>
 /** The cloud id of the owner of the user's shop. */
 export const shopOf = ({ id, tavo_owner_id }: ShopMember): string | null => String(tavo_owner_id ?? id ?? '') || null;
 
+/** How the owner of the user's shop signs in. Undefined for staff whose sign-in doesn't tell. */
+export function ownerNamedBy(user: ShopMember): Pick<ShopMember, 'username' | 'email'> | undefined {
+  if (!isStaff(user)) return user;
+  const { tavo_owner_username: username, tavo_owner_email: email } = user;
+  return username && email ? { username, email } : undefined;
+}
+
 /** User names are compared without regard to case and outer blanks. */
 export const normalizeUsername = (username: unknown): string | null =>
   (typeof username === 'string' && username.trim().toLowerCase()) || null;
 
 /**
- * Whether a device with this owner holds the data of another shop than the user's. False for a user without a name. An
- * owner who comes with an account at another service is known by the e-mail address, or else by the user name.
+ * Whether a device with this owner holds the data of another shop than the user's. False for a user without a name. A
+ * shop that has an account at another service too is known by its owner's e-mail address, or else by the user name.
  */
 export function isOthers(
   owner: Omit<DeviceOwner, 'username'> & { username: string | null },
   user: ShopMember,
 ): boolean {
-  const incoming = normalizeUsername(user.username);
-  if (incoming === null || owner.username === null || isSameShop(owner, user)) return false;
-  return owner.email ? normalizeUsername(user.email) !== owner.email : incoming !== owner.username;
+  if (!normalizeUsername(user.username) || owner.username === null || isSameShop(owner, user)) return false;
+  const theirs = ownerNamedBy(user);
+  return owner.email
+    ? normalizeUsername(theirs?.email) !== owner.email
+    : normalizeUsername((theirs ?? user).username) !== owner.username;
 }
 
 /** Every service numbers its accounts from 1, so an id tells nothing about the accounts of another one. */
@@ -57,13 +69,14 @@ const isSameShop = ({ account, cloudBooks }: Pick<DeviceOwner, 'account' | 'clou
   (cloudBooks === undefined || cloudBooks === (user.cloudBooks ?? null));
 
 /**
- * Whose data a device holds once the user has come in. The shop's owner completes what one of the staff, or an earlier
- * version, has noted. Undefined for a user without a name.
+ * Whose data a device holds once the user has come in. A sign-in that names the owner completes what one that didn't,
+ * or an earlier version, has noted. Undefined for a user without a name.
  */
 export function ownerAfter(known: DeviceOwner | null, user: ShopMember): DeviceOwner | undefined {
-  if (known && isSameShop(known, user) && (isStaff(user) || known.email)) return known;
-  const username = normalizeUsername(user.username);
+  const theirs = ownerNamedBy(user);
+  if (known && isSameShop(known, user) && (!theirs || known.email)) return known;
+  const username = normalizeUsername((theirs ?? user).username);
   if (!username) return undefined;
-  const email = isStaff(user) ? null : normalizeUsername(user.email);
+  const email = normalizeUsername(theirs?.email);
   return { username, account: shopOf(user), email, cloudBooks: user.cloudBooks ?? null };
 }

@@ -34,6 +34,8 @@ export const userSchema = z.looseObject({
   disable_taxes: flag,
   // Only a member of the staff has these.
   tavo_owner_id: id,
+  tavo_owner_username: text,
+  tavo_owner_email: text,
   tavo_role: text,
   tavo_permissions: z.custom<PermissionGrid>(isPlainObject).nullish(),
 });
@@ -66,6 +68,8 @@ export const SAFE_USER_FIELDS = [
   'tavo_owner_id',
   'tavo_role',
   'tavo_permissions',
+  'tavo_owner_username',
+  'tavo_owner_email',
 ] as const satisfies readonly (keyof UserRecord)[];
 export type SessionUser = { [Field in (typeof SAFE_USER_FIELDS)[number]]?: UserRecord[Field] };
 

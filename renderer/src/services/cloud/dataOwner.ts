@@ -12,7 +12,10 @@ const DATA_OWNER_ACCOUNT_KEY = 'tavo.dataOwnerAccountId';
 /** What tells this shop from those that have the same id at another service. */
 const DATA_OWNER_DETAILS_KEY = 'tavo.dataOwnerDetails';
 
-type DeviceUser = Pick<SessionUser, 'id' | 'username' | 'tavo_owner_id' | 'email'>;
+type DeviceUser = Pick<
+  SessionUser,
+  'id' | 'username' | 'email' | 'tavo_owner_id' | 'tavo_owner_username' | 'tavo_owner_email'
+>;
 /** The part of a session that tells whose it is. */
 interface DeviceSession {
   user: DeviceUser;
