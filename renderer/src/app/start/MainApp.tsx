@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { ensureHistory, tellOfInterruptedWrites, useHistory } from '#data/books';
 import { isNavKey, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -43,11 +43,14 @@ export function MainApp() {
     tellOfInterruptedWrites().catch(() => undefined);
     analyticsService.track('app_open');
   }, []);
+  const mayAddOn = useEffectEvent(
+    (page: NavKey) => permissions.canForNavKey(page, 'add') && permissions.canForNavKey(page),
+  );
   useEffect(() => {
     // Only now: the checkouts that are open take back what they had first. If this fails, they still do.
     if (!done) return;
     const signedIn = new AbortController();
-    tellOfOpenSales(signedIn.signal).catch(() => undefined);
+    tellOfOpenSales(signedIn.signal, (page) => mayAddOn(page)).catch(() => undefined);
     return () => signedIn.abort();
   }, [done]);
   useEffect(() => {

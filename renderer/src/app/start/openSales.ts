@@ -1,5 +1,6 @@
 import { isDraftStored } from '#data/books';
 import { dropDraft, waitingDrafts } from '#data/drafts/drafts';
+import type { NavKey } from '#data/navigation/nav';
 import { notify } from '#kit';
 import type { DraftPlace } from '#shared/drafts/drafts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -9,13 +10,13 @@ const LOOKS_EVERY_MS = 2000;
 
 /**
  * Tells of sales and documents that were left open, in case nobody looks where they were entered. Each message shows
- * until nothing waits there any more, or until `end`.
+ * until nothing waits there any more, or until `end`. Who may enter none hears nothing of them.
  */
-export async function tellOfOpenSales(end: AbortSignal): Promise<void> {
+export async function tellOfOpenSales(end: AbortSignal, mayAddOn: (page: NavKey) => boolean): Promise<void> {
   const places = new Set<DraftPlace>();
   for (const { id, place } of await waitingDrafts()) {
     if (await isDraftStored(id)) dropDraft(id);
-    else places.add(place);
+    else if (mayAddOn(place === 'checkout' ? 'tavo' : place)) places.add(place);
   }
   if (end.aborted) return;
   const ended = new Promise((resolve) => end.addEventListener('abort', resolve, { once: true }));
