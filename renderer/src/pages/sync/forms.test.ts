@@ -56,10 +56,16 @@ it("refuses another role's name in any case, also for a second copy", () => {
   expect(roleNameFault(copy.name, takenRoleNames(roles, stored))).toBeUndefined();
 });
 
-it('fills a column unless it is full, and leaves the others alone', () => {
+it('fills a column unless it is full, and lets nobody change what they cannot open', () => {
   const counts = (grid: PermissionGrid) =>
     (['view', 'edit'] as const).map((action) => PERMISSION_MODULES.filter(({ key }) => can(grid, key, action)).length);
-  const filled = toggleColumn(toggleCell(toggleCell(emptyGrid(), 'sale', 'view'), 'sale', 'edit'), 'edit');
-  expect(counts(filled)).toEqual([1, 9]);
-  expect(counts(toggleColumn(filled, 'edit'))).toEqual([1, 0]);
+  const one = toggleCell(emptyGrid(), 'sale', 'edit');
+  expect([counts(one), counts(toggleCell(one, 'sale', 'view'))]).toEqual([
+    [1, 1],
+    [0, 0],
+  ]);
+  const filled = toggleColumn(one, 'edit');
+  expect(counts(filled)).toEqual([9, 9]);
+  expect(counts(toggleColumn(filled, 'edit'))).toEqual([9, 0]);
+  expect(counts(toggleColumn(toggleColumn(filled, 'view'), 'view'))).toEqual([0, 0]);
 });

@@ -35,9 +35,13 @@ export function toggleColumn(grid: PermissionGrid, action: PermissionAction): Pe
   return modules.reduce((changed, { key }) => withRight(changed, key, action, isGranted), grid);
 }
 
-const withRight = (
+/** Nobody can add to, edit or delete from what they can't open. */
+function withRight(
   grid: PermissionGrid,
   module: PermissionModuleKey,
   action: PermissionAction,
   isGranted: boolean,
-): PermissionGrid => ({ ...grid, [module]: { ...grid[module], [action]: isGranted } });
+): PermissionGrid {
+  const others = action === 'view' && !isGranted ? {} : grid[module];
+  return { ...grid, [module]: { ...others, ...(isGranted && { view: true }), [action]: isGranted } };
+}
