@@ -4,6 +4,7 @@ import { needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type Need } from '#shared/permissions/needs';
 import { FALLBACK_ROLE_ID } from '#shared/permissions/roles';
 import type { DocKey, LedgerSource } from '#shared/records/documents';
+import { DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings, RosterUser } from '#shared/settings/settings';
 import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
 import { needsOfPatch } from '#shared/settings/settingsNeeds';
@@ -61,10 +62,8 @@ export function openCallCheck(
     if (rights.kind !== 'owner') {
       const all = typeof needs === 'function' ? await (needs as (...sent: unknown[]) => Needs)(...args) : [needs];
       const limits = all.filter((need) => need !== 'anybody');
-      if (!isIn && !mayFinish(page, rights)) {
-        if (all.length > 0 && limits.length === 0) return;
-        throw new Error(rights.why);
-      }
+      if (all.length > 0 && limits.length === 0) return;
+      if (!isIn && !mayFinish(page, rights)) throw new Error(rights.why);
       if (!limits.every((need) => isMet(need, rights.grid)))
         throw new Error(limits.includes('owner') ? ONLY_OWNER : rights.why);
       const isToFinish = async (): Promise<boolean> =>
@@ -133,7 +132,7 @@ const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheck
         ...patch,
         ...(isPlainObject(patch.vals) && { vals: withoutDetails(patch.vals, signedIn.accountDetails()) }),
         ...(isPlainObject(patch.sync) && {
-          sync: withoutStaff(patch.sync, current.sync?.users ?? [], await listStaff()),
+          sync: withoutStaff(patch.sync, current.sync?.users ?? DEFAULTS.sync.users, await listStaff()),
         }),
       });
     },
@@ -228,12 +227,13 @@ function haveKnownRoles(
   stored: readonly RosterUser[],
   staff: readonly SharedUserRosterEntry[],
 ): boolean {
-  const known = new Set([...stored, ...staff].map(({ id, role }) => `${id} ${role}`));
-  const isThere = ({ id }: RosterUser): boolean => users.some((user) => user.id === id && user.isOwner);
-  if (!stored.filter(({ isOwner }) => isOwner).every(isThere)) return false;
-  // The owner's own row is no staff's, and gives nobody any right.
-  const isOwners = ({ id, isOwner }: RosterUser): boolean => isOwner && !staff.some((user) => user.id === id);
+  const [owner, ...others] = users.filter(({ isOwner }) => isOwner);
+  if (others.length > 0 || rowOf(owner) !== rowOf(stored.find(({ isOwner }) => isOwner))) return false;
+  const known = new Set([...stored.filter(({ isOwner }) => !isOwner), ...staff].map(({ id, role }) => `${id} ${role}`));
   return users.every(
-    (user) => known.has(`${user.id} ${user.role}`) || user.role === FALLBACK_ROLE_ID || isOwners(user),
+    (user) => user === owner || known.has(`${user.id} ${user.role}`) || user.role === FALLBACK_ROLE_ID,
   );
 }
+
+const rowOf = (user: RosterUser | undefined): string | undefined =>
+  user && JSON.stringify([user.id, user.name, user.phone, user.role]);

@@ -131,6 +131,8 @@ describe('after a sign-out', () => {
     enter('later', 'checkout');
     const tries = [store('later'), store('payment', 'payment-out'), call('erp:write', { kind: 'createParty' })];
     expect(await Promise.all(tries)).toEqual(Array(3).fill(expect.stringContaining('You are signed out')));
+    // Somebody may register a shop there.
+    expect(await call('secrets:set', 'account.pendingProfile', '{}')).toBe('done');
   });
 
   it('stores an open bill once, and nothing else of what the owner may do', async () => {
@@ -329,6 +331,9 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
   expect(await call('settings:set', withRole('cashier'))).toBe('done');
   expect(await call('settings:set', withRole('admin'))).toContain('owner');
   expect(await call('settings:set', withRole('admin', true))).toContain('owner');
+  const withOwners = (...users: object[]) => call('settings:set', { sync: { users: [...users, bilal] } });
+  for (const owners of [[OWNERS_ROW, { ...OWNERS_ROW, id: 'boss' }], [{ ...OWNERS_ROW, name: 'Bilal the boss' }]])
+    expect(await withOwners(...owners)).toContain('owner');
   const roles = BUILT_IN_ROLES.map((role) => ({ ...role, builtIn: false }));
   expect(await call('settings:set', { sync: { roles } })).toContain('owner');
   expect(await call('settings:set', { toggles: { txn_negative_stock: true } })).toContain('owner');
