@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import type { LedgerDraft } from '#shared/records/documents';
+import type { SyncSession } from '#shared/sync/status';
 import { openListPage } from './listPages';
 import { passWelcome } from './program';
 import { makeAccount, startShop, type Shop } from './shop';
@@ -185,4 +186,18 @@ it('lets a salesman with an account of his own neither take the computer over no
     expect.stringContaining('"username":"amna"'),
   ]);
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual(sales);
+}, 120_000);
+
+it('signs out who empties the books at the console, as a sign-out does', async () => {
+  const empty = () =>
+    page.evaluate(async () => {
+      const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as SyncSession;
+      await api!.sync.start({ token, cloudBooks: cloudBooks ?? null });
+      return (await api!.sync.wipeIfSynced()).kind;
+    });
+  await expect.poll(empty, { timeout: 60_000 }).toBe('wiped');
+  const write = page.evaluate(() => api!.erp.write({ kind: 'createUnit', full: 'Box', short: 'Bx' }));
+  await expect(write).rejects.toThrow('You are signed out');
+  await page.reload();
+  await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
 }, 120_000);

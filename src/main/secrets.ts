@@ -1,6 +1,6 @@
 import type { BridgeServer } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
-import { DEVICE_OWNER_SECRET } from '#shared/permissions/signedIn';
+import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
 import { isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
 
@@ -20,7 +20,11 @@ export function registerSecretsIpc(
   bridge.register('secrets', {
     load: async () => {
       const isReadable = (await mayRead(signedIn)) ? isScreenSecret : isPersonsSecret;
-      const own = [...(await secrets.all())].filter(([name]) => isReadable(name));
+      // The program may have ended in the middle of a sign-out, before the page forgot its session.
+      const isOver = (await signedIn.rights()).kind === 'signedOut';
+      const own = [...(await secrets.all())].filter(
+        ([name]) => isReadable(name) && !(isOver && name === SESSION_SECRET),
+      );
       const owner = await ownerText();
       return { ...Object.fromEntries(own), ...(owner && { [DEVICE_OWNER_SECRET]: owner }) };
     },

@@ -1,5 +1,5 @@
 import { messageOf } from '#basics/errors';
-import type { BridgeServer } from '#bridge/server';
+import type { BridgeServer, Caller } from '#bridge/server';
 import { apiFetch, type Credentials } from '#shared/sync/client';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
@@ -121,6 +121,11 @@ export function registerSyncIpc(
       log.warn({ err: error }, '[sync] post-pull shared-users broadcast failed');
     }
   });
+  const endSignIn = async (page: Caller): Promise<void> => {
+    const { kind } = await rights();
+    if (kind === 'owner' || kind === 'limited') leftOpen.noteSignOut(page);
+    await signOut();
+  };
   bridge.register('sync', {
     start: async (_caller, session) => {
       // With the token of another account, the books would go there.
@@ -130,11 +135,14 @@ export function registerSyncIpc(
     status: () => engine.getSyncStatus(),
     async clearSession(page) {
       engine.clearSession();
-      const { kind } = await rights();
-      if (kind === 'owner' || kind === 'limited') leftOpen.noteSignOut(page);
-      await signOut();
+      await endSignIn(page);
     },
-    wipeIfSynced: () => sync.wipeIfSynced(),
+    async wipeIfSynced(page) {
+      const outcome = await sync.wipeIfSynced();
+      // Only a sign-out empties the books, so nobody goes on working in them.
+      if (outcome.kind === 'wiped') await endSignIn(page);
+      return outcome;
+    },
     forgetDifferences: () => engine.forgetDifferences(),
   });
 }
