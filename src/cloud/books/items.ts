@@ -8,7 +8,7 @@ import { Refusal } from '../endpoint';
 import type { Books, Fields, Row } from './books';
 import { itemsCalled } from './itemNames';
 import { linesOf, withFields, type Kind } from './kind';
-import { conversionsOf } from './masterData';
+import { unitsAmong } from './masterData';
 import { recordsNamed } from './names';
 import { hasPicture, removePicture, takePicture } from './pictures';
 
@@ -85,13 +85,17 @@ export function moveStockOfLines(books: Books, document: Row, direction: number)
 /** Stock may go below zero. If it stopped there, it would depend on the order in which tills sync. */
 function moveStock(books: Books, line: Fields, direction: number): void {
   const item = books.live('products', line.product_id);
-  if (item) books.count(item.id, direction * Math.abs(num(line.quantity)) * baseUnitsIn(books, item, line));
+  if (item) books.count(item.id, direction * Math.abs(baseQtyOf(books, item, line)));
 }
+
+/** What the till has moved, if it says so. Otherwise the quantity is converted with the units as they are now. */
+const baseQtyOf = (books: Books, item: Row, line: Fields): number =>
+  typeof line.base_quantity === 'number' ? line.base_quantity : num(line.quantity) * baseUnitsIn(books, item, line);
 
 function baseUnitsIn(books: Books, { fields }: Row, line: Fields): number {
   const [unitId, lineUnitId] = [num(fields.unit), num(line.product_unit_id)];
   if (!unitId || !lineUnitId || unitId === lineUnitId) return 1;
-  return unitFactor(unitsOf(fields), lineUnitId, conversionsOf(books, [unitId, lineUnitId]));
+  return unitFactor(unitsOf(fields), lineUnitId, unitsAmong(books, [unitId, lineUnitId]));
 }
 
 const unitsOf = ({ unit, secondary_unit_id, conversion_rate }: Fields): UnitsOfItem => ({
@@ -110,11 +114,11 @@ function areCountedAlike(books: Books, held: Fields, sent: Fields): boolean {
   // An item without a second unit takes over that of the other.
   const joined = ours.secondaryUnitId ? ours : theirs;
   return [num(ours.secondaryUnitId), num(theirs.secondaryUnitId)].every((unitId) => {
-    const conversions = conversionsOf(books, [unitId, num(ours.unitId)]);
+    const units = unitsAmong(books, [unitId, num(ours.unitId)]);
     const isCounted = (item: UnitsOfItem) =>
       (unitId === item.secondaryUnitId && num(item.conversionRate) > 0) ||
-      areConverted(conversions, unitId, item.unitId);
-    const factor = unitFactor(joined, unitId, conversions);
-    return [ours, theirs].every((item) => !isCounted(item) || unitFactor(item, unitId, conversions) === factor);
+      areConverted(units.conversions, unitId, item.unitId);
+    const factor = unitFactor(joined, unitId, units);
+    return [ours, theirs].every((item) => !isCounted(item) || unitFactor(item, unitId, units) === factor);
   });
 }

@@ -1,6 +1,6 @@
 import { num, str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
-import { areConverted, conversionFactor } from '#shared/rules/units';
+import { areConverted, conversionFactor, type Units } from '#shared/rules/units';
 import type { Books, Fields, Row } from './books';
 import { recordsIn, withFields, type Kind } from './kind';
 import { recordsNamed } from './names';
@@ -79,9 +79,12 @@ function nameWithFactor(books: Books, { name, factors, apart, parent_id }: Field
 function conflictOf(books: Books, unit: Row, factors: unknown): Fields | undefined {
   return recordsIn(factors).find(({ name, factor }) =>
     namesakes(books, 'units', { name }).some((other) => {
-      const conversions = conversionsOf(books, [unit.id, other.id]);
-      const known = conversionFactor(conversions, unit.id, other.id);
-      return areConverted(conversions, unit.id, other.id) && Math.abs(known / num(factor) - 1) > 1e-6;
+      const units = unitsAmong(books, [unit.id, other.id]);
+      const factorBy = (conversions: Units['conversions']) =>
+        conversionFactor({ ...units, conversions }, unit.id, other.id);
+      const known = factorBy(units.conversions);
+      const meant = factorBy([{ bigUnitId: unit.id, smallUnitId: other.id, factor: num(factor) }]);
+      return areConverted(units.conversions, unit.id, other.id) && Math.abs(known / meant - 1) > 1e-6;
     }),
   );
 }
@@ -92,12 +95,14 @@ function conversionIn(books: Books, sent: Fields) {
   return { base_unit: books.issued('units', sent.base_unit).id, operation_value };
 }
 
-/** The conversions of the given units into smaller ones. */
-export const conversionsOf = (books: Books, unitIds: readonly number[]) =>
-  unitIds.flatMap((bigUnitId) =>
+/** The given units, with their conversions into smaller ones. */
+export const unitsAmong = (books: Books, unitIds: readonly number[]): Units => ({
+  conversions: unitIds.flatMap((bigUnitId) =>
     recordsIn(books.live('units', bigUnitId)?.fields.conversions).map((conversion) => ({
       bigUnitId,
       smallUnitId: num(conversion.base_unit),
       factor: num(conversion.operation_value),
     })),
-  );
+  ),
+  shortNameOf: (unitId) => str(books.live('units', unitId)?.fields.code),
+});

@@ -64,6 +64,7 @@ const PUBLISHED = {
   '0046_whole_packs.sqm': '38aab1c0314d8377301b0566302e120430e9166ec8f5fac17332f90e971810c1',
   '0047_numbers_not_texts.sqm': '8440ef11561ea92d01857150e88e0990398578549e770153c45bff58a5930f37',
   '0048_moved_shares.sqm': 'de8a356ed67da17e941921f22be5829f8b7de198f505bd4d859b69b4cbfc6311',
+  '0049_lines_in_base_units.sqm': '4f1d9b048140eadd4ec68252dfc5cb8938a53ad18e65c849a4011435931efc44',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -283,6 +284,34 @@ test('a shop’s packs become those of items that are saved today', () => {
   update(db);
   const packs = db.prepare('SELECT pack_quantity FROM products ORDER BY id').pluck().all();
   expect(packs).toEqual([...rates.flatMap((rate) => [packOfRate(rate), packOfRate(rate)]), 10]);
+});
+
+test('lines keep what they moved of the stock, however their units are read from now on', () => {
+  const db = openEarlierDatabase(':memory:', '0048_moved_shares.sqm');
+  const [PIECE, BOX, CRATE, PACKET] = [901, 902, 903, 904];
+  db.exec(`
+    INSERT INTO units (id, code, name) VALUES (${PIECE}, 'Pcs', 'Piece'), (${BOX}, 'Box', 'Box'), (${CRATE}, 'Crate', 'Crate'), (${PACKET}, 'Pkt', 'Packet');
+    INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (${PIECE}, ${BOX}, 12), (${PACKET}, ${PIECE}, 6);
+    INSERT INTO products (id, code, name, price, unit, secondary_unit_id, conversion_rate) VALUES
+      (1, 'soap', 'Soap', 1, ${PIECE}, NULL, NULL), (2, 'tea', 'Tea', 1, ${BOX}, NULL, NULL),
+      (3, 'eggs', 'Eggs', 1, ${PACKET}, ${PIECE}, 10), (4, 'milk', 'Milk', 1, ${PIECE}, ${BOX}, 0.0833);`);
+  const add = db.prepare(
+    `INSERT INTO purchase_items (product_id, product_unit_id, quantity, product_code, product_name, net_unit_cost, warehouse_id, subtotal, date, status, unit_quantity)
+      VALUES (?, ?, ?, '', '', 1, 1, 1, '', '', 1)`,
+  );
+  const lines = [
+    [1, PIECE, 5, null],
+    [1, BOX, 24, 2],
+    [1, PACKET, 2, 12],
+    [1, CRATE, 2, 2],
+    [2, PIECE, 2, 24],
+    [3, PIECE, 60, 6],
+    [4, BOX, 2, null],
+  ] as const;
+  for (const [item, unit, quantity] of lines) add.run(item, unit, quantity);
+  update(db);
+  const moved = db.prepare('SELECT base_quantity FROM purchase_items ORDER BY id').pluck().all();
+  expect(moved).toEqual(lines.map(([, , , expected]) => expected));
 });
 
 test('a migration that fails leaves no trace, and the ones before it stay', () => {

@@ -1,5 +1,6 @@
 import type { ItemRow } from '../records/items';
 import { withoutDust } from './amounts';
+import { isBiggerUnit, isBox, isTypedBackwards } from './unitNames';
 import { inverseOfRate } from './units';
 
 /** What the code on an item's box or carton stands for, with the number of base units in it. */
@@ -28,35 +29,21 @@ export function packOfRate(rate: number | null): number | null {
 
 /** The pack that an item is also sold in, if it has one. */
 export function packOfItem(item: Pick<ItemRow, 'packQty' | 'conversionRate'>, names: UnitNames): Pack | undefined {
-  const [base, second] = [names.base.toLowerCase(), names.second.toLowerCase()];
-  if (base === 'box') return { kind: 'base unit', size: 1 };
-  const rate = second ? item.conversionRate : null;
+  if (isBox(names.base)) return { kind: 'base unit', size: 1 };
+  const rate = names.second ? item.conversionRate : null;
   const size = item.packQty || packOfRate(rate);
   if (!size || size < 0) return undefined;
   // Another size than that of the rate is one of its own, beside the second unit.
-  const meaning = rate && size === packOfRate(rate) ? meaningOfRate(rate, base, second) : 'unclear';
+  const meaning = rate && size === packOfRate(rate) ? meaningOfRate(rate, names) : 'unclear';
   if (meaning === 'base unit') return { kind: meaning, size: 1 };
   if (meaning === 'second unit') return { kind: meaning, size };
-  const isSecondUnit = meaning === 'box' || second === 'box';
+  const isSecondUnit = meaning === 'box' || isBox(names.second);
   return item.packQty || isSecondUnit ? { kind: 'box', size, isSecondUnit } : undefined;
 }
 
-/** Units that hold pieces. One with a greater number holds those with a smaller one. */
-const PACKS = new Map([
-  ...['pcs', 'pc', 'piece', 'btl', 'bottle'].map((name) => [name, 0] as const),
-  ...['pair', 'dz', 'doz', 'dozen', 'pkt', 'packet', 'pack'].map((name) => [name, 1] as const),
-  ['box', 2],
-  ...['ctn', 'carton'].map((name) => [name, 3] as const),
-]);
-const MEASURES = new Set(['ton', 'kg', 'g', 'mg', 'm', 'cm', 'mm', 'l', 'ml']);
-
-/**
- * What the rate between two units says about the pack. "1 Piece = 12 Carton" can only mean a carton of 12, and people do
- * type it. Of units that the shop has named itself, nobody knows which is the bigger.
- */
-function meaningOfRate(rate: number, base: string, second: string): Pack['kind'] | 'unclear' {
-  if (rate < 1) return second === 'box' ? 'box' : 'second unit';
-  const [baseSize, secondSize] = [PACKS.get(base), PACKS.get(second)];
-  if (baseSize === undefined ? second === 'box' : secondSize !== undefined && secondSize > baseSize) return 'box';
-  return baseSize || MEASURES.has(base) || MEASURES.has(second) ? 'base unit' : 'unclear';
+/** What the rate between two units says about the pack. */
+function meaningOfRate(rate: number, { base, second }: UnitNames): Pack['kind'] | 'unclear' {
+  if (rate < 1) return isBox(second) ? 'box' : 'second unit';
+  if (isTypedBackwards(rate, base, second)) return 'box';
+  return isBiggerUnit(base, second) ? 'base unit' : 'unclear';
 }

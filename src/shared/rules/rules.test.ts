@@ -77,7 +77,29 @@ it('counts units through the item’s own rate first, then through conversions i
     { bigUnitId: 2, smallUnitId: 1, factor: 12 },
     { bigUnitId: 3, smallUnitId: 1, factor: 0 },
   ];
+  const units = { conversions, shortNameOf: () => '' };
   const item = { unitId: 1, secondaryUnitId: 4, conversionRate: 10 };
-  expect([1, 2, 3, 4, 5, 0].map((unit) => unitFactor(item, unit, conversions))).toEqual([1, 12, 1, 0.1, 1, 1]);
-  expect(conversionFactor(conversions, 1, 2)).toBe(1 / 12);
+  expect([1, 2, 3, 4, 5, 0].map((unit) => unitFactor(item, unit, units))).toEqual([1, 12, 1, 0.1, 1, 1]);
+  expect(conversionFactor(units, 1, 2)).toBe(1 / 12);
 });
+
+it.each([
+  // Typed either way round, a box of 12 pieces is one.
+  ['Pcs', 12, 'Box', 12],
+  ['Pcs', 0.0833, 'Box', 12],
+  ['Pcs', 24, 'Ctn', 24],
+  ['Kg', 25, 'Box', 25],
+  ['Box', 12, 'Pcs', 1 / 12],
+  ['Kg', 1000, 'g', 1 / 1000],
+  ['Pcs', 4, 'Crate', 1 / 4],
+])(
+  'reads "1 %s = %d %s" as people mean it, for the whole shop and for one item',
+  (first, rate, second, firstInSecond) => {
+    const shortNameOf = (unit: number | null | undefined) => (unit === 1 ? first : second);
+    const ofShop = { conversions: [{ bigUnitId: 1, smallUnitId: 2, factor: rate }], shortNameOf };
+    const item = { unitId: 1, secondaryUnitId: 2, conversionRate: null };
+    expect(unitFactor(item, 2, ofShop)).toBe(firstInSecond);
+    expect(conversionFactor(ofShop, 1, 2)).toBeCloseTo(1 / firstInSecond, 3);
+    expect(unitFactor({ ...item, conversionRate: rate }, 2, { ...ofShop, conversions: [] })).toBe(firstInSecond);
+  },
+);

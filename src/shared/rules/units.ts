@@ -1,8 +1,14 @@
 import type { ItemRow, UnitConversionRow } from '../records/items';
 import { withoutDust } from './amounts';
+import { isTypedBackwards } from './unitNames';
 
 type UnitId = number | null | undefined;
-type Conversions = readonly Omit<UnitConversionRow, 'id'>[];
+/** The shop's units: how many of one make another, and what they are called. */
+export interface Units {
+  conversions: readonly Omit<UnitConversionRow, 'id'>[];
+  shortNameOf: (unitId: UnitId) => string;
+}
+
 /** An item's own units. */
 export type UnitsOfItem = Pick<ItemRow, 'unitId' | 'secondaryUnitId' | 'conversionRate'>;
 
@@ -21,23 +27,30 @@ export function inverseOfRate(rate: number): number {
 }
 
 /** How many `to` units one `from` unit makes; 1 where no conversion links the two. */
-export function conversionFactor(conversions: Conversions, from: UnitId, to: UnitId): number {
+export function conversionFactor({ conversions, shortNameOf }: Units, from: UnitId, to: UnitId): number {
   if (!from || !to || from === to) return 1;
   const factorOf = (big: number, small: number) =>
     conversions.find((one) => one.bigUnitId === big && one.smallUnitId === small)?.factor;
   // A factor of 0 says nothing about how many small units one big unit makes.
-  return factorOf(from, to) || inverseOfRate(factorOf(to, from) || 1);
+  const factor = factorOf(from, to);
+  if (factor) return isTypedBackwards(factor, shortNameOf(from), shortNameOf(to)) ? 1 / factor : factor;
+  return firstInSecond(factorOf(to, from) || 1, shortNameOf(to), shortNameOf(from));
 }
 
-export const areConverted = (conversions: Conversions, a: UnitId, b: UnitId): boolean =>
+/** How many of the first unit are in one of the second, when somebody typed "1 first = `rate` second". */
+const firstInSecond = (rate: number, first: string, second: string): number =>
+  isTypedBackwards(rate, first, second) ? rate : inverseOfRate(rate);
+
+export const areConverted = (conversions: Units['conversions'], a: UnitId, b: UnitId): boolean =>
   conversions.some(
     ({ bigUnitId, smallUnitId }) => (bigUnitId === a && smallUnitId === b) || (bigUnitId === b && smallUnitId === a),
   );
 
 /** How many of an item's base units one `unitId` makes. */
-export function unitFactor(item: UnitsOfItem | null | undefined, unitId: UnitId, conversions: Conversions): number {
+export function unitFactor(item: UnitsOfItem | null | undefined, unitId: UnitId, units: Units): number {
   if (!item || !unitId || unitId === item.unitId) return 1;
-  if (unitId === item.secondaryUnitId && item.conversionRate && item.conversionRate > 0)
-    return inverseOfRate(item.conversionRate);
-  return conversionFactor(conversions, unitId, item.unitId);
+  const { unitId: baseId, secondaryUnitId, conversionRate } = item;
+  if (unitId === secondaryUnitId && conversionRate && conversionRate > 0)
+    return firstInSecond(conversionRate, units.shortNameOf(baseId), units.shortNameOf(unitId));
+  return conversionFactor(units, unitId, baseId);
 }

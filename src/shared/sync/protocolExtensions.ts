@@ -133,10 +133,12 @@ export interface SentExtensions {
   deposits: { id?: number; bank_detail?: LegExtensions };
   /** For the payments of purchases and sales too. Null in an update deletes the leg. */
   payments: { bank_detail?: LegExtensions | null; cheque_no: string | null; note: string | null };
+  /** `base_quantity` of a line is what it moves of its item's stock. Without it the service converts the `quantity`. */
+  purchases: { purchase_items: { base_quantity: number | null }[] };
   sales: {
     note: string | null;
     order_tax_id: string | null;
-    sale_items: ({ discount_percentage: number | null } & Record<
+    sale_items: ({ discount_percentage: number | null; base_quantity: number | null } & Record<
       'tax' | 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date',
       string | null
     >)[];

@@ -2,7 +2,7 @@ import type { ItemRow } from '#shared/records/items';
 import { withoutDust } from '#shared/rules/amounts';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPricedLine } from '#shared/rules/prices';
-import { areConverted, unitFactor } from '#shared/rules/units';
+import { areConverted, unitFactor, type Units } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
 import { getUnitShort } from './items';
 import type { Id } from './lists';
@@ -15,7 +15,8 @@ type Item = ItemRow | null | undefined;
 export const hasUnitConversion = (a: Id, b: Id): boolean => areConverted(UNIT_CONVERSIONS, a, b);
 
 /** How many of the item's base units one `unitId` makes. */
-export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(item, unitId, UNIT_CONVERSIONS);
+export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(item, unitId, UNITS_OF_SHOP);
+const UNITS_OF_SHOP: Units = { conversions: UNIT_CONVERSIONS, shortNameOf: getUnitShort };
 
 /** A quantity in the item's base unit, in which stock is held. */
 export const toBaseQty = (item: Item, unitId: Id, qty: number): number => qty * getItemUnitFactor(item, unitId);

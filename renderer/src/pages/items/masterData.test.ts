@@ -42,10 +42,10 @@ it('refuses a brand’s name in other letters, but not to the brand itself', asy
   expect(toasts).toEqual(['A brand with this name already exists', 'Brand updated']);
 });
 
-it('links two units once, whichever way round', async () => {
+it('links two units once, whichever way round, and takes twelve boxes in a piece for a box of twelve', async () => {
   const [box, piece] = [UNITS[0]!, UNITS[1]!];
-  await conversionForm(box).onSubmit?.({ factor: '12', to: String(piece.id) });
-  await conversionForm(piece).onSubmit?.({ factor: '2', to: String(box.id) });
+  await conversionForm(piece).onSubmit?.({ factor: '12', to: String(box.id) });
+  await conversionForm(box).onSubmit?.({ factor: '2', to: String(piece.id) });
   expect(UNIT_CONVERSIONS).toMatchObject([{ bigUnitId: box.id, factor: 12, smallUnitId: piece.id }]);
   expect(toasts).toEqual(['Conversion added', 'A conversion already links these units']);
 });

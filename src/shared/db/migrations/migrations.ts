@@ -2,6 +2,7 @@ import { TABLES } from '../tables';
 import type { Table } from '../tables/table';
 import { UNUSED_TABLES } from '../tables/unused';
 import { TEXTS_TO_NUMBERS } from './numbers';
+import { LINES_IN_BASE_UNITS } from './lines';
 import { createTable, NOW, schemaByMigration } from './schema';
 import { REMOVE_SEEDS, SEED_CATEGORIES, SEED_UNITS } from './seeds';
 
@@ -142,6 +143,7 @@ WHERE conversion_rate > 0 AND conversion_rate < 1
   },
   { name: '0047_numbers_not_texts.sqm', after: `\n${TEXTS_TO_NUMBERS}` },
   { name: '0048_moved_shares.sqm' },
+  { name: '0049_lines_in_base_units.sqm', after: `\n${LINES_IN_BASE_UNITS}` },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

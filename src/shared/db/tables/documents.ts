@@ -227,6 +227,12 @@ export const documents = tables({
           mfg_date: 'TEXT',
         },
       },
+      '0049_lines_in_base_units.sqm': {
+        columns: {
+          /** What the line moved of its item's stock. Units and rates are corrected later, and that changes no stock. */
+          base_quantity: 'REAL',
+        },
+      },
     },
   },
 
@@ -376,6 +382,14 @@ export const documents = tables({
       idx_purchase_items_purchase_id: 'purchase_id',
       idx_purchase_items_transfer_id: 'transfer_id',
       idx_purchase_items_warehouse_id: 'warehouse_id',
+    },
+    later: {
+      '0049_lines_in_base_units.sqm': {
+        columns: {
+          /** What the line moved of its item's stock. Units and rates are corrected later, and that changes no stock. */
+          base_quantity: 'REAL',
+        },
+      },
     },
   },
 

@@ -161,6 +161,25 @@ describe('documents that move stock and money', () => {
     expect([SOAP, TEA, EGGS].map(shop.stock)).toEqual([127, 103, 118]);
   });
 
+  it.each(['sale-invoices', 'purchase-bills'] as const)(
+    'gives back what a line of %s moved, also after its units were corrected',
+    async (docKey) => {
+      const shop = openTestShop();
+      const items = [
+        { itemId: EGGS, qty: 3, unitId: DOZEN, price: 1 },
+        { itemId: TEA, qty: 2, unitId: DOZEN, price: 1 },
+        { itemId: SOAP, qty: 4, unitId: PIECE, price: 1 },
+      ];
+      const source = await shop.post(draftOf(docKey, { items }));
+      shop.db.exec(`
+        UPDATE products SET conversion_rate = 0.1 WHERE id = ${EGGS};
+        UPDATE products SET unit = ${BOX} WHERE id = ${SOAP};
+        INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (${BOX}, ${DOZEN}, 5);`);
+      await shop.write({ kind: 'removeLedgerTxn', source });
+      expect([EGGS, TEA, SOAP].map(shop.stock)).toEqual([100, 100, 100]);
+    },
+  );
+
   it('stops a sale at no stock unless the shop allows less, and gives back all of it', async () => {
     const shop = openTestShop();
     const items = [{ itemId: SOAP, qty: 105, unitId: PIECE, price: 1 }];
@@ -486,7 +505,7 @@ it('finds all that a document touches by an index', async () => {
     await applyWrite(explaining, { kind: 'postLedgerTxn', draft, source: await shop.post(draft) });
   }
   // Tables that stay small however long a shop trades, and the members of one value.
-  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'unit_conversions'];
+  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'unit_conversions', 'units'];
   expect([...scanned].sort()).toEqual(small);
 });
 

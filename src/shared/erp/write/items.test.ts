@@ -176,6 +176,23 @@ describe('items', () => {
     ]);
   });
 
+  it('keeps the base unit that bills count in, unless the new one only names the same count rightly', async () => {
+    const shop = openTestShop();
+    const recount = async (id: number, unitId: number) => {
+      const opened = await readBack(shop, id);
+      if (opened) await shop.write({ kind: 'updateItem', ...itemEditOf(opened, { unitId }) });
+    };
+    // Nothing was sold yet, so the hundred were boxes all along.
+    await recount(SOAP, BOX);
+    await recount(SOAP, PIECE);
+    await shop.post(draftOf('sale-invoices'));
+    await expect(recount(SOAP, BOX)).rejects.toThrow(
+      'Soap has been bought or sold in qpc, and its stock counts in qpc. Keep qpc as its base unit, and choose qbx as its secondary unit.',
+    );
+    await recount(SOAP, DOZEN);
+    expect([await readBack(shop, SOAP), shop.stock(SOAP)]).toMatchObject([{ unitId: DOZEN }, 95]);
+  });
+
   it('gives the box its price when only that of a piece is changed, as in a list, an import or a bill', async () => {
     const shop = openTestShop();
     shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_sale_price = 110, pack_cost = 90 WHERE id = ${SOAP}`);

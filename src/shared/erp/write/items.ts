@@ -7,6 +7,7 @@ import { fittingChanges, itemEditOf } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
+import { assertBaseUnitFits } from './baseUnit';
 import type { WriteHandlers } from './handler';
 import { assertCodesFit, assertCodesFree } from './itemCodes';
 import { ITEM_COLUMNS } from './itemColumns';
@@ -66,6 +67,7 @@ async function buildItemUpdate(exec: ErpExecutor, edit: ItemEdit, createdBy: num
   const { boxBarcode = stored.boxBarcode, altBarcodes = stored.altBarcodes } = changes;
   assertCodesFit({ itemCode: code ?? stored.itemCode, boxBarcode, altBarcodes }, stored);
   await assertCodesFree(exec, [...(isNewCode ? [code] : []), ...newCodesOf({ boxBarcode, altBarcodes }, stored)], id);
+  await assertBaseUnitFits(exec, changes, stored);
   const columns = { ...changedColumns(ITEM_COLUMNS, changes), ...(code !== undefined && { code }) };
   const others = [
     ...clearItemLists(id, changes),

@@ -23,7 +23,7 @@ import {
   type Payment,
   type Settlement,
 } from './settlement';
-import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
+import { STORED_COUNT, moveStockOfLines, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
 interface PurchasePayments {
@@ -66,6 +66,7 @@ export async function buildPurchaseInsert(
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);
+  const baseQtys = await resolveBaseUnitQtys(exec, draft.items);
   const lines = draft.items.map((line, i) =>
     insertRow('purchase_items', {
       purchase_id: purchaseId,
@@ -79,13 +80,14 @@ export async function buildPurchaseInsert(
       status: 'received',
       product_unit_id: line.unitId || null,
       unit_quantity: line.qty,
+      base_quantity: baseQtys[i],
     }),
   );
   const ofPurchase = { date, purchase_id: purchaseId, reference_no: draft.ref, type: 'out', supplier_id: supplierId };
   return [
     purchase,
     ...lines,
-    ...(await moveStockOfLines(exec, draft, isReturn ? -1 : 1)),
+    ...(await moveStockOfLines(exec, draft, baseQtys, isReturn ? -1 : 1)),
     ...allocations.map(({ depositId, shares }) => setAllocations(depositId, shares, purchaseId)),
     ...paymentStatements(payments, createdBy, ofPurchase),
   ];
@@ -106,7 +108,7 @@ export async function clearPurchase(exec: ErpExecutor, pk: number): Promise<SqlS
     pk,
   ]);
   const lines = await exec.query<CountedLine>(
-    'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId FROM purchase_items WHERE purchase_id = ?',
+    `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId FROM purchase_items WHERE purchase_id = ?`,
     [pk],
   );
   const isReturn = str(purchase?.status).toLowerCase() === PURCHASE_STATUS.return;

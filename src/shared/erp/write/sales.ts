@@ -12,7 +12,7 @@ import { documentAmounts, productsOfLines } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
 import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
-import { moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
+import { STORED_COUNT, moveStockOfLines, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './stock';
 
 /** Where a sale stands with the tax authority. */
 type TaxAuthorityReport = Pick<
@@ -75,10 +75,11 @@ export async function buildSaleInsert(
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);
+  const baseQtys = await resolveBaseUnitQtys(exec, draft.items);
   const lines = draft.items.map((line, i) =>
-    insertRow('sale_items', { sale_id: saleId, ...products[i], ...saleLine(line) }),
+    insertRow('sale_items', { sale_id: saleId, ...products[i], ...saleLine(line), base_quantity: baseQtys[i] }),
   );
-  const stock = performa ? [] : await moveStockOfLines(exec, draft, isReturn ? 1 : -1);
+  const stock = performa ? [] : await moveStockOfLines(exec, draft, baseQtys, isReturn ? 1 : -1);
   const ofSale = { date, sale_id: saleId, reference_no: draft.ref, type: 'in', customer_id: customerId };
   return [sale, ...lines, ...stock, ...paymentStatements(payments, createdBy, ofSale)];
 }
@@ -131,7 +132,7 @@ export async function clearSale(exec: ErpExecutor, pk: number): Promise<SqlState
   const isProforma = status === SALE_STATUS.proforma;
   const isReturn = status === SALE_STATUS.return;
   const lines = await exec.query<CountedLine>(
-    'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId FROM sale_items WHERE sale_id = ?',
+    `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId FROM sale_items WHERE sale_id = ?`,
     [pk],
   );
   return [

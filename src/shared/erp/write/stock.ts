@@ -1,9 +1,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerLine } from '../../records/documents';
 import type { UnitConversionRow } from '../../records/items';
-import { num } from '../../records/values';
+import { num, str } from '../../records/values';
 import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
-import { unitFactor, type UnitsOfItem } from '../../rules/units';
+import { unitFactor, type Units, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 
 /** Books a change of an item's stock, which stops at `lowest` if that is given. */
@@ -27,14 +27,14 @@ export function moveStock(itemId: number, change: number, lowest?: number): SqlS
  * Moves the stock of a document's lines. Unless the shop allows negative stock, no item falls below zero. One that was
  * below zero before the write may stay there: lifting it to zero would invent stock. The lines of one item are booked
  * as a single change for the same reason, since an edit takes the old document back first and can leave stock below
- * zero.
+ * zero. `baseQtys` are the lines' quantities in base units.
  */
 export async function moveStockOfLines(
   exec: ErpExecutor,
   { items, allowNegativeStock, onlyInStock }: Pick<LedgerDraft, 'items' | 'allowNegativeStock' | 'onlyInStock'>,
+  baseQtys: readonly number[],
   sign: 1 | -1,
 ): Promise<SqlStatement[]> {
-  const baseQtys = await resolveBaseUnitQtys(exec, items);
   const moved = new Map<number, number>();
   items.forEach(({ itemId }, i) => moved.set(itemId, (moved.get(itemId) ?? 0) + (baseQtys[i] ?? 0)));
   if (onlyInStock) await assertInStock(exec, moved);
@@ -64,10 +64,7 @@ async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Pr
   return new Map(rows.map(({ itemId, quantity }) => [itemId, quantity]));
 }
 
-/**
- * Takes back the stock that a document's lines moved, even when that leads below zero. Quantities are converted with
- * the units as they are now.
- */
+/** Takes back the stock that a document's lines moved, even when that leads below zero. */
 export async function undoStockMoves(
   exec: ErpExecutor,
   lines: readonly CountedLine[],
@@ -80,25 +77,43 @@ export async function undoStockMoves(
   }));
 }
 
-/** A quantity of an item, counted in the line's unit. */
-export type CountedLine = Pick<LedgerLine, 'itemId' | 'unitId' | 'qty'>;
+/** A quantity of an item, counted in the line's unit, or in the item's base unit if it has none. */
+export type CountedLine = Pick<LedgerLine, 'itemId' | 'qty'> & { unitId: number | null };
+
+/**
+ * Reads a stored line as a `CountedLine`: what it moved when it was stored. Lines of earlier versions don't say that, and
+ * are converted with the units as they are now.
+ */
+export const STORED_COUNT = {
+  qty: 'coalesce(base_quantity, quantity)',
+  unitId: 'iif(base_quantity IS NULL, product_unit_id, NULL)',
+} as const;
 
 /** Each line's quantity in its item's base unit, in which stock is held. */
 export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
   const itemIds = [...new Set(lines.map((line) => line.itemId))];
   if (itemIds.length === 0) return [];
-  const [items, conversions] = await Promise.all([
+  const [items, units] = await Promise.all([
     exec.query<UnitsOfItem & { id: number }>(
       `SELECT id, unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate
         FROM products WHERE unit IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(itemIds)],
     ),
+    unitsOfShop(exec),
+  ]);
+  const byId = new Map(items.map((item) => [item.id, item]));
+  return lines.map((line) => num(line.qty) * unitFactor(byId.get(line.itemId), line.unitId, units));
+}
+
+export async function unitsOfShop(exec: ErpExecutor): Promise<Units> {
+  const [conversions, names] = await Promise.all([
     exec.query<UnitConversionRow>(
       'SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions',
     ),
+    exec.query<{ id: number; code: string | null }>('SELECT id, code FROM units'),
   ]);
-  const byId = new Map(items.map((item) => [item.id, item]));
-  return lines.map((line) => num(line.qty) * unitFactor(byId.get(line.itemId), line.unitId, conversions));
+  const byId = new Map(names.map(({ id, code }) => [id, str(code)]));
+  return { conversions, shortNameOf: (unitId) => byId.get(unitId ?? 0) ?? '' };
 }
 
 // All rows have the same warehouse. The plus keeps SQLite from using the index on it, which would go through them all.

@@ -2,7 +2,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
 import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../../erp/write/deletions';
-import { resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
+import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import { LEG_OF, isEdited, isNew } from '../unsent';
 import { rowsOf, type CloudRow, type Values } from './cloudRows';
@@ -37,10 +37,10 @@ export async function upsertPulledProductStock(intake: Intake, productId: number
 
 /** An item's lines in unsent documents, negative where they took from its stock. CROSS JOIN starts from those few. */
 const UNSENT_LINES = `
-  SELECT product_id AS itemId, product_unit_id AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', 1, -1) * quantity AS qty
+  SELECT product_id AS itemId, ${STORED_COUNT.unitId} AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', 1, -1) * ${STORED_COUNT.qty} AS qty
     FROM sales CROSS JOIN sale_items ON sale_items.sale_id = sales.id
     WHERE ${isNew('sales')} AND +product_id = ? AND lower(sale_status) IS NOT '${SALE_STATUS.proforma}'
-  UNION ALL SELECT product_id, product_unit_id, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * quantity
+  UNION ALL SELECT product_id, ${STORED_COUNT.unitId}, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * ${STORED_COUNT.qty}
     FROM purchases CROSS JOIN purchase_items ON purchase_items.purchase_id = purchases.id
     WHERE ${isNew('purchases')} AND +product_id = ?
   UNION ALL SELECT product_id, NULL, iif(type = 'subtraction', -1, 1) * quantity

@@ -3,7 +3,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
 import { storedStock } from '../../erp/write/adjustments';
-import { resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
+import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { countedStock } from '../../rules/stock';
 import { isPlainObject } from '../../settings/merge';
 import type { SyncRun } from '../run';
@@ -96,10 +96,10 @@ function keepPicture(item: Item, answer: Answer, { baseUrl }: SyncRun): SqlState
 
 /** The quantities that unsent documents and adjustments add to an item's stock, by the unit that they count in. */
 const UNSENT_MOVEMENTS = `SELECT unitId, total(qty) AS qty FROM (
-  SELECT product_unit_id AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', quantity, -quantity) AS qty
+  SELECT ${STORED_COUNT.unitId} AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', 1, -1) * ${STORED_COUNT.qty} AS qty
     FROM sale_items CROSS JOIN sales ON sales.id = sale_items.sale_id
     WHERE product_id = ? AND remote_id IS NULL AND lower(sale_status) IS NOT '${SALE_STATUS.proforma}'
-  UNION ALL SELECT product_unit_id, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -quantity, quantity)
+  UNION ALL SELECT ${STORED_COUNT.unitId}, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * ${STORED_COUNT.qty}
     FROM purchase_items CROSS JOIN purchases ON purchases.id = purchase_items.purchase_id
     WHERE product_id = ? AND remote_id IS NULL
   UNION ALL SELECT NULL, iif(type = 'subtraction', -abs(quantity), quantity)

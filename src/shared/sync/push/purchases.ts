@@ -47,13 +47,14 @@ export const PURCHASE_UPDATES = updates({
   }),
 });
 
-async function purchaseRecord(purchase: Row<'purchases'>, { exec, refs }: Building) {
+async function purchaseRecord(purchase: Row<'purchases'>, { exec, refs, knowsExtensions }: Building) {
   const lineRecord = async (line: Row<'purchase_items'>) =>
     ({
       ...(await refs.line(line)),
       ...pick(line, 'product_code product_name quantity unit_cost net_unit_cost item_tax tax_rate_id discount'),
       ...pick(line, 'item_discount subtotal unit_quantity warehouse_id date status product_unit_code scheme gst cgst'),
       ...pick(line, 'sgst igst pieces_in_box supplier_part_no purchase_item_id'),
+      ...(knowsExtensions && pick(line, 'base_quantity')),
       // The cloud's spelling.
       quantity_recieved: line.quantity_received,
     }) satisfies BookFields<'purchase_items', 'purchase_id'>;

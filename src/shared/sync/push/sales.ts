@@ -41,7 +41,8 @@ async function saleRecord(sale: Sale, building: Building) {
       ...signed(pick(line, 'quantity subtotal unit_quantity'), isReturn),
       warehouse_id: line.warehouse_id ?? sale.warehouse_id,
       product_unit_code: line.product_unit_code,
-      ...(knowsExtensions && pick(line, 'tax discount_percentage serial_no batch_no expiry_date mfg_date')),
+      ...(knowsExtensions &&
+        pick(line, 'tax discount_percentage serial_no batch_no expiry_date mfg_date base_quantity')),
     }) satisfies BookFields<'sale_items', 'sale_id'>;
   const paymentRecord = (payment: Row<'payments'>) =>
     ({

@@ -1,0 +1,26 @@
+import type { ErpExecutor } from '../../db/executor';
+import type { ItemChanges, ItemRow } from '../../records/items';
+import { unitFactor } from '../../rules/units';
+import { unitsOfShop } from './stock';
+
+/**
+ * Refuses another base unit for an item that was bought or sold, if the shop knows how many of the old one it makes: the
+ * stock keeps its number, so 113 pieces would become 113 boxes, and a stored bill would count for less when it is opened
+ * and saved again. Any other change only names the same count rightly, as from pieces to kilos.
+ */
+export async function assertBaseUnitFits(exec: ErpExecutor, changes: ItemChanges, stored: ItemRow): Promise<void> {
+  const { id, name, unitId: before } = stored;
+  const { unitId: after } = changes;
+  if (!before || !after || before === after) return;
+  const units = await unitsOfShop(exec);
+  if (unitFactor({ ...stored, ...changes }, before, units) === 1) return;
+  const lines = await exec.query(
+    `SELECT 1 FROM sale_items WHERE product_id = ? UNION ALL SELECT 1 FROM purchase_items WHERE product_id = ? LIMIT 1`,
+    [id, id],
+  );
+  if (lines.length === 0) return;
+  const [old, other] = [units.shortNameOf(before), units.shortNameOf(after)];
+  throw new Error(
+    `${name} has been bought or sold in ${old}, and its stock counts in ${old}. Keep ${old} as its base unit, and choose ${other} as its secondary unit.`,
+  );
+}
