@@ -113,3 +113,33 @@ it('tells another window of receipts that a closed one leaves unprinted, and pri
   expect(replacement.jobs).toHaveLength(3);
   replacement.close();
 });
+
+it('knows the receipt of a sale whose window goes right after it was sent, and prints it as the last one', async () => {
+  await page.context().routeWebSocket(/bridge/, (socket) => {
+    const host = socket.connectToServer();
+    let isSent = false;
+    socket.onMessage((message) => {
+      isSent ||= String(message).includes('postLedgerTxn');
+      host.send(message);
+    });
+    // The window never hears what became of its sale.
+    host.onMessage((message) => void (isSent || socket.send(message)));
+  });
+  await page.close();
+  page = await shop.openTill();
+  const search = page.getByLabel(SEARCH_BOX);
+  await search.fill('Green tea');
+  await search.press('Enter');
+  await page.getByLabel('Received', { exact: true }).fill('1000');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await expect.poll(() => shop.stored("SELECT grand_total FROM sales WHERE reference_no = 'INV-5'")).toEqual([[250]]);
+  await page.close();
+
+  const { office } = shop;
+  await office.getByText('The receipt is missing: Sale Invoice INV-5').last().waitFor();
+  const replacement = await startNetworkPrinter(printer.port);
+  page = await shop.openTill();
+  await page.keyboard.press('Control+P');
+  await toast('Sale Invoice INV-5 · Till');
+  replacement.close();
+});

@@ -15,14 +15,8 @@ import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
-import type {
-  DueReceipt,
-  MissingReceipt,
-  PageOptions,
-  PrinterInput,
-  RegistryPrinter,
-  SystemPrinter,
-} from '#shared/printing/printers';
+import type { DueReceipt, MissingReceipt } from '#shared/printing/dueReceipts';
+import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { SettingsPatch } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';

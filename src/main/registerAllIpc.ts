@@ -6,6 +6,7 @@ import type { Secrets } from '#platform/secrets';
 import type { AppWindows } from '#platform/windows';
 import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
 import { readKindOfStored } from '#shared/erp/read/documentKind';
+import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import type { LedgerSource } from '#shared/records/documents';
 import { registerAccountIpc, type AccountOptions } from './account/account';
 import { registerBackupIpc, type BackupServices } from './backup/backupIpc';
@@ -100,6 +101,8 @@ export function registerAllIpc(
     pages: services.printPages,
     windowOf: shopWindows.windowOf,
     getSettings: settings.getSettings,
+    // It is asked while a write waits for the answer, and must not wait for that write's end.
+    isStored: (writeId) => isStoredWrite(services.erp.executor, writeId),
   });
   registerSettingsIpc(bridge, settings);
   registerSecretsIpc(bridge, services.secrets, signedIn);
@@ -123,7 +126,7 @@ export function registerAllIpc(
     },
     relaunch,
   });
-  registerErpIpc(bridge, services.erp, signedIn);
+  registerErpIpc(bridge, services.erp, signedIn, missingReceipts);
   registerBackupIpc(bridge, {
     ...services.backup,
     dataFolder,

@@ -43,7 +43,6 @@ if (root) {
       >
         <PosPage
           submitTaxInvoice={async () => ({ ok: false, error: 'There is no tax authority here.' })}
-          noteReceiptDue={() => undefined}
           printReceipt={() => undefined}
           printStoredReceipt={() => undefined}
         />

@@ -15,7 +15,6 @@ const checkout = createCheckout({
   can: () => true,
   focusSearch() {},
   submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
-  noteReceiptDue() {},
   printReceipt() {},
   printStoredReceipt() {},
 });

@@ -2,9 +2,12 @@ import type { Database } from 'better-sqlite3';
 import type { AreaHandlers } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { Books } from '#shared/erp/books/books';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
 import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
+import type { MissingReceipts } from '../printing/missingReceipts';
 import { storeWithLog } from './itemDeletionLog';
 
 /** The shop's books in the host: answers the pages' requests and tells all other pages what a write has changed. */
@@ -42,8 +45,21 @@ export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
   { userId }: { userId(): Promise<number | undefined> },
+  { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
 ): void =>
   bridge.register('erp', {
     ...erp.handlers,
-    write: async (page, op, _claimed, writeId) => erp.write(op, { page, createdBy: await userId(), writeId }),
+    async write(page, op, _claimed, writeId) {
+      const createdBy = await userId();
+      const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
+      const receipt = receiptAfter(op);
+      return receipt ? whileStoring(page, { ...receipt, writeId }, store) : store();
+    },
   });
+
+/** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */
+function receiptAfter(op: ErpWriteOp): DueReceipt | undefined {
+  if (op.kind !== 'postLedgerTxn' && op.kind !== 'postNonLedgerDoc') return undefined;
+  const { docKey, ref, receipt } = op.draft;
+  return receipt && ref ? { ...receiptOfStored({ docKey, ref }), received: receipt.received } : undefined;
+}

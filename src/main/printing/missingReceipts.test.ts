@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BridgeServer, type Caller } from '#bridge/server';
-import type { DueReceipt } from '#shared/printing/printers';
+import type { DueReceipt } from '#shared/printing/dueReceipts';
 import { openMissingReceipts, type MissingReceipts } from './missingReceipts';
 
 let dataFolder: string;
@@ -11,6 +11,8 @@ let receipts: MissingReceipts;
 let till: ReturnType<typeof openPage>;
 let office: ReturnType<typeof openPage>;
 const open = new Set<Caller>();
+/** The ids of the writes that have reached the books. */
+const books = new Set<string>();
 
 beforeEach(() => {
   dataFolder = mkdtempSync(join(tmpdir(), 'missing-'));
@@ -22,7 +24,7 @@ afterEach(() => rmSync(dataFolder, { recursive: true, force: true }));
 function start(): MissingReceipts {
   const bridge = new BridgeServer(String);
   vi.spyOn(bridge, 'isConnected').mockImplementation((page) => open.has(page));
-  return openMissingReceipts({ dataFolder, bridge });
+  return openMissingReceipts({ dataFolder, bridge, isStored: async (writeId) => books.has(writeId) });
 }
 
 function openPage(id: string) {
@@ -56,6 +58,43 @@ test('a receipt is missing when its page goes before it is at the printer, also 
   await expect.poll(() => missing()).toEqual([expect.stringContaining('INV-1: Its window was closed')]);
   await receipts.noteDue(till.caller, sale('INV-2'));
   expect(await missing()).toHaveLength(2);
+});
+
+test.each([
+  ['before its sale is stored, is due no more', false, []],
+  ['right after its sale is stored, may be missing', true, ['INV-1: TAVO was closed']],
+])('a receipt whose host is killed %s', async (_when, isStored, expected) => {
+  books.clear();
+  const listed = new Promise<void>((done) => {
+    const store = async (list: () => Promise<void>): Promise<never> => {
+      await list();
+      if (isStored) books.add('write-1');
+      done();
+      // The killed host does nothing more.
+      return new Promise(() => undefined);
+    };
+    void receipts.whileStoring(till.caller, { ...sale('INV-1'), writeId: 'write-1' }, store);
+  });
+  await listed;
+  expect(await missing()).toEqual([]);
+  const next = start();
+  expect(await missing(next)).toEqual(expected.map((text) => expect.stringContaining(text)));
+  expect(await next.list()).toEqual(expected.map(() => expect.objectContaining({ mayHavePrinted: true })));
+});
+
+test('a receipt is missing when its page goes while the sale is being stored, but not if the books refuse it', async () => {
+  const end = async (list: () => Promise<void>): Promise<void> => {
+    await list();
+    till.close();
+  };
+  const refuse = async (list: () => Promise<void>): Promise<void> => {
+    await end(list);
+    throw new Error('The number is taken.');
+  };
+  await expect(receipts.whileStoring(till.caller, sale('INV-1'), refuse)).rejects.toThrow('taken');
+  expect([await missing(), await missing(start())]).toEqual([[], []]);
+  await receipts.whileStoring(till.caller, sale('INV-2'), end);
+  await expect.poll(() => missing()).toEqual([expect.stringContaining('INV-2: Its window was closed')]);
 });
 
 test('a receipt that is at the printer needs its page no more, and is missing only if it fails', async () => {

@@ -2,20 +2,40 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
-import { PRINT_INTERRUPTED, type DueReceipt, type MissingReceipt } from '#shared/printing/printers';
+import { PRINT_INTERRUPTED, type DueReceipt, type MissingReceipt } from '#shared/printing/dueReceipts';
 import { isPlainObject } from '#shared/settings/merge';
 import { explain } from '../failures';
 
 /** Why it is missing. A receipt on its first way to the printer has no reason yet. */
-type ListedReceipt = DueReceipt & Partial<MissingReceipt>;
+type ListedReceipt = DueReceipt &
+  Partial<MissingReceipt> & {
+    /** The id of the write that stores the document. */
+    writeId?: string | undefined;
+  };
 
 /** How long quitting waits for receipts that are on their way. */
 const LAST_RECEIPTS_MS = 4000;
 
-const PAGE_GONE = 'Its window was closed before the receipt went to the printer.';
+type Why = Pick<MissingReceipt, 'reason' | 'mayHavePrinted'>;
+
+const PAGE_GONE: Why = { reason: 'Its window was closed before the receipt went to the printer.' };
+
+const INTERRUPTED: Why = { reason: PRINT_INTERRUPTED, mayHavePrinted: true };
+
+/** The printer may have the whole receipt, and nothing but the paper tells. */
+export class UnclearPrint extends Error {}
 
 /** Receipts are known by their labels: printing a document anew gives the receipt that was missing. */
 export interface MissingReceipts {
+  /**
+   * Stores a document, after which the page prints its receipt. `store` has to run `list` right before it changes the
+   * books. The receipt is then on the list as soon as its document is stored, whatever ends a moment later.
+   */
+  whileStoring<Answer>(
+    page: Caller,
+    receipt: DueReceipt & { writeId?: string | undefined },
+    store: (list: () => Promise<void>) => Promise<Answer>,
+  ): Promise<Answer>;
   /** Lists a receipt that the page is about to print. If the page goes before it has printed, it is missing. */
   noteDue(page: Caller, receipt: DueReceipt): Promise<void>;
   /** Waits for a print. A receipt that has printed leaves the list; one that failed is missing. */
@@ -37,15 +57,19 @@ export interface MissingReceipts {
 interface Options {
   dataFolder: string;
   bridge: BridgeServer;
+  /** Whether the books hold what this write was to store. */
+  isStored(writeId: string): Promise<boolean>;
 }
 
 /** The receipts that are due, from the save of their document until they have printed. The list outlives the host. */
-export function openMissingReceipts({ dataFolder, bridge }: Options): MissingReceipts {
+export function openMissingReceipts({ dataFolder, bridge, isStored }: Options): MissingReceipts {
   const path = join(dataFolder, 'missing-receipts.json');
   // A damaged file must not hide the receipts that go missing from now on.
-  let all = readJsonFile(path).then(readListed, () => []);
+  let all = readJsonFile(path)
+    .then((stored) => readListed(stored, isStored))
+    .catch((): ListedReceipt[] => []);
   /** Who sees to a receipt at the moment. Nobody needs to be told of it yet. */
-  const inHand = new Map<string, Caller | 'printer'>();
+  const inHand = new Map<string, Caller | 'books' | 'printer'>();
   const unsettled = new Set<Promise<void>>();
 
   const list = async (): Promise<MissingReceipt[]> =>
@@ -63,12 +87,12 @@ export function openMissingReceipts({ dataFolder, bridge }: Options): MissingRec
       return left.length < before.length ? left : before;
     });
 
-  const letGo = async (labels: readonly string[], reason?: string): Promise<void> => {
+  const letGo = async (labels: readonly string[], why?: Why): Promise<void> => {
     if (labels.length === 0) return tell();
     for (const label of labels) inHand.delete(label);
     await change((before) =>
       before
-        .map((receipt) => (reason && labels.includes(receipt.label) ? { ...receipt, reason } : receipt))
+        .map((receipt) => (why && labels.includes(receipt.label) ? { ...receipt, ...why } : receipt))
         .filter((receipt) => isMissing(receipt) || !labels.includes(receipt.label)),
     );
   };
@@ -79,7 +103,8 @@ export function openMissingReceipts({ dataFolder, bridge }: Options): MissingRec
     try {
       await printing;
     } catch (error) {
-      return letGo([label], explain(error)).catch(() => undefined);
+      const why: Why = { reason: explain(error), ...(error instanceof UnclearPrint && { mayHavePrinted: true }) };
+      return letGo([label], why).catch(() => undefined);
     }
     await remove([label]).catch(() => undefined);
     inHand.delete(label);
@@ -99,6 +124,29 @@ export function openMissingReceipts({ dataFolder, bridge }: Options): MissingRec
   };
 
   return {
+    async whileStoring(page, receipt, store) {
+      const { label } = receipt;
+      const listed = async (): Promise<void> => {
+        // An earlier version of the document may be printing.
+        if (inHand.get(label) !== 'printer') inHand.set(label, 'books');
+        await change((before) => {
+          const earlier = before.find((one) => one.label === label);
+          return [...before.filter((one) => one !== earlier), { ...earlier, ...receipt, savedAt: Date.now() }];
+        }).catch(() => undefined); // No sale fails for the note of its receipt.
+      };
+      try {
+        return await store(listed);
+      } catch (error) {
+        // The page may try another number at once, and then this one belongs to another till's sale.
+        if (inHand.get(label) === 'books') await letGo([label]).catch(() => undefined);
+        throw error;
+      } finally {
+        if (inHand.get(label) === 'books') {
+          hand(page, [label]);
+          void letGoIfGone(page).catch(() => undefined);
+        }
+      }
+    },
     async noteDue(page, receipt) {
       if (inHand.get(receipt.label) !== 'printer') hand(page, [receipt.label]);
       await change((before) => (before.some(({ label }) => label === receipt.label) ? before : [...before, receipt]));
@@ -115,7 +163,7 @@ export function openMissingReceipts({ dataFolder, bridge }: Options): MissingRec
       const held = heldBy(page);
       await letGo(
         labels.filter((label) => held.includes(label)),
-        reason,
+        reason === undefined ? undefined : { reason },
       );
       const missing = await list();
       return labels.every((label) => missing.some((receipt) => receipt.label === label));
@@ -141,11 +189,19 @@ export function openMissingReceipts({ dataFolder, bridge }: Options): MissingRec
 
 const isMissing = (receipt: ListedReceipt): receipt is MissingReceipt => receipt.reason !== undefined;
 
-/** Nobody can tell whether a receipt that was on its way when the host ended has printed. */
-const readListed = (stored: unknown): ListedReceipt[] =>
-  Array.isArray(stored)
-    ? stored.filter(isListed).map((receipt) => ({ ...receipt, reason: receipt.reason ?? PRINT_INTERRUPTED }))
-    : [];
+/**
+ * Nobody can tell whether a receipt that was on its way when the host ended has printed. If the host ended before it
+ * stored the document, there is no receipt.
+ */
+async function readListed(stored: unknown, isStored: Options['isStored']): Promise<ListedReceipt[]> {
+  const missing: ListedReceipt[] = [];
+  for (const receipt of Array.isArray(stored) ? stored.filter(isListed) : []) {
+    if (isMissing(receipt)) missing.push(receipt);
+    else if (receipt.writeId === undefined || (await isStored(receipt.writeId).catch(() => true)))
+      missing.push({ ...receipt, ...INTERRUPTED });
+  }
+  return missing;
+}
 
 const isListed = (value: unknown): value is ListedReceipt =>
   isPlainObject(value) && ['label', 'docKey', 'ref'].every((key) => typeof value[key] === 'string');

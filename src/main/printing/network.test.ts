@@ -144,6 +144,23 @@ test.concurrent('a dead printer holds up no other', async () => {
   await waiting;
 });
 
+test.concurrent(
+  'behind a stuck printer no receipt waits for itself, and none begins to print',
+  async () => {
+    let connections = 0;
+    const { port } = await start(() => connections++);
+    const begin = performance.now();
+    const reasons = await print(
+      port,
+      RECEIPTS.map(() => Buffer.alloc(2_000_000)),
+    );
+    expect(reasons).toEqual(RECEIPTS.map(() => expect.stringContaining('takes no more')));
+    expect(performance.now() - begin).toBeLessThan(25_000);
+    expect(connections).toBe(1);
+  },
+  60_000,
+);
+
 test.concurrent("a dead printer's receipts don't add up their waiting times", async () => {
   const { port, close } = await start(well);
   close();

@@ -1,8 +1,9 @@
 import { connect, type Socket } from 'node:net';
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
-import { SerialQueue } from '#basics/serialQueue';
 import { unconfirmedBytes } from '#platform/unconfirmedBytes';
 import type { RegistryPrinter } from '#shared/printing/printers';
+import { UnclearPrint } from './missingReceipts';
+import { failWaiting, printInTurn } from './printerQueue';
 
 const LAST_PORT = 65_535;
 const TEST_TIMEOUT_MS = 3000;
@@ -41,12 +42,7 @@ export function answersAt(address: string): Promise<boolean> {
   }).catch(() => false);
 }
 
-const queue = new SerialQueue();
-
-/**
- * Resolves when the printer has taken every byte. Receipts for one printer go one after the other, because most
- * printers serve one connection at a time.
- */
+/** Resolves when the printer has taken every byte. */
 export function printViaNetwork(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
   const { address } = printer;
   const askedAt = performance.now();
@@ -57,7 +53,7 @@ export function printViaNetwork(printer: RegistryPrinter, bytes: Uint8Array): Pr
     await deliver(printer, bytes, since + BUSY_MS);
     failing.delete(address);
   };
-  return queue.run(print, address);
+  return printInTurn(address, print);
 }
 
 /** The addresses at which the last receipt failed. */
@@ -67,26 +63,37 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array, gi
   const place = splitHostPort(address);
   const isPossible = place.port <= LAST_PORT;
   let torn = 0;
+  /** Those that wait would meet the same. */
+  const failAll = (sentence: string): Error => {
+    const why = new Error(sentence);
+    failWaiting(address, why);
+    return why;
+  };
   for (let pause = FIRST_PAUSE_MS; ; pause *= 2) {
     const result = isPossible ? await send(place, bytes) : 'refused';
     if (result === 'taken') return;
-    if (result === 'silent') throw new Error(`Printer "${name}" is not reachable`);
+    if (result === 'silent') throw failAll(`Printer "${name}" is not reachable`);
     if (result === 'stuck')
-      throw new Error(
+      throw failAll(
         `The printer "${name}" takes no more of the receipt, and may have printed a part of it. Another till may keep it busy; if not, check its paper and its cable. Then print the receipt again.`,
       );
     if (result === 'torn') torn++;
     if (result === 'unclear')
-      throw new Error(
+      throw new UnclearPrint(
         `The printer "${name}" broke off before it was done. Look at the paper: if the receipt isn't whole, print it again.`,
       );
-    if (!isPossible || torn === MOST_TORN || performance.now() + pause > giveUpAt)
-      throw new Error(
-        torn > 0
-          ? `The printer "${name}" broke off each time before it had the whole receipt, and may have printed torn ones. Check its paper and its power, then print the receipt again.`
-          : `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that no other till keeps it busy, and that this is its address.`,
+    if (isPossible && torn < MOST_TORN && performance.now() + pause <= giveUpAt) {
+      await sleep(pause);
+      continue;
+    }
+    if (torn > 0)
+      throw failAll(
+        `The printer "${name}" broke off each time before it had the whole receipt, and may have printed torn ones. Check its paper and its power, then print the receipt again.`,
       );
-    await sleep(pause);
+    // Another till may keep it busy, so each receipt has its own time to get through.
+    throw new Error(
+      `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that no other till keeps it busy, and that this is its address.`,
+    );
   }
 }
 

@@ -40,6 +40,7 @@ function open(): AreaHandlers<'printing', Caller> {
     dataFolder,
     pages: { print, paperFromRoll, toPdf: vi.fn(), close: vi.fn() },
     windowOf: ({ windowId }) => (windowId ? ({ showPrintDialog } as Partial<AppWindow> as AppWindow) : undefined),
+    isStored: async () => true,
     getSettings: () => ({ ...HOST_DEFAULTS, vals: { ...HOST_DEFAULTS.vals, companyName } }),
   });
   return register.mock.calls[0]?.[1] as AreaHandlers<'printing', Caller>;
@@ -103,6 +104,18 @@ describe('the register of printers', () => {
     await expect(send(elsewhere.id, 'redirected')).rejects.toThrow();
     await send((await add({ address })).id, 'receipt');
     await expect.poll(() => received).toEqual(['receipt']);
+  });
+
+  test('gives up the receipts that wait for a printer when another one is chosen', async () => {
+    const stuck = createServer((socket) => socket.on('error', () => undefined).pause());
+    await once(stuck.listen(0, '127.0.0.1'), 'listening');
+    onTestFinished(() => void stuck.close());
+    const former = await add({ address: `127.0.0.1:${(stuck.address() as AddressInfo).port}`, isDefault: true });
+    const send = async () => printing.printReceipt(inWindow, former, Buffer.alloc(3_000_000));
+    void send().catch(() => undefined);
+    const refused = expect(send()).rejects.toThrow('" Till " no longer gets the receipts');
+    await printing.sendReceiptsTo(inWindow, (await add()).id);
+    await refused;
   });
 
   test('notes how a test went, unless the printer has gone', async () => {

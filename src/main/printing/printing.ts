@@ -7,6 +7,7 @@ import type { HostSettings } from '#shared/settings/settings';
 import { defaultPaper } from './defaultPaper';
 import { openDocumentPrinting } from './documents';
 import { openMissingReceipts, type MissingReceipts } from './missingReceipts';
+import { failWaiting } from './printerQueue';
 import { openPrinterRegistry, printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
 import { TEST_PAGE_HTML } from './printerTestPage';
@@ -16,21 +17,31 @@ interface Options {
   pages: Pages;
   windowOf(caller: Caller): AppWindow | undefined;
   getSettings(): HostSettings;
+  isStored(writeId: string): Promise<boolean>;
 }
 
 export function registerPrintingIpc(
   bridge: BridgeServer,
-  { dataFolder, pages, windowOf, getSettings }: Options,
+  { dataFolder, pages, windowOf, getSettings, isStored }: Options,
 ): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
   const documents = openDocumentPrinting({ pages, windowOf });
-  const missing = openMissingReceipts({ dataFolder, bridge });
+  /** Receipts that still wait for the former printer would come out where nobody looks for them any more. */
+  const choosing = async <Result>(change: () => Promise<Result>): Promise<Result> => {
+    const former = await registry.getDefaultPrinter().catch(() => null);
+    const result = await change();
+    const chosen = await registry.getDefaultPrinter();
+    if (former && former.address !== chosen?.address)
+      failWaiting(former.address, new Error(`"${former.name}" no longer gets the receipts. Print it again.`));
+    return result;
+  };
+  const missing = openMissingReceipts({ dataFolder, bridge, isStored });
 
   bridge.register('printing', {
     listPrinters: () => registry.listPrinters(),
-    addPrinter: (_caller, input) => registry.addPrinter(input),
-    removePrinter: (_caller, id) => registry.removePrinter(id),
-    sendReceiptsTo: (_caller, id) => registry.sendReceiptsTo(id),
+    addPrinter: (_caller, input) => choosing(() => registry.addPrinter(input)),
+    removePrinter: (_caller, id) => choosing(() => registry.removePrinter(id)),
+    sendReceiptsTo: (_caller, id) => choosing(() => registry.sendReceiptsTo(id)),
     getDefaultPrinter: () => registry.getDefaultPrinter(),
     testConnection: async (_caller, printer) => {
       const status = await testConnection(printer);

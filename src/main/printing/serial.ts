@@ -1,6 +1,6 @@
 import type { SerialPort } from 'serialport';
-import { SerialQueue } from '#basics/serialQueue';
 import type { RegistryPrinter } from '#shared/printing/printers';
+import { failWaiting, printInTurn } from './printerQueue';
 
 const BAUD_RATE = 9600;
 /** Each byte is sent with a start bit and a stop bit. */
@@ -14,15 +14,13 @@ export async function hasSerialPort(address: string): Promise<boolean> {
   return (await SerialPort.list()).some(({ path }) => path === address);
 }
 
-const queue = new SerialQueue();
-
 /**
  * Also reaches USB and paired Bluetooth printers, which the system shows as serial ports. Only one job at a time can
  * open a port, and a receipt with pictures may still be printing when the next sale is saved. So each job waits for the
  * one before it.
  */
 export function printViaSerialPort(printer: RegistryPrinter, bytes: Uint8Array): Promise<void> {
-  return queue.run(() => deliver(printer, bytes), printer.address);
+  return printInTurn(printer.address, () => deliver(printer, bytes));
 }
 
 async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): Promise<void> {
@@ -33,13 +31,17 @@ async function deliver({ name, address }: RegistryPrinter, bytes: Uint8Array): P
   try {
     await step((done) => port.open(done));
     await send(port, bytes);
-  } catch (error) {
-    // A port that still holds unsent bytes doesn't close.
-    if (port.isOpen) await step((done) => port.flush(done)).catch(() => undefined);
-    throw new Error(
+  } catch (cause) {
+    const why = new Error(
       `The printer "${name}" doesn't take the receipt at ${address}. Check that it is on and connected, that it has paper, that no other program is using it, and that this is its port.`,
-      { cause: error },
+      { cause },
     );
+    if (port.isOpen) {
+      failWaiting(address, why);
+      // A port that still holds unsent bytes doesn't close.
+      await step((done) => port.flush(done)).catch(() => undefined);
+    }
+    throw why;
   } finally {
     await close(port);
   }

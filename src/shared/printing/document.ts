@@ -16,7 +16,8 @@ export interface PrintDoc {
   /** The share of the total that was received, normally 0 to 1. Without it the document says nothing about payment. */
   receivedRatio?: number;
   /** What the party owes altogether. */
-  currentBal?: number;
+  /** Null if nobody knows it. */
+  currentBal?: number | null;
   /** Rounds the total to whole rupees. */
   roundOff?: boolean;
   /** The total as it was charged or stored. It is printed as it stands, whatever the lines add up to. */

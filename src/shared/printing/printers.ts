@@ -1,5 +1,3 @@
-import type { DocKey } from '../records/documents';
-
 export const CONNECTION_TYPES = ['usb', 'network', 'serial', 'bluetooth'] as const;
 export type ConnectionType = (typeof CONNECTION_TYPES)[number];
 
@@ -34,22 +32,6 @@ export function withoutPrinter(printers: readonly RegistryPrinter[], id: string)
 }
 
 export type PrinterInput = Pick<RegistryPrinter, 'name' | 'connectionType' | 'address'> & { isDefault?: boolean };
-
-/** A receipt that is to be printed from a stored document. */
-export interface DueReceipt {
-  /** The document, such as "Sale Invoice INV-1". */
-  label: string;
-  docKey: DocKey;
-  ref: string;
-}
-
-/** A receipt that didn't print. */
-export interface MissingReceipt extends DueReceipt {
-  reason: string;
-}
-
-export const PRINT_INTERRUPTED =
-  'TAVO was closed before it was done. Look at the paper, and print it again if it is missing there.';
 
 /** A printer of the operating system. */
 export interface SystemPrinter {

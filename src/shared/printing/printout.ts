@@ -98,6 +98,6 @@ export const wholesaleTotals = ({ figures: { wholesaleSavings, wholesaleTotal },
 export const paymentTotals = ({ figures: { received, grandTotal, youSaved }, doc, on, money }: Printout): Total[] => [
   ['Received', money(received ?? 0), received !== undefined && on('pr_received')],
   ['Balance', money(grandTotal - (received ?? 0)), received !== undefined && on('pr_balance')],
-  ['Current Balance', money(doc.currentBal ?? 0), on('pr_currentBal')],
+  ['Current Balance', money(doc.currentBal ?? 0), on('pr_currentBal') && doc.currentBal !== null],
   ['You Saved', money(youSaved), on('pr_youSaved') && youSaved > 0],
 ];

@@ -36,8 +36,8 @@ export interface TxnDocInput {
   received?: string | number;
   grandTotal: number;
   roundOff?: boolean;
-  /** What the party owes altogether. */
-  currentBal?: number;
+  /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
+  currentBal?: number | null;
   payMode?: string;
   authorityInvoiceNumber?: string;
   notes?: string;
@@ -53,6 +53,8 @@ export interface GenericDocItem extends Details {
   discP?: number;
   taxP?: number;
   descr?: string;
+  /** The listed price of a line that was charged at the wholesale price. */
+  normalPrice?: number;
 }
 
 /** A stored document, statement or report to print from a list. */
@@ -61,14 +63,16 @@ export interface GenericDoc {
   party?: string;
   phone?: string;
   number?: string;
+  /** Without one, this and the time of day are those of `savedAt`. */
   date?: string;
+  savedAt?: Date;
   items?: readonly GenericDocItem[];
   /** Printed as it is stored. Without it the lines are added up. */
   total?: number;
   /** The unpaid part of the total. Statements, quotations and orders have none. */
   balance?: number;
-  /** What the party owes altogether. */
-  currentBal?: number;
+  /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
+  currentBal?: number | null;
   payMode?: string;
   partyGstin?: string;
   notes?: string;
@@ -89,7 +93,7 @@ export function txnToDoc(bill: TxnDocInput, now = bill.savedAt ?? new Date()): P
   };
 }
 
-export function genericDocToDoc(doc: GenericDoc = {}, now = new Date()): PrintDoc {
+export function genericDocToDoc(doc: GenericDoc = {}, now = doc.savedAt ?? new Date()): PrintDoc {
   const { total, balance } = doc;
   return {
     ...headOf(doc, now),
@@ -123,7 +127,7 @@ const headOf = (doc: Head, now: Date) => ({
   shipAddr: '',
   partyName: doc.party || WALK_IN,
   partyPhone: doc.phone ?? '',
-  currentBal: doc.currentBal ?? 0,
+  currentBal: doc.currentBal === undefined ? 0 : doc.currentBal,
   notes: doc.notes ?? '',
   partyGstin: doc.partyGstin ?? '',
   payMode: doc.payMode,
@@ -164,6 +168,7 @@ function listLine({ name, qty = 0, amount = 0, price, ...line }: GenericDocItem)
     taxP: num(line.taxP),
     ...detailsOf(line),
     descr: line.descr ?? '',
+    ...(line.normalPrice !== undefined && { wholesale: true, normalPrice: line.normalPrice }),
   };
 }
 

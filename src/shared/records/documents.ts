@@ -61,6 +61,12 @@ export interface LedgerLine {
   storedLine?: number;
 }
 
+/** Goes with a document whose receipt prints as soon as it is stored. */
+export interface ReceiptToPrint {
+  /** The money that was handed over, which may be more than the total. */
+  received: number;
+}
+
 /** A ledger document to post. Dates are "DD/MM/YYYY", amounts rupees. */
 export interface LedgerDraft {
   docKey: LedgerDocKey;
@@ -86,6 +92,9 @@ export interface LedgerDraft {
   /** Refuses the sale if there isn't enough of an item. The till does; the editor sells what the shelf has anyway. */
   onlyInStock?: boolean;
   taxAuthorityPending?: boolean;
+  /** Whether it was sold at the till, which can print its last receipt once more. */
+  isFromTill?: boolean;
+  receipt?: ReceiptToPrint;
 }
 
 export interface NonLedgerDraft {
@@ -106,6 +115,7 @@ export interface NonLedgerDraft {
   balance?: number;
   paymentMethod?: StoredPaymentMethod;
   bankAccountId?: number;
+  receipt?: ReceiptToPrint;
 }
 
 /** A posted ledger document as the screens hold it. */

@@ -16,6 +16,13 @@ export async function findStoredSale(ref: string): Promise<LedgerTxnRow | undefi
   return found;
 }
 
+/** The sale that was saved last at a till of this computer. Undefined if there is none, or it has been deleted since. */
+export async function findLastTillSale(): Promise<LedgerTxnRow | undefined> {
+  let found: LedgerTxnRow | undefined;
+  await readHistory({ kind: 'lastTillSale' }, ({ sales }) => (found = sales[0]));
+  return found;
+}
+
 interface PartyLedger {
   records: HistoryRecords;
   /** The records as a ledger, made when it is first asked for after a change. */

@@ -25,7 +25,7 @@ export {
   reconcileAll,
   txnsByKind,
 } from './mirror';
-export { currentBalanceOf, ensurePartyLedger, findStoredSale, hasPartyLedger } from './excerpts';
+export { currentBalanceOf, ensurePartyLedger, findLastTillSale, findStoredSale, hasPartyLedger } from './excerpts';
 export { prepareWithHistory, isHistoryLoaded, useHistory } from './history';
 export {
   ensureHistory,

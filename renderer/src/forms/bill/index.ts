@@ -19,4 +19,5 @@ export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
 export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';
 export { isBlank, isBoxRow, listPriceOf, newRow, type CartRow, type RowTerms } from './rows';
-export { reportAndPrint, trackNewSale, type EnteredBill, type SavedBill, type SavedBillServices } from './savedBill';
+export { receiptToPrint, reportAndPrint, trackNewSale } from './savedBill';
+export type { EnteredBill, SavedBill, SavedBillServices } from './savedBill';

@@ -1,5 +1,5 @@
-import { currentBalanceOf, getPartyById } from '#data/books';
-import { getSettings } from '#data/settings/settingsStore';
+import { getPartyById } from '#data/books';
+import { printedBalanceOf } from '#services/printing/printedBalance';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 import { readTypedDate } from '#shared/rules/dates';
@@ -42,11 +42,4 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     notes: draft.description,
     partyGstin: party?.gstin,
   };
-}
-
-/** Reading it takes all of the party's documents, so it is read only if the receipt shows it. */
-async function printedBalanceOf(partyId: number): Promise<number | undefined> {
-  if (!getSettings().checks.pr_currentBal) return undefined;
-  // If the balance can't be read, the receipt is printed without it.
-  return currentBalanceOf(partyId).catch(() => undefined);
 }

@@ -2,7 +2,8 @@ import { getSettings } from '#data/settings/settingsStore';
 import type { TaxSubmitResult } from '#services/tax/invoice';
 import { reportStoredSale } from '#services/tax/storedSales';
 import { analyticsService } from '#services/usage/analyticsService';
-import type { LedgerDraft, LedgerTxnRow } from '#shared/records/documents';
+import type { LedgerDraft, LedgerTxnRow, ReceiptToPrint } from '#shared/records/documents';
+import { num } from '#shared/records/values';
 import type { BillFigures } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';
 import type { BillDraft } from './draft';
@@ -24,21 +25,23 @@ export interface SavedBill extends EnteredBill {
   authorityInvoiceNumber?: string;
 }
 
-/** What a receipt is known by. */
-export type BillOnPaper = Pick<SavedBill, 'kind' | 'ref'>;
-
 /** Called for a bill after it is stored. */
 export interface SavedBillServices {
   /** Reports a stored sale to the tax authority that the settings name. */
   submitTaxInvoice(sale: LedgerTxnRow): Promise<TaxSubmitResult>;
-  /** Lets others know that the receipt of a stored bill is missing, if this page goes before it has printed. */
-  noteReceiptDue(bill: BillOnPaper): void;
   /** Starts to print a bill that was just stored. */
   printReceipt(bill: SavedBill): void;
 }
 
 export const trackNewSale = ({ total, items }: Pick<LedgerDraft, 'total' | 'items'>): void =>
   analyticsService.track('sale_completed', { value: total, currency: 'PKR', item_count: items.length });
+
+/**
+ * Goes with the bill to the books, if the shop prints automatically. Whoever stores it knows then that a receipt is due,
+ * and tells if this page goes before it has printed.
+ */
+export const receiptToPrint = ({ draft }: EnteredBill): ReceiptToPrint | undefined =>
+  getSettings().txnEntry.autoPrintOnSave ? { received: num(draft.received) } : undefined;
 
 /**
  * Reports a stored bill to the tax authority if `isToReport`, and then prints it if the shop prints automatically.
@@ -51,8 +54,6 @@ export async function reportAndPrint(
 ): Promise<SavedBill> {
   const savedAt = new Date();
   const prints = getSettings().txnEntry.autoPrintOnSave;
-  // The tax authority may take long to answer, and the page may be closed meanwhile.
-  if (prints) services.noteReceiptDue(bill);
   const authorityInvoiceNumber = isToReport
     ? await reportStoredSale(bill.ref, services.submitTaxInvoice)
     : bill.authorityInvoiceNumber;

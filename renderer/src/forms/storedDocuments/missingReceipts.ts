@@ -1,6 +1,6 @@
 import { notify, type ToastMessage } from '#kit/toasts/notify';
 import { withWayOut } from '#services/printing/dueReceipts';
-import type { MissingReceipt } from '#shared/printing/printers';
+import type { MissingReceipt } from '#shared/printing/dueReceipts';
 
 /** As many references fit in two lines of a toast. */
 const MOST_NAMED = 3;
@@ -42,11 +42,12 @@ export function followMissingReceipts(): (() => void) | undefined {
 
 function messageOf(missing: readonly MissingReceipt[]): Pick<ToastMessage, 'title' | 'body'> {
   const [first, ...others] = missing;
+  const isSure = missing.every(({ mayHavePrinted }) => !mayHavePrinted);
   const body = withWayOut(missing.at(-1)?.reason ?? '');
-  if (others.length === 0) return { title: `The receipt is missing: ${first?.label}`, body };
+  if (others.length === 0) return { title: `The receipt ${isSure ? 'is' : 'may be'} missing: ${first?.label}`, body };
   const named = missing.slice(0, MOST_NAMED).map(({ ref }) => ref);
   const more = missing.length > MOST_NAMED ? ' …' : '';
-  return { title: `${missing.length} receipts are missing: ${named.join(', ')}${more}`, body };
+  return { title: `${missing.length} receipts ${isSure ? 'are' : 'may be'} missing: ${named.join(', ')}${more}`, body };
 }
 
 const printMissing = async (): Promise<void> => (await import('./printMissing')).printMissing();

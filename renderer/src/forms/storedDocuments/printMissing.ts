@@ -9,9 +9,9 @@ import {
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import { autoPrintStored, giveUpReceipts } from '#services/printing';
-import type { DueReceipt } from '#shared/printing/printers';
+import type { DueReceipt } from '#shared/printing/dueReceipts';
 import type { StoredDoc } from '#shared/records/documents';
-import { reprintOf } from './reprint';
+import { missingReceiptOf } from './reprint';
 
 /**
  * Prints all missing receipts from their stored documents, on the printer that is now the one for receipts. After a
@@ -38,7 +38,7 @@ async function leave(others: readonly DueReceipt[], failed: DueReceipt): Promise
 }
 
 const printStored = (receipt: DueReceipt, doc: StoredDoc): Promise<boolean> =>
-  autoPrintStored(receipt, () => reprintOf(doc));
+  autoPrintStored(receipt, () => missingReceiptOf(receipt, doc));
 
 /** A till's window finds its sales without the history, which other documents need. */
 async function findStored({ docKey, ref }: DueReceipt): Promise<StoredDoc | undefined> {

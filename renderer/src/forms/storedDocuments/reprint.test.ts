@@ -29,7 +29,7 @@ it('prints lines that add up to the stored total, each in its unit', async () =>
   ];
   const sale = stored('sale-invoices', { items, discount: 100, taxRate: 10, total: 954, paymentMethod: 'bank' });
   const printed = await reprintOf(sale);
-  expect(printed).toMatchObject({ party: 'Asif', date: '01/01/2024', currentBal: 70, payMode: 'Bank Transfer' });
+  expect(printed).toMatchObject({ party: 'Asif', date: '01/01/2024', payMode: 'Bank Transfer' });
   expect(printed.items).toMatchObject([
     { name: 'Soap', unit: 'Dz', discP: 10, taxP: 10 },
     { name: 'Soap', unit: 'Pc', discP: 10, taxP: 0 },

@@ -1,10 +1,14 @@
 import { getItemById, getPartyById, getUnitShort, itemNamesOf } from '#data/books';
+import { printedBalanceOf } from '#services/printing/printedBalance';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
+import type { DueReceipt } from '#shared/printing/dueReceipts';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
-import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
+import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
+import { todayStr } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
+import { isWholesaleLine } from '#shared/rules/prices';
 import { partyNameOf } from './storedDocument';
 
 /**
@@ -25,11 +29,34 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     items: printItemsForRecord(doc, names),
     total: doc.total,
     balance: unpaidOf(doc),
-    currentBal: party?.balance,
+    currentBal: party && (await printedBalanceOf(party.id)),
     payMode: payModeOf(doc),
     notes: doc.note,
     taxAuthorityInvoiceNo: isLedgerDoc(doc) ? doc.taxAuthorityInvoiceNo : undefined,
   };
+}
+
+/**
+ * A receipt that didn't print when its document was saved. It shows the money that was handed over, the time of day and
+ * what the wholesale prices saved, as it would have then.
+ */
+export async function missingReceiptOf({ savedAt, received = 0 }: DueReceipt, doc: StoredDoc): Promise<GenericDoc> {
+  const again = await reprintOf(doc);
+  const saved = savedAt === undefined ? undefined : new Date(savedAt);
+  return {
+    ...again,
+    items: again.items?.map((line, i) => ({ ...line, normalPrice: priceBeforeWholesale(doc, doc.items[i]) })),
+    // A document of another day has no time.
+    ...(saved && todayStr(saved) === doc.date && { date: undefined, savedAt: saved }),
+    ...(received > doc.total && { balance: doc.total - received }),
+  };
+}
+
+/** The till sells in base units, which are what wholesale prices are for. */
+function priceBeforeWholesale({ docKey }: StoredDoc, line: LedgerLine | undefined): number | undefined {
+  const item = line && getItemById(line.itemId);
+  const isWholesale = item && isWholesaleLine(item, line) && line.price === item.wholesalePrice;
+  return docKey === 'sale-invoices' && isWholesale ? item.salePrice : undefined;
 }
 
 /** A line without its own discount or tax prints that of the document. */

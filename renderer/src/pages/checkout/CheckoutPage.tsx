@@ -1,6 +1,7 @@
 import { SHOP_OUTLETS } from '#forms/bill/outlets';
 import { reprintOf } from '#forms/storedDocuments/reprint';
-import { autoPrintStored, receiptOfStored } from '#services/printing';
+import { autoPrintStored } from '#services/printing';
+import { receiptOfStored } from '#shared/printing/dueReceipts';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { PosPage } from './PosPage';
 

@@ -2,9 +2,12 @@ import { beforeEach, expect, it } from 'vitest';
 import { getPartyById, getTxnByRef } from '#data/books';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
 import { receiptOf } from '#forms/bill/receipt';
-import { CUSTOMER, EGGS } from '#shared/erp/write/testShop';
+import { missingReceiptOf } from '#forms/storedDocuments/reprint';
+import { receiptOfStored } from '#shared/printing/dueReceipts';
+import { CUSTOMER, EGGS, SOAP } from '#shared/erp/write/testShop';
 import { build } from '#shared/printing/printModel';
-import { txnToDoc } from '#shared/printing/toPrintDoc';
+import { itemEditOf } from '#shared/rules/itemEdits';
+import { genericDocToDoc, txnToDoc } from '#shared/printing/toPrintDoc';
 import { openTill } from './core/testTill';
 
 beforeEach(() => resetSettings().catch(() => undefined));
@@ -56,4 +59,25 @@ it('prints what was stored, and neither a cleared nor a blank row', async () => 
   await checkout.completeSale();
   const receipts = await Promise.all(printed.map(receiptOf));
   expect(receipts.flatMap((receipt) => txnToDoc(receipt).items.map(({ name }) => name))).toEqual(['Soap', 'Tea']);
+});
+
+it('prints a missing receipt again as the customer would have had it', async () => {
+  setSettings({ checks: { pr_currentBal: true } });
+  const { checkout, printed, item, writeElsewhere } = await openTill();
+  const wholesale = { isWholesaleEnabled: true, wholesalePrice: 8, minWholesaleQty: 2 };
+  await writeElsewhere({ kind: 'updateItem', ...itemEditOf(item(SOAP), wholesale) });
+  for (const code of ['soap', 'soap', 'tea']) checkout.applyBarcode(code);
+  checkout.typeReceived('1000');
+  await checkout.completeSale();
+
+  const [sale] = printed;
+  const stored = getTxnByRef('INV-1');
+  if (!sale || !stored) throw new Error('Nothing was sold');
+  const due = { ...receiptOfStored(stored), savedAt: sale.savedAt.getTime(), received: 1000 };
+  const [first, again] = [txnToDoc(await receiptOf(sale)), genericDocToDoc(await missingReceiptOf(due, stored))].map(
+    (doc) => build(getSettings(), doc),
+  );
+  expect(first?.thTotals).toContainEqual(expect.objectContaining({ label: 'Received', value: '1,000.00' }));
+  expect(first?.thTotals).toContainEqual(expect.objectContaining({ label: 'Wholesale Price Applied' }));
+  expect([again?.thTotals, again?.dateTimeStr]).toEqual([first?.thTotals, first?.dateTimeStr]);
 });

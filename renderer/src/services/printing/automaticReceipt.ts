@@ -2,7 +2,8 @@ import { isDesktopBuild, isNativeMobile } from '#device/build';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { PrintDoc } from '#shared/printing/document';
-import type { DueReceipt, RegistryPrinter } from '#shared/printing/printers';
+import type { DueReceipt } from '#shared/printing/dueReceipts';
+import type { RegistryPrinter } from '#shared/printing/printers';
 import type { GenericDoc, TxnDocInput } from '#shared/printing/toPrintDoc';
 import { giveUpReceipts, noteDueReceipt, withWayOut } from './dueReceipts';
 

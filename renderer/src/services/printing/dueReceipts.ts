@@ -1,12 +1,4 @@
-import type { DueReceipt } from '#shared/printing/printers';
-import type { DocKey } from '#shared/records/documents';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
-
-export const receiptOfStored = ({ docKey, ref }: { docKey: DocKey; ref: string }): DueReceipt => ({
-  label: `${DOC_KINDS[docKey].txnTitle} ${ref}`,
-  docKey,
-  ref,
-});
+import type { DueReceipt } from '#shared/printing/dueReceipts';
 
 /**
  * Tells the host that a receipt is about to print, so that somebody hears of it if this page goes first. Nothing waits

@@ -6,7 +6,7 @@ export { ShareDialog } from './ShareDialog';
 export type { GenericDoc } from './printDocHtml';
 export { documentToShare, type Shared } from './sharing';
 export { autoPrint, autoPrintStored } from './automaticReceipt';
-export { giveUpReceipts, noteDueReceipt, receiptOfStored } from './dueReceipts';
+export { giveUpReceipts } from './dueReceipts';
 
 // Lists and reports
 export { GridPrintButton } from './GridPrintButton';

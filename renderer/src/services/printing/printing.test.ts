@@ -5,11 +5,11 @@ import type { PhoneBluetooth } from '#device/phonePlugins';
 import { overhearToasts } from '#kit/toasts/notify';
 import { sampleDoc } from '#shared/printing/document';
 import { printed } from '#shared/printing/escpos/testPrinter';
+import { receiptOfStored } from '#shared/printing/dueReceipts';
 import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 import { setDeployment } from '../cloud/client';
 import { autoPrint } from './automaticReceipt';
-import { receiptOfStored } from './dueReceipts';
 import { copiesOf, printCopies, printerChoices } from './copies';
 import { printImagesOf } from './printImages';
 import {

@@ -2,13 +2,9 @@ import { SerialQueue } from '#basics/serialQueue';
 import { UnansweredError } from '#bridge/client';
 import { getSettings } from '#data/settings/settingsStore';
 import type { PrintDoc } from '#shared/printing/document';
+import { PRINT_INTERRUPTED } from '#shared/printing/dueReceipts';
 import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
-import {
-  PRINT_INTERRUPTED,
-  type PageOptions,
-  type RegistryPrinter,
-  type SystemPrinter,
-} from '#shared/printing/printers';
+import type { PageOptions, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { PrintImages } from '#shared/printing/printModel';
 import { printHtmlInIframe } from './browserPrint';
 import { drawTexts } from './drawTexts';

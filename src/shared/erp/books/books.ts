@@ -101,9 +101,10 @@ export class Books<Page = never> {
   }
 
   /** Stores a write, once however often its `writeId` comes, and answers what it changed. */
-  write(op: ErpWriteOp, { page, createdBy, writeId }: WriteOptions<Page> = {}): Promise<ErpDelta> {
+  write(op: ErpWriteOp, { page, createdBy, writeId, before }: WriteOptions<Page> = {}): Promise<ErpDelta> {
     return this.inTurn(async () => {
       const { store = applyWrite, logFailure } = this.options;
+      await before?.();
       try {
         await store(this.executor, op, createdBy, writeId);
       } catch (error) {
@@ -235,4 +236,6 @@ interface WriteOptions<Page> {
   page?: Page;
   createdBy?: number | undefined;
   writeId?: string | undefined;
+  /** Runs right before the books change, with no other write in between. It must not fail. */
+  before?: (() => Promise<void>) | undefined;
 }

@@ -7,6 +7,7 @@ import {
   type LedgerLine,
   type LedgerSource,
   type NonLedgerDraft,
+  type ReceiptToPrint,
 } from '../../records/documents';
 import { isPayment } from '../../rules/documentKinds';
 import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
@@ -69,6 +70,7 @@ const everyDocument = {
   balance: amount('balance').optional(),
   note: optionalText('description'),
   bankAccountId: optionalId('bank account'),
+  receipt: record('receipt', { received: z.number(unreadable('receipt')) } satisfies Fields<ReceiptToPrint>).optional(),
 };
 
 /** A payment needs no number of its own: it is shown under one made from its id. */
@@ -84,6 +86,7 @@ export const ledgerDraft = record('document', {
   allowNegativeStock: flag('setting for negative stock'),
   onlyInStock: flag('check of the stock'),
   taxAuthorityPending: flag('setting for the tax authority'),
+  isFromTill: flag('place of the sale'),
 } satisfies Fields<LedgerDraft>).refine(hasNumber, NO_NUMBER);
 
 export const nonLedgerDraft = record('document', {

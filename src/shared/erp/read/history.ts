@@ -1,5 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
 import { HISTORY_TABLES, noRecords, type HistoryChange, type HistoryRecords, type HistoryTable } from '../history';
+import { keysOfLastTillSale } from '../lastTillSale';
 import type { Touched } from './columns';
 import { PAYMENTS, PURCHASES, QUOTES, SALES } from './documents';
 import { ADJUSTMENTS } from './items';
@@ -36,8 +37,12 @@ export interface HistorySlice {
   next?: number;
 }
 
-/** The part of the history that is read: all, the ledger documents of a party, or the sale of a reference. */
-export type HistoryPart = { kind: 'all' } | { kind: 'party'; partyId: number } | { kind: 'sale'; ref: string };
+/**
+ * The part of the history that is read: all, the ledger documents of a party, the sale of a reference, or the one that
+ * was saved last at a till of this computer.
+ */
+export type HistoryPart =
+  { kind: 'all' } | { kind: 'party'; partyId: number } | { kind: 'sale'; ref: string } | { kind: 'lastTillSale' };
 
 export type HistoryKeys = Partial<Record<HistoryTable, Keys>>;
 
@@ -50,6 +55,8 @@ export async function keysOfHistory(exec: ErpExecutor, part: HistoryPart): Promi
   switch (part.kind) {
     case 'sale':
       return { sales: await keysWhere('sales', 'reference_no', part.ref) };
+    case 'lastTillSale':
+      return { sales: await keysOfLastTillSale(exec) };
     case 'party':
       return {
         sales: await keysWhere('sales', 'customer_id', part.partyId),

@@ -4,6 +4,7 @@ import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { isPayment } from '../../rules/documentKinds';
+import { noteTillSale } from '../lastTillSale';
 import { closeConverted } from './conversions';
 import { assertNumberFree, partyDisplayName } from './documentRows';
 import type { WriteHandlers } from './handler';
@@ -25,6 +26,7 @@ export const documentWrites: WriteHandlers<
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, draft, createdBy, source)),
+      ...(draft.isFromTill ? [noteTillSale(draft.ref)] : []),
     ];
   },
 

@@ -17,6 +17,7 @@ import {
   isBoxRow,
   ledgerDraftOf,
   paymentOf,
+  receiptToPrint,
   reportAndPrint,
   trackNewSale,
 } from '../../bill';
@@ -70,7 +71,12 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
 
   const ref = isLedgerDocKey(kind.docKey)
     ? await applyLedgerEffects(
-        { ...postedAs(kind.docKey, entered), keepsParty: keepsGoneParty(draft), taxAuthorityPending: isToReport },
+        {
+          ...postedAs(kind.docKey, entered),
+          keepsParty: keepsGoneParty(draft),
+          taxAuthorityPending: isToReport,
+          receipt: receiptToPrint(entered),
+        },
         edited,
       )
     : await persistNonLedger(kind.docKey, entered, edited);
@@ -148,6 +154,7 @@ async function persistNonLedger(
       items: linesOf(entered),
       ...amountsOf(entered),
       ...(docKey === 'proforma' ? paymentOf(entered) : { status }),
+      receipt: receiptToPrint(entered),
     },
     { source: edited?.__src },
   );

@@ -1,5 +1,5 @@
 import { messageOf } from '#basics/errors';
-import { ensurePartyLedger, hasPartyLedger } from '#data/books';
+import { ensurePartyLedger, findLastTillSale, hasPartyLedger } from '#data/books';
 import { dropDraft, type DraftKeeper } from '#data/drafts/drafts';
 import { getSettings } from '#data/settings/settingsStore';
 import {
@@ -33,7 +33,6 @@ import { newSale, type CartDraft } from './cart';
 import { findOutOfStockItem, validateSale } from './checks';
 import { persistSale } from './completion';
 import { figuresOf } from './figures';
-import { findLastSale, noteLastSale } from './lastSale';
 import { PHASES } from './phase';
 
 /** Pressing Save twice within this time, or holding the key down, counts as one press. */
@@ -86,7 +85,6 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     await storePrices(pricesToStore);
     const posted = await persistSale(sale, services.notify);
     if (!posted) return;
-    noteLastSale(posted.ref);
     // The page may have gone meanwhile, and left the sale to the next one.
     dropDraft(draft.id);
     storedAt = performance.now();
@@ -171,7 +169,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     /** Prints the receipt of the sale that was saved last, also where receipts don't print by themselves. */
     async printLastReceipt(): Promise<void> {
       if (lastSold) return services.printReceipt(await lastSold);
-      const stored = await findLastSale().catch(() => undefined);
+      const stored = await findLastTillSale().catch(() => undefined);
       if (stored) return services.printStoredReceipt(stored);
       services.notify({
         title: 'There is no receipt to print yet',

@@ -1,5 +1,5 @@
 import { formatRs, postNewSaleAction } from '#data/books';
-import { ledgerDraftOf, trackNewSale, type EnteredBill } from '#forms/bill';
+import { ledgerDraftOf, receiptToPrint, trackNewSale, type EnteredBill } from '#forms/bill';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { isTaxIntegrationActive } from '#services/tax/integration';
 import { missingPctCodeWarning } from '#services/tax/storedSales';
@@ -21,6 +21,8 @@ export async function persistSale(entered: EnteredBill, notify: Notify): Promise
     ...draftedSale,
     onlyInStock: !draftedSale.allowNegativeStock,
     taxAuthorityPending: isTaxIntegrationActive(),
+    isFromTill: true,
+    receipt: receiptToPrint(entered),
   };
   const ref = await postNewSaleAction(sale, { draftId: draft.id });
   if (ref === undefined) return undefined;

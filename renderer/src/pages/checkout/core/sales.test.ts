@@ -269,20 +269,23 @@ it('prints the receipt of the last sale when asked, with the number that the tax
   expect(till.printed).toMatchObject([{ ref: 'INV-1', authorityInvoiceNumber: 'PRA-77', figures: { grandTotal: 10 } }]);
 });
 
-it('notes the receipt before the tax authority is asked, because the page may go while that takes its time', async () => {
+it('tells the books of the receipt with the sale, because the page may go at any time after it', async () => {
   setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' }, txnEntry: { autoPrintOnSave: true } });
   const steps: string[] = [];
   const till = await openTill(undefined, {
-    noteReceiptDue: ({ ref }) => void steps.push(`${ref} is due`),
     submitTaxInvoice: async () => {
       steps.push('reports');
       return { ok: true, invoiceNumber: 'PRA-77' };
     },
     printReceipt: () => void steps.push('prints'),
   });
+  till.onWrite(async (op) => {
+    if (op.kind === 'postLedgerTxn') steps.push(`${op.draft.ref} is due for ${op.draft.receipt?.received}`);
+  });
   till.checkout.applyBarcode('soap');
+  till.checkout.typeReceived('50');
   await till.checkout.completeSale();
-  expect(steps).toEqual(['INV-1 is due', 'reports', 'prints']);
+  expect(steps).toEqual(['INV-1 is due for 50', 'reports', 'prints']);
 });
 
 it('holds an update back until the tax authority has answered, though the cart is empty by then', async () => {

@@ -19,7 +19,6 @@ export async function openTill(
     can: () => true,
     focusSearch() {},
     submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
-    noteReceiptDue() {},
     printReceipt: (sale) => void printed.push(sale),
     printStoredReceipt() {},
     ...services,
