@@ -9,8 +9,8 @@ import {
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import { autoPrintStored, giveUpReceipts } from '#services/printing';
-import type { DueReceipt } from '#shared/printing/dueReceipts';
-import type { StoredDoc } from '#shared/records/documents';
+import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
+import type { LedgerTxnRow, StoredDoc } from '#shared/records/documents';
 import { missingReceiptOf } from './reprint';
 
 /**
@@ -29,6 +29,13 @@ export async function printMissing(): Promise<void> {
     if (!doc) tellGone(receipt);
     else if (!(await printStored(receipt, doc))) return leave(receipts.slice(place + 1), receipt);
   }
+}
+
+/** Prints the receipt of a stored sale once more, or for the first time if it is missing. */
+export async function printSaleAgain(sale: LedgerTxnRow): Promise<void> {
+  const receipt = receiptOfStored(sale);
+  const missing = (await globalThis.api?.printing.listMissing().catch(() => [])) ?? [];
+  await printStored(missing.find(({ label }) => label === receipt.label) ?? receipt, sale);
 }
 
 /** The toast gives the reason of the last one, which should be the newest. */
