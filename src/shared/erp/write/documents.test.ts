@@ -162,7 +162,7 @@ describe('documents that move stock and money', () => {
   });
 
   it.each(['sale-invoices', 'purchase-bills'] as const)(
-    'gives back what a line of %s moved, also after its units were corrected',
+    'moves and gives back the same by a line of %s that stays, also after its units were corrected',
     async (docKey) => {
       const shop = openTestShop();
       const items = [
@@ -170,11 +170,16 @@ describe('documents that move stock and money', () => {
         { itemId: TEA, qty: 2, unitId: DOZEN, price: 1 },
         { itemId: SOAP, qty: 4, unitId: PIECE, price: 1 },
       ];
-      const source = await shop.post(draftOf(docKey, { items }));
+      const draft = draftOf(docKey, { items });
+      const first = await shop.post(draft);
+      const moved = [EGGS, TEA, SOAP].map(shop.stock);
       shop.db.exec(`
         UPDATE products SET conversion_rate = 0.1 WHERE id = ${EGGS};
         UPDATE products SET unit = ${BOX} WHERE id = ${SOAP};
         INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (${BOX}, ${DOZEN}, 5);`);
+      const again = items.map((line, storedLine) => ({ ...line, storedLine }));
+      const source = await shop.post({ ...draft, items: again }, first);
+      expect([EGGS, TEA, SOAP].map(shop.stock)).toEqual(moved);
       await shop.write({ kind: 'removeLedgerTxn', source });
       expect([EGGS, TEA, SOAP].map(shop.stock)).toEqual([100, 100, 100]);
     },

@@ -23,7 +23,7 @@ import {
   type Payment,
   type Settlement,
 } from './settlement';
-import { STORED_COUNT, moveStockOfLines, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './stock';
+import { STORED_COUNT, baseQtysOf, moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
 interface PurchasePayments {
@@ -66,7 +66,7 @@ export async function buildPurchaseInsert(
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);
-  const baseQtys = await resolveBaseUnitQtys(exec, draft.items);
+  const baseQtys = await baseQtysOf(exec, draft.items, edited);
   const lines = draft.items.map((line, i) =>
     insertRow('purchase_items', {
       purchase_id: purchaseId,

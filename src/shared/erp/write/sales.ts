@@ -12,7 +12,7 @@ import { documentAmounts, productsOfLines } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
 import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
-import { STORED_COUNT, moveStockOfLines, resolveBaseUnitQtys, undoStockMoves, type CountedLine } from './stock';
+import { STORED_COUNT, baseQtysOf, moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** Where a sale stands with the tax authority. */
 type TaxAuthorityReport = Pick<
@@ -75,7 +75,7 @@ export async function buildSaleInsert(
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);
-  const baseQtys = await resolveBaseUnitQtys(exec, draft.items);
+  const baseQtys = await baseQtysOf(exec, draft.items, edited);
   const lines = draft.items.map((line, i) =>
     insertRow('sale_items', { sale_id: saleId, ...products[i], ...saleLine(line), base_quantity: baseQtys[i] }),
   );

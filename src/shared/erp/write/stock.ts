@@ -1,5 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { LedgerDraft, LedgerLine } from '../../records/documents';
+import type { LedgerDraft, LedgerLine, LedgerSource } from '../../records/documents';
 import type { UnitConversionRow } from '../../records/items';
 import { num, str } from '../../records/values';
 import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
@@ -88,6 +88,35 @@ export const STORED_COUNT = {
   qty: 'coalesce(base_quantity, quantity)',
   unitId: 'iif(base_quantity IS NULL, product_unit_id, NULL)',
 } as const;
+
+/**
+ * What each line of a document moves, in base units. A line that an edit leaves as it was moves the same again, however
+ * its unit was corrected since.
+ */
+export async function baseQtysOf(
+  exec: ErpExecutor,
+  lines: readonly LedgerLine[],
+  edited?: LedgerSource,
+): Promise<number[]> {
+  const counted = await resolveBaseUnitQtys(exec, lines);
+  const sql = edited && MOVED_BY[edited.table];
+  const before = sql ? await exec.query<CountedLine & { moved: number | null }>(sql, [edited.pk]) : [];
+  return lines.map(({ itemId, unitId, qty, storedLine = -1 }, i) => {
+    const was = before[storedLine];
+    const isAsItWas = was?.itemId === itemId && was.unitId === unitId && was.qty === qty;
+    return (isAsItWas ? was.moved : null) ?? counted[i] ?? 0;
+  });
+}
+
+const MOVED_BY: Partial<Record<LedgerSource['table'], string>> = {
+  sales: movedBy('sale_items', 'sale_id'),
+  purchases: movedBy('purchase_items', 'purchase_id'),
+};
+
+function movedBy(table: string, key: string): string {
+  return `SELECT product_id AS itemId, product_unit_id AS unitId, quantity AS qty, base_quantity AS moved
+    FROM ${table} WHERE ${key} = ? ORDER BY id`;
+}
 
 /** Each line's quantity in its item's base unit, in which stock is held. */
 export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
