@@ -402,6 +402,23 @@ describe('another user on a device with data', () => {
     expect([isIn(), computer.log.filter((line) => line.startsWith('wipe'))]).toEqual([true, []]);
   });
 
+  it('is at home there as one of the staff at another service, where the shop has another number', async () => {
+    const { auth, session } = await open();
+    const { token } = await auth.login({ name: 'Amna', password: amna.password });
+    const ali = { client_uid: 'a-1', name: 'Ali', username: 'ali', password: 'password1', role: 'cashier' };
+    await fetch(`${computer.cloud.origin}/api/sync/users-bulk`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+      body: JSON.stringify({ users: [ali] }),
+    });
+    session.logout();
+    const first = { username: 'amna', account: '77', email: amna.email, cloudBooks: 'of the first service' };
+    computer.secrets.set('account.dataOwner', JSON.stringify(first));
+    const till = await open();
+    await till.auth.login({ name: 'ali', password: ali.password });
+    expect(till.auth.getState()).toMatchObject({ isAuthenticated: true, previousOwner: null });
+  });
+
   it('is not another one for writing the name otherwise', async () => {
     computer.secrets.delete('account.dataOwner');
     computer.pageStorage.clear();
