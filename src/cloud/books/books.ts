@@ -117,17 +117,21 @@ export class Books {
     return this.issued(kind, this.query<{ id: number }>(sql, this.shop, kind)[0]?.id);
   }
 
-  /** Stores a row with a new time stamp, so that every till fetches it. `count` alone changes its tally. */
-  write(row: Row): Row {
-    const { id, list, gone, client_uid, digest, lineage, name, parent, account, price, fields } = row;
+  /**
+   * Stores a row with a new time stamp, so that every till fetches it. `count` alone changes its tally. The stamp of an
+   * edit stays in `edited`.
+   */
+  write(row: Row, { isEdit = false } = {}): Row {
+    const { id, list, gone, client_uid, digest, lineage, name, parent, account, price } = row;
     const stamp = this.nextStamp();
+    const fields = isEdit ? { ...row.fields, edited: stamp } : row.fields;
     this.run(
       `UPDATE records SET list = ?, stamp = ?, gone = ?, client_uid = ?, digest = ?, lineage = ?, name = ?, parent = ?,
         account = ?, price = ?, fields = ? WHERE id = ? AND shop = ?`,
       ...[list, stamp, gone, client_uid, digest, lineage, name, parent, account, price],
       ...[JSON.stringify(fields), id, this.shop],
     );
-    return { ...row, stamp };
+    return { ...row, fields, stamp };
   }
 
   /** Adds to a record's tally, and stamps it so that every till fetches it again. One that is gone is passed over. */

@@ -164,7 +164,7 @@ const COMPARED = [
 
 /** What is held otherwise than a till had it when it sent the record as a new one. */
 function differencesOf(row: Row | null, sent: Fields = {}): CreateDifferences | null {
-  if (!row || sent.id) return null;
+  if (!row || sent.id || sent.known_at !== undefined) return null;
   const compared = row.client_uid === sent.client_uid ? NAMED : COMPARED;
   const entered: Fields = sent.uncounted ? { ...sent, quantity: null } : sent;
   const isHeld = (field: string): boolean =>

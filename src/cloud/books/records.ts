@@ -2,6 +2,7 @@
 import { num, str } from '#shared/records/values';
 import { Refusal } from '../endpoint';
 import { digest } from '../passwords';
+import { fieldsOfDeleted, laterSelf, wasEditedSince } from './backups';
 import type { Books, Fields, Row } from './books';
 import { LINE_REFERENCES, linesOf, recordsIn, withFields, type Kind, type References } from './kind';
 import { passOnName, sameRecord, withName } from './names';
@@ -18,7 +19,7 @@ export function remove(books: Books, kind: Kind, row: Row, { told = !kind.outsid
   if (row.gone) return;
   // The till that has deleted it gets it back with the next pull.
   if (kind.isNeeded?.(books, row)) return books.restamp(row.id);
-  const emptied = { name: null, parent: null, account: null, price: 0, fields: {} };
+  const emptied = { name: null, parent: null, account: null, price: 0, fields: fieldsOfDeleted(row) };
   books.write({ ...row, ...emptied, gone: 1, list: told ? 'deletions' : null });
   kind.book?.(books, row, -1);
   kind.removed?.(books, row);
@@ -38,7 +39,7 @@ const latestOf = (books: Books, row: Row): Row | undefined =>
 export function show(books: Books, kind: Kind, row: Row): Fields {
   const line = (fields: Fields) => ({ ...kind.lines?.defaults, ...withLiveIds(books, fields, LINE_REFERENCES) });
   return {
-    ...withLiveIds(books, plainFields(row.fields), kind.references),
+    ...withLiveIds(books, plainFields({ ...row.fields, made_as: undefined }), kind.references),
     ...(kind.lines && { items: linesOf(row).map(line) }),
     ...headerOf(row),
     ...kind.show?.(books, row),
@@ -53,12 +54,19 @@ export const headerOf = ({ id, client_uid, stamp }: Row): Fields => ({
 });
 
 function create(books: Books, kind: Kind, sent: Fields): Row {
-  const identity = { client_uid: str(sent.client_uid) || null, digest: digest(JSON.stringify(sent)) };
+  const { known_at: _, ...repeatable } = sent;
+  const identity = { client_uid: str(sent.client_uid) || null, digest: digest(JSON.stringify(repeatable)) };
   const known = books.createdAs(kind.name, sent.client_uid);
   if (known?.gone) return announceAgain(books, kind, known);
   // The first answer was lost, and the record may have been edited before it was sent again.
   if (known && known.digest !== identity.digest) return store(books, kind, { ...known, ...identity }, sent, known);
   if (known) return books.write(known);
+  const later = sent.replaces ? undefined : laterSelf(books, kind, sent);
+  if (later?.gone) return announceAgain(books, kind, later);
+  // The lines and payments of the till's document are out of date, so it deletes that one and takes in this.
+  if (later && kind.unique?.as === 'number')
+    return announceAgain(books, kind, { ...books.add(kind.name), ...identity, gone: 1 });
+  if (later) return books.write(later);
   const twin = sameRecord(books, kind, sent);
   if (twin) return join(books, kind, twin, sent);
 
@@ -87,7 +95,7 @@ const announceAgain = (books: Books, kind: Kind, row: Row): Row =>
  */
 function replace(books: Books, kind: Kind, replaced: Row, identity: Partial<Row>, sent: Fields): Row {
   const alive = latestOf(books, replaced);
-  const isRepeated = isRepeatedEdit(alive, sent);
+  const isRepeated = isRepeatedEdit(alive, sent) || wasEditedSince(alive, sent);
   if (isRepeated && alive === replaced) return books.write(replaced);
 
   const row = { ...books.add(kind.name), ...identity, lineage: replaced.lineage ?? replaced.id };
@@ -106,7 +114,7 @@ export const isRepeatedEdit = (row: Row | undefined, sent: Fields): boolean =>
 const KEPT_EDITS = 20;
 
 function store(books: Books, kind: Kind, target: Row, sent: Fields, before?: Row): Row {
-  if (before && isRepeatedEdit(before, sent)) return books.write(before);
+  if (before && (isRepeatedEdit(before, sent) || wasEditedSince(before, sent))) return books.write(before);
   const known = editsOf(target);
   const edits = (sent.edit_uid ? [...known, str(sent.edit_uid)] : known).slice(-KEPT_EDITS);
 
@@ -118,7 +126,10 @@ function store(books: Books, kind: Kind, target: Row, sent: Fields, before?: Row
   const named = withName(books, kind, taken, before);
   const completed = kind.complete?.(named, arrival) ?? named;
   if (before) kind.book?.(books, before, -1);
-  const row = books.write({ ...completed, list: kind.listOf ? kind.listOf(completed.fields) : kind.name });
+  const row = books.write(
+    { ...completed, list: kind.listOf ? kind.listOf(completed.fields) : kind.name },
+    { isEdit: true },
+  );
   kind.book?.(books, row, 1);
   kind.stored?.(row, arrival);
   if (before && before.name !== row.name) passOnName(books, kind, before);
@@ -144,7 +155,7 @@ function fieldsOf(books: Books, kind: Kind, sent: Fields): Fields {
  */
 const NOT_KEPT = new Set([
   ...['id', 'sync', 'remote_id', 'synced_last_updated', 'client_uid', 'replaces', 'updated_at', 'last_updated'],
-  ...['items', 'edits', 'edit_uid', 'renamed', 'bank_detail', 'image_base64', 'password', 'cvv'],
+  ...['items', 'edits', 'edit_uid', 'edited', 'known_at', 'renamed', 'bank_detail', 'image_base64', 'password', 'cvv'],
 ]);
 
 const isPlain = (value: unknown): boolean => value === null || typeof value === 'string' || Number.isFinite(value);

@@ -1,3 +1,4 @@
+import { MADE_AS_INDEX } from './backups';
 import { ITEM_NAMES_INDEX } from './itemNames';
 import { SALE_NUMBERS_INDEX } from './saleNumbers';
 
@@ -39,6 +40,7 @@ export const BOOKS_SCHEMA = `
   CREATE INDEX IF NOT EXISTS records_account ON records (account, kind) WHERE account IS NOT NULL;
   ${SALE_NUMBERS_INDEX}
   ${ITEM_NAMES_INDEX}
+  ${MADE_AS_INDEX}
   CREATE TABLE IF NOT EXISTS shares (
     payment INTEGER NOT NULL,
     bill INTEGER NOT NULL,

@@ -9,7 +9,9 @@ import { hasSentAny } from '#shared/sync/onlyHere';
 import { countPending } from '#shared/sync/push';
 import { carryOver } from '#shared/sync/restored/carryOver';
 import { isComparisonDue, noteAfterRestore } from '#shared/sync/restored/comparison';
-import { NAME_BOOKS_ANEW, areSameBooks, haveSameKeys } from '#shared/sync/restored/sameBooks';
+import { nameRestoredBooks } from '#shared/sync/restored/origins';
+import { areSameBooks, haveSameKeys } from '#shared/sync/restored/sameBooks';
+import { keepTaxReports } from '#shared/sync/restored/taxReports';
 import { hasLaterChanges, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
@@ -47,10 +49,12 @@ export const askAboutLaterChanges = (
  * keeps the later changes, they stay: no sync could bring back all that they hold. Then the restored ones are removed.
  */
 export async function settleLaterChanges({ answer, ...exchange }: Exchange & { answer: LaterChanges }): Promise<void> {
-  const areKept = await withBoth(exchange, true, async (exec, { ofCloud, areSame }) => {
+  const areKept = await withBoth(exchange, true, async (exec, { ofCloud, areSame, areWhole }) => {
     if (answer === 'keep' && areSame) return true;
+    if (areWhole) await keepTaxReports(exec);
+    const names = await nameRestoredBooks(exec, answer);
     await prepareForSync(exec, ofCloud, answer, exchange);
-    await exec.writeTx([NAME_BOOKS_ANEW]);
+    await exec.writeTx(names);
     return false;
   });
   if (areKept) await rm(exchange.restored);
@@ -105,7 +109,8 @@ const nameOfCloudBooks = (exec: ErpExecutor): Promise<string | null> =>
   );
 
 interface Knowledge {
-  /** Whether they are whole, and hold all that the backup does and what was done since. */
+  areWhole: boolean;
+  /** Whether they also hold all that the backup does and what was done since. */
   areSame: boolean;
   /**
    * What they tell of the cloud's: all that this till has heard of them, nothing because there are none, or nothing
@@ -135,20 +140,22 @@ async function withBoth<T>(
   }
 }
 
+const DAMAGED = { areWhole: false, areSame: false };
+
 async function knowledgeOf(db: Database.Database, exec: ErpExecutor, replaced: string): Promise<Knowledge> {
   const unread = (await isShared(exec, 'main')) ? 'unknown' : 'none';
   try {
     db.prepare('ATTACH ? AS cloud').run(replaced);
     // A quick check misses an index that lacks rows, which the comparison wouldn't see then.
-    if (db.pragma('cloud.integrity_check(1)', { simple: true }) !== 'ok') return { areSame: false, ofCloud: unread };
+    if (db.pragma('cloud.integrity_check(1)', { simple: true }) !== 'ok') return { ...DAMAGED, ofCloud: unread };
     const areSame = await areSameBooks(exec);
     // Books that still have to be compared after an earlier restore don't know yet what the cloud holds.
-    if (await isComparisonDue(exec, 'cloud')) return { areSame, ofCloud: 'unknown' };
-    return { areSame, ofCloud: (await isShared(exec, 'cloud')) ? 'all' : unread };
+    if (await isComparisonDue(exec, 'cloud')) return { areWhole: true, areSame, ofCloud: 'unknown' };
+    return { areWhole: true, areSame, ofCloud: (await isShared(exec, 'cloud')) ? 'all' : unread };
   } catch (error) {
     // Damage can also show in a note that is no JSON any more.
     if (!(error instanceof Database.SqliteError || error instanceof SyntaxError)) throw error;
-    return { areSame: false, ofCloud: unread };
+    return { ...DAMAGED, ofCloud: unread };
   }
 }
 

@@ -58,7 +58,7 @@ describe.each([
     await sell(front, 'INV-3', 700);
     await front.write({ kind: 'adjustStock', itemId: 1, delta: -3 });
     await front.sync();
-    await front.restore(backup, areDamaged);
+    await front.restore(backup, { areDamaged });
     await front.sync();
     const { ledger, parties } = await shown(front);
     expect([ledger.map(({ ref }) => ref), parties[0]?.balance]).toEqual([['INV-1'], 300]);
@@ -96,7 +96,7 @@ describe.each([
       ...inBank,
     };
     await back.write({ kind: 'postLedgerTxn', draft });
-    await front.restore(backup, areDamaged);
+    await front.restore(backup, { areDamaged });
     await expectEverywhere({
       parties: [{ name: 'Asif', balance: 350 }, { name: 'Bilal' }],
       banks: [{ name: 'Meezan', balance: 1200 }],
@@ -115,7 +115,7 @@ describe.each([
     for (const { id } of (await front.books()).parties) await front.write({ kind: 'deleteParty', id });
     await front.write({ kind: 'deleteItem', id: 1 });
     await untilQuiet(front, back);
-    await front.restore(backup, areDamaged);
+    await front.restore(backup, { areDamaged });
     await expectEverywhere({
       ledger: [{ ref: 'INV-1', partyId: 'Bilal', items: [{ item: 'Soap' }] }],
       parties: [{ name: 'Asif' }, { name: 'Bilal', balance: 300 }],
@@ -127,7 +127,7 @@ describe.each([
     const backup = front.backUp();
     await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
     await untilQuiet(front, back);
-    await front.restore(backup, areDamaged);
+    await front.restore(backup, { areDamaged });
     for (let cycle = 0; cycle < 3; cycle++) {
       // The line breaks a little later each time.
       let calls = 0;
@@ -140,6 +140,104 @@ describe.each([
       if (cycle === 0) expect((await front.wipeIfSynced()).kind).not.toBe('wiped');
     }
     await expectEverywhere({ items: [{ salePrice: 100 }] });
+  });
+});
+
+describe('later changes that are kept', () => {
+  const edit = async (ref: string, total: number) => {
+    const { items, parties, ledger } = await front.books();
+    const draft = saleOf({ ref, partyId: parties[0]?.id ?? 0, itemId: idOf(items, 'Soap'), total });
+    await front.write({ kind: 'postLedgerTxn', draft, source: ledger.find((one) => one.ref === ref)!.__src });
+  };
+
+  /** Each puts the backup where the later changes aren't. */
+  const places = {
+    'damaged books': (backup) => front.restore(backup, { areDamaged: true, answer: 'keep' }),
+    'a new computer': async (backup) => {
+      front = new TestTill(front.session);
+      await front.begin();
+      await front.restore(backup, { answer: 'keep' });
+    },
+    'a computer that was filled from the cloud': async (backup) => {
+      front = new TestTill(front.session);
+      await front.begin();
+      await untilQuiet(front);
+      await front.restore(backup, { answer: 'keep' });
+    },
+  } satisfies Record<string, (backup: ReturnType<TestTill['backUp']>) => Promise<void>>;
+
+  it.each(Object.entries(places))('stay whole beside what the backup had not sent, on %s', async (_place, restore) => {
+    for (const ref of ['INV-1', 'INV-2']) await sell(front, ref, 200);
+    await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
+    await front.write({ kind: 'createParty', form: { name: 'Asif', phone: '1' } });
+    const backup = front.backUp();
+    await edit('INV-1', 700);
+    await front.write({ kind: 'setItemPrice', itemId: 1, price: 300 });
+    const asif = idOf((await front.books()).parties, 'Asif');
+    await front.write({ kind: 'updateParty', id: asif, changes: { name: 'Asif Ali', phone: '2' } });
+    await untilQuiet(front, back);
+    await front.write({
+      kind: 'removeLedgerTxn',
+      source: (await front.books()).ledger.find((one) => one.ref === 'INV-2')!.__src,
+    });
+    await untilQuiet(front, back);
+    const wanted = await shown(back);
+    expect(wanted).toMatchObject({ ledger: [{ ref: 'INV-1', total: 700 }], items: [{ salePrice: 300, stock: 43 }] });
+    await restore(backup);
+    await expectEverywhere(wanted);
+  });
+
+  it.each(Object.entries(places))('go with what only the backup has, on %s', async (_place, restore) => {
+    await sell(front, 'INV-1', 200);
+    await front.write({ kind: 'setItemPrice', itemId: 1, price: 900 });
+    const backup = front.backUp();
+    // Another till's sale has the same number, and moves the item's stock.
+    await sell(back, 'INV-1', 500);
+    await untilQuiet(back);
+    await restore(backup);
+    await expectEverywhere({
+      ledger: [{ total: 200 }, { total: 500 }],
+      items: [{ salePrice: 900, stock: 43 }],
+    });
+  });
+
+  it('take no sale for another that got its number after books were lost', async () => {
+    await sell(front, 'INV-1', 200);
+    const backup = front.backUp();
+    const empty = new TestTill(front.session).backUp();
+    await front.restore(empty, { areDamaged: true, answer: 'keep' });
+    await untilQuiet(front);
+    await sell(front, 'INV-1', 500);
+    await untilQuiet(front);
+    await front.restore(backup, { answer: 'keep' });
+    await expectEverywhere({ ledger: [{ total: 200 }, { total: 500 }], items: [{ stock: 43 }] });
+  });
+
+  it('leave the lists that only the backup has, after the books were emptied', async () => {
+    const soap = (await front.books()).items[0]!;
+    const changes = { batches: [{ batchNo: 'B-7', qty: 4 }], serials: [{ serialNo: 'S-1' }] };
+    await front.write({ kind: 'updateItem', id: soap.id, changes, opened: soap });
+    await untilQuiet(front);
+    const backup = front.backUp();
+    await front.restore(new TestTill(front.session).backUp(), { areDamaged: true, answer: 'keep' });
+    await untilQuiet(front);
+    expect(await shown(front)).toMatchObject({ items: [{ batches: [], serials: [] }] });
+    await front.restore(backup, { answer: 'keep' });
+    await untilQuiet(front);
+    expect(await shown(front)).toMatchObject({ items: [changes] });
+  });
+
+  it('stay after the same backup was gone back to', async () => {
+    await sell(front, 'INV-1', 200);
+    const backup = front.backUp();
+    await edit('INV-1', 700);
+    await untilQuiet(front, back);
+    await front.restore(backup);
+    await untilQuiet(front, back);
+    await sell(front, 'INV-2', 500);
+    await untilQuiet(front, back);
+    await front.restore(backup, { answer: 'keep' });
+    await expectEverywhere({ ledger: [{ ref: 'INV-1', total: 200 }, { ref: 'INV-2' }], items: [{ stock: 43 }] });
   });
 });
 
@@ -198,6 +296,27 @@ describe('the fiscal number of a sale', () => {
     expect(reported()).toEqual([[300, 'synced', 'TAX-1']]);
   });
 
+  it('is remembered over any number of restores', async () => {
+    await sellWith(300);
+    const backup = front.backUp();
+    await report();
+    for (const total of [500, 700]) {
+      await front.restore(backup);
+      expect(reported()).toEqual([[300, 'synced', 'TAX-1']]);
+      await sellWith(total);
+    }
+  });
+
+  it('is remembered when an older backup was restored first', async () => {
+    const older = front.backUp();
+    await sellWith(300);
+    const backup = front.backUp();
+    await report();
+    await front.restore(older);
+    await front.restore(backup);
+    expect(reported()).toEqual([[300, 'synced', 'TAX-1']]);
+  });
+
   it('does not pass to the sale that had its number before an earlier restore', async () => {
     const empty = front.backUp();
     await sellWith(300);
@@ -243,7 +362,7 @@ it('follows the backup also when its books were last shared with another service
 
 it('deletes nothing at a service that the answer was not about', async () => {
   const backup = front.backUp();
-  await front.restore(backup, true);
+  await front.restore(backup, { areDamaged: true });
   front.session = await service.openShop();
   back = new TestTill(front.session);
   await back.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea' } });

@@ -2,6 +2,7 @@
 // sorted.
 import type { BusinessData } from '#shared/erp/snapshot';
 import type { LedgerLine } from '#shared/records/documents';
+import { str } from '#shared/records/values';
 import { loanBalance, netOf, partyBalance } from '#shared/rules/balances';
 
 export type Shown = ReturnType<typeof shownOf>;
@@ -16,7 +17,14 @@ export function shownOf(books: BusinessData) {
   const lines = (all: LedgerLine[]) =>
     all.map(({ itemId, unitId, ...line }) => ({ ...line, item: item(itemId), unit: unit(unitId) }));
   const entries = <Entry extends { id: number }>(all: Entry[] = []) =>
-    sorted(all.map((entry) => ({ ...without(entry, 'id'), transferId: 'transferId' in entry })));
+    sorted(
+      all.map((entry) => ({
+        ...without(entry, 'id'),
+        // That of a payment is made from its local id.
+        ...('ref' in entry && { ref: str(entry.ref).replace(/^(DEP-)\d+$/, '$1') }),
+        transferId: 'transferId' in entry,
+      })),
+    );
   const names = (rows: { name: string }[]) => sorted(rows.map(({ name }) => name));
 
   return {

@@ -1,10 +1,11 @@
 // Several real tills, each on a database in memory, with one real local service between them.
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { startCloud, type Cloud } from '#cloud/server';
 import type { Secrets } from '#platform/secrets';
+import type { LaterChanges } from '#shared/backup/backups';
 import type { ErpExecutor } from '#shared/db/executor';
 import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import type { BusinessData } from '#shared/erp/snapshot';
@@ -18,11 +19,9 @@ import { apiFetch } from '#shared/sync/client';
 import { noteDevice } from '#shared/sync/firstDevice';
 import type { SyncSession, SyncStatus } from '#shared/sync/status';
 import { SYNC_STEPS } from '#shared/sync/steps';
-import { noteAfterRestore } from '#shared/sync/restored/comparison';
-import { NAME_BOOKS_ANEW } from '#shared/sync/restored/sameBooks';
-import { undoLaterChanges } from '#shared/sync/restored/undo';
+import { settleLaterChanges } from '../backup/laterChanges';
 import { carryCountersOver } from '../backup/replaceShop';
-import { createExecutor } from '../db/executor';
+import { openConnection } from '../db/connection';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService } from '../erp/erpService';
 import { readStaffPassword } from '../staff/passwords';
@@ -129,29 +128,29 @@ export class TestTill {
     return { database: this.db.serialize(), settings: structuredClone(this.settings) };
   }
 
-  /**
-   * Puts a backup in the place of this till's books, and has the cloud follow it. Damaged books can't tell what the
-   * cloud holds.
-   */
-  async restore({ database, settings }: Backup, areDamaged = false): Promise<void> {
-    const restored = new Database(database);
-    const exec = createExecutor(() => restored);
-    if (areDamaged) {
-      await exec.writeTx([noteAfterRestore({ kind: 'compare', cloudBooks: this.session.cloudBooks ?? null })]);
-    } else {
-      carryCountersOver(() => this.db, restored);
-      const folder = mkdtempSync(join(tmpdir(), 'tavo-replaced-'));
-      writeFileSync(join(folder, 'tavo.db'), this.db.serialize());
-      restored.prepare('ATTACH ? AS cloud').run(join(folder, 'tavo.db'));
-      await undoLaterChanges(exec, {
-        with: 'replaced',
-        along: [NAME_BOOKS_ANEW, noteAfterRestore({ kind: 'pullAll' })],
-      });
-      restored.exec('DETACH cloud');
-      rmSync(folder, { recursive: true });
+  /** Puts a backup in the place of this till's books. Damaged books can't tell what the cloud holds. */
+  async restore(
+    { database, settings }: Backup,
+    { areDamaged = false, answer = 'undo' }: { areDamaged?: boolean; answer?: LaterChanges } = {},
+  ): Promise<void> {
+    const folder = mkdtempSync(join(tmpdir(), 'tavo-restored-'));
+    const [restored, replaced] = [join(folder, 'restored.db'), join(folder, 'replaced.db')];
+    writeFileSync(restored, database);
+    writeFileSync(replaced, areDamaged ? 'damaged' : this.db.serialize());
+    const prepared = openConnection(restored);
+    carryCountersOver(areDamaged ? undefined : () => this.db, prepared);
+    prepared.close();
+    await settleLaterChanges({ restored, replaced, answer });
+    if (existsSync(restored)) {
+      const file = new Database(restored);
+      // A database with a write-ahead log can't be opened in memory.
+      file.pragma('journal_mode = DELETE');
+      this.db.close();
+      this.db = new Database(file.serialize());
+      file.close();
     }
-    this.db.close();
-    [this.db, this.settings] = [restored, settings];
+    rmSync(folder, { recursive: true });
+    this.settings = { ...settings, syncCursors: undefined };
     this.host = this.start();
     await this.begin();
   }

@@ -283,11 +283,12 @@ const KEPT = { units: expect.anything(), conversions: expect.anything(), adjustm
 /** Lets two tills do business, and restores a backup of the first one that was made in the middle of it. */
 function restoring() {
   const some = fc.array(step, { maxLength: 30 });
+  const few = fc.array(deed, { maxLength: 5 });
   const limited = fc.limitShrink(
-    fc.record({ before: some, after: some, unsent: fc.array(deed, { maxLength: 5 }), areDamaged: fc.boolean() }),
+    fc.record({ before: some, inBackup: few, after: some, unsent: few, areDamaged: fc.boolean() }),
     MOST_SHRINKS,
   );
-  return fc.asyncProperty(limited, theme, async ({ before, after, unsent, areDamaged }, theme) => {
+  return fc.asyncProperty(limited, theme, async ({ before, inBackup, after, unsent, areDamaged }, theme) => {
     const session = await service.openShop();
     const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
     const shop = new Shop([first, second], THEMES[theme], true);
@@ -302,12 +303,13 @@ function restoring() {
       for (const [luck, name] of SET_UP.entries()) await shop.act({ at: 0, deed: 0, luck: luck * 7919 }, name);
       await live(before);
       await untilQuiet(first, second);
+      await live(inBackup.map((one) => ({ ...one, at: 0 })));
       const [backup, wanted] = [first.backUp(), { ...shownOf(await first.books()), ...KEPT }];
       shop.story.push('The first till is backed up.');
       await live(after);
       await untilQuiet(first, second);
       await live(unsent.map((one) => ({ ...one, at: 0 })));
-      await first.restore(backup, areDamaged);
+      await first.restore(backup, { areDamaged });
       shop.story.push(`The backup is restored${areDamaged ? ' in the place of damaged books' : ''}.`);
       expect(shownOf(await first.books()), 'the restored books').toEqual(wanted);
       await untilQuiet(first, second);
@@ -322,10 +324,81 @@ function restoring() {
   });
 }
 
+/** Where a backup is restored whose later changes are to be kept, but not on the books that hold them. */
+const PLACES = [
+  'damaged books',
+  'a new computer',
+  'a filled computer',
+  'the same books after an earlier restore',
+] as const;
+
+/** What is never sent before it is deleted comes back, as nobody else has heard of it. */
+const LEAVES_NO_TRACE = /^(remove|delete)/;
+/** Unsent work keeps the record that it names, also if the cloud turns out to have that work already. */
+const MAY_BE_KEPT = /^delete(Party|BankAccount|Item|Brand|Category|ExpenseCategory)/;
+
+/** Restores a backup that holds unsent work, and keeps what was done since. */
+function keeping() {
+  const some = fc.array(step, { maxLength: 25 });
+  const few = fc.array(deed, { maxLength: 6 });
+  const limited = fc.limitShrink(
+    fc.record({ before: some, unsent: few, unsentLater: few, after: some, place: fc.constantFrom(...PLACES) }),
+    MOST_SHRINKS,
+  );
+  return fc.asyncProperty(limited, theme, async ({ before, unsent, unsentLater, after, place }, theme) => {
+    const session = await service.openShop();
+    let first = new TestTill(session);
+    const [second, fresh] = [new TestTill(session), new TestTill(session)];
+    const shop = new Shop([first, second], THEMES[theme], true);
+    const live = async (steps: typeof before) => {
+      for (const step of steps) {
+        if ('deed' in step) await shop.act(step);
+        else await shop.sync({ ...step, signsOut: false });
+      }
+    };
+    try {
+      await first.begin();
+      for (const [luck, name] of SET_UP.entries()) await shop.act({ at: 0, deed: 0, luck: luck * 7919 }, name);
+      await live(before);
+      await untilQuiet(first, second);
+      await live(unsent.map((one) => ({ ...one, at: 0 })));
+      const backup = first.backUp();
+      shop.story.push('The first till is backed up.');
+      shop.theme = shop.theme.filter((name) => !LEAVES_NO_TRACE.test(name));
+      await live(unsentLater.map((one) => ({ ...one, at: 0 })));
+      await untilQuiet(first, second);
+      shop.theme = THEMES[theme].filter((name) => !MAY_BE_KEPT.test(name));
+      await live(after);
+      await untilQuiet(first, second);
+      const wanted = shownOf(await second.books());
+      if (place === 'the same books after an earlier restore') await first.restore(first.backUp());
+      else if (place !== 'damaged books') {
+        first = new TestTill(session);
+        await first.begin();
+      }
+      if (place !== 'a new computer') await untilQuiet(first, second);
+      await first.restore(backup, { areDamaged: place === 'damaged books', answer: 'keep' });
+      shop.story.push(`The backup is restored on ${place}.`);
+      await untilQuiet(first, second);
+      await fresh.sync();
+      for (const till of [second, first, fresh]) expect(shownOf(await till.books())).toEqual(wanted);
+    } catch (error) {
+      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
+      throw error;
+    } finally {
+      for (const till of [first, second, fresh]) till.db.close();
+    }
+  });
+}
+
 const timeout = 120_000 + RUNS * 10_000;
 
 it('brings a restored shop back on all tills, whatever was done since the backup', { retry: 0, timeout }, () =>
-  fc.assert(restoring(), { numRuns: RUNS, ...REPLAY }),
+  fc.assert(restoring(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
+);
+
+it('keeps all later changes when a backup with unsent work is restored', { retry: 0, timeout }, () =>
+  fc.assert(keeping(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );
 
 it('keeps two tills and a fresh third true to one set of books, whatever the line does', { retry: 0, timeout }, () =>
@@ -334,10 +407,10 @@ it('keeps two tills and a fresh third true to one set of books, whatever the lin
       expect(figuresOf(shown.fresh, model), 'the model').toEqual(model.figures());
       expectSameBooks(shown);
     }),
-    { numRuns: RUNS, ...REPLAY },
+    { numRuns: RUNS, ...REPLAY, endOnFailure: true },
   ),
 );
 
 it('brings the tills to the same books also when both change the same records', { retry: 0, timeout }, () =>
-  fc.assert(trading(true, expectSameBooks), { numRuns: RUNS, ...REPLAY }),
+  fc.assert(trading(true, expectSameBooks), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );

@@ -5,7 +5,7 @@ import { linkToCloudBooks } from './cloudBooks';
 import { Cycle, type Phase, type SyncDevice } from './cycle';
 import { FORGET_DIFFERENCES, notedDifferences } from './push/joined';
 import { storeCarriedOver } from './restored/carryOver';
-import { finishRestore } from './restored/comparison';
+import { FORGET_RESTORE, beginAfterRestore } from './restored/comparison';
 import { CycleEnded, detailsOf, type SyncRun } from './run';
 import type { SyncSession, SyncStatus } from './status';
 
@@ -179,13 +179,18 @@ export class SyncEngine {
     try {
       cycle.phase = 'push';
       const cloudBooks = session.cloudBooks ?? null;
-      await finishRestore(run, cloudBooks, this.device);
+      const isRestored = await beginAfterRestore(run, cloudBooks, this.device);
       await run.inTurn((exec) => linkToCloudBooks(exec, cloudBooks, () => this.device.clearCursors()));
       await this.steps.numberSales?.(run);
       numbered.reach();
       hadWork = (await run.inTurn(countPending)) > 0;
       await this.runPhase(cycle, 'feed');
       await this.runPhase(cycle, 'push');
+      if (isRestored) {
+        // The cloud has answered with deletions where it holds a later version of what the backup had not sent.
+        await this.runPhase(cycle, 'feed');
+        await run.inTurn((exec) => exec.writeTx([FORGET_RESTORE]));
+      }
       pushed.reach();
       const { baseUrl, apiKey, token } = this.device.credentialsOf(session);
       const access = { baseUrl, apiKey: apiKey !== '', token: token !== '' };

@@ -13,8 +13,11 @@ interface Devices {
   /** The one that these books are on. */
   present: string;
   /** The devices that the books were on before, oldest first, each with the highest key of every table at that time. */
-  former: { deviceId: string; lastKeys: Partial<Record<TableName, number | null>> }[];
+  former: { deviceId: string; lastKeys: LastKeys }[];
 }
+
+/** The highest key of each table at some time. */
+export type LastKeys = Partial<Record<TableName, number | null>>;
 
 /**
  * Runs at every start, before anything is stored. Until then, all rows were made on the device that is noted in the
@@ -56,11 +59,11 @@ export async function notedDevices(exec: ErpExecutor, books: AttachedBooks = 'ma
   return noted && (JSON.parse(noted.value) as Devices);
 }
 
-async function lastKeysIn(
+export async function lastKeysIn(
   exec: ErpExecutor,
   tables = Object.keys(SYNCED) as readonly SyncedTable[],
-): Promise<Partial<Record<TableName, number | null>>> {
+): Promise<LastKeys> {
   const columns = tables.map((table) => `(SELECT max(${keyOf(table)}) FROM ${table}) AS ${table}`);
-  const [lastKeys = {}] = await exec.query<Partial<Record<TableName, number | null>>>(`SELECT ${columns}`);
+  const [lastKeys = {}] = await exec.query<LastKeys>(`SELECT ${columns}`);
   return lastKeys;
 }

@@ -91,6 +91,25 @@ export interface EditExtensions {
 }
 
 /**
+ * Goes up with creates, and with the updates that come out of a backup. Its books may have sent the same after it was
+ * made, and another till may have changed it.
+ */
+export interface OriginExtensions {
+  /**
+   * The name of a record in all copies of the books that made it. A sale or purchase that is saved anew keeps it. The
+   * service remembers it also of a deleted record.
+   */
+  made_as?: string;
+  /**
+   * Only of what comes out of a backup whose later changes are kept: the stamp under which the till last had the record,
+   * or an empty text. A create of a known `made_as` then changes nothing. Neither does an edit if the record was edited
+   * since. The till is answered with the id of the record, or with that of a deleted one if it has to take in a document
+   * anew.
+   */
+  known_at?: string;
+}
+
+/**
  * Goes up inside a `bank_detail`, or an element of `bank_details`. The service takes the amount from the payment or
  * expense, and the sign from its kind and its document.
  */

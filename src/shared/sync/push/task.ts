@@ -7,6 +7,7 @@ import type { EditExtensions } from '../protocolExtensions';
 import { isPlainObject } from '../../settings/merge';
 import { linkCreate } from '../linkCreate';
 import type { RequestOptions, SyncRun } from '../run';
+import { originOf } from '../restored/origins';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
 import { isEdited, isNew, markLegsSent } from '../unsent';
 import type { Fields } from './fields';
@@ -119,6 +120,7 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
         ...fields,
         ...named,
         ...editName(run, table, key, row),
+        ...(run.knowsExtensions && (await originOf(building.exec, table, key, row))),
         ...(replaces !== null && { replaces }),
         ...(isOther && { apart: true }),
       },
@@ -148,8 +150,13 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
     const record = await spec.record(row, building);
     const sent = markSent(table, key, row);
     if (record === null) return building.exec.writeTx([sent]).then(() => null);
+    const { known_at } = run.knowsExtensions ? await originOf(building.exec, table, key, row) : {};
     return {
-      record: { ...record, ...(SYNCED[table].changedAt && editName(run, table, key, row)) },
+      record: {
+        ...record,
+        ...(SYNCED[table].changedAt && editName(run, table, key, row)),
+        ...(known_at !== undefined && { known_at }),
+      },
       async settle(exec, answer) {
         if (!accepts(answer)) return false;
         await exec.writeTx([sent, ...markLegsSent(table, key), ...(spec.writeBack?.(row, answer, run) ?? [])]);

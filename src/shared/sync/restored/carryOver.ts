@@ -4,7 +4,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { ITEM_LISTS as LISTS, TAX_COLUMNS } from '../onlyHere';
 import { WAITING_FOR_PULL as PREFIX } from '../sharing';
-import { haveSameKeys } from './sameBooks';
+import { goesOnFromBackup } from './origins';
 
 type List = keyof typeof LISTS;
 const LIST_NAMES = Object.keys(LISTS) as List[];
@@ -15,8 +15,8 @@ export async function carryOver(exec: ErpExecutor): Promise<void> {
   if (own === null) await linkToCloudBooks(exec, theirs, async () => undefined);
   // The ids of another service name other records.
   else if (own !== theirs) return;
-  // On the same till a list that is empty now was emptied after the backup.
-  const join = (await haveSameKeys(exec)) ? 'LEFT JOIN' : 'JOIN';
+  // A list that is empty now was emptied by hand, unless the books were filled from the cloud, which has no such lists.
+  const join = (await goesOnFromBackup(exec)) ? 'LEFT JOIN' : 'JOIN';
   await exec.writeTx([NOTE_TAX_NUMBERS, ...LIST_NAMES.map((list) => noteList(list, join)), ADD_CLOSED_YEARS]);
   await storeCarriedOver(exec);
 }

@@ -48,10 +48,13 @@ interface Device {
   openBooksBeside?(): Promise<BooksBeside>;
 }
 
-/** Fails when the cloud can't be asked. Then nothing else may be synced, and the next cycle begins with this again. */
-export async function finishRestore(run: SyncRun, cloudBooks: string | null, device: Device): Promise<void> {
+/**
+ * Answers whether this is the first cycle after a restore. Fails when the cloud can't be asked. Then nothing else may be
+ * synced, and the next cycle begins with this again.
+ */
+export async function beginAfterRestore(run: SyncRun, cloudBooks: string | null, device: Device): Promise<boolean> {
   const due = await run.inTurn(dueAfterRestore);
-  if (!due) return;
+  if (!due) return false;
   await device.clearCursors();
   if (due.kind === 'compare' && due.cloudBooks === cloudBooks && device.openBooksBeside) {
     const beside = await device.openBooksBeside();
@@ -62,7 +65,8 @@ export async function finishRestore(run: SyncRun, cloudBooks: string | null, dev
     } finally {
       await beside.remove();
     }
-  } else await run.inTurn((exec) => exec.writeTx([FORGET_RESTORE]));
+  } else if (due.kind === 'compare') await run.inTurn((exec) => exec.writeTx([FORGET_RESTORE]));
+  return true;
 }
 
 /** Pulls all that the cloud has into empty books, and answers which tables it can't list. */

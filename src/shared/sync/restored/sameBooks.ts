@@ -23,7 +23,7 @@ export async function haveSameKeys(exec: ErpExecutor): Promise<boolean> {
 }
 
 /** Books that have been in one place since the first start have no name. */
-async function nameOf(exec: ErpExecutor, books: AttachedBooks): Promise<string | undefined> {
+export async function nameOf(exec: ErpExecutor, books: AttachedBooks): Promise<string | undefined> {
   const [name] = await exec.query<{ value: string }>(`SELECT value FROM ${books}.app_kv WHERE key = ?`, [KEY]);
   return name?.value;
 }

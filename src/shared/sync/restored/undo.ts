@@ -17,7 +17,7 @@ import { nameRowsAnew, notedDevices } from '../firstDevice';
 import { NAMED, namesUnknown } from '../naming';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
 import { LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
-import { areSameBooks, haveSameKeys } from './sameBooks';
+import { haveSameKeys } from './sameBooks';
 
 interface Comparison {
   /** Where the cloud's books come from. Only the books that were replaced hold what this till had not sent yet. */
@@ -40,7 +40,6 @@ export async function undoLaterChanges(
   const tables = COMPARED.filter((table) => !unlisted.has(table));
   await exec.writeTx([
     ...(hasSameKeys ? tables.flatMap(takeOverIds) : []),
-    ...(source === 'replaced' ? [await keepTaxReports(exec)] : []),
     ...takeOverPending(hasSameKeys, tables),
     ...tables.flatMap((table) => sendAnew(table, `${table}.remote_id IS NOT NULL AND NOT ${isIn('cloud', table)}`)),
     ...tables.flatMap(markEdited),
@@ -147,21 +146,6 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
         WHERE ${keyOf(table)} IN (${sent(table)})`,
     })),
   ];
-}
-
-/**
- * The tax authority knows these sales, whatever became of the shop's books. It must not hear of them twice. An edit gives
- * a sale a new key, so within the same books its number tells more. After a restore that number may be another sale's.
- */
-async function keepTaxReports(exec: ErpExecutor): Promise<SqlStatement> {
-  const isNumber = 'known.reference_no = sales.reference_no AND known.date IS sales.date';
-  const isKey = (await haveSameKeys(exec)) ? 'known.id = sales.id' : 'known.remote_id = sales.remote_id';
-  return {
-    sql: `UPDATE sales SET tax_authority_status = known.tax_authority_status,
-        tax_authority_invoice_no = known.tax_authority_invoice_no, tax_authority_error = known.tax_authority_error
-      FROM cloud.sales AS known WHERE ${(await areSameBooks(exec)) ? isNumber : isKey}
-        AND known.tax_authority_status = 'synced' AND sales.tax_authority_status <> 'synced'`,
-  };
 }
 
 /** For `synced_last_updated`: no time of change equals it. */

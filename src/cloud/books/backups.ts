@@ -1,0 +1,29 @@
+// What a till sends out of a restored backup was written before the backup was made. The shop may have sent the same
+// records since, and may have changed or deleted them: then what the shop has done later stands.
+import { str } from '#shared/records/values';
+import type { Books, Fields, Row } from './books';
+import type { Kind } from './kind';
+
+const MADE_AS = "json_extract(fields, '$.made_as')";
+
+export const MADE_AS_INDEX = `
+  CREATE INDEX IF NOT EXISTS records_made_as ON records (shop, kind, ${MADE_AS}) WHERE ${MADE_AS} IS NOT NULL;
+`;
+
+/** A deleted record keeps the name of what it was, so that no backup brings it back. */
+export const fieldsOfDeleted = ({ fields: { made_as } }: Row): Fields => (made_as ? { made_as } : {});
+
+/** The record that a row of a backup has become. Also a deleted one, if none of that name is left. */
+export function laterSelf(books: Books, kind: Kind, { known_at, made_as }: Fields): Row | undefined {
+  if (typeof known_at !== 'string' || !made_as) return undefined;
+  return books.where(`kind = ? AND ${MADE_AS} = ? ORDER BY gone, id DESC LIMIT 1`, kind.name, str(made_as))[0];
+}
+
+/** Whether the record was edited after the till had last heard of it and made this edit, which a backup has kept. */
+export function wasEditedSince(row: Row | undefined, { known_at }: Fields): boolean {
+  if (!row || !known_at) return false;
+  const known = str(known_at);
+  // An edit that the till has sent and not pulled yet is known to it by the till's own time.
+  const [latest] = Array.isArray(row.fields.edits) ? row.fields.edits.slice(-1) : [];
+  return !str(latest).endsWith(known) && str(row.fields.edited) > known.replace('T', ' ').replace('Z', '');
+}

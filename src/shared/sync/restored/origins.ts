@@ -1,0 +1,81 @@
+// Rows that come out of a backup may have been sent since it was made, and changed or deleted. So each new record goes up
+// with a name that every copy of the books gives it. By that the cloud recognises it, and lets what was done later stand.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { str } from '../../records/values';
+import type { AttachedBooks } from '../cloudBooks';
+import { lastKeysIn, notedDevices, type LastKeys } from '../firstDevice';
+import type { Fields } from '../push/fields';
+import type { OriginExtensions } from '../protocolExtensions';
+import { SYNCED, type SyncedTable } from '../sharing';
+import { NAME_BOOKS_ANEW, nameOf } from './sameBooks';
+
+const KEY = 'books.origins';
+
+/** Books that a restore has put in the place of others. */
+interface Origin {
+  name: string;
+  /** Rows up to these keys were made in them, unless an earlier origin has them too. */
+  lastKeys: LastKeys;
+  /** When they were restored, if what they had not sent gives way to later changes. */
+  yieldsAt?: string;
+}
+
+/** Names the restored books anew, and notes which of their rows they had before. */
+export async function nameRestoredBooks(exec: ErpExecutor, answer: 'undo' | 'keep'): Promise<SqlStatement[]> {
+  const earlier = (await originsIn(exec)).map(({ yieldsAt: _, ...origin }) => origin);
+  const origin: Origin = {
+    name: await presentName(exec),
+    lastKeys: await lastKeysIn(exec),
+    ...(answer === 'keep' && { yieldsAt: new Date().toISOString() }),
+  };
+  const value = JSON.stringify([...earlier, origin]);
+  return [NAME_BOOKS_ANEW, { sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [KEY, value] }];
+}
+
+/** The fields by which the cloud recognises a row that it may have from before a restore. */
+export async function originOf(
+  exec: ErpExecutor,
+  table: SyncedTable,
+  key: number,
+  row: Fields,
+): Promise<OriginExtensions> {
+  const { changedAt, keepsRemoved } = SYNCED[table];
+  if (keepsRemoved) return {};
+  const origins = await originsIn(exec);
+  const has = ({ lastKeys }: Origin): boolean => key <= (lastKeys[table] ?? 0);
+  const name = origins.find(has)?.name ?? (await presentName(exec));
+  // An edited sale or purchase gets another key, and keeps its number.
+  const self = (!changedAt && str(row.reference_no)) || key;
+  const restored = origins.at(-1);
+  const isYielding = restored?.yieldsAt && has(restored) && str(changedAt && row[changedAt]) <= restored.yieldsAt;
+  return { made_as: `${name} ${self}`, ...(isYielding && { known_at: str(row.synced_last_updated) }) };
+}
+
+/** SQL for the name of a sale, which it has in every copy of the books that made it. */
+export async function nameOfSale(exec: ErpExecutor, books: AttachedBooks): Promise<string> {
+  const quoted = (name: string): string => `'${name.replaceAll("'", "''")}'`;
+  const cases = (await originsIn(exec, books)).map(
+    ({ name, lastKeys }) => `WHEN sales.id <= ${lastKeys.sales ?? 0} THEN ${quoted(name)}`,
+  );
+  return `(CASE ${cases.join(' ')} WHEN 1 THEN ${quoted(await presentName(exec, books))} END || ' ' || sales.reference_no)`;
+}
+
+/** Whether the attached books go on from this backup or a later state of its books, and were never emptied since. */
+export async function goesOnFromBackup(exec: ErpExecutor): Promise<boolean> {
+  const [name, rows] = [await presentName(exec), Object.entries(await lastKeysIn(exec))];
+  const holdsAll = (held: Partial<Record<string, number | null>>): boolean =>
+    rows.every(([table, last]) => (last ?? 0) <= (held[table] ?? 0));
+  return (await originsIn(exec, 'cloud')).some((origin) => origin.name === name && holdsAll(origin.lastKeys));
+}
+
+/** For books that are emptied. None of their rows is left. */
+export const FORGET_ORIGINS: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [KEY] };
+
+async function originsIn(exec: ErpExecutor, books: AttachedBooks = 'main'): Promise<Origin[]> {
+  const [noted] = await exec.query<{ value: string }>(`SELECT value FROM ${books}.app_kv WHERE key = ?`, [KEY]);
+  return noted ? (JSON.parse(noted.value) as Origin[]) : [];
+}
+
+/** Books that were never restored have no name of their own, but only one device has them. */
+const presentName = async (exec: ErpExecutor, books: AttachedBooks = 'main'): Promise<string> =>
+  (await nameOf(exec, books)) ?? (await notedDevices(exec, books))?.present ?? '';

@@ -1,0 +1,41 @@
+// The tax authority knows the sales that were reported to it, whatever became of the shop's books, and must not hear of
+// one twice. So each restore notes the fiscal numbers of the books that it replaces, also for backups that are restored
+// later.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { linkedCloudBooks, type AttachedBooks } from '../cloudBooks';
+import { nameOfSale } from './origins';
+
+/** In `app_kv`, before the name that a sale keeps when it is edited. */
+const PREFIX = 'tax.reported.';
+
+/** Gives the restored sales the fiscal numbers that the attached books know. */
+export async function keepTaxReports(exec: ErpExecutor): Promise<void> {
+  const noted = async (books: AttachedBooks): Promise<SqlStatement> => ({
+    sql: `INSERT OR REPLACE INTO main.app_kv (key, value)
+      SELECT '${PREFIX}' || ${await nameOfSale(exec, books)}, json_array(date, tax_authority_invoice_no)
+      FROM ${books}.sales WHERE tax_authority_status = 'synced'`,
+  });
+  const isSameCloud = (await linkedCloudBooks(exec)) === (await linkedCloudBooks(exec, 'cloud'));
+  const reported = `tax_authority_status = 'synced', tax_authority_error = NULL`;
+  await exec.writeTx([
+    {
+      sql: `INSERT OR REPLACE INTO main.app_kv (key, value) SELECT key, value FROM cloud.app_kv WHERE key GLOB '${PREFIX}*'`,
+    },
+    await noted('cloud'),
+    {
+      sql: `UPDATE main.sales SET ${reported}, tax_authority_invoice_no = known.value ->> 1
+        FROM app_kv AS known WHERE known.key = '${PREFIX}' || ${await nameOfSale(exec, 'main')}
+          AND known.value ->> 0 IS sales.date AND sales.tax_authority_status <> 'synced'`,
+    },
+    // Another till's books have the sale under a name of their own, if it was edited there.
+    ...(isSameCloud
+      ? [
+          {
+            sql: `UPDATE main.sales SET ${reported}, tax_authority_invoice_no = known.tax_authority_invoice_no
+              FROM cloud.sales AS known WHERE known.remote_id = sales.remote_id
+                AND known.tax_authority_status = 'synced' AND sales.tax_authority_status <> 'synced'`,
+          },
+        ]
+      : []),
+  ]);
+}
