@@ -52,6 +52,7 @@ const OWN_ENTRIES: Record<string, OwnEntry> = {
   images: 'data',
   backups: 'data',
   'backup-manifest.json': 'data',
+  'last-restore.json': 'data',
   restoring: 'data',
   restored: 'data',
   'shop.json': 'data',
@@ -85,6 +86,7 @@ const SHOPS_ENTRIES = [
   'images',
   'backups',
   'backup-manifest.json',
+  'last-restore.json',
 ];
 
 export const shopsJsonFiles = (dataFolder: string): string[] =>

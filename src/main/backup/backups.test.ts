@@ -149,20 +149,27 @@ test('the newest backups are kept, and come first, even if the clock ran ahead b
   expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual(made.map(({ id }) => id).reverse());
 });
 
-test('a restore under a clock that ran ahead keeps all backups for a week from the day when that is set right', async () => {
-  await make(['manual', 'manual'], 5);
-  await shop.backups.saveBackupSettings({ retentionCount: 1 });
-  vi.setSystemTime(Date.UTC(2026, 1, 20));
-  await shop.backups.replaceShop((backUp) => backUp());
-  const leftOn = async (day: number) => {
-    vi.setSystemTime(Date.UTC(2026, 0, day));
-    await shop.backups.createBackup('auto');
-    return (await shop.backups.listBackups()).map(({ kind }) => kind).join(' ');
-  };
-  expect(await leftOn(3)).toBe('auto pre-restore manual manual');
-  expect(await leftOn(9)).toBe('auto auto pre-restore manual manual');
-  expect(await leftOn(11)).toBe('auto pre-restore');
-});
+test.each([
+  ['ran ahead', Date.UTC(2026, 1, 20)],
+  ['was behind', Date.UTC(2015, 0, 1)],
+])(
+  'a restore under a clock that %s keeps all backups for a week from the next one, also without the safety copy',
+  async (_clock, restoredAt) => {
+    await make(['manual', 'manual'], 5);
+    await shop.backups.saveBackupSettings({ retentionCount: 1 });
+    vi.setSystemTime(restoredAt);
+    const { id } = await shop.backups.replaceShop((backUp) => backUp());
+    await shop.backups.deleteBackup(id);
+    const leftOn = async (day: number) => {
+      vi.setSystemTime(Date.UTC(2026, 0, day));
+      await shop.backups.createBackup('auto');
+      return (await shop.backups.listBackups()).map(({ kind }) => kind).join(' ');
+    };
+    expect(await leftOn(3)).toBe('auto manual manual');
+    expect(await leftOn(9)).toBe('auto auto manual manual');
+    expect(await leftOn(11)).toBe('auto');
+  },
+);
 
 test('backups on a disk that is unplugged stay in the list, and are pruned once it is back', async () => {
   const [stick, drawer] = [inFolder('stick'), inFolder('drawer')];

@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
-import { JsonFile, allWritten } from '#platform/files';
+import { JsonFile, allWritten, readJsonFile, writeJsonFile } from '#platform/files';
+import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import { databasePath } from '../db/database';
 import type { Log } from '../log';
@@ -50,13 +51,17 @@ export interface Backups {
 interface StoredEntry extends BackupEntry {
   /** Marks the backup of a shop that has no records yet. */
   isEmpty?: true;
-  /** Marks the backup that a restore made of the shop that it replaced. */
-  isReplaced?: true;
+}
+
+/** Stays when the backups that the restore has made are deleted. */
+interface LastRestore {
+  /** The time of the first backup after it. The clock may have been wrong at the restore itself. */
+  firstBackupAt: string | null;
 }
 
 /**
- * For this long after a restore no backup is removed. The owner may find only later that the backup was the wrong one,
- * and then needs an older one.
+ * For this long after the first backup that follows a restore, none is removed. The owner may find only later that the
+ * backup was the wrong one, and then needs an older one.
  */
 const KEPT_AFTER_RESTORE_MS = 7 * 24 * 60 * 60 * 1000;
 
@@ -70,6 +75,9 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       `The list of backups is damaged. Remove ${MANIFEST_FILE_NAME} from the data folder to start a new one; the backups themselves stay.`,
     );
   });
+
+  const lastRestorePath = join(dataFolder, 'last-restore.json');
+  const noteRestore = (restore: LastRestore): Promise<void> => writeJsonFile(lastRestorePath, restore);
 
   const queue = new SerialQueue();
   let isStopped = false;
@@ -92,12 +100,17 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     };
   };
 
-  /** A restore under a clock that ran ahead counts as one of now, for nobody knows how long ago it was. */
-  const dateRestoresAnew = async (): Promise<void> => {
-    const createdAt = new Date().toISOString();
-    const isAhead = (entry: StoredEntry): boolean => !!entry.isReplaced && entry.createdAt > createdAt;
-    if (!(await index.read()).some(isAhead)) return;
-    await index.change((entries) => entries.map((entry) => (isAhead(entry) ? { ...entry, createdAt } : entry)));
+  const isRestoreRecent = async (): Promise<boolean> => {
+    // A damaged note still tells that there was a restore.
+    const restore = await readJsonFile(lastRestorePath).catch(() => ({}));
+    if (restore === undefined) return false;
+    const now = new Date().toISOString();
+    const firstBackupAt = isPlainObject(restore) && restore.firstBackupAt;
+    // Nobody knows how long ago a backup was made under a clock that ran ahead, so it counts as one of now.
+    if (typeof firstBackupAt === 'string' && firstBackupAt <= now)
+      return Date.parse(now) - Date.parse(firstBackupAt) < KEPT_AFTER_RESTORE_MS;
+    await noteRestore({ firstBackupAt: now });
+    return true;
   };
 
   /**
@@ -105,10 +118,10 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
    * before a restore or an update.
    */
   const pruneOldBackups = async (retentionCount: number, made: BackupEntry): Promise<void> => {
-    await dateRestoresAnew();
-    const all = await index.read();
-    if (all.some((entry) => entry.isReplaced && isWithin(entry, KEPT_AFTER_RESTORE_MS))) return;
-    const others = newestFirst(all).filter(({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind));
+    if (await isRestoreRecent()) return;
+    const others = newestFirst(await index.read()).filter(
+      ({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind),
+    );
     const newest = (entries: StoredEntry[]): StoredEntry[] => entries.slice(0, retentionCount - 1);
     // Backups of an empty shop count too, but must not replace any that has records.
     const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
@@ -125,7 +138,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     if (removed.size > 0) await index.change((entries) => entries.filter(({ id }) => !removed.has(id)));
   };
 
-  const writeBackup = async (kind: BackupKind, marks: Pick<StoredEntry, 'isReplaced'> = {}): Promise<BackupEntry> => {
+  const writeBackup = async (kind: BackupKind): Promise<BackupEntry> => {
     const { folder, retentionCount } = getBackupSettings();
     // Made anew on this computer's own disk, the folder would pass for the one on the disk that isn't connected.
     const isUnplugged = folder !== defaultBackupFolder(dataFolder) && !existsSync(folder);
@@ -147,7 +160,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
         ...{ id: randomUUID(), fileName, path, kind, createdAt, sizeBytes, dbChecksum },
         ...(isDamaged && { isDamaged }),
       };
-      await index.change((entries) => [...entries, { ...made, ...(isEmpty && { isEmpty }), ...marks }]);
+      await index.change((entries) => [...entries, { ...made, ...(isEmpty && { isEmpty }) }]);
       // An empty shop's backup and one from before a restore or an update remove no others, so that the last good
       // backup stays.
       if (!isEmpty && !KEPT_UNTIL_DELETED.includes(kind)) await pruneOldBackups(retentionCount, made);
@@ -165,7 +178,14 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     },
 
     createBackup: (kind) => alone(() => writeBackup(kind)),
-    replaceShop: (replace) => alone(() => replace(() => writeBackup('pre-restore', { isReplaced: true }))),
+    replaceShop: (replace) =>
+      alone(() =>
+        replace(async () => {
+          const made = await writeBackup('pre-restore');
+          await noteRestore({ firstBackupAt: null });
+          return made;
+        }),
+      ),
 
     async listBackups() {
       const entries = await index.read();
@@ -213,9 +233,6 @@ async function removeLeftovers(): Promise<void> {
 
 const isFolderThere = ({ path }: BackupEntry): boolean => existsSync(dirname(path));
 const isGone = (entry: BackupEntry): boolean => isFolderThere(entry) && !existsSync(entry.path);
-
-/** Whether a backup was made in the last so many milliseconds. */
-const isWithin = ({ createdAt }: BackupEntry, ms: number): boolean => Date.now() - Date.parse(createdAt) < ms;
 
 /**
  * The list is in the order in which the backups were made. Their dates would have those of a clock that once ran ahead

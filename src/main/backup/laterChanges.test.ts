@@ -160,6 +160,6 @@ it('refuses to keep what another till has never sent, as it would be lost', asyn
   await untilQuiet(other);
   await other.write({ kind: 'createParty', form: { name: 'Later' } });
   await expect(settleLaterChanges({ ...exchangeWith(other), answer: 'keep' })).rejects.toThrow(
-    'One change on this computer',
+    '1 party on this computer has not been synced yet',
   );
 });

@@ -15,7 +15,7 @@ import { keepTaxReports } from '#shared/sync/restored/taxReports';
 import { hasLaterChanges, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
-import { laterOnlyHere, unsentThatGo } from './losses';
+import { deletedThatReturns, laterOnlyHere, unsentThatGo, unsentThatStay } from './losses';
 import { isEmptyShop } from './pack';
 
 /** The paths of two databases. */
@@ -34,14 +34,15 @@ export const askAboutLaterChanges = (
   withBoth(exchange, false, async (exec, { ofCloud, areSame }) => {
     if (ofCloud === 'none') return null;
     const unsent = await unsentThatGo(exec);
+    const returns = areSame ? '' : await deletedThatReturns(exec);
     // On a new computer, or one with damaged books, the owner wants all that the cloud has.
     if (ofCloud === 'unknown') {
-      const keep = areSame ? '' : `${unsent} ${await laterOnlyHere(exec)}`.trim();
+      const keep = areSame ? '' : [unsent, await laterOnlyHere(exec), returns].filter(Boolean).join(' ');
       return { suggested: 'keep', losses: { undo: unsent, keep } };
     }
     if (await isMovedHere(exec, exchange)) return null;
     const suggested = (await haveSameKeys(exec)) ? 'undo' : 'keep';
-    return unsent || (await hasLaterChanges(exec)) ? { suggested, losses: { undo: unsent, keep: '' } } : null;
+    return unsent || (await hasLaterChanges(exec)) ? { suggested, losses: { undo: unsent, keep: returns } } : null;
   });
 
 /**
@@ -69,7 +70,7 @@ async function prepareForSync(
   const pullAll = noteAfterRestore({ kind: 'pullAll' });
   if (ofCloud === 'all' && !(await isMovedHere(exec, exchange))) {
     if (answer === 'undo') return undoLaterChanges(exec, { with: 'replaced', along: [pullAll] });
-    assertAllSent(await pendingIn(exchange.replaced));
+    if ((await pendingIn(exchange.replaced)) > 0) throw new Error(await unsentThatStay(exec));
     await carryOver(exec);
     return exec.writeTx([...(await keptStaff(exec)), pullAll]);
   }
@@ -90,15 +91,6 @@ async function pendingIn(path: string): Promise<number> {
   } finally {
     db.close();
   }
-}
-
-/** What was never sent is neither in the backup nor in the cloud. */
-function assertAllSent(pending: number): void {
-  if (pending === 0) return;
-  const changes = pending === 1 ? 'One change on this computer has' : `${pending} changes on this computer have`;
-  throw new Error(
-    `${changes} not been synced yet, so they can't be kept. Sync in Sync, Share & Backup, then restore the backup.`,
-  );
 }
 
 /** Damaged books may still say it. */

@@ -196,8 +196,10 @@ test('a week of restores, each from a day earlier, costs no backup', async () =>
   expect(left.map(({ id }) => id)).toEqual(expect.arrayContaining(made));
   // Seven from before, one for each day since, and those of the shops that were replaced.
   expect(left).toHaveLength(7 + 6 + 7);
-  vi.setSystemTime(start + 30 * DAY);
-  await shop.backups.createBackup('auto');
+  for (const day of [30, 38]) {
+    vi.setSystemTime(start + day * DAY);
+    await shop.backups.createBackup('auto');
+  }
   expect((await shop.backups.listBackups()).filter(({ kind }) => kind === 'auto')).toHaveLength(7);
 });
 
