@@ -124,8 +124,8 @@ it('sells the last packets once when two tills save at the same moment', async (
 it('prints a receipt again with the time at which the sale was saved', async () => {
   const printer = await startNetworkPrinter();
   onTestFinished(() => printer.close());
-  await office.evaluate(
-    (address) => api?.printing.addPrinter({ name: 'Desk', connectionType: 'network', address, isDefault: true }),
+  const desk = await office.evaluate(
+    (address) => api!.printing.addPrinter({ name: 'Desk', connectionType: 'network', address, isDefault: true }),
     printer.address,
   );
   const counter = await shop.openTill();
@@ -139,6 +139,8 @@ it('prints a receipt again with the time at which the sale was saved', async () 
   expect(again).toEqual(first);
   expect(first?.join('\n')).toMatch(/\d:\d\d/);
   await counter.close();
+  // Else the next tests would hear of receipts that it misses.
+  await office.evaluate((id) => api!.printing.removePrinter(id), desk.id);
 });
 
 /** Opens a document from its list, lets the test change it, and saves it. */
