@@ -70,6 +70,8 @@ describe('a bill', () => {
   it('has no rounding errors in its figures, which would show another paisa here than there', () => {
     const { rows, subtotal, taxRs, grandTotal } = billFigures(bill([row('0.333', '145.5')]), rules(), noItem);
     expect([rows[0]?.amount, subtotal, taxRs, grandTotal]).toEqual([48.4515, 48.4515, 0, 48.4515]);
+    // Else the bill would say that a wholesale price took Rs 0 off.
+    expect(billFigures(bill([row('1.1', '110')]), rules(), noItem).wholesaleSavings).toBe(0);
   });
 
   it('works out again only the rows that changed, and none for the bill’s discount', () => {

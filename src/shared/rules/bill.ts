@@ -122,7 +122,7 @@ export const rowTaxAmt = ({ amount, rowDiscountPct, rowTaxRate }: RowFigures, bi
 
 /** The amount that the wholesale price takes off a row. */
 export const wholesaleSavingsOf = ({ row, qty, amount }: RowFigures): number =>
-  Math.max(0, qty * num(row.price) - amount);
+  Math.max(0, withoutDust(qty * num(row.price)) - amount);
 
 /** The unpaid rest of a total after a typed amount. */
 export const balanceOf = (total: number, received: string): number => balanceOrNothing(total - num(received));
