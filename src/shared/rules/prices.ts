@@ -12,17 +12,18 @@ export const isWholesaleLine = (item: ItemRow | undefined, { qty }: Pick<LedgerL
   item?.isWholesaleEnabled === true && item.minWholesaleQty !== null && qty >= item.minWholesaleQty;
 
 /**
- * The line that says what a party last paid for an item: in its newest sale invoice with the item, the first line of
- * it. A wholesale line sets no price for the party, and its invoice is passed over.
+ * The line that says what a party last paid for an item: in its newest sale invoice with a line that `counts`, the first
+ * one. A wholesale line sets no price for the party, and its invoice is passed over.
  */
 export function lastPricedLine(
   documents: readonly LedgerTxnRow[],
   itemId: number,
   item: ItemRow | undefined,
+  counts: (line: LedgerLine) => boolean,
 ): LedgerLine | undefined {
   let newest: { id: number; day: number; line: LedgerLine } | undefined;
   for (const { id, docKey, date, items } of documents) {
-    const line = docKey === 'sale-invoices' ? items.find((one) => one.itemId === itemId) : undefined;
+    const line = docKey === 'sale-invoices' ? items.find((one) => one.itemId === itemId && counts(one)) : undefined;
     if (!line || isWholesaleLine(item, line)) continue;
     const day = parseDmy(date);
     if (!newest || day > newest.day || (day === newest.day && id > newest.id)) newest = { id, day, line };

@@ -1,5 +1,7 @@
+import { isLedgerDoc, type LedgerLine, type LedgerTxnRow, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { withoutDust } from '#shared/rules/amounts';
+import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPricedLine } from '#shared/rules/prices';
 import { areConverted, unitFactor, type Units } from '#shared/rules/units';
@@ -51,29 +53,75 @@ function priceOfUnit(item: ItemRow, unitId: Id, basePrice: number): number {
 }
 
 /**
- * The price that a party last paid for one base unit of an item. A walk-in customer has no last price. The checkout,
- * which has no history, sees to `ensurePartyLedger` first.
+ * The price that a party last paid for one base unit of an item, when it didn't buy a box. A walk-in customer has no last
+ * price. The checkout, which has no history, sees to `ensurePartyLedger` first.
  */
-export function getPartyItemLastPrice(partyId: Id, itemId: Id): number | undefined {
+export const getPartyItemLastPrice = (partyId: Id, itemId: Id, before?: StoredDoc): number | undefined =>
+  lastPriceOf(partyId, itemId, 'unit', before);
+
+function lastPriceOf(partyId: Id, itemId: Id, packing: 'unit' | 'box', before?: StoredDoc): number | undefined {
   if (!partyId || !itemId) return undefined;
   const item = itemById(itemId);
-  const line = lastPricedLine(partyLedger(partyId), itemId, item);
+  const ledger = partyLedger(partyId);
+  const known = before ? ledger.filter((txn) => isOlder(txn, before)) : ledger;
+  const line = lastPricedLine(known, itemId, item, (one) => isSoldInBoxes(item, one) === (packing === 'box'));
   return line && line.price / getItemUnitPriceFactor(item, line.unitId);
 }
 
-/** The price of one `unitId` of the item for this party: by its last price, if it has one. */
-export function getPartyPriceForUnit(item: Item, unitId: Id, partyId: Id): number {
+function isOlder({ date, id }: LedgerTxnRow, than: StoredDoc): boolean {
+  const [day, other] = [parseDmy(date), parseDmy(than.date)];
+  return day < other || (day === other && isLedgerDoc(than) && id < than.id);
+}
+
+/**
+ * The price of one `unitId` of the item for this party: by its last price, if it has one. `before` asks for the price
+ * that the party had when that document was entered.
+ */
+export function getPartyPriceForUnit(item: Item, unitId: Id, partyId: Id, before?: StoredDoc): number {
   if (!item) return 0;
-  return priceOfUnit(item, unitId, getPartyItemLastPrice(partyId, item.id) ?? item.salePrice);
+  return priceOfUnit(item, unitId, getPartyItemLastPrice(partyId, item.id, before) ?? item.salePrice);
 }
 
 /** The price of one pack of the item for this party. */
-export function getPartyBoxPrice(item: Item, partyId: Id): number {
+export function getPartyBoxPrice(item: Item, partyId: Id, before?: StoredDoc): number {
   if (!item) return 0;
-  const lastPrice = getPartyItemLastPrice(partyId, item.id);
-  if (lastPrice !== undefined) return applyRoundOff(withoutDust(lastPrice * packOf(item)));
-  return item.boxPrice && item.boxPrice > 0 ? item.boxPrice : item.salePrice * packOf(item);
+  const priceBy = (lastPrice: number): number => applyRoundOff(withoutDust(lastPrice * packOf(item)));
+  const lastInBox = lastPriceOf(partyId, item.id, 'box', before);
+  if (lastInBox !== undefined) return priceBy(lastInBox);
+  const usual = item.boxPrice && item.boxPrice > 0 ? item.boxPrice : item.salePrice * packOf(item);
+  const lastSingle = getPartyItemLastPrice(partyId, item.id, before);
+  // Who paid the usual price for single pieces still gets the box for less.
+  return lastSingle === undefined ? usual : Math.min(usual, priceBy(lastSingle));
 }
+
+/** Boxes on a stored line, and the price of one. */
+interface BoxesSold {
+  qty: number;
+  price: number;
+  size: number;
+}
+
+/**
+ * The boxes that a stored line was entered as. It holds them as base units, each at its part of the price: 24 pieces at
+ * Rs 45.8333… are a box for Rs 1,100. Nobody types such a price. An even one is a box's if it makes the price of today's.
+ */
+export function boxesOfLine(
+  item: ItemRow,
+  { qty, unitId, price }: Pick<LedgerLine, 'qty' | 'unitId' | 'price'>,
+  isSale: boolean,
+): BoxesSold | undefined {
+  const pack = getItemPack(item);
+  if (pack?.kind !== 'box' || (unitId && unitId !== item.unitId)) return undefined;
+  const boxes = { qty: withoutDust(qty / pack.size), price: withoutDust(price * pack.size), size: pack.size };
+  const [single, box] = isSale ? [item.salePrice, item.boxPrice] : [item.purchasePrice, item.packCost];
+  if (!Number.isInteger(boxes.qty) || price === single) return undefined;
+  return boxes.price === box || (!isTypable(price) && isTypable(boxes.price)) ? boxes : undefined;
+}
+
+const isTypable = (price: number): boolean => Number.isInteger(withoutDust(price * 10_000));
+
+const isSoldInBoxes = (item: Item, line: LedgerLine): boolean =>
+  !!item && (isBoxLikeUnit(item, line.unitId) || boxesOfLine(item, line, true) !== undefined);
 
 /** How many base units the item's pack holds; 1 without a pack. */
 export const packOf = (item: ItemRow): number => getItemPack(item)?.size ?? 1;

@@ -18,6 +18,6 @@ export { resolvedParty } from './party';
 export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
 export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';
-export { isBlank, isBoxRow, listPriceOf, newRow, type CartRow, type RowTerms } from './rows';
+export { countedInBoxes, isBlank, isBoxRow, listPriceOf, newRow, type CartRow, type RowTerms } from './rows';
 export { receiptToPrint, reportAndPrint, trackNewSale } from './savedBill';
 export type { EnteredBill, SavedBill, SavedBillServices } from './savedBill';

@@ -7,6 +7,7 @@ import {
   getUnitShort,
   packOf,
 } from '#data/books';
+import type { StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
@@ -33,6 +34,8 @@ export interface RowTerms {
   partyPriceId: number | null;
   /** Whether that party is the one that a reopened bill was stored for. Its stored prices stay then. */
   isStoredParty?: boolean;
+  /** The party's prices are those that it had before this document. */
+  before?: StoredDoc;
 }
 
 /** One line of a bill. Without an item it is blank or holds typed text only. */
@@ -240,15 +243,16 @@ const unitPatchForRow = (item: ItemRow, { id, factor }: ItemUnitOption, terms: R
   id === BOX_UNIT_ID ? boxFields(item, factor, terms) : unitFields(item, id, factor, terms);
 
 /**
- * Gives the rows the prices of the party that the bill is for. Typed prices stay. The prices of a stored bill stay too,
- * until another party is picked.
+ * Gives the rows the prices of the party that the bill is for. Typed prices stay, also those of a stored bill. Its other
+ * prices stay until another party is picked.
  */
 export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms): Draft {
   const { partyPriceId, isStoredParty } = terms;
   if (partyPriceId === draft.pricedFor) return draft;
   const isForAnother = partyPriceId !== null && !isStoredParty;
   const rows = draft.rows.map((row) => {
-    const priceHeld = row.priceHeld && !isForAnother;
+    const wasTyped = row.listPrice === undefined;
+    const priceHeld = row.priceHeld && (wasTyped || !isForAnother);
     const item = row.priceEdited || priceHeld ? undefined : getItemById(row.itemId);
     const price = item ? textOf(priceOfRow(row, item, terms)) : row.price;
     return price === row.price && priceHeld === row.priceHeld ? row : { ...row, price, priceHeld };
@@ -257,14 +261,19 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
 }
 
 /**
- * What a stored row costs once its quantity changes. None if today's prices don't explain the stored one: then somebody
- * typed it, or the item cost something else that day, and it stays.
+ * What a stored row costs once its quantity changes. None if neither today's prices nor those that the party had before
+ * the document explain the stored one: then somebody typed it, or the item cost something else that day, and it stays.
  */
-export function listPriceOf(row: CartRow, item: ItemRow, terms: RowTerms): string | undefined {
+export function listPriceOf(row: CartRow, item: ItemRow, terms: RowTerms, doc: StoredDoc): string | undefined {
   if (!terms.isSale) return undefined;
   const wholesale = wholesaleUnitPrice({ ...row, priceHeld: false }, item);
-  const charged = wholesale ?? priceOfRow(row, item, { ...terms, partyPriceId: null });
-  if (withoutDust(charged - num(row.price)) !== 0) return undefined;
+  const isCharged = (price: number): boolean => withoutDust(price - num(row.price)) === 0;
+  const isListed =
+    wholesale === undefined
+      ? isCharged(priceOfRow(row, item, { ...terms, partyPriceId: null })) ||
+        isCharged(priceOfRow(row, item, { ...terms, before: doc }))
+      : isCharged(wholesale);
+  if (!isListed) return undefined;
   return wholesale === undefined ? row.price : textOf(priceOfRow(row, item, terms));
 }
 
@@ -295,21 +304,26 @@ function packFields(item: ItemRow, terms: RowTerms) {
     : boxFields(item, packOf(item), terms);
 }
 
-const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
+/** What makes a row count in the item's boxes. */
+export const countedInBoxes = (item: ItemRow, pack: number) => ({
   unit: packName(item),
   unitId: null,
   conversionFactor: 1,
   boxPack: pack,
   baseUnit: getUnitShort(item.unitId),
+});
+
+const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
+  ...countedInBoxes(item, pack),
   priceEdited: false,
   priceHeld: false,
   price: textOf(priceOfBox(item, terms)),
 });
 
-const priceForItemUnit = (item: ItemRow, unitId: number | null, { isSale, partyPriceId }: RowTerms): number =>
-  isSale ? getPartyPriceForUnit(item, unitId, partyPriceId) : getPriceForUnit(item, unitId, 'purchasePrice');
+const priceForItemUnit = (item: ItemRow, unitId: number | null, { isSale, partyPriceId, before }: RowTerms): number =>
+  isSale ? getPartyPriceForUnit(item, unitId, partyPriceId, before) : getPriceForUnit(item, unitId, 'purchasePrice');
 
-function priceOfBox(item: ItemRow, { isSale, partyPriceId }: RowTerms): number {
-  if (isSale) return getPartyBoxPrice(item, partyPriceId);
+function priceOfBox(item: ItemRow, { isSale, partyPriceId, before }: RowTerms): number {
+  if (isSale) return getPartyBoxPrice(item, partyPriceId, before);
   return item.packCost && item.packCost > 0 ? item.packCost : item.purchasePrice * packOf(item);
 }

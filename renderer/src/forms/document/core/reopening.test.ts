@@ -3,6 +3,7 @@ import {
   BANK_TXNS,
   DOC_CONFIG,
   PARTIES,
+  getItemById,
   getItemsByText,
   getPartyById,
   getTxnByRef,
@@ -13,6 +14,7 @@ import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { BANK, CUSTOMER, DOZEN, EGGS, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS, type DocKey } from '#shared/records/documents';
+import { BOX_UNIT_ID } from '../../bill/itemUnits';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { openEditor, type TestEditor } from './testEditor';
 
@@ -134,27 +136,68 @@ it('lets each stored value go only when its own row, control or party changes', 
   });
   const items = [
     { itemId: SOAP, qty: 10, unitId: 0, price: 100 },
-    { itemId: TEA, qty: 10, unitId: 0, price: 50 },
+    { itemId: TEA, qty: 10, unitId: 0, price: 20 },
   ];
-  const sums = { subtotal: 1500, discount: 50, tax: 145, taxRate: 10, total: 1595 };
+  const sums = { subtotal: 1200, discount: 40, tax: 116, taxRate: 10, total: 1276 };
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items, ...sums }) });
   setSettings({ checks: { it_partyRate: true } });
   const editor = reopen('sale-invoices');
-  expect(editor.getState().draft).toMatchObject({ discountPct: '3.3333', taxId: 'none', received: '1595' });
+  expect(editor.getState().draft).toMatchObject({ discountPct: '3.3333', taxId: 'none', received: '1276' });
 
   editor.enter(EGGS, { price: '1500' });
-  expect(editor.total()).toBe(3190);
+  expect(editor.total()).toBe(2871);
   editor.removeRow(editor.keyOf(EGGS));
   editor.typeParty('Asi');
   editor.pick(CUSTOMER);
-  expect(editor.rows()).toEqual(['10 Piece Soap 100', '10 Box Tea 50']);
+  expect(editor.rows()).toEqual(['10 Piece Soap 100', '10 Box Tea 20']);
   editor.setRow(editor.keyOf(SOAP), { qty: '11' });
   editor.pick(SUPPLIER);
-  expect(editor.rows()).toEqual(['11 Piece Soap 90', '10 Box Tea 15']);
+  expect(editor.rows()).toEqual(['11 Piece Soap 100', '10 Box Tea 15']);
   editor.update({ discountPct: '' });
-  expect(editor.total()).toBe(1254);
+  expect(editor.total()).toBe(1375);
   editor.update({ taxId: 'none' });
-  expect(editor.total()).toBe(1140);
+  expect(editor.total()).toBe(1250);
+});
+
+it('takes back with its party only a price that nobody typed', async () => {
+  setSettings({ checks: { it_partyRate: true } });
+  const invoices: [string, Parameters<TestEditor['enter']>[1]][] = [
+    ['15', { price: '15' }],
+    // The party's own price by now.
+    ['20', {}],
+  ];
+  for (const [priceForAnother, typed] of invoices) {
+    await store('sale-invoices', (editor) => {
+      editor.pick(SUPPLIER);
+      editor.enter(TEA, typed);
+    });
+    const editor = reopen('sale-invoices');
+    expect(editor.rows()).toEqual(['1 Box Tea 15']);
+    editor.pick(CUSTOMER);
+    expect(editor.rows()).toEqual([`1 Box Tea ${priceForAnother}`]);
+  }
+});
+
+it('shows a sold box as a box again, whose price is none for single pieces', async () => {
+  setSettings({ checks: { it_partyRate: true } });
+  const changeEggs = async (changes: { packQty?: number; boxPrice: number }): Promise<void> => {
+    const opened = getItemById(EGGS);
+    if (opened) await books.writeElsewhere({ kind: 'updateItem', id: EGGS, opened, changes });
+  };
+  await changeEggs({ packQty: 24, boxPrice: 110 });
+  await store('sale-invoices', (editor) => {
+    editor.pick(CUSTOMER);
+    editor.enter(EGGS);
+    editor.setRowUnit(editor.keyOf(EGGS), { id: BOX_UNIT_ID });
+  });
+  await changeEggs({ boxPrice: 115 });
+  await expectUnchangedBySaving('sale-invoices');
+  const editors = [reopen('sale-invoices'), open('sale-invoices')];
+  for (const editor of editors) {
+    editor.pick(CUSTOMER);
+    editor.enter(EGGS);
+  }
+  expect(editors.map((editor) => editor.rows())).toEqual([['1 Box Eggs 110', '1 Piece Eggs 5'], ['1 Piece Eggs 5']]);
 });
 
 it('keeps what a purchase was paid with, from nobody in particular or with a payment that came meanwhile', async () => {

@@ -1,4 +1,5 @@
 import {
+  boxesOfLine,
   getItemById,
   getItemUnitFactor,
   getNonLedgerDocs,
@@ -9,7 +10,7 @@ import {
   type DocListRecord,
 } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { draftNumber, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
+import { countedInBoxes, draftNumber, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
@@ -48,7 +49,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     party: party?.name ?? doc.partyName ?? '',
     partyId: doc.partyId,
     phone: party?.phone ?? '',
-    rows: [...doc.items.map((line, i) => ({ ...rowOf(line, terms), storedLine: i })), newRow()],
+    rows: [...doc.items.map((line, i) => ({ ...rowOf(line, terms, doc), storedLine: i })), newRow()],
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise),
     received: String(withoutDust(receivedWith(doc, kind)) || ''),
@@ -68,19 +69,21 @@ export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
   return doc.total - (doc.balance ?? 0);
 }
 
-function rowOf(line: LedgerLine, terms: RowTerms): CartRow {
+function rowOf(line: LedgerLine, terms: RowTerms, doc: StoredDoc): CartRow {
   const item = getItemById(line.itemId);
   const unitId = line.unitId || (item?.unitId ?? null);
+  const boxes = item && boxesOfLine(item, line, terms.isSale);
   const row: CartRow = {
     ...newRow(),
     itemId: line.itemId,
     item: item?.name ?? '',
     image: item?.image || null,
-    qty: String(line.qty),
+    qty: String(boxes?.qty ?? line.qty),
     unit: getUnitShort(unitId),
     unitId,
     conversionFactor: getItemUnitFactor(item, unitId),
-    price: String(line.price),
+    price: String(boxes?.price ?? line.price),
+    ...(boxes && countedInBoxes(item, boxes.size)),
     priceHeld: true,
     batch: line.batchNo ?? '',
     serial: line.serialNo ?? '',
@@ -92,7 +95,7 @@ function rowOf(line: LedgerLine, terms: RowTerms): CartRow {
     taxRate: line.taxRate,
     discountPct: String(line.discountPct || ''),
   };
-  return item ? { ...row, listPrice: listPriceOf(row, item, terms) } : row;
+  return item ? { ...row, listPrice: listPriceOf(row, item, terms, doc) } : row;
 }
 
 /** Names the rows whose item was deleted since, as it was called when the document was stored. */
