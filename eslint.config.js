@@ -134,6 +134,14 @@ export default tseslint.config(
       'house/followed-reads': 'error',
       'react-hooks/rules-of-hooks': 'error',
       'react-hooks/exhaustive-deps': ['warn', { additionalHooks: '^useFromBooks$' }],
+      'no-restricted-imports': [
+        'error',
+        {
+          name: '@fluentui/react-components',
+          importNames: ['Dropdown', 'Combobox'],
+          message: "Use the kit's: there the first arrow key after typing stays on the match.",
+        },
+      ],
     },
   },
 );

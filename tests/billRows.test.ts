@@ -140,6 +140,49 @@ it('gives a payment, and a sale at the till, to the party that the list marks', 
   expect(shop.stored('SELECT name FROM companies WHERE id = (SELECT company_id FROM deposits)')).toEqual([['Ali']]);
 });
 
+it('pays a sale at the till into the bank account that a short list marks', async () => {
+  for (const name of ['Bank Alfalah', 'Bank Al Habib', 'Meezan'])
+    await shop.write({ kind: 'createBankAccount', name, accountNo: '1', opening: 0 });
+  await till.bringToFront();
+  for (const typed of ['mee', 'bank al h']) {
+    await scan(till, '111');
+    for (const [field, text] of [
+      ['Payment Method', 'ban'],
+      ['Bank Selection', typed],
+    ] as const) {
+      await till.getByRole('combobox', { name: field }).focus();
+      await type(till, text);
+      await press(till, 'ArrowDown', 'Enter');
+    }
+    await press(till, 'F2');
+    await cartIs(till, []);
+  }
+  expect(shop.stored("SELECT a_title, a_balance FROM accounts WHERE a_title <> 'Cash' ORDER BY a_id")).toEqual([
+    ['Bank Alfalah', 0],
+    ['Bank Al Habib', 100],
+    ['Meezan', 100],
+  ]);
+});
+
+it('takes a cheque only from a party that was chosen, the one that a short list marks', async () => {
+  const { office } = shop;
+  await office.bringToFront();
+  await openListPage(office, 'Cash & Bank', 'Cheques');
+  await office.getByRole('button', { name: 'Add Cheque' }).click();
+  const click = (name: string) => office.getByRole('dialog').getByRole('button', { name }).click();
+  await typeInto(office, /^Amount/, '700');
+  await click('Add Cheque');
+  await told(office, 'Party is required');
+  await office.getByRole('combobox', { name: 'Party' }).focus();
+  await type(office, 'bil');
+  await press(office, 'ArrowDown', 'Enter');
+  await click('Add Cheque');
+  await click('Done');
+  expect(
+    shop.stored('SELECT name FROM companies WHERE id = (SELECT customer_id FROM payments WHERE amount = 700)'),
+  ).toEqual([['Bilal']]);
+});
+
 it.each(places)('opens a row of its own at the %s for a kilo scanned after 250 grams', async (place) => {
   const { page, save } = await PLACES[place]();
   await scan(page, '222');

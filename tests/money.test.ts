@@ -70,6 +70,7 @@ it('lets no money go to a bank while there is none', async () => {
   // The second click of a double click lands beside the dialog that the first one opened, and must not close it.
   await button('Add Cheque').dblclick();
   await box('Amount').fill('5000');
+  await choose('Party', 'Bilal Traders');
   await finish('Add Cheque', 'Done');
   await expectSummary('Open Cheques Rs 5,000 Received: Rs 5,000 Issued: Rs 0');
   await chooseForRow(office, 'CHQ-1', 'Mark Bounced');

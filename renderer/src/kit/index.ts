@@ -24,6 +24,7 @@ export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
 // Boxes to type in and to pick from
 export { PickBox, type PickOption } from './fields/PickBox';
 export { ChoiceBox, type Choice } from './fields/ChoiceBox';
+export { Dropdown } from './fields/Dropdown';
 export { AddOption } from './fields/AddOption';
 export { RevealButton } from './fields/RevealButton';
 export { DecimalBox } from './fields/DecimalBox';

@@ -1,4 +1,5 @@
-import { Dropdown, Option, makeStyles, mergeClasses, type DropdownProps } from '@fluentui/react-components';
+import { Option, makeStyles, mergeClasses, type DropdownProps } from '@fluentui/react-components';
+import { Dropdown } from '../fields/Dropdown';
 import { ShownChoice } from '../fields/ShownChoice';
 
 type Looks = Pick<DropdownProps, 'aria-label' | 'className' | 'disabled' | 'placeholder' | 'size'>;

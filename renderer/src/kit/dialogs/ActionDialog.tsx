@@ -1,6 +1,5 @@
 import { useMemo, useState } from 'react';
 import {
-  Dropdown,
   Field,
   Input,
   Option,
@@ -10,6 +9,7 @@ import {
   mergeClasses,
   tokens,
 } from '@fluentui/react-components';
+import { Dropdown } from '../fields/Dropdown';
 import { ShownChoice } from '../fields/ShownChoice';
 import { ChoiceBox } from '../fields/ChoiceBox';
 import { DateBox } from '../fields/DateBox';

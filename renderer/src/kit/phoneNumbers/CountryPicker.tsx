@@ -66,6 +66,7 @@ function CountryList({ countryIso, onChange, onDone }: CountryPickerProps & { on
   const styles = useStyles();
   const id = useId();
   const search = useSearchText();
+  const isOnMatch = useRef(false);
   const countries = phoneCountries();
 
   useEffect(() => scrollTo(`${id}${countryIso}`), [id, countryIso]);
@@ -76,15 +77,18 @@ function CountryList({ countryIso, onChange, onDone }: CountryPickerProps & { on
   const find = (key: string): void => {
     const found = findPhoneCountry(search(key));
     choose(found);
+    isOnMatch.current = found !== undefined;
     // The chosen one may have been scrolled away.
     if (found) scrollTo(`${id}${found.iso}`);
   };
   const pressKey = (event: KeyboardEvent): void => {
     if (event.ctrlKey || event.metaKey || event.altKey) return;
     const at = countries.findIndex(({ iso }) => iso === countryIso);
+    // The first arrow key after typing stays on the match.
+    const by = isOnMatch.current ? 0 : 1;
     const steps: Record<string, () => void> = {
-      ArrowDown: () => choose(countries[at + 1]),
-      ArrowUp: () => choose(countries[at - 1]),
+      ArrowDown: () => choose(countries[at + by]),
+      ArrowUp: () => choose(countries[at - by]),
       Home: () => choose(countries[0]),
       End: () => choose(countries.at(-1)),
       Enter: onDone,
@@ -92,6 +96,7 @@ function CountryList({ countryIso, onChange, onDone }: CountryPickerProps & { on
     const step = steps[event.key] ?? (/^([a-z ]|Backspace)$/i.test(event.key) ? () => find(event.key) : undefined);
     if (!step) return;
     event.preventDefault();
+    isOnMatch.current = false;
     step();
   };
 

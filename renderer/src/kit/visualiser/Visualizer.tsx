@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
-import { Button, Dropdown, Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Dropdown } from '../fields/Dropdown';
 import { DataBarVerticalRegular, DismissRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
 import { DialogFrame } from '../dialogs/DialogFrame';

@@ -133,9 +133,7 @@ export function moveItemForm(kind: GroupKind, opened: Group): Form {
     primaryLabel: 'Move Item',
     successTitle: 'Item moved',
     successMessage: `The item was moved to ${group.name}.`,
-    fields: [
-      { key: 'item', label: 'Select Item', type: 'select', required: true, span: 2, options, value: options[0]?.value },
-    ],
+    fields: [{ key: 'item', label: 'Select Item', type: 'select', required: true, span: 2, options }],
     onSubmit: ({ item }) => notifyWhenDone(kind.file(Number(item), group.id), `Item moved to ${group.name}`),
   };
 }

@@ -1,8 +1,8 @@
 import type { ReactNode, Ref } from 'react';
-import { Button, Dropdown, Field, Input, Option, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Button, Field, Input, Option, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
-import { AddOption, PickBox, ShownChoice, type PickOption } from '#kit';
+import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption } from '#kit';
 import { phoneToFind, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
 import { useBillEntry, useBill } from './useBill';

@@ -1,7 +1,7 @@
-import { Dropdown, Option, makeStyles } from '@fluentui/react-components';
+import { Option, makeStyles } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
 import { formatNum } from '#data/books';
-import { AddOption, ShownChoice } from '#kit';
+import { AddOption, Dropdown, ShownChoice } from '#kit';
 
 interface TaxPickerProps {
   taxId: string;

@@ -1,7 +1,7 @@
-import { Button, Dropdown, Input, Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Input, Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { DecimalBox, PickBox, ShownChoice } from '#kit';
+import { DecimalBox, Dropdown, PickBox, ShownChoice } from '#kit';
 import { StoredImage } from '#services/files/StoredImage';
 import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
 import { hasSerials } from '../itemLabels';

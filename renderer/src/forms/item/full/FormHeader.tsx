@@ -1,9 +1,9 @@
 import { useRef, type KeyboardEvent, type Ref } from 'react';
-import { Button, Dropdown, Field, Option, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Button, Field, Option, makeStyles, mergeClasses } from '@fluentui/react-components';
 import { ITEM_BRANDS, ITEM_CATEGORIES, getUnitShort, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
-import { useResponsiveLayout } from '#kit';
+import { useResponsiveLayout, Dropdown } from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { Generate } from '../parts/Generate';

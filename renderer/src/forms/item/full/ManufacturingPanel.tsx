@@ -1,7 +1,7 @@
-import { Button, Dropdown, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEMS, getItemById, getUnitShort, useFromBooks } from '#data/books';
-import { ChoiceBox, type Choice, windowUpTo } from '#kit';
+import { ChoiceBox, type Choice, windowUpTo, Dropdown } from '#kit';
 import {
   EMPTY_BOM_COST_ROW,
   EMPTY_BOM_MATERIAL_ROW,

@@ -1,6 +1,6 @@
 import type { KeyboardEvent, Ref } from 'react';
-import { Dropdown, Option, makeStyles } from '@fluentui/react-components';
-import { AddOption, ShownChoice } from '#kit';
+import { Option, makeStyles } from '@fluentui/react-components';
+import { AddOption, Dropdown, ShownChoice } from '#kit';
 
 const NONE = 'None';
 

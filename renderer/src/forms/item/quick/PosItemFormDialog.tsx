@@ -1,10 +1,11 @@
 import { useState } from 'react';
-import { Button, Dropdown, Field, Input, Option, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Field, Input, Option, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { ITEM_CATEGORIES, UNITS, getCategoryName, getUnitShort, useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import {
   AddOption,
   sanitizePositiveNumberInput,
+  Dropdown,
   FormDialog,
   ShownChoice,
   notify,

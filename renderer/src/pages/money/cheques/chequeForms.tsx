@@ -19,7 +19,7 @@ export function addCheque(onAdded: () => void): MoneyForm {
         label: 'Party',
         type: 'select',
         options: parties,
-        value: parties[0]?.value,
+        placeholder: 'Select a party',
         required: true,
         span: 2,
       },

@@ -35,7 +35,10 @@ export const dateField = (value = todayStr()): ActionDialogField => ({
 export const byName = (records: readonly { id: number; name: string }[]) =>
   records.map(({ id, name }) => ({ value: String(id), label: name }));
 
-/** The choice of a bank account. It must be made whenever `isNeeded`, or the money would land nowhere. */
+/**
+ * The choice of a bank account. It must be made whenever `isNeeded`, or the money would land nowhere. Only an account
+ * without a second one beside it is chosen from the start: money never moves through one that nobody picked.
+ */
 export function bankField(isNeeded: (values: FieldValues) => boolean): ActionDialogField {
   const options = byName(BANK_ACCOUNTS);
   const missing =
@@ -45,7 +48,8 @@ export function bankField(isNeeded: (values: FieldValues) => boolean): ActionDia
     label: 'Bank Account',
     type: 'select',
     options,
-    value: options[0]?.value,
+    placeholder: 'Select a bank account',
+    value: options.length === 1 ? options[0]?.value : undefined,
     problem: (chosen, values) => (!chosen && isNeeded(values) ? missing : undefined),
   };
 }

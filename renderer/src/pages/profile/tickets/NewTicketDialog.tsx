@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { Dropdown, Field, Input, Option, Textarea } from '@fluentui/react-components';
-import { FormDialog, notify, reasonOf, useFreshForm } from '#kit';
+import { Field, Input, Option, Textarea } from '@fluentui/react-components';
+import { Dropdown, FormDialog, notify, reasonOf, useFreshForm } from '#kit';
 import type { TicketId } from '#services/support/conversations';
 import { createTicket, type NewTicket } from '#services/support/tickets';
 import { TYPE_LABEL } from './labels';

@@ -1,9 +1,9 @@
-import { Dropdown, Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { DesktopRegular, WeatherMoonRegular, WeatherSunnyRegular } from '@fluentui/react-icons';
 import { setAppearance, useSettings } from '#data/settings/settingsStore';
 import { LANGUAGES, languageInfo, type Language } from '#data/translations/languages';
 import { useT } from '#data/translations/useT';
-import { SegmentedControl, SettingRow, type SegmentOption } from '#kit';
+import { Dropdown, SegmentedControl, SettingRow, type SegmentOption } from '#kit';
 import { ACCENT_THEMES, FONT_SIZES } from '#kit/theme/accents';
 import type { ThemeMode } from '#shared/settings/settings';
 import { Card } from '../parts/layout';
