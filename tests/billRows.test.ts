@@ -157,7 +157,7 @@ it('pays a sale at the till into the bank account that a short list marks', asyn
     await press(till, 'F2');
     await cartIs(till, []);
   }
-  expect(shop.stored("SELECT a_title, a_balance FROM accounts WHERE a_title <> 'Cash' ORDER BY a_id")).toEqual([
+  expect(shop.stored("SELECT a_title, a_balance FROM accounts WHERE a_title <> 'Cash in Hand' ORDER BY a_id")).toEqual([
     ['Bank Alfalah', 0],
     ['Bank Al Habib', 100],
     ['Meezan', 100],
