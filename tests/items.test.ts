@@ -405,8 +405,8 @@ it('prints from a phone’s menu, and the page is free again though its dialog w
 it('lets a role that may only look change nothing, and hides the documents that it may not see', async () => {
   await till.evaluate(
     async (rights) => {
-      const session = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as { user: object };
-      const user = { ...session.user, tavo_owner_id: 999, tavo_role: 'Viewer', tavo_permissions: rights };
+      const session = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as { user: { id: number } };
+      const user = { ...session.user, tavo_owner_id: session.user.id, tavo_role: 'Viewer', tavo_permissions: rights };
       await api!.secrets.set('account.session', JSON.stringify({ ...session, user }));
     },
     { items: { view: true }, sale: { view: true } },
