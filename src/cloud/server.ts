@@ -5,6 +5,7 @@ import { ACCOUNT_ENDPOINTS, bearerOf } from './accounts';
 import { BILLER_ENDPOINTS } from './biller';
 import { BOOKS_ENDPOINTS } from './books/endpoints';
 import { BOOKS_SCHEMA } from './books/schema';
+import { noteStoredCodes } from './books/itemCodes';
 import { mendShares } from './books/shares';
 import { Download, Refusal, record, type Endpoint, type TellOwner } from './endpoint';
 import { STAFF_ENDPOINTS } from './staff/endpoints';
@@ -59,6 +60,7 @@ export async function startCloud({ path, tellOwner, port, now = Date.now }: Clou
   const store = openCloudStore(path);
   store.exec(BOOKS_SCHEMA + STAFF_SCHEMA);
   mendShares(store, now());
+  noteStoredCodes(store, now());
   const troubles = new Map<string, Trouble>();
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const [asked = '', search] = (request.url ?? '').split(/\?(.*)/s);

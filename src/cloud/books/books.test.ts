@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { DELETED_TAVO_TYPE as TYPE } from '#shared/erp/write/deletions';
 import type { Fields } from './books';
+import { noteStoredCodes } from './itemCodes';
 import { recordsIn } from './kind';
 import { mendShares } from './shares';
 import { OWNER_PASSWORD, startTestService, type Caller, type TestService } from './testShops';
@@ -257,6 +258,18 @@ describe('names and ids', () => {
     await till.call('PUT', `/api/quotes/${id}`, { reference_no: 'EST-1', status: 'Closed' });
     const expected = { reference_no: `EST-1-R${id}`, status: 'Closed', items: [line(1)] };
     expect(await till.document('quotes', id)).toMatchObject(expected);
+  });
+
+  test('a barcode that two items share in the file of an earlier version stays with the first', async () => {
+    for (const code of ['A', 'B']) await till.send('products', item(code, { barcodes: `8964\n${code}1` }));
+    const cursor = String((await till.list('/api/products', 'products')).at(-1)?.updated_at);
+    const { store } = service.cloud;
+    store.exec('DELETE FROM item_codes');
+    store.pragma('user_version = 1');
+    noteStoredCodes(store, service.clock.now);
+    expect(await till.list(`/api/products?since=${cursor}`, 'products')).toMatchObject([
+      { code: 'B', barcodes: 'B1', taken_codes: [{ code: '8964', by: 'A' }] },
+    ]);
   });
 
   test('a brand is known in any case, and the id of a deleted one is not given again', async () => {

@@ -9,6 +9,7 @@ import { ACCOUNTS, ENTRIES } from './accounts';
 import { eachOf, listIn, outcomeOf } from './batches';
 import { booksOf, type Books, type Fields, type ListName, type Row } from './books';
 import { PURCHASES, QUOTES, SALES } from './documents';
+import { isStockHeld, stockDifference } from './itemCounts';
 import { ADJUSTMENTS, ITEMS, withItemId } from './items';
 import type { Kind } from './kind';
 import { BRANDS, CATEGORIES, EXPENSE_CATEGORIES, PARTIES, UNITS } from './masterData';
@@ -139,6 +140,7 @@ function saveAll(books: Books, kind: Kind, sent: unknown) {
       differences: batch.results.map((row, place) => differencesOf(row, list[place])),
       shared: batch.results.map(isShared),
     }),
+    ...(kind === ITEMS && { stock_held: batch.results.map((row, place) => isStockHeld(row, list[place])) }),
     ...(kind === SALES && { payment_ids: batch.results.map(paymentIds) }),
   };
 }
@@ -158,7 +160,7 @@ const isShared = (row: Row | null): boolean => row?.fields.shared === 1;
 const NAMED = ['name', 'code'];
 
 const COMPARED = [
-  ...[...NAMED, 'price', 'cost', 'quantity', 'mrp', 'wholesale_price', 'min_wholesale_qty'],
+  ...[...NAMED, 'price', 'cost', 'mrp', 'mrp_disc_percent', 'wholesale_price', 'min_wholesale_qty'],
   ...['pack_quantity', 'pack_sale_price', 'pack_cost', 'box_barcode'],
 ];
 
@@ -166,14 +168,15 @@ const COMPARED = [
 function differencesOf(row: Row | null, sent: Fields = {}): CreateDifferences | null {
   if (!row || sent.id || sent.known_at !== undefined) return null;
   const compared = row.client_uid === sent.client_uid ? NAMED : COMPARED;
-  const entered: Fields = sent.uncounted ? { ...sent, quantity: null } : sent;
   const isHeld = (field: string): boolean =>
-    isSameName(row.fields[field], entered[field]) ||
+    isSameName(row.fields[field], sent[field]) ||
     // The code of a joined item stays as one more barcode.
     (field === 'code' && shareCode({ itemCode: str(sent.code) }, codesInRecord(row.fields)));
-  const differing = compared.filter((field) => entered[field] && !isHeld(field));
-  if (differing.length === 0) return null;
-  return Object.fromEntries(differing.map((field) => [field, { sent: sent[field], held: row.fields[field] }]));
+  const differing = compared.filter((field) => sent[field] && !isHeld(field));
+  const stock = row.kind === 'products' ? stockDifference(row, sent) : undefined;
+  if (differing.length === 0 && !stock) return null;
+  const told = differing.map((field) => [field, { sent: sent[field], held: row.fields[field] }]);
+  return { ...Object.fromEntries(told), ...(stock && { stock }) };
 }
 
 function removeAll(books: Books, sent: unknown) {

@@ -6,30 +6,47 @@ import { areConverted, unitFactor, type UnitsOfItem } from '#shared/rules/units'
 import { codesInRecord, shareCode } from '#shared/sync/itemCodes';
 import { Refusal } from '../endpoint';
 import type { Books, Fields, Row } from './books';
+import { freeCodes, noteCodes, othersWithCode } from './itemCodes';
+import { isCounted, isUncounted } from './itemCounts';
 import { itemsCalled } from './itemNames';
 import { linesOf, withFields, type Kind } from './kind';
 import { unitsAmong } from './masterData';
-import { recordsNamed } from './names';
+import { passOnName, recordsNamed } from './names';
 import { hasPicture, removePicture, takePicture } from './pictures';
 
 export const ITEMS: Kind = {
   name: 'products',
   needs: ['code', 'name', 'price'],
-  unique: { field: 'code', as: 'name', inAnyCase: true },
+  unique: {
+    field: 'code',
+    as: 'name',
+    inAnyCase: true,
+    isTaken: (books, text, ownId) => othersWithCode(books, text, ownId).length > 0,
+  },
   twin: (books, sent) =>
     [...recordsNamed(books, ITEMS, str(sent.code).trim()), ...itemsCalled(books, sent.name)].find(
-      ({ fields }) =>
-        isSameName(fields.name, sent.name) &&
-        shareCode(codesInRecord(fields), codesInRecord(sent)) &&
-        areCountedAlike(books, fields, sent),
+      (row) =>
+        isSameName(row.fields.name, sent.name) &&
+        shareCode(codesInRecord(row.fields), codesInRecord(sent)) &&
+        areCountedAlike(books, row.fields, sent) &&
+        !isAnotherOfTill(row, sent),
     ),
-  joined: (books, held, sent) => ({
-    barcodes: joinedBarcodes(books, held, sent),
-    ...(held.uncounted && !sent.uncounted ? { quantity: sent.quantity, uncounted: 0 } : {}),
-    ...(hasPicture(held) ? { image_base64: undefined, image_path: undefined } : {}),
-    ...(isOtherBox(held, sent) ? { box_barcode: undefined, pack_sale_price: undefined, pack_cost: undefined } : {}),
-    ...(shareCode({ boxBarcode: str(sent.box_barcode) }, codesInRecord(held)) ? { box_barcode: undefined } : {}),
-  }),
+  joined: (books, row, sent) => {
+    const held = row.fields;
+    return {
+      barcodes: joinedBarcodes(books, held, sent),
+      joined_as: [...new Set([...namesOf(row), str(sent.client_uid)])].join('\n'),
+      ...(isCounted(row) || isUncounted(sent)
+        ? { quantity: undefined, uncounted: undefined }
+        : { quantity: sent.quantity, uncounted: 0, counted_by: sent.client_uid }),
+      ...(isOtherPricing(held, sent) ? { mrp: undefined, mrp_disc_percent: undefined } : {}),
+      ...(hasPicture(held) ? { image_base64: undefined, image_path: undefined } : {}),
+      ...(isOtherBox(held, sent) ? { box_barcode: undefined, pack_sale_price: undefined, pack_cost: undefined } : {}),
+      ...(newCodesOf({ boxBarcode: str(sent.box_barcode) }, codesInRecord(held)).length === 0
+        ? { box_barcode: undefined }
+        : {}),
+    };
+  },
   references: {
     unit: 'units',
     sale_unit: 'units',
@@ -41,12 +58,43 @@ export const ITEMS: Kind = {
   // The stored `quantity` is the item's opening stock.
   complete: (row, arrival) =>
     withFields(row, { quantity: num((arrival.before ?? row).fields.quantity), ...takePicture(row.id, arrival) }),
-  removed: (books, { id }) => removePicture(books, id),
-  show(_books, { fields, tally }) {
-    const quantity = num(fields.quantity) + tally;
-    return { quantity, warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity }] };
+  stored(row, { books, before }) {
+    const isRecoded = before !== undefined && before.name !== row.name;
+    releaseCodes(books, [...noteCodes(books, row), ...(isRecoded ? [str(before.name)] : [])]);
+  },
+  removed(books, row) {
+    removePicture(books, row.id);
+    releaseCodes(books, [...noteCodes(books, { ...row, gone: 1 }), str(row.name)]);
+  },
+  show(books, row) {
+    const quantity = num(row.fields.quantity) + row.tally;
+    return { ...freeCodes(books, row), quantity, warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity }] };
   },
 };
+
+/** The names under which tills have sent an item. */
+const namesOf = ({ client_uid, fields }: Row): string[] => [
+  str(client_uid),
+  ...str(fields.joined_as).split('\n').filter(Boolean),
+];
+
+/** Whether the till has sent this record too, as another item. A name says which till and which of its rows it was. */
+function isAnotherOfTill(row: Row, { client_uid }: Fields): boolean {
+  const partsOf = (name: string) => /^(.+)-(\d+)-\w+$/.exec(name) ?? [];
+  const [, till, key] = partsOf(str(client_uid));
+  return namesOf(row).some((name) => {
+    const [, otherTill, otherKey] = partsOf(name);
+    return till !== undefined && otherTill === till && otherKey !== key;
+  });
+}
+
+/** Gives codes that an item has given up to the next one that was to have them. */
+function releaseCodes(books: Books, codes: readonly string[]): void {
+  for (const code of codes.filter(Boolean)) {
+    for (const id of othersWithCode(books, code)) books.restamp(id);
+    passOnName(books, ITEMS, { name: code });
+  }
+}
 
 /** A label with the second till's code still finds the item, unless another item has that code. */
 function joinedBarcodes(books: Books, held: Fields, sent: Fields): string {
@@ -59,6 +107,10 @@ function joinedBarcodes(books: Books, held: Fields, sent: Fields): string {
 /** The code and prices of a box of 24 would be wrong for one of 12. */
 const isOtherBox = (held: Fields, sent: Fields): boolean =>
   num(held.pack_quantity) > 0 && num(held.pack_quantity) !== num(sent.pack_quantity);
+
+/** A price follows from the MRP and the discount on it, so the two come together, and only with their price. */
+const isOtherPricing = (held: Fields, sent: Fields): boolean =>
+  num(held.mrp) > 0 || (num(sent.mrp_disc_percent) > 0 && num(held.price) !== num(sent.price));
 
 /** An item without a `quantity` is an update, even when only its code tells which item is meant. */
 export function withItemId(books: Books, sent: Fields): Fields {

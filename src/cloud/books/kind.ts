@@ -19,11 +19,17 @@ export interface Kind {
    * A field whose value must be unique. A taken one gets a suffix. A `name` loses it again when its holder gives the
    * name up; the `number` of a document keeps it.
    */
-  unique?: { field: string; as: 'name' | 'number'; inAnyCase?: boolean };
+  unique?: {
+    field: string;
+    as: 'name' | 'number';
+    inAnyCase?: boolean;
+    /** Whether another record has the value in a further field. */
+    isTaken?(books: Books, text: string, ownId: number): boolean;
+  };
   /** The record that a create means too, because two tills have each made the same thing. */
   twin?(books: Books, sent: Fields): Row | undefined;
   /** What else a record takes over from its twin, which otherwise only fills in fields that are empty. */
-  joined?(books: Books, held: Fields, sent: Fields): Fields;
+  joined?(books: Books, held: Row, sent: Fields): Fields;
   /** The deletion feed doesn't list records of this kind. A till finds that a deleted one is missing in the list. */
   outsideFeed?: boolean;
   /** Which list holds a record, when it isn't the one named like the kind. */

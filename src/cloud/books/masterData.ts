@@ -3,7 +3,6 @@ import { isSameName } from '#shared/rules/sameName';
 import { areConverted, conversionFactor, type Units } from '#shared/rules/units';
 import type { Books, Fields, Row } from './books';
 import { recordsIn, withFields, type Kind } from './kind';
-import { recordsNamed } from './names';
 import { restampSharesOf } from './shares';
 
 export const PARTIES: Kind = {
@@ -24,7 +23,7 @@ export const BRANDS: Kind = {
   needs: ['name'],
   unique: { field: 'name', as: 'name', inAnyCase: true },
   // A till that knows the brand by its earlier name means another one.
-  twin: (books, sent) => recordsNamed(books, BRANDS, str(sent.name)).find(({ fields }) => !fields.renamed),
+  twin: (books, sent) => namesakes(books, 'brands', sent).find(({ fields }) => !fields.renamed),
 };
 
 export const EXPENSE_CATEGORIES: Kind = {
@@ -60,7 +59,7 @@ export const UNITS: Kind = {
 };
 
 /** The records with this name under the same parent. There are few of these kinds. */
-const namesakes = (books: Books, kind: 'categories' | 'expense_categories' | 'units', sent: Fields): Row[] =>
+const namesakes = (books: Books, kind: 'brands' | 'categories' | 'expense_categories' | 'units', sent: Fields): Row[] =>
   books
     .listed(kind)
     .filter(({ fields }) => isSameName(fields.name, sent.name) && num(fields.parent_id) === num(sent.parent_id));

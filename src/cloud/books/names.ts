@@ -18,7 +18,8 @@ export function withName(books: Books, kind: Kind, row: Row, before: Row | undef
   if (!kind.unique) return row;
   const { field, as } = kind.unique;
   const isTaken = (text: string) =>
-    text !== before?.name && recordsNamed(books, kind, text).some(({ id }) => id !== row.id);
+    text !== before?.name &&
+    (recordsNamed(books, kind, text).some(({ id }) => id !== row.id) || kind.unique?.isTaken?.(books, text, row.id));
   let text = str(row.fields[field]);
   // A till that doesn't know of the suffix yet still sends the number without it.
   if (as === 'number' && before?.name === text + suffixOf(row)) text += suffixOf(row);
@@ -31,7 +32,7 @@ export function withName(books: Books, kind: Kind, row: Row, before: Row | undef
  * Gives a code or name that has become free to the record that had asked for it and got a suffix. So two items can swap
  * their codes.
  */
-export function passOnName(books: Books, kind: Kind, { name }: Row): void {
+export function passOnName(books: Books, kind: Kind, { name }: Pick<Row, 'name'>): void {
   if (kind.unique?.as !== 'name' || name === null) return;
   const { field } = kind.unique;
   // "." is the character that follows "-", so this range holds all names with a suffix.

@@ -78,7 +78,7 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
 function join(books: Books, kind: Kind, twin: Row, sent: Fields): Row {
   if (isRepeatedEdit(twin, sent)) return books.write(twin);
   const missing = Object.entries(sent).filter(([field]) => !twin.fields[field]);
-  const offered = Object.entries({ ...Object.fromEntries(missing), ...kind.joined?.(books, twin.fields, sent) });
+  const offered = Object.entries({ ...Object.fromEntries(missing), ...kind.joined?.(books, twin, sent) });
   const news = Object.fromEntries(offered.filter(([, value]) => value !== undefined));
   const joined = withFields(twin, { ...fieldsOf(books, kind, news), shared: 1 });
   return store(books, kind, joined, news, joined);
@@ -156,6 +156,7 @@ function fieldsOf(books: Books, kind: Kind, sent: Fields): Fields {
 const NOT_KEPT = new Set([
   ...['id', 'sync', 'remote_id', 'synced_last_updated', 'client_uid', 'replaces', 'updated_at', 'last_updated'],
   ...['items', 'edits', 'edit_uid', 'edited', 'known_at', 'renamed', 'bank_detail', 'image_base64', 'password', 'cvv'],
+  ...['adjusted', 'stock'],
 ]);
 
 const isPlain = (value: unknown): boolean => value === null || typeof value === 'string' || Number.isFinite(value);

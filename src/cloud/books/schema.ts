@@ -1,4 +1,5 @@
 import { MADE_AS_INDEX } from './backups';
+import { ITEM_CODES_SCHEMA } from './itemCodes';
 import { ITEM_NAMES_INDEX } from './itemNames';
 import { SALE_NUMBERS_INDEX } from './saleNumbers';
 
@@ -41,6 +42,7 @@ export const BOOKS_SCHEMA = `
   ${SALE_NUMBERS_INDEX}
   ${ITEM_NAMES_INDEX}
   ${MADE_AS_INDEX}
+  ${ITEM_CODES_SCHEMA}
   CREATE TABLE IF NOT EXISTS shares (
     payment INTEGER NOT NULL,
     bill INTEGER NOT NULL,

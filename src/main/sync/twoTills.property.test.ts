@@ -127,6 +127,12 @@ const BEFORE_MEETING: DeedName[] = [
   ...(['adjustStock', 'createExpense', 'deleteExpense', 'createCheque', 'settleCheque', 'postBankTxn'] as const),
 ];
 
+/**
+ * What is done before that to items that both tills have made. Each joins the stock of the till that sends it first, with
+ * the bills and counts of that till alone. The model doesn't follow which one that is.
+ */
+const IN_ANY_ORDER = BEFORE_MEETING.filter((name) => !/^(post|adjustStock)$/.test(name));
+
 /** The fields by which a deed is told in the story of a failure. */
 const TELLING = 'draft form source pk id itemId ref name total amount paymentMethod result'.split(' ');
 
@@ -149,20 +155,24 @@ class Shop {
       const luck = place * 7919;
       const op = await this.act({ at: 0, deed: 0, luck }, name);
       if (beginning === 'shared' || beginning === 'empty' || !op) continue;
-      if (beginning === 'equal' && SAME_ON_BOTH.test(name)) await this.tills[1].write(this.counted(op));
+      if (beginning === 'equal' && SAME_ON_BOTH.test(name)) await this.makeAlike(op);
       else await this.act({ at: 1, deed: 0, luck }, name, op);
     }
   }
 
-  /** The count of the first till holds, or that of the second where the first has none. Here one of them has none. */
-  private counted(op: ErpWriteOp): ErpWriteOp {
-    if (op.kind !== 'createItem') return op;
-    const stock = op.form.stock ? 0 : 40;
-    const item = this.model.masters.get(op.form.name);
-    if (item && stock > 0) item.opening = stock;
+  /** Makes the same at the second till. Only one till has counted an item, or both have the same number of it. */
+  private async makeAlike(op: ErpWriteOp): Promise<void> {
+    if (op.kind !== 'createItem') return this.tills[1].write(op);
+    const { name, stock = 0 } = op.form;
+    const item = this.model.masters.get(name);
+    if (item && !stock) item.opening = 40;
     // Every other item has only its barcode in common: the item form gives each new one a code of its own.
-    const itemCode = this.serial % 2 ? op.form.itemCode : `${op.form.itemCode}-b`;
-    return { ...op, form: { ...op.form, itemCode, stock } };
+    const isOdd = this.serial % 2 === 1;
+    const itemCode = isOdd ? op.form.itemCode : `${op.form.itemCode}-b`;
+    await this.tills[1].write({ ...op, form: { ...op.form, itemCode, stock: stock ? 0 : 40 } });
+    // One till has entered the number with the item, the other by setting its stock later.
+    const itemId = (await this.tills[1].books()).items.find((one) => one.name === name)?.id ?? 0;
+    if (stock && isOdd) await this.tills[1].write({ kind: 'adjustStock', itemId, delta: stock });
   }
 
   async act(
@@ -241,7 +251,11 @@ function trading(isCareless: boolean, check: (shown: Shown, model: Model) => voi
   return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, beginning, async (life, theme, beginning) => {
     const session = await service.openShop();
     const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
-    const shop = new Shop([first, second], BEFORE_MEETING, isCareless);
+    const shop = new Shop(
+      [first, second],
+      beginning === 'equal' && !isCareless ? IN_ANY_ORDER : BEFORE_MEETING,
+      isCareless,
+    );
     const live = async (steps: typeof life.together) => {
       for (const step of steps) {
         if ('deed' in step) await shop.act(step);

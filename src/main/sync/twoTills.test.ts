@@ -435,9 +435,7 @@ describe('two tills that were each used alone before they met', () => {
       {},
       { stock: 70, salePrice: 120 },
       52,
-      [
-        'Tea: its sale price is now 100, and was 120 on this till; its opening stock is now 100, and was 70 on this till',
-      ],
+      ['Tea: its sale price is now 100, and was 120 on this till; its stock is now 52, and was 46 on this till'],
     ],
     [
       'the barcode alone in common',
@@ -480,6 +478,77 @@ describe('two tills that were each used alone before they met', () => {
     expect(await shown(second)).toEqual(await shown(first));
   });
 
+  type Deed = ['counts' | 'buys' | 'sells', number];
+  it.each<[string, number, Deed[], number, Deed[], number, string[]]>([
+    ['equal counts, one by an adjustment', 50, [], 0, [['counts', 50]], 50, []],
+    ['equal counts by adjustments', 0, [['counts', 50]], 20, [['counts', 30]], 50, []],
+    [
+      'the stock of one from its bills',
+      0,
+      [
+        ['buys', 60],
+        ['sells', 10],
+      ],
+      50,
+      [['sells', 3]],
+      47,
+      [],
+    ],
+    ['an adjustment on the only till that has counted', 0, [['sells', 4]], 0, [['counts', 50]], 46, []],
+    ['a count of nothing left', 50, [['counts', -50]], 30, [], 0, ['Tea: its stock is now 0, and was 30 on this till']],
+    [
+      'bills on the later till',
+      50,
+      [],
+      0,
+      [
+        ['buys', 60],
+        ['sells', 10],
+      ],
+      100,
+      ['Tea: its stock is now 100, and was 50 on this till'],
+    ],
+    [
+      'bills alone on both',
+      0,
+      [['buys', 20]],
+      0,
+      [['buys', 30]],
+      50,
+      ['Tea: its stock is now 50, and was 30 on this till'],
+    ],
+    [
+      'different counts by adjustments',
+      50,
+      [],
+      0,
+      [
+        ['counts', 70],
+        ['sells', 5],
+      ],
+      45,
+      ['Tea: its stock is now 45, and was 65 on this till'],
+    ],
+  ])('make one stock of two, with %s', async (_what, stock, deeds, laterStock, laterDeeds, joined, differences) => {
+    for (const [till, opening, done] of [
+      [first, stock, deeds],
+      [second, laterStock, laterDeeds],
+    ] as const) {
+      await setUp(till, { stock: opening });
+      const itemId = (await till.books()).items[0]?.id ?? 0;
+      for (const [what, qty] of done) {
+        const bill = { ref: `${what}-${qty}`, items: [{ itemId, qty, unitId: 0, price: 1 }] };
+        if (what === 'counts') await till.write({ kind: 'adjustStock', itemId, delta: qty });
+        else await post(till, what === 'buys' ? 'purchase-bills' : 'sale-invoices', bill);
+      }
+    }
+    await first.sync();
+    expect((await second.sync()).differences).toEqual(differences);
+    await untilQuiet(first, second);
+    expect((await shown(first)).items.map((item) => item.stock)).toEqual([joined]);
+    expect(await shown(second)).toEqual(await shown(first));
+  });
+
   it("find a joined item by either till's codes, and keep two items apart that share only their name", async () => {
     await setUp(first, { itemCode: '4711', altBarcodes: ['8964'] });
     await setUp(second, { itemCode: '1234', altBarcodes: ['8964', '77'] });
@@ -488,6 +557,106 @@ describe('two tills that were each used alone before they met', () => {
     await untilQuiet(first, second);
     const codes = (await shown(second)).items.map(({ itemCode, altBarcodes }) => [itemCode, ...altBarcodes]);
     expect(codes.sort()).toEqual([['4711', '8964', '1234', '77'], ['55']]);
+    expect(await shown(second)).toEqual(await shown(first));
+  });
+
+  it.each<[string, object, object, string[], string]>([
+    [
+      'extra barcode',
+      { altBarcodes: ['8964a', '1'] },
+      { altBarcodes: ['8964A', '2'] },
+      ['201', '', '2'],
+      'it no longer has the barcode 8964a, as “Sugar” had it first',
+    ],
+    [
+      'code as an extra barcode',
+      {},
+      { altBarcodes: ['101'] },
+      ['201', ''],
+      'it no longer has the barcode 101, as “Sugar” had it first',
+    ],
+    [
+      'extra barcode for its box',
+      { altBarcodes: ['8964'] },
+      { boxBarcode: '8964', packQty: 6 },
+      ['201', ''],
+      'it no longer has the barcode 8964, as “Sugar” had it first',
+    ],
+    [
+      'box barcode as its code',
+      { boxBarcode: '201', packQty: 6 },
+      {},
+      ['201-R', ''],
+      'its code is now 201-R, as another item has 201',
+    ],
+  ])("tell of an item that has another one's %s, and give it back later", async (_what, own, others, codes, told) => {
+    await setUp(first, { name: 'Sugar', ...own });
+    await setUp(second, { name: 'Honey', itemCode: '201', salePrice: 900, ...others });
+    const honey = async (till: TestTill) => (await shown(till)).items.find(({ name }) => name === 'Honey');
+    const codesOf = async (till: TestTill) => {
+      const { itemCode = '', boxBarcode = '', altBarcodes = [] } = (await honey(till)) ?? {};
+      return [itemCode.replace(/(?<=-R)\d+/, ''), boxBarcode, ...altBarcodes];
+    };
+    const before = await codesOf(second);
+    await first.sync();
+    const { differences } = await second.sync();
+    expect(differences.map((line) => line.replace(/(?<=-R)\d+/, ''))).toEqual([`Honey: ${told}`]);
+    await untilQuiet(first, second);
+    expect([await codesOf(first), await codesOf(second)]).toEqual([codes, codes]);
+    const sugar = (await first.books()).items.find(({ name }) => name === 'Sugar');
+    await first.write({ kind: 'deleteItem', id: sugar?.id ?? 0 });
+    await untilQuiet(first, second);
+    expect([(await codesOf(first)).join().toLowerCase(), await codesOf(second)]).toEqual([
+      before.join().toLowerCase(),
+      await codesOf(first),
+    ]);
+  });
+
+  it('join one of two items of a name, and leave the other its own code', async () => {
+    await setUp(first, { itemCode: '4711', altBarcodes: ['8964', '77'] });
+    await setUp(second, { itemCode: '1234', altBarcodes: ['8964'] });
+    const unitId = (await second.books()).units[0]?.id;
+    const other = { name: 'Tea', itemCode: '55', altBarcodes: ['77'], salePrice: 30, unitId };
+    await second.write({ kind: 'createItem', form: other });
+    await first.sync();
+    expect(await second.sync()).toMatchObject({
+      lastError: null,
+      differences: ['Tea: it no longer has the barcode 77, as “Tea” had it first'],
+    });
+    await untilQuiet(first, second);
+    const codes = (await shown(first)).items.map(({ itemCode, altBarcodes }) => [itemCode, ...altBarcodes]);
+    expect(codes.sort()).toEqual([['4711', '8964', '77', '1234'], ['55']]);
+    expect(await shown(second)).toEqual(await shown(first));
+  });
+
+  it('take the MRP of an item with its discount, and a brand in any spacing', async () => {
+    await setUp(first, { mrp: 120 });
+    await setUp(second, { mrp: 130, mrpDiscPercent: 10 });
+    await first.write({ kind: 'createBrand', name: 'Uni Lever' });
+    await second.write({ kind: 'createBrand', name: 'Unilever' });
+    await untilQuiet(first, second);
+    const { items, brands } = await shown(second);
+    expect([items.map(({ mrp, mrpDiscPercent }) => [mrp, mrpDiscPercent]), brands]).toEqual([
+      [[120, null]],
+      ['Tapal', 'Uni Lever'],
+    ]);
+    expect(await shown(first)).toEqual(await shown(second));
+  });
+
+  it('keep a carton apart from the bottle whose box has its code', async () => {
+    await setUp(first, { name: 'Coke', itemCode: 'coke', boxBarcode: '5449', packQty: 6, stock: 60 });
+    await setUp(second, { name: 'Coke', itemCode: '5449', salePrice: 600, stock: 10 });
+    await post(second, 'sale-invoices', { total: 200 });
+    await first.sync();
+    expect((await second.sync()).differences).toEqual([
+      expect.stringMatching(/^Coke: its code is now 5449-R\d+, as another item has 5449$/),
+    ]);
+    await untilQuiet(first, second);
+    const items = (await shown(first)).items.map(({ salePrice, stock, boxBarcode }) => [salePrice, stock, boxBarcode]);
+    expect(items).toEqual([
+      [100, 60, '5449'],
+      [600, 8, ''],
+    ]);
     expect(await shown(second)).toEqual(await shown(first));
   });
 
@@ -566,6 +735,26 @@ it('sends books afresh whose cloud ids another service issued, and keeps what th
   const after = await shown(front);
   expect({ ...after, items: after.items.filter(({ name }) => name !== 'Tea') }).toEqual(before);
   expect([after.items.length, await shown(other)]).toEqual([2, after]);
+});
+
+it('lets two items swap their barcodes without a word', async () => {
+  await front.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', altBarcodes: ['8962'] } });
+  const give = async (name: string, altBarcodes: string[]) => {
+    const item = (await front.books()).items.find((one) => one.name === name);
+    if (item) await front.write({ kind: 'updateItem', ...itemEditOf(item, { altBarcodes }) });
+  };
+  await give('Soap', ['8961']);
+  await untilQuiet(front, back);
+  await give('Tea', []);
+  await give('Soap', ['8962']);
+  await give('Tea', ['8961']);
+  expect((await front.sync()).differences).toEqual([]);
+  await untilQuiet(front, back);
+  expect((await shown(back)).items.map(({ name, altBarcodes }) => [name, altBarcodes])).toEqual([
+    ['Soap', ['8962']],
+    ['Tea', ['8961']],
+  ]);
+  expect(await shown(front)).toEqual(await shown(back));
 });
 
 it("brings an item's barcodes to the other till, and back after a sign-out", async () => {

@@ -22,6 +22,9 @@
 //   contradicts; a category, expense category or brand, if its name does.
 // - Such a record comes down with `shared` 1, and the answer to its create holds true at its place in the list `shared`.
 //   A till that deletes a new record before it knows its id doesn't report that as a deletion of a shared one.
+// - Codes agree if both stand for a piece, or both for a box.
+// - No two items have one code. One that another item had first, for its box or as a further barcode, is missing in
+//   what comes down of the later item until its holder gives it up.
 // - Else a taken item code or brand name comes down as `<code>-R<id>`, until its holder gives it up, and a box of ten
 //   pieces beside one of twelve as "Box (10 Piece)".
 //
@@ -81,6 +84,15 @@ export interface CreateExtensions {
  */
 export type CreateDifferences = Partial<Record<string, { sent: unknown; held: unknown }>>;
 
+/**
+ * In the answer to the creates of items, for each: whether the stock holds that another till's record of it had. The till
+ * then takes back its unsent adjustments of the item, since they led to its own count.
+ * @public
+ */
+export interface ItemAnswerExtensions {
+  stock_held: boolean[];
+}
+
 /** Goes up with creates and updates. */
 export interface EditExtensions {
   /**
@@ -130,12 +142,16 @@ export interface SentExtensions {
   units: { factors: { name: string; factor: number }[] };
   /**
    * `id`, the cloud's, in an update: with it the code can change. Units and pack go as stored, with no stand-ins.
-   * `uncounted` tells that a new item's `quantity` only follows from its sales, so the count of another till holds.
+   * A new item's `quantity` is its stock before all documents and adjustments that follow it. `adjusted` is what the
+   * adjustments among them add, and `stock` what the till shows. `uncounted` is 1 if nobody has counted the item and no
+   * bill has brought any of it, so the count of another till holds.
    * `barcodes` are those besides the code, one to a line: the one printed on the goods is usually among them.
    */
   products: {
     id?: number;
-    uncounted?: 1;
+    uncounted?: 0 | 1;
+    adjusted?: number;
+    stock?: number;
     barcodes: string;
     sale_unit: number | null;
     purchase_unit: number | null;
@@ -219,8 +235,9 @@ export interface ListedExtensions {
   /**
    * `image` is a path of the service, `/uploads/…`. It is stored and shown without the base URL, since the service's
    * port may change. `image_path` is the file name on the till that sent the picture, which keeps using that file.
+   * `taken_codes` are the barcodes that the item lacks since another one has them, with that one's name.
    */
-  products: { image: string | null; image_path: string | null };
+  products: { image: string | null; image_path: string | null; taken_codes?: { code: string; by: string }[] };
   /** Every conversion of this big unit, one for each small unit that was sent. `base_unit` holds only the latest. */
   units: { conversions: { base_unit: number; operation_value: number }[] };
   /**

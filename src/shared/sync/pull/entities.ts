@@ -7,7 +7,6 @@ import { isByCheque } from '../../rules/paymentMethods';
 import { cloudId, type Values } from './cloudRows';
 import { applyPulledUnitConversions, itemValues, putBarcodes } from './items';
 import { ownNamesake, sameItem } from './twins';
-import { storedRows } from './rowWriter';
 import { followEntry, upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
 import { expects, names, needs, remapFk, type Intake } from './references';
@@ -112,8 +111,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     responseKey: 'brands',
     cursorFields: ['last_updated'],
     naturalKey: { column: 'name', inAnyCase: true },
-    twin: async (exec, { name = null }) =>
-      (await storedRows(exec, 'brands', 'name = ? COLLATE NOCASE AND remote_id IS NULL', name))[0],
+    twin: ownNamesake('brands'),
   },
   {
     name: 'accounts',

@@ -1,7 +1,9 @@
 // The parts of pulled items and units that aren't copied column by column.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { num, str } from '../../records/values';
+import { codeKey } from '../../rules/itemCodes';
 import { localIdOf } from '../ids';
+import { noteDifference } from '../push/joined';
 import { cloudId, rowsOf, type CloudRow, type Values } from './cloudRows';
 import type { ListedRow } from './pager';
 import type { Arrival } from './pullEntity';
@@ -56,12 +58,20 @@ function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Val
   return { image, synced_image: image };
 }
 
-/** Gives an item the barcodes that the cloud has of it. Where that says nothing of them, they stay. */
+/**
+ * Gives an item the barcodes that the cloud has of it. Where that says nothing of them, they stay. The user is told of one
+ * that had to go to another item.
+ */
 export async function putBarcodes({ exec, run }: Intake, { row, stored, key }: Arrival): Promise<SqlStatement[]> {
   if (!run.knowsExtensions || typeof row.barcodes !== 'string') return [];
   const own = stored ? await storedRows(exec, 'product_barcodes', 'product_id = ?', stored.key) : [];
   const codes = row.barcodes.split('\n').filter((code) => code !== '');
+  const known = [stored?.values.code, stored?.values.box_barcode, ...own.map(({ values }) => values.product_code)];
+  const lost = rowsOf(row.taken_codes).filter(({ code }) => known.some((one) => codeKey(str(one)) === code));
   return [
+    ...lost.map(({ code, by }) =>
+      noteDifference(`${str(row.name)}: it no longer has the barcode ${str(code)}, as “${str(by)}” had it first`),
+    ),
     ...codes.flatMap((code, place) => putRow('product_barcodes', own[place], { product_id: key, product_code: code })),
     ...own.slice(codes.length).map((gone) => deleteRow('product_barcodes', gone.key)),
   ];

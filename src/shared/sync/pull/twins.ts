@@ -4,7 +4,8 @@ import type { ErpExecutor } from '../../db/executor';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
-import { codesInRecord } from '../itemCodes';
+import { codesInRecord, shareCode } from '../itemCodes';
+import { barcodesOf } from '../push/items';
 import type { CloudRow, Values } from './cloudRows';
 import { storedRows, type StoredRow } from './rowWriter';
 
@@ -13,12 +14,18 @@ export async function sameItem(exec: ErpExecutor, pulled: Values, row: CloudRow)
   if (holders.length === 0) return undefined;
   const ids = JSON.stringify(holders.map(({ id }) => id));
   const own = await storedRows(exec, 'products', 'id IN (SELECT value FROM json_each(?)) AND +remote_id IS NULL', ids);
-  return own.find(({ values }) => isSameName(values.name, pulled.name) && (values.unit || 0) === (pulled.unit || 0));
+  for (const one of own) {
+    const { values, key } = one;
+    if (!isSameName(values.name, pulled.name) || (values.unit || 0) !== (pulled.unit || 0)) continue;
+    const codes = codesInRecord({ ...values, barcodes: await barcodesOf(exec, { id: key }) });
+    if (shareCode(codes, codesInRecord(row))) return one;
+  }
+  return undefined;
 }
 
 /** There are few rows in these tables. */
 export const ownNamesake =
-  (table: 'units' | 'categories' | 'expense_categories') =>
+  (table: 'brands' | 'units' | 'categories' | 'expense_categories') =>
   async (exec: ErpExecutor, pulled: Values): Promise<StoredRow | undefined> => {
     const own = await storedRows(exec, table, 'remote_id IS NULL');
     const twin = own.find(({ values }) => isSameName(values.name, pulled.name));

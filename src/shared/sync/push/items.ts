@@ -6,6 +6,7 @@ import { storedStock } from '../../erp/write/adjustments';
 import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { countedStock } from '../../rules/stock';
 import { isPlainObject } from '../../settings/merge';
+import type { SentExtensions } from '../protocolExtensions';
 import type { SyncRun } from '../run';
 import { cloudTime, partsOf, stripLocalCols } from './fields';
 import { takeDifferences } from './joined';
@@ -19,16 +20,19 @@ export const PRODUCTS = creates({
   table: 'products',
   route: bulk('products'),
   record: async (item, building) => {
-    const quantity = await openingStock(building.exec, item);
+    const { quantity, ...count } = await countOf(building.exec, item);
     return {
       ...(await buildProductPushRec(item, building)),
       quantity,
-      // Nobody has counted it, but more was sold than came in.
-      ...(building.knowsExtensions && quantity && !item.quantity && { uncounted: 1 }),
+      ...(building.knowsExtensions && count),
     };
   },
   slowFields: pictureOf,
-  writeBack: (item, answer, run) => [...keepPicture(item, answer, run), ...takeDifferences('products')(item, answer)],
+  writeBack: (item, answer, run) => [
+    ...keepPicture(item, answer, run),
+    ...takeDifferences('products')(item, answer),
+    ...(nth(answer.stock_held, 0) === true ? [takeBackAdjustments(item)] : []),
+  ],
 });
 
 /** Without `quantity`, which is what tells an update. */
@@ -94,30 +98,57 @@ function keepPicture(item: Item, answer: Answer, { baseUrl }: SyncRun): SqlState
   ];
 }
 
-/** The quantities that unsent documents and adjustments add to an item's stock, by the unit that they count in. */
-const UNSENT_MOVEMENTS = `SELECT unitId, total(qty) AS qty FROM (
-  SELECT ${STORED_COUNT.unitId} AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', 1, -1) * ${STORED_COUNT.qty} AS qty
+/** What unsent documents and adjustments add to an item's stock, by the unit that they count in. */
+const UNSENT_MOVEMENTS = `SELECT kind, unitId, total(qty) AS qty FROM (
+  SELECT 'sale' AS kind, ${STORED_COUNT.unitId} AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', 1, -1) * ${STORED_COUNT.qty} AS qty
     FROM sale_items CROSS JOIN sales ON sales.id = sale_items.sale_id
     WHERE product_id = ? AND remote_id IS NULL AND lower(sale_status) IS NOT '${SALE_STATUS.proforma}'
-  UNION ALL SELECT ${STORED_COUNT.unitId}, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * ${STORED_COUNT.qty}
+  UNION ALL SELECT 'bill', ${STORED_COUNT.unitId}, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * ${STORED_COUNT.qty}
     FROM purchase_items CROSS JOIN purchases ON purchases.id = purchase_items.purchase_id
     WHERE product_id = ? AND remote_id IS NULL
-  UNION ALL SELECT NULL, iif(type = 'subtraction', -abs(quantity), quantity)
+  UNION ALL SELECT 'adjustment', NULL, iif(type = 'subtraction', -abs(quantity), quantity)
     FROM adjustment_items CROSS JOIN adjustments ON adjustments.id = adjustment_id
     WHERE product_id = ? AND remote_id IS NULL
-) GROUP BY unitId`;
+) GROUP BY kind, unitId`;
 
-/** The stock before the movements that follow the item to the cloud, and would count twice there. */
-async function openingStock(exec: ErpExecutor, { id, type, quantity }: Item): Promise<number | null> {
-  if (type === 'service') return quantity;
-  const movements = await exec.query<Omit<CountedLine, 'itemId'>>(UNSENT_MOVEMENTS, [id, id, id]);
+interface Movement extends Omit<CountedLine, 'itemId'> {
+  kind: 'sale' | 'bill' | 'adjustment';
+}
+
+/** How a new item comes by its stock. */
+type Count = { quantity: number | null } & Partial<SentExtensions['products']>;
+
+/** `quantity` is the stock before the movements that follow the item to the cloud, and would count twice there. */
+async function countOf(exec: ErpExecutor, { id, type, quantity }: Item): Promise<Count> {
+  if (type === 'service') return { quantity };
+  const movements = await exec.query<Movement>(UNSENT_MOVEMENTS, [id, id, id]);
   const moved = await resolveBaseUnitQtys(
     exec,
     movements.map((movement) => ({ ...movement, itemId: id })),
   );
+  const sumOf = (isMeant: (movement: Movement) => boolean): number =>
+    movements.reduce((sum, movement, place) => sum + (isMeant(movement) ? (moved[place] ?? 0) : 0), 0);
   const { shown } = await storedStock(exec, id);
-  return countedStock(moved.reduce((stock, qty) => stock - qty, shown));
+  return {
+    quantity: countedStock(shown - sumOf(() => true)),
+    adjusted: countedStock(sumOf(({ kind }) => kind === 'adjustment')),
+    stock: countedStock(shown),
+    uncounted: !quantity && movements.every(({ kind }) => kind === 'sale') ? 1 : 0,
+  };
 }
+
+/**
+ * Another till had this item first, and its stock holds. So what led to this till's own count moves nothing in the
+ * shared books. Both lines stay in the history, and no other till ever sees one without the other.
+ */
+const takeBackAdjustments = ({ id }: Item): SqlStatement => ({
+  sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
+    SELECT adjustment_id, product_id, abs(quantity), line.warehouse_id,
+      iif(type = 'subtraction' OR quantity < 0, 'addition', 'subtraction'), created_at
+    FROM adjustment_items AS line CROSS JOIN adjustments ON adjustments.id = adjustment_id
+    WHERE product_id = ? AND remote_id IS NULL`,
+  params: [id],
+});
 
 export const ADJUSTMENTS = creates({
   name: 'Adjustments',

@@ -18,8 +18,9 @@ const TOLD = {
   code: ({ sent, held }) => `its code is now ${held}, as another item has ${sent}`,
   price: nowHeld('sale price'),
   cost: nowHeld('purchase price'),
-  quantity: nowHeld('opening stock'),
-  mrp: nowHeld('MRP'),
+  stock: nowHeld('stock'),
+  mrp: nowHeld('MRP', 'not set'),
+  mrp_disc_percent: nowHeld('discount on the MRP, in percent,', 'not set'),
   wholesale_price: nowHeld('wholesale price'),
   min_wholesale_qty: nowHeld('smallest wholesale quantity'),
   pack_quantity: nowHeld('pack size'),
@@ -54,13 +55,15 @@ export const takeDifferences =
           sql: `UPDATE OR IGNORE ${table} SET ${field} = ? WHERE id = ? AND ${field} = ?`,
           params: [held, row.id, sent],
         })),
-      {
-        sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
-          ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
-        params: [NOTED, line, line],
-      },
+      noteDifference(line),
     ];
   };
+
+export const noteDifference = (line: string): SqlStatement => ({
+  sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
+    ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
+  params: [NOTED, line, line],
+});
 
 /** What the user hasn't marked as read yet, a line for each item or unit. */
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {

@@ -16,7 +16,7 @@ import { asDeletion } from './pendingCreates';
 import { Waiting } from './references';
 
 const BY_CODE_OR_NAME: readonly SyncedTable[] = ['products', 'brands'];
-const BY_NAME: readonly SyncedTable[] = ['units', 'categories', 'expense_categories'];
+const BY_NAME: readonly SyncedTable[] = ['brands', 'units', 'categories', 'expense_categories'];
 const ANSWERED_ALIKE: readonly SyncedTable[] = [...BY_CODE_OR_NAME, ...BY_NAME];
 
 const DELETED_CATEGORY = `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type = ${DELETED_TAVO_TYPE.expenseCategory} LIMIT 1`;
