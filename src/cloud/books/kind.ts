@@ -30,6 +30,11 @@ export interface Kind {
   twin?(books: Books, sent: Fields): Row | undefined;
   /** What else a record takes over from its twin, which otherwise only fills in fields that are empty. */
   joined?(books: Books, held: Row, sent: Fields): Fields;
+  /**
+   * Two tills' edits of a record both hold if they changed other fields. Those in one of these groups only make sense
+   * together, so the later edit of any of them holds for all.
+   */
+  together?: readonly (readonly string[])[];
   /** The deletion feed doesn't list records of this kind. A till finds that a deleted one is missing in the list. */
   outsideFeed?: boolean;
   /** Which list holds a record, when it isn't the one named like the kind. */

@@ -8,6 +8,7 @@ import { restampSharesOf } from './shares';
 export const PARTIES: Kind = {
   name: 'companies',
   needs: ['name', 'company', 'group_name'],
+  together: [['identity_type', 'id_no']],
   removed: restampSharesOf,
 };
 

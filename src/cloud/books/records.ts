@@ -5,6 +5,7 @@ import { digest } from '../passwords';
 import { fieldsOfDeleted, laterSelf, wasEditedSince } from './backups';
 import type { Books, Fields, Row } from './books';
 import { LINE_REFERENCES, linesOf, recordsIn, withFields, type Kind, type References } from './kind';
+import { noteReplaced, withoutOutdated } from './editsBeside';
 import { passOnName, sameRecord, withName } from './names';
 
 /** Creates the record, or with an `id` updates it. */
@@ -80,7 +81,7 @@ function join(books: Books, kind: Kind, twin: Row, sent: Fields): Row {
   const missing = Object.entries(sent).filter(([field]) => !twin.fields[field]);
   const offered = Object.entries({ ...Object.fromEntries(missing), ...kind.joined?.(books, twin, sent) });
   const news = Object.fromEntries(offered.filter(([, value]) => value !== undefined));
-  const joined = withFields(twin, { ...fieldsOf(books, kind, news), shared: 1 });
+  const joined = noteReplaced(twin, withFields(twin, { ...fieldsOf(books, kind, news), shared: 1 }), sent);
   return store(books, kind, joined, news, joined);
 }
 
@@ -113,13 +114,15 @@ export const isRepeatedEdit = (row: Row | undefined, sent: Fields): boolean =>
 /** How many of a record's latest edits are remembered, to recognise a repeated one. */
 const KEPT_EDITS = 20;
 
-function store(books: Books, kind: Kind, target: Row, sent: Fields, before?: Row): Row {
-  if (before && (isRepeatedEdit(before, sent) || wasEditedSince(before, sent))) return books.write(before);
+function store(books: Books, kind: Kind, target: Row, whole: Fields, before?: Row): Row {
+  if (before && (isRepeatedEdit(before, whole) || wasEditedSince(before, whole))) return books.write(before);
+  const sent = before ? withoutOutdated(kind, before, whole) : whole;
   const known = editsOf(target);
   const edits = (sent.edit_uid ? [...known, str(sent.edit_uid)] : known).slice(-KEPT_EDITS);
 
   const arrival = { books, sent, before };
-  const taken = withFields(target, { ...fieldsOf(books, kind, sent), edits });
+  const edited = withFields(target, { ...fieldsOf(books, kind, sent), edits });
+  const taken = before && kind.together ? noteReplaced(before, edited, sent) : edited;
   const missing = kind.needs.find((field) => (taken.fields[field] ?? null) === null);
   if (missing) throw new Refusal(422, `The record has no ${missing}.`);
 
@@ -156,7 +159,7 @@ function fieldsOf(books: Books, kind: Kind, sent: Fields): Fields {
 const NOT_KEPT = new Set([
   ...['id', 'sync', 'remote_id', 'synced_last_updated', 'client_uid', 'replaces', 'updated_at', 'last_updated'],
   ...['items', 'edits', 'edit_uid', 'edited', 'known_at', 'renamed', 'bank_detail', 'image_base64', 'password', 'cvv'],
-  ...['adjusted', 'stock'],
+  ...['adjusted', 'stock', 'edited_from'],
 ]);
 
 const isPlain = (value: unknown): boolean => value === null || typeof value === 'string' || Number.isFinite(value);

@@ -3,6 +3,7 @@ import { ApiError, NoAnswer } from '#shared/apiError';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerTxnRow } from '#shared/records/documents';
+import type { ItemInput } from '#shared/records/items';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { createExecutor } from '../db/executor';
@@ -277,6 +278,64 @@ it.each<[string, (till: TestTill) => Promise<unknown>]>([
   await back.write({ kind: 'setItemPrice', itemId: 1, price: 120 });
   await untilQuiet(back, front);
   expect([(await shown(front)).items[0]?.salePrice, (await shown(back)).items[0]?.salePrice]).toEqual([120, 120]);
+});
+
+describe("two tills' edits of one record", () => {
+  const change = async (till: TestTill, changes: Partial<ItemInput>) => {
+    const [item] = (await till.books()).items;
+    if (item) await till.write({ kind: 'updateItem', ...itemEditOf(item, changes) });
+  };
+  const soap = async (till: TestTill) => (await shown(till)).items[0];
+
+  it.each<[string, Partial<ItemInput>, Partial<ItemInput>, Partial<ItemInput>]>([
+    [
+      'both hold where they change other fields',
+      { salePrice: 120 },
+      { altBarcodes: ['8961'], name: 'Soap bar' },
+      { salePrice: 120, altBarcodes: ['8961'], name: 'Soap bar' },
+    ],
+    ['leave the later one where they change the same', { salePrice: 120 }, { salePrice: 130 }, { salePrice: 130 }],
+    [
+      'keep the price of the later one with its MRP',
+      { mrp: 200, mrpDiscPercent: 10, salePrice: 180 },
+      { salePrice: 130 },
+      { salePrice: 130, mrp: null, mrpDiscPercent: null },
+    ],
+  ])('%s', async (_what, early, late, expected) => {
+    await change(front, early);
+    await change(back, late);
+    await front.sync();
+    await untilQuiet(back, front);
+    expect(await soap(front)).toMatchObject(expected);
+    expect(await shown(back)).toEqual(await shown(front));
+  });
+
+  it('leave a price that was put back, also when the answer to its first change was lost', async () => {
+    await change(front, { salePrice: 120 });
+    await front.sync(downAfter('/api/sync/products-bulk'));
+    await back.sync();
+    await change(front, { salePrice: 100 });
+    await untilQuiet(front, back);
+    expect(await soap(back)).toMatchObject({ salePrice: 100 });
+    await change(back, { salePrice: 110 });
+    await untilQuiet(front, back);
+    await change(front, { salePrice: 100 });
+    await untilQuiet(front, back);
+    expect(await soap(back)).toMatchObject({ salePrice: 100 });
+  });
+
+  it('both hold for a party', async () => {
+    const id = (await front.books()).parties[0]?.id ?? 0;
+    await front.write({ kind: 'updateParty', id, changes: { phone: '0300' } });
+    await back.write({
+      kind: 'updateParty',
+      id: (await back.books()).parties[0]?.id ?? 0,
+      changes: { address: 'Bazaar' },
+    });
+    await untilQuiet(front, back);
+    expect((await shown(front)).parties).toMatchObject([{ phone: '0300', address: 'Bazaar' }]);
+    expect(await shown(back)).toEqual(await shown(front));
+  });
 });
 
 it("keeps a quotation's latest lines when an older edit is sent in its place once more", async () => {

@@ -100,6 +100,11 @@ export interface EditExtensions {
    * otherwise it would undo what another till has sent since.
    */
   edit_uid?: string;
+  /**
+   * In an update: the stamp of the copy that was edited. Of an item or a party, fields that are as in that copy don't undo
+   * what another till has changed since. With anything else than a stamp, the whole record holds.
+   */
+  edited_from?: string;
 }
 
 /**

@@ -154,7 +154,7 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
     return {
       record: {
         ...record,
-        ...(SYNCED[table].changedAt && editName(run, table, key, row)),
+        ...(SYNCED[table].changedAt && { ...editName(run, table, key, row), ...editedFrom(run, row) }),
         ...(known_at !== undefined && { known_at }),
       },
       async settle(exec, answer) {
@@ -179,6 +179,9 @@ function editName(
   const time = row[table === 'accounts' ? 'edited_at' : (SYNCED[table].changedAt ?? '')];
   return knowsExtensions ? { edit_uid: `${deviceId}-${key}-${str(time)}` } : {};
 }
+
+const editedFrom = ({ knowsExtensions }: SyncRun, row: Fields): EditExtensions =>
+  knowsExtensions ? { edited_from: str(row.synced_last_updated) } : {};
 
 function markSent(table: SyncedTable, key: number, row: Readonly<Record<string, unknown>>): SqlStatement {
   const { changedAt } = SYNCED[table];
