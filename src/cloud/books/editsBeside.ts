@@ -17,7 +17,8 @@ interface Replaced extends Fields {
 const KEPT = 40;
 
 /** `after` with a note of what it has otherwise than `before`. */
-export function noteReplaced(before: Row, after: Row, sent: Fields): Row {
+export function noteReplaced({ together }: Kind, before: Row | undefined, after: Row, sent: Fields): Row {
+  if (!together || !before) return after;
   const fields = Object.keys(after.fields).filter(
     (field) => !Array.isArray(after.fields[field]) && !isSame(before.fields[field], after.fields[field]),
   );

@@ -81,7 +81,7 @@ function join(books: Books, kind: Kind, twin: Row, sent: Fields): Row {
   const missing = Object.entries(sent).filter(([field]) => !twin.fields[field]);
   const offered = Object.entries({ ...Object.fromEntries(missing), ...kind.joined?.(books, twin, sent) });
   const news = Object.fromEntries(offered.filter(([, value]) => value !== undefined));
-  const joined = noteReplaced(twin, withFields(twin, { ...fieldsOf(books, kind, news), shared: 1 }), sent);
+  const joined = noteReplaced(kind, twin, withFields(twin, { ...fieldsOf(books, kind, news), shared: 1 }), sent);
   return store(books, kind, joined, news, joined);
 }
 
@@ -122,7 +122,7 @@ function store(books: Books, kind: Kind, target: Row, whole: Fields, before?: Ro
 
   const arrival = { books, sent, before };
   const edited = withFields(target, { ...fieldsOf(books, kind, sent), edits });
-  const taken = before && kind.together ? noteReplaced(before, edited, sent) : edited;
+  const taken = noteReplaced(kind, before, edited, sent);
   const missing = kind.needs.find((field) => (taken.fields[field] ?? null) === null);
   if (missing) throw new Refusal(422, `The record has no ${missing}.`);
 
