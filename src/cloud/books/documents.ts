@@ -5,7 +5,7 @@ import { moveStockOfLines } from './items';
 import { recordsIn, withFields, type Kind } from './kind';
 import { PAYMENTS, docKeyOf } from './payments';
 import { remove, save, show } from './records';
-import { grantShares, grantedOf } from './shares';
+import { grantShares, grantedOf, passSharesOn } from './shares';
 
 const STOCK_SIGN = { 'sale-invoices': -1, proforma: 0, 'sale-return': 1, 'purchase-bills': 1, 'purchase-return': -1 };
 
@@ -46,6 +46,7 @@ export const PURCHASES: Kind = {
     removePayments(books, row);
     grantShares(books, row.id);
   },
+  replaced: passSharesOn,
   show(books, row) {
     const paid = row.tally + grantedOf(books, row);
     return {

@@ -16,7 +16,7 @@ import { BRANDS, CATEGORIES, EXPENSE_CATEGORIES, PARTIES, UNITS } from './master
 import { listEndpoint, pageAnswer } from './pages';
 import { DEPOSITS, EXPENSES, PAYMENTS } from './payments';
 import { PICTURE_ENDPOINT } from './pictures';
-import { headerOf, removeForGood, save, show } from './records';
+import { headerOf, latestOf, removeForGood, save, show } from './records';
 import { lastSaleNumbers } from './saleNumbers';
 
 /** Sent to `/api/sync/<path>-bulk`, in a list that has the name of the kind. */
@@ -188,9 +188,9 @@ function removeAll(books: Books, sent: unknown) {
   return { ...outcomeOf(batch), failed_chunks: batch.failed };
 }
 
-function showDeletion(_books: Books, row: Row): Fields {
+function showDeletion(books: Books, row: Row): Fields {
   const [type] = DELETED.find(([, kind]) => kind.name === row.kind) ?? [];
-  return { ...headerOf(row), type, del_id: row.id };
+  return { ...headerOf(row), type, del_id: row.id, replaced_by: latestOf(books, row)?.id ?? null };
 }
 
 function detailsOf(call: CloudCall, kind: Kind) {

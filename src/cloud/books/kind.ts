@@ -49,6 +49,8 @@ export interface Kind {
   isNeeded?(books: Books, row: Row): boolean;
   /** Runs after the record was deleted. */
   removed?(books: Books, row: Row): void;
+  /** Runs after another record has taken the place of a deleted one. */
+  replaced?(books: Books, before: Row, row: Row): void;
   /** Computed fields that tills get with the record. */
   show?(books: Books, row: Row): Fields;
 }

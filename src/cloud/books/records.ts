@@ -33,7 +33,8 @@ export function removeForGood(books: Books, kind: Kind, row: Row): void {
   if (alive) remove(books, kind, alive);
 }
 
-const latestOf = (books: Books, row: Row): Row | undefined =>
+/** The record, or the one that was sent in its place; none if that is deleted. */
+export const latestOf = (books: Books, row: Row): Row | undefined =>
   row.gone ? books.where('lineage = ? AND NOT gone', row.lineage ?? row.id)[0] : row;
 
 /** The record as it comes down. */
@@ -58,7 +59,7 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
   const { known_at: _, ...repeatable } = sent;
   const identity = { client_uid: str(sent.client_uid) || null, digest: digest(JSON.stringify(repeatable)) };
   const known = books.createdAs(kind.name, sent.client_uid);
-  if (known?.gone) return announceAgain(books, kind, known);
+  if (known?.gone) return editGone(books, kind, known, identity, sent);
   // The first answer was lost, and the record may have been edited before it was sent again.
   if (known && known.digest !== identity.digest) return store(books, kind, { ...known, ...identity }, sent, known);
   if (known) return books.write(known);
@@ -73,6 +74,18 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
 
   if (sent.replaces) return replace(books, kind, books.issued(kind.name, sent.replaces), identity, sent);
   return store(books, kind, { ...books.add(kind.name), ...identity }, sent);
+}
+
+/**
+ * The till had no answer to its create, and another one has replaced or deleted the record since. If the till has edited
+ * it meanwhile, that edit is the latest.
+ */
+function editGone(books: Books, kind: Kind, known: Row, identity: Partial<Row>, sent: Fields): Row {
+  const alive = latestOf(books, known);
+  if (!alive || known.digest === identity.digest || isRepeatedEdit(alive, sent))
+    return announceAgain(books, kind, known);
+  books.write({ ...known, client_uid: null, list: kind.outsideFeed ? known.list : 'deletions' });
+  return replace(books, kind, known, identity, sent);
 }
 
 /** The first till's record stands, and gains what only the second one has noted of the same thing. */
@@ -102,7 +115,9 @@ function replace(books: Books, kind: Kind, replaced: Row, identity: Partial<Row>
   const row = { ...books.add(kind.name), ...identity, lineage: replaced.lineage ?? replaced.id };
   if (!alive || isRepeated) return announceAgain(books, kind, { ...row, gone: 1 });
   remove(books, kind, alive);
-  return store(books, kind, withFields(row, { edits: editsOf(alive) }), sent);
+  const stored = store(books, kind, withFields(row, { edits: editsOf(alive) }), sent);
+  kind.replaced?.(books, alive, stored);
+  return stored;
 }
 
 const editsOf = (row: Row | undefined): string[] => (Array.isArray(row?.fields.edits) ? row.fields.edits.map(str) : []);

@@ -5,6 +5,7 @@ import { ALLOCATION_TOLERANCE } from '#shared/erp/write/payments';
 import { num } from '#shared/records/values';
 import type { CloudStore } from '../store';
 import { Books, type Row } from './books';
+import { latestOf } from './records';
 
 interface Share {
   payment: number;
@@ -19,7 +20,9 @@ export function bookShares(books: Books, { id, fields }: Row, sign: 1 | -1): voi
   const asked = decodePurchaseAllocations(fields.note).filter((share) => share.id !== 0 && share.amt > 0);
   if (sign === -1) books.run('DELETE FROM shares WHERE payment = ?', id);
   for (const share of asked) {
-    const bill = books.issued('purchases', share.id);
+    const named = books.issued('purchases', share.id);
+    // The till may not have heard yet that another one has edited the bill.
+    const bill = latestOf(books, named) ?? named;
     if (sign === 1)
       books.run(
         `INSERT INTO shares (payment, bill, party, asked) VALUES (?, ?, ?, ?)
@@ -28,6 +31,12 @@ export function bookShares(books: Books, { id, fields }: Row, sign: 1 | -1): voi
       );
     grantShares(books, bill.id);
   }
+}
+
+/** An edited bill is another record, and stays paid. */
+export function passSharesOn(books: Books, before: Row, bill: Row): void {
+  books.run('UPDATE shares SET bill = ? WHERE bill = ?', bill.id, before.id);
+  grantShares(books, bill.id);
 }
 
 /**

@@ -238,7 +238,7 @@ function meansOf(scene: Scene, methods: readonly PaymentMethod[]) {
 }
 
 /** The units that an item can be counted in at this till, each with the base units that it makes. */
-function countsOf({ unitId, secondaryUnitId, conversionRate }: ItemRow, { unitConversions }: BusinessData) {
+export function countsOf({ unitId, secondaryUnitId, conversionRate }: ItemRow, { unitConversions }: BusinessData) {
   const counts = new Map([[unitId ?? 0, 1]]);
   for (const { bigUnitId, smallUnitId, factor } of unitConversions) {
     if (smallUnitId === unitId) counts.set(bigUnitId, factor);
@@ -349,7 +349,7 @@ function offer(scene: Scene, docKey: NonLedgerDocKey, edited?: NonLedgerDocRow):
 }
 
 const totalOf = ({ total }: { total: number }): number => total;
-const offersIn = (books: BusinessData) => Object.values(books.nonLedgerDocs).flat();
+export const offersIn = (books: BusinessData) => Object.values(books.nonLedgerDocs).flat();
 const expensesIn = (books: BusinessData) => Object.values(books.expenseTxns).flat();
 
 /** An edit of a document that can't be made leaves the model as it was. */
@@ -375,6 +375,7 @@ const DOCUMENT_DEEDS = {
   editDocument(scene) {
     const editable = scene.books.ledger.filter((one) => showsOwnPayment(scene, one));
     const [row, was] = takeBack(withItems(scene), editable, totalOf);
+    scene.model.editedFrom.set(scene.serial, serialOf(row.total));
     return post(scene, row.docKey, row, was);
   },
   removeDocument: (scene) => ({
@@ -384,6 +385,7 @@ const DOCUMENT_DEEDS = {
   offer: (scene) => offer(scene, pick(scene, NON_LEDGER_DOC_KEYS)),
   editOffer(scene) {
     const [row] = takeBack(withItems(scene), offersIn(scene.books), totalOf);
+    scene.model.editedFrom.set(scene.serial, serialOf(row.total));
     return offer(scene, row.docKey, row);
   },
   removeOffer: (scene) => ({

@@ -52,6 +52,14 @@ export class Model {
    * it. If those are moved or deleted later, it may be there or not.
    */
   readonly deletedCosts = new Set<string>();
+  /** The serial number that an edited document had before. Two tills may each have edited the same one. */
+  readonly editedFrom = new Map<number, number>();
+
+  /** The serial number of a document before its first edit. */
+  firstSerialOf(serial: number): number {
+    const before = this.editedFrom.get(serial);
+    return before === undefined ? serial : this.firstSerialOf(before);
+  }
 
   figures(): ReturnType<typeof figuresOf> {
     const deals = [...this.deals.values()];

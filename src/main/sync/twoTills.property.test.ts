@@ -1,8 +1,10 @@
 import fc from 'fast-check';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
+import type { BusinessData } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { DEEDS, NothingToDo, type DeedName } from './testDeeds';
+import { documentsTwice, stocksOf } from './testFollows';
 import { Model, figuresOf } from './testModel';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type Call, type Line, type TestService } from './testTills';
@@ -242,7 +244,7 @@ class Shop {
   }
 }
 
-type Shown = Record<'first' | 'second' | 'fresh', ReturnType<typeof shownOf>>;
+type Shown = Record<'first' | 'second' | 'fresh', ReturnType<typeof shownOf>> & { books: BusinessData };
 
 /** Lets two tills do business, and checks what they and a fresh third one show once all is quiet. */
 function trading(isCareless: boolean, check: (shown: Shown, model: Model) => void) {
@@ -276,7 +278,8 @@ function trading(isCareless: boolean, check: (shown: Shown, model: Model) => voi
       await untilQuiet(first, second);
       expect([await fresh.sync(), fresh.sent()]).toMatchObject([{ lastError: null, pendingCount: 0 }, []]);
       const shown = async (till: TestTill) => shownOf(await till.books());
-      check({ first: await shown(first), second: await shown(second), fresh: await shown(fresh) }, shop.model);
+      const all = { first: await shown(first), second: await shown(second), fresh: await shown(fresh) };
+      check({ ...all, books: await fresh.books() }, shop.model);
     } catch (error) {
       if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
       throw error;
@@ -426,5 +429,13 @@ it('keeps two tills and a fresh third true to one set of books, whatever the lin
 );
 
 it('brings the tills to the same books also when both change the same records', { retry: 0, timeout }, () =>
-  fc.assert(trading(true, expectSameBooks), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
+  fc.assert(
+    trading(true, (shown, model) => {
+      expect(documentsTwice(shown.books, model), 'documents that both have edited').toEqual([]);
+      const stocks = stocksOf(shown.books, model);
+      expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
+      expectSameBooks(shown);
+    }),
+    { numRuns: RUNS, ...REPLAY, endOnFailure: true },
+  ),
 );

@@ -2,11 +2,11 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDocKey, LedgerDraft, LedgerTxnRow } from '#shared/records/documents';
+import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import type { ItemInput } from '#shared/records/items';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { createExecutor } from '../db/executor';
+import { documentOf, post } from './testDocuments';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
@@ -25,30 +25,6 @@ beforeEach(async () => {
 });
 
 const shown = async (till: TestTill) => shownOf(await till.books());
-
-/** A document of Bilal's for soap at 100 apiece, paid in cash unless told otherwise. */
-async function post(till: TestTill, docKey: LedgerDocKey, fields: Partial<LedgerDraft>, edited?: LedgerTxnRow) {
-  const { items, parties } = await till.books();
-  const total = fields.total ?? 100;
-  const draft: LedgerDraft = {
-    docKey,
-    type: DOC_KINDS[docKey].txnTitle,
-    ref: 'INV-1',
-    date: '10/03/2025',
-    partyId: parties[0]?.id ?? null,
-    items: docKey === 'payment-out' ? [] : [{ itemId: items[0]?.id ?? 0, qty: total / 100, unitId: 0, price: 100 }],
-    total,
-    paymentMethod: 'cash',
-    ...fields,
-  };
-  await till.write({ kind: 'postLedgerTxn', draft, source: edited?.__src });
-}
-
-async function documentOf(till: TestTill, total: number): Promise<LedgerTxnRow> {
-  const found = (await till.books()).ledger.find((one) => one.total === total);
-  if (!found) throw new Error(`The till has no document of ${total}.`);
-  return found;
-}
 
 /** A line that goes down for good when it has delivered a call to this path. */
 function downAfter(lastPath: string): Line {
@@ -920,6 +896,20 @@ it('fills emptied books again, and numbers no sale meanwhile as one that is not 
   expect([await largestSaleNumber(exec, 'INV'), await largestSaleNumber(exec, 'S')]).toEqual([51, 0]);
   await front.sync();
   expect(await shown(front)).toEqual(before);
+});
+
+it('gives no number out again that another till has taken, when the line drops before its sale comes', async () => {
+  await post(front, 'sale-invoices', { ref: 'INV-51' });
+  await post(back, 'sale-invoices', { ref: 'INV-51' });
+  await front.sync();
+  let hasSold = false;
+  await back.sync(async ({ path }, deliver) => {
+    if (hasSold) throw new NoAnswer('The line is down.');
+    hasSold = path === '/api/sync/sales-bulk';
+    return deliver();
+  });
+  expect((await shown(back)).ledger).toMatchObject([{ ref: expect.stringMatching(/^INV-51-R/) }]);
+  expect(await back.nextSaleNumber()).toBe(52);
 });
 
 it.each(['the later', 'the first'])(

@@ -42,7 +42,8 @@ export async function linkCreate(
   };
   const stored = await exec.query(`SELECT 1 FROM ${table} WHERE ${keyOf(table)} = ?`, [localId]);
   if (stored.length > 0) {
-    await exec.writeTx([answered, ...markCreated(table, localId, remoteId), ...writeBack]);
+    const replaced = sent.replaces === null ? [] : markReplaced(sent);
+    await exec.writeTx([answered, ...markCreated(table, localId, remoteId), ...replaced, ...writeBack]);
     return { kind: 'linked', localId };
   }
   // The cloud answers an item code or brand name that it knows with the id of the first record. So another row here may
@@ -75,6 +76,14 @@ const markCreated = (table: SyncedTable, localId: number, remoteId: number): Sql
   ...markLegsSent(table, localId),
 ];
 
+/** The cloud has deleted what an edited sale or purchase replaces. */
+const markReplaced = ({ deleted_as, local_id }: Row<'unanswered_creates'>): SqlStatement[] => [
+  {
+    sql: 'UPDATE deleted_tavo SET sync = 1 WHERE sync = 0 AND +type = ? AND replaced_by = ?',
+    params: [deleted_as, local_id],
+  },
+];
+
 /** A unit that is new to the cloud has no conversions there. */
 const markConversionsUnsent = (unitId: number): SqlStatement => ({
   sql: 'UPDATE unit_conversions SET unsent = 1 WHERE ? IN (big_unit_id, small_unit_id)',
@@ -86,12 +95,12 @@ export const SYNC_USER = 1;
 
 /** Has the cloud's copy of a record deleted at the next push. */
 export function reportDeleted(
-  record: Pick<Row<'unanswered_creates'>, 'local_id' | 'deleted_as' | 'reference'>,
+  record: Pick<Row<'unanswered_creates'>, 'local_id' | 'deleted_as' | 'reference' | 'replaced_by'>,
   remoteId: number,
 ): SqlStatement[] {
-  const { local_id, deleted_as: type, reference } = record;
+  const { local_id, deleted_as: type, reference, replaced_by } = record;
   if (type === null) return [];
-  const report = insertRow('deleted_tavo', { user_id: SYNC_USER, del_id: remoteId, type, reference });
+  const report = insertRow('deleted_tavo', { user_id: SYNC_USER, del_id: remoteId, type, reference, replaced_by });
   return type === DELETED_TAVO_TYPE.product
     ? [insertRow('product_deletes', { product_id: local_id, remote_product_id: remoteId }), report]
     : [report];

@@ -1,6 +1,6 @@
 // Other tills' sales come down last, and this till sells meanwhile. So a cycle first asks which numbers are taken.
 import { messageOf } from '#basics/errors';
-import type { ErpExecutor } from '../db/executor';
+import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { SALE_NUMBERS_ELSEWHERE, largestStoredNumber, type LastSaleNumbers } from '../erp/read/saleNumbers';
 import { isPlainObject } from '../settings/merge';
 import { CycleEnded, isUnimplementedBackendRoute, type SyncRun } from './run';
@@ -17,6 +17,22 @@ export async function takeSaleNumbers(run: SyncRun): Promise<void> {
     // At worst a sale gets a suffix to its number, so the cycle hasn't failed.
     if (!isUnimplementedBackendRoute(error)) run.log.warn(`sync: the sales' numbers are unknown: ${messageOf(error)}`);
   }
+}
+
+/**
+ * A sale here has given its number up to another till's, which is yet to be pulled. The next sale mustn't take it again.
+ */
+export function noteNumberTaken(reference: string): SqlStatement[] {
+  const head = reference.replace(/\d+$/, '');
+  const number = Number(reference.slice(head.length));
+  if (head === reference || !Number.isSafeInteger(number + 1)) return [];
+  const sql = `INSERT OR REPLACE INTO app_kv (key, value)
+    SELECT ?, json_group_object(head, number) FROM (
+      SELECT head, max(number) AS number FROM (
+        SELECT last.key AS head, last.value AS number FROM app_kv, json_each(app_kv.value) AS last WHERE app_kv.key = ?
+        UNION ALL SELECT ?, ?
+      ) GROUP BY head)`;
+  return [{ sql, params: [SALE_NUMBERS_ELSEWHERE, SALE_NUMBERS_ELSEWHERE, head.toLowerCase(), number] }];
 }
 
 async function noteNumbersAhead(exec: ErpExecutor, last: Record<string, unknown>): Promise<void> {

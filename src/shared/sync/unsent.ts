@@ -5,6 +5,7 @@
 // last sent or pulled. The two are only tested for being equal, so it doesn't matter whose clock wrote them.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
+import type { TableName } from '../db/rows';
 import { purchasesNamedIn } from '../erp/notes';
 import { SYNCED, type SyncedTable } from './sharing';
 
@@ -82,6 +83,16 @@ export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, r
     [remoteId, table, remoteId],
   );
   return waiting.length > 0;
+}
+
+/** The cloud id of the document that this one was saved in the place of, if the cloud still has that. */
+export async function replacedBy(exec: ErpExecutor, table: TableName, key: number): Promise<number | null> {
+  if (table !== 'sales' && table !== 'purchases') return null;
+  const [earlier] = await exec.query<{ id: number | null }>(
+    'SELECT max(del_id) AS id FROM deleted_tavo WHERE sync = 0 AND +type = ? AND replaced_by = ?',
+    [SYNCED[table].deletedAs?.[0], key],
+  );
+  return earlier?.id ?? null;
 }
 
 /**

@@ -141,6 +141,12 @@ export const cloud = tables({
           reference: 'TEXT',
         },
       },
+      '0050_replaced_documents.sqm': {
+        columns: {
+          // The sale or purchase that was saved in the place of this one, if it was edited.
+          replaced_by: 'INTEGER',
+        },
+      },
     },
   },
 
@@ -166,6 +172,14 @@ export const cloud = tables({
     },
     unique: {
       idx_unanswered_creates_record: 'record_table, local_id',
+    },
+    later: {
+      '0050_replaced_documents.sqm': {
+        columns: {
+          // The sale or purchase that was saved in the place of this one, if it was edited.
+          replaced_by: 'INTEGER',
+        },
+      },
     },
   },
 

@@ -1,5 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { insertRow } from './rowStatements';
+import type { LedgerSource } from '../../records/documents';
+import { insertRow, type Computed } from './rowStatements';
 
 /** The numbers by which the cloud and the shop's other devices know what kind of record was deleted. */
 export const DELETED_TAVO_TYPE = {
@@ -83,6 +84,31 @@ export async function buildDeletedTavoRecord(
     sync: known ? 0 : 1,
     ...(known?.reference && { reference: known.reference }),
   });
+}
+
+/**
+ * An edited sale or purchase is stored as a new row, and its old one is deleted. This notes that the two are one document,
+ * for the transaction that has done both. Without it the cloud would keep a document twice that two tills have edited.
+ */
+export async function noteReplaced(
+  exec: ErpExecutor,
+  table: 'sales' | 'purchases',
+  edited: LedgerSource | undefined,
+  by: Computed,
+): Promise<SqlStatement[]> {
+  if (edited?.table !== table) return [];
+  const type = table === 'sales' ? DELETED_TAVO_TYPE.sale : DELETED_TAVO_TYPE.purchase;
+  const known = await knownToCloudAs(exec, type, edited.pk);
+  return [
+    {
+      sql: `UPDATE deleted_tavo SET replaced_by = (${by.sql}) WHERE sync = 0 AND +type = ? AND (del_id = ? OR replaced_by = ?)`,
+      params: [...by.params, type, known?.id ?? null, edited.pk],
+    },
+    {
+      sql: `UPDATE unanswered_creates SET replaced_by = (${by.sql}) WHERE record_table = ? AND ? IN (local_id, replaced_by)`,
+      params: [...by.params, table, edited.pk],
+    },
+  ];
 }
 
 async function knownToCloudAs(exec: ErpExecutor, type: DeletedTavoType, localId: number) {

@@ -8,7 +8,7 @@ import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
 import { PURCHASES } from '../read/documents';
 import { read } from '../read/reading';
-import { deleteRecord } from './deletions';
+import { deleteRecord, noteReplaced } from './deletions';
 import { documentAmounts, productsOfLines } from './documentRows';
 import { paymentsOfEdited, settlementOfStored, sumOf } from './editedPayments';
 import { CLOUD_BOOKS_KEY } from './itemTouch';
@@ -86,6 +86,7 @@ export async function buildPurchaseInsert(
   const ofPurchase = { date, purchase_id: purchaseId, reference_no: draft.ref, type: 'out', supplier_id: supplierId };
   return [
     purchase,
+    ...(await noteReplaced(exec, 'purchases', edited, purchaseId)),
     ...lines,
     ...(await moveStockOfLines(exec, draft, baseQtys, isReturn ? -1 : 1)),
     ...allocations.map(({ depositId, shares }) => setAllocations(depositId, shares, purchaseId)),

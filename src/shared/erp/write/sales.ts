@@ -7,7 +7,7 @@ import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { SALES } from '../read/documents';
 import { read } from '../read/reading';
-import { deleteRecord } from './deletions';
+import { deleteRecord, noteReplaced } from './deletions';
 import { documentAmounts, productsOfLines } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
@@ -81,7 +81,13 @@ export async function buildSaleInsert(
   );
   const stock = performa ? [] : await moveStockOfLines(exec, draft, baseQtys, isReturn ? 1 : -1);
   const ofSale = { date, sale_id: saleId, reference_no: draft.ref, type: 'in', customer_id: customerId };
-  return [sale, ...lines, ...stock, ...paymentStatements(payments, createdBy, ofSale)];
+  return [
+    sale,
+    ...(await noteReplaced(exec, 'sales', edited, saleId)),
+    ...lines,
+    ...stock,
+    ...paymentStatements(payments, createdBy, ofSale),
+  ];
 }
 
 /** How an edited sale or sale return is paid. */

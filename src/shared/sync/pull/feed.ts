@@ -10,7 +10,8 @@ import { clearQuote } from '../../erp/write/quotes';
 import { clearSale } from '../../erp/write/sales';
 import { num } from '../../records/values';
 import type { SyncRun } from '../run';
-import { hasUnsentWork } from '../unsent';
+import { localIdOf } from '../ids';
+import { hasUnsentWork, isNew } from '../unsent';
 import { cloudId, type CloudRow } from './cloudRows';
 import { isKnownOnlyHere, noteKnownOnlyHere } from './knownOnlyHere';
 import { pullList, type CloudList, type ListedRow } from './pager';
@@ -71,6 +72,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   ]);
   if (resent.length > 0) return false;
   if (type === DELETED.expenseCategory && (await keepCategoryInUse(run, exec, stored.key))) return false;
+  if ((table === 'sales' || table === 'purchases') && (await followEdited(exec, table, stored.key, entry))) return true;
 
   // The stock and balances here may have been pulled after the deletion, which would then count twice. Without their
   // cursors they are pulled again.
@@ -85,6 +87,32 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
     ...(table === 'bank_go' && stored.values.type === LOAN_ENTRY_TYPE
       ? [reckonBalance(num(stored.values.a_id), '')]
       : []),
+  ]);
+  return true;
+}
+
+/**
+ * Another till has edited this document, and the cloud has a new record of it. The row here becomes that record's, so that
+ * payments to the supplier still name the bill, and the pull brings the new form. Payments of the old form that were
+ * never sent go with it.
+ */
+async function followEdited(
+  exec: ErpExecutor,
+  table: 'sales' | 'purchases',
+  key: number,
+  entry: CloudRow,
+): Promise<boolean> {
+  const successor = cloudId(entry.replaced_by);
+  if (successor === null || (await localIdOf(exec, table, successor)) !== null) return false;
+  const ofDocument = table === 'sales' ? 'sale_id' : 'purchase_id';
+  const unsent = (await storedRows(exec, 'payments', `${ofDocument} = ? AND ${isNew('payments')}`, key)).map(
+    (payment) => payment.key,
+  );
+  await exec.writeTx([
+    { sql: `UPDATE ${table} SET remote_id = ?, sync = 1 WHERE id = ?`, params: [successor, key] },
+    ...removeEntries(await legsOf(exec, 'payments', unsent), ''),
+    ...unsent.map((payment) => deleteRow('payments', payment)),
+    { sql: `UPDATE payments SET synced_last_updated = last_updated WHERE ${ofDocument} = ?`, params: [key] },
   ]);
   return true;
 }

@@ -3,6 +3,7 @@ import { SALE_STATUS } from '../../erp/codes';
 import { num, str } from '../../records/values';
 import type { SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
+import { replacedBy } from '../unsent';
 import type { DocumentList } from './documentLists';
 import { linkPayments, putPayments } from './documentPayments';
 import { knownBefore } from './knownOnlyHere';
@@ -67,6 +68,7 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, listed: Listed
   if (!lines || (paid && (await isAccountToCome(intake, rowsOf(row.payments))))) return 'skipped';
 
   const pulled = { ...withoutNulls(intake, valuesOf(table, row), list.kept), ...keys, ...list.fixed };
+  if (!copy && (await isEditedHere(intake, list, pulled))) return 'skipped';
   const { stored, reference } = await placeOf(intake, list, copy, id, pulled);
   const header: Values = {
     ...(!stored && list.defaults),
@@ -97,6 +99,17 @@ const absolute = (values: Values): Values =>
       value !== null && SIGNED.has(column) ? Math.abs(num(value)) : value,
     ]),
   );
+
+/**
+ * Whether the number belongs to a document here whose edit is yet to be sent. Then another till has edited the same one,
+ * and the cloud will have the later edit of the two.
+ */
+async function isEditedHere({ run, exec }: Intake, { table, paid }: DocumentList, { reference_no }: Values) {
+  if (!paid || !run.knowsExtensions) return false;
+  const sql = `SELECT id FROM ${table} WHERE reference_no = ? AND +sync = 0 AND +remote_id IS NULL`;
+  const [holder] = await exec.query<{ id: number }>(sql, [reference_no]);
+  return holder !== undefined && (await replacedBy(exec, table, holder.id)) !== null;
+}
 
 /** Which row a document is stored in, and under which reference when its own is taken here. */
 async function placeOf(

@@ -1,6 +1,6 @@
 import { DELETED_TAVO_TYPE } from '../../erp/write/deletions';
 import { pick } from './fields';
-import { bulk, notBuilt, reports } from './task';
+import { bulk, notBuilt, reports, type RowTask } from './task';
 
 export const PRODUCT_DELETES = reports({
   name: 'Product Deletes',
@@ -13,7 +13,7 @@ export const PRODUCT_DELETES = reports({
   writeBack: (key) => [{ sql: 'UPDATE product_deletes SET sync = 1 WHERE id = ?', params: [key] }],
 });
 
-const deletedRecords = (name: string, due: string) =>
+const deletedRecords = (name: string, due: string): RowTask =>
   reports({
     name,
     logAs: 'syncdelete',
@@ -25,7 +25,19 @@ const deletedRecords = (name: string, due: string) =>
     writeBack: (key) => [{ sql: 'UPDATE deleted_tavo SET sync = 1 WHERE rowid = ?', params: [key] }],
   });
 
-export const DELETED_RECORDS = deletedRecords('Deleted Records', `+type IS NOT ${DELETED_TAVO_TYPE.expenseCategory}`);
+const DELETIONS = deletedRecords('Deleted Records', `+type IS NOT ${DELETED_TAVO_TYPE.expenseCategory}`);
+
+const IS_REPLACED = `(type = ${DELETED_TAVO_TYPE.sale} AND replaced_by IN (SELECT id FROM sales)
+  OR type = ${DELETED_TAVO_TYPE.purchase} AND replaced_by IN (SELECT id FROM purchases))`;
+
+/** A service with the protocol extensions hears of an edited document's old form when it gets the new one. */
+export const DELETED_RECORDS: RowTask = {
+  ...DELETIONS,
+  async pack(key, exec, run) {
+    const replaced = await exec.query(`SELECT 1 FROM deleted_tavo WHERE rowid = ? AND ${IS_REPLACED}`, [key]);
+    return run.knowsExtensions && replaced.length > 0 ? null : DELETIONS.pack(key, exec, run);
+  },
+};
 
 /** The cloud keeps a category that has expenses, so these go when all expenses have been deleted or moved there. */
 export const DELETED_EXPENSE_CATEGORIES = deletedRecords(

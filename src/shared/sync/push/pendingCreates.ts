@@ -54,12 +54,16 @@ export async function notePendingCreate(exec: ErpExecutor, run: SyncRun, newRow:
  * under an id that nobody here knows, and would refuse its number to the new one. Sent under the same `client_uid`, the
  * new row replaces the old one there.
  */
-async function unansweredEarlierSelf(exec: ErpExecutor, { table, row }: NewRow): Promise<PendingCreate | undefined> {
+async function unansweredEarlierSelf(
+  exec: ErpExecutor,
+  { table, key, row }: NewRow,
+): Promise<PendingCreate | undefined> {
   if (table !== 'sales' && table !== 'purchases') return undefined;
   const [earlier] = await exec.query<PendingCreate>(
-    `SELECT * FROM unanswered_creates WHERE reference = ? AND +record_table = ?
-      AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = local_id)`,
-    [asDeletion(table, row).reference, table],
+    `SELECT * FROM unanswered_creates WHERE record_table = ? AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = local_id)
+      AND (replaced_by = ? OR reference = ? AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = replaced_by))
+      ORDER BY replaced_by IS NOT ? LIMIT 1`,
+    [table, key, asDeletion(table, row).reference, key],
   );
   return earlier;
 }
@@ -72,7 +76,14 @@ export function planPendingCreate(
   // After a restore the next new row can get a local id that was used before. Its `client_uid` must differ from the old
   // one, while a retry of the same row must keep it. So the name ends in a fingerprint of the row's content.
   const client_uid = inheritedUid ?? `${deviceId}-${key}${knowsExtensions ? `-${fingerprint([row, fields])}` : ''}`;
-  const note = { record_table: table, local_id: key, client_uid, replaces, ...asDeletion(table, row) };
+  const note = {
+    record_table: table,
+    local_id: key,
+    client_uid,
+    replaces,
+    replaced_by: null,
+    ...asDeletion(table, row),
+  };
   const { changedAt } = SYNCED[table];
   const withLines = table === 'quotes' ? ', lines_edited = 0' : '';
   const snapshot = {

@@ -32,19 +32,22 @@ export const PURCHASES = creates({
 });
 
 /**
- * Sends the purchases of which a payment to the supplier has paid something. The cloud works out what is paid of them
- * from the payments.
+ * Sends the purchases of which a payment to the supplier has paid something. A service with the protocol extensions works
+ * that out from the payments, and the rest of the purchase may have been edited on another till since.
  */
 export const PURCHASE_UPDATES = updates({
   ...PURCHASE_TASK,
   name: 'Purchase Updates',
   logAs: 'syncPurchaseUpdates',
-  record: async (purchase, building) => ({
-    id: purchase.remote_id,
-    ...(await purchaseRecord(purchase, building)),
-    grand_total: purchase.grand_total,
-    updated_at: cloudTime(purchase.updated_at),
-  }),
+  record: async (purchase, building) =>
+    building.knowsExtensions
+      ? null
+      : {
+          id: purchase.remote_id,
+          ...(await purchaseRecord(purchase, building)),
+          grand_total: purchase.grand_total,
+          updated_at: cloudTime(purchase.updated_at),
+        },
 });
 
 async function purchaseRecord(purchase: Row<'purchases'>, { exec, refs, knowsExtensions }: Building) {

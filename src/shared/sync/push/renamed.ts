@@ -1,5 +1,6 @@
 import type { SqlStatement } from '../../db/executor';
 import type { SyncRun } from '../run';
+import { noteNumberTaken } from '../saleNumbers';
 import { nth, type Answer } from './task';
 
 /** Takes over the number that the cloud gave a document whose own was taken by another till. */
@@ -12,5 +13,6 @@ export const takeRenamed =
     // If another document here has that number, this one keeps its own. It must get its cloud id all the same, or it
     // would be sent again in every cycle.
     const sql = `UPDATE OR IGNORE ${table} SET reference_no = ? WHERE id = ? AND reference_no = ?`;
-    return [{ sql, params: [renamed, id, reference_no] }];
+    const taken = table === 'sales' ? noteNumberTaken(reference_no) : [];
+    return [{ sql, params: [renamed, id, reference_no] }, ...taken];
   };

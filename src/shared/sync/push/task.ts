@@ -9,7 +9,7 @@ import { linkCreate } from '../linkCreate';
 import type { RequestOptions, SyncRun } from '../run';
 import { originOf } from '../restored/origins';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
-import { isEdited, isNew, markLegsSent } from '../unsent';
+import { isEdited, isNew, markLegsSent, replacedBy } from '../unsent';
 import type { Fields } from './fields';
 import { notePendingCreate, pendingCreateOf } from './pendingCreates';
 import { assertNoUnansweredNamesake, assertOwnId, isApart } from './namesakes';
@@ -104,13 +104,19 @@ interface CreateSpec<T extends SyncedTable> extends Spec<T> {
 export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
   const { table, idIn = insertedId } = spec;
   return rowTask(spec, isNew(table), async (row, key, building, run) => {
-    await building.refs.assertNameFree(table, row);
+    const earlier = run.knowsExtensions ? await replacedBy(building.exec, table, key) : null;
+    // The record that this one replaces gives its number up.
+    if (earlier === null) await building.refs.assertNameFree(table, row);
     const fields = await spec.record(row, building);
     const tried = await pendingCreateOf(building.exec, table, key);
     if (!tried) await assertNoUnansweredNamesake(building.exec, table, row);
     const { client_uid, replaces } =
       tried ??
-      (await notePendingCreate(building.exec, run, { table, key, row, fields, keepsSnapshot: spec.editFollows }));
+      (await notePendingCreate(building.exec, run, {
+        ...{ table, key, row, fields },
+        keepsSnapshot: spec.editFollows,
+        replaces: earlier,
+      }));
     const named = (run.knowsExtensions || spec.alwaysNamed) && { client_uid };
     const isOther =
       run.knowsExtensions &&

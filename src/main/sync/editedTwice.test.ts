@@ -1,0 +1,139 @@
+// Both tills correct the same document before they hear of each other.
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { NoAnswer } from '#shared/apiError';
+import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
+import { documentOf, post } from './testDocuments';
+import { shownOf } from './testShown';
+import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
+
+let service: TestService;
+let front: TestTill;
+let back: TestTill;
+beforeAll(async () => void (service = await startTestService()));
+afterAll(() => service.cloud.close());
+
+beforeEach(async () => {
+  const session = await service.openShop();
+  [front, back] = [new TestTill(session), new TestTill(session)];
+  await front.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
+  await front.write({ kind: 'createParty', form: { name: 'Bilal' } });
+  await untilQuiet(front, back);
+});
+
+const onCredit = (total: number): Partial<LedgerDraft> => ({ total, balance: total, paymentMethod: 'credit' });
+
+async function expectOnBoth(wanted: {
+  documents: [ref: string, total: number, due: number][];
+  stock: number;
+  cash: number;
+  owed: number;
+}) {
+  await untilQuiet(front, back);
+  for (const till of [front, back]) {
+    const { ledger, items, parties, cash } = shownOf(await till.books());
+    expect({
+      documents: ledger.map(({ ref, total, balance }) => [ref, total, balance]),
+      ...{ stock: items[0]?.stock, cash, owed: parties[0]?.balance },
+    }).toEqual(wanted);
+  }
+}
+
+it.each<[string, LedgerDocKey, (total: number) => Partial<LedgerDraft>, { stock: number; cash: number; owed: number }]>(
+  [
+    ['a sale on credit', 'sale-invoices', onCredit, { stock: 46, cash: 0, owed: 400 }],
+    ['a sale for cash', 'sale-invoices', (total) => ({ total }), { stock: 46, cash: 400, owed: 0 }],
+    ['a bill on credit', 'purchase-bills', onCredit, { stock: 54, cash: 0, owed: -400 }],
+    ['a bill paid in cash', 'purchase-bills', (total) => ({ total }), { stock: 54, cash: -400, owed: 0 }],
+  ],
+)('leaves one of %s, as the later correction has it', async (_what, docKey, paid, figures) => {
+  const due = paid(400).balance ?? 0;
+  await post(front, docKey, paid(200));
+  await untilQuiet(front, back);
+  await post(front, docKey, paid(300), await documentOf(front, 200));
+  await post(back, docKey, paid(500), await documentOf(back, 200));
+  await post(back, docKey, paid(400), await documentOf(back, 500));
+  await front.sync();
+  await back.sync();
+  await expectOnBoth({ documents: [['INV-1', 400, due]], ...figures });
+});
+
+it('leaves one sale when the answers to both corrections were lost, and one was corrected again', async () => {
+  await post(front, 'sale-invoices', onCredit(200));
+  await untilQuiet(front, back);
+  for (const [till, total] of [
+    [front, 300],
+    [back, 500],
+  ] as const) {
+    await post(till, 'sale-invoices', onCredit(total), await documentOf(till, 200));
+    await till.sync(async ({ method }, deliver) => {
+      const answer = await deliver();
+      if (method === 'POST') throw new NoAnswer('The answer was lost.');
+      return answer;
+    });
+  }
+  await post(front, 'sale-invoices', onCredit(400), await documentOf(front, 300));
+  await expectOnBoth({ documents: [['INV-1', 400, 400]], stock: 46, cash: 0, owed: 400 });
+});
+
+it('leaves one sale when a till corrects it once more while its first correction is sent', async () => {
+  await post(front, 'sale-invoices', onCredit(200));
+  await untilQuiet(front, back);
+  await post(back, 'sale-invoices', onCredit(500), await documentOf(back, 200));
+  await post(front, 'sale-invoices', onCredit(300), await documentOf(front, 200));
+  await front.sync(async ({ path }, deliver) => {
+    const answer = await deliver();
+    if (path !== '/api/sync/sales-bulk') return answer;
+    await post(front, 'sale-invoices', onCredit(400), await documentOf(front, 300));
+    await back.sync();
+    return answer;
+  });
+  await expectOnBoth({ documents: [['INV-1', 400, 400]], stock: 46, cash: 0, owed: 400 });
+});
+
+it.each(['the note', 'the payment'])(
+  'keeps a bill paid that one till notes and the other pays, %s first',
+  async (first) => {
+    await post(front, 'purchase-bills', onCredit(1000));
+    await untilQuiet(front, back);
+    await post(front, 'purchase-bills', { ...onCredit(1000), note: 'By van' }, await documentOf(front, 1000));
+    await post(back, 'payment-out', { total: 999 });
+    await (first === 'the note' ? front : back).sync();
+    await expectOnBoth({
+      documents: [
+        ['INV-1', 1000, 1],
+        [expect.any(String) as string, 999, 0],
+      ],
+      stock: 60,
+      cash: -999,
+      owed: -1,
+    });
+  },
+);
+
+it('keeps both bills of one payment paid when each till notes another of them', async () => {
+  await post(front, 'purchase-bills', { ...onCredit(300), ref: 'PB-1' });
+  await post(front, 'purchase-bills', { ...onCredit(400), ref: 'PB-2' });
+  await post(front, 'payment-out', { total: 700 });
+  await untilQuiet(front, back);
+  const note = async (till: TestTill, total: number) => {
+    const bill = await documentOf(till, total);
+    await post(
+      till,
+      'purchase-bills',
+      { ref: bill.ref, total, balance: 0, paymentMethod: 'credit', note: 'By van' },
+      bill,
+    );
+  };
+  await note(front, 300);
+  await note(back, 400);
+  await expectOnBoth({
+    documents: [
+      ['PB-1', 300, 0],
+      ['PB-2', 400, 0],
+      [expect.any(String) as string, 700, 0],
+    ],
+    stock: 57,
+    cash: -700,
+    owed: 0,
+  });
+});
