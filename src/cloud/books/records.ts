@@ -84,7 +84,7 @@ function editGone(books: Books, kind: Kind, known: Row, identity: Partial<Row>, 
   const alive = latestOf(books, known);
   if (!alive || known.digest === identity.digest || isRepeatedEdit(alive, sent))
     return announceAgain(books, kind, known);
-  books.write({ ...known, client_uid: null, list: kind.outsideFeed ? known.list : 'deletions' });
+  books.write({ ...known, client_uid: null });
   return replace(books, kind, known, identity, sent);
 }
 

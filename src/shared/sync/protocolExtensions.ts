@@ -36,8 +36,9 @@
 // - An id that the service never gave this shop is refused, as a record's own id or as a reference.
 // - A deleted record's id is accepted. An update or a repeated create of it succeeds, changes nothing, and puts its
 //   deletion into the feed once more. A reference to it comes down as none: 0 for a party, else null.
-// - Where another record has replaced it, the feed names that as `replaced_by`. What payments to the supplier have set
-//   against a replaced bill counts for the new one, under whichever of the two ids it was sent.
+// - Where another record has replaced it, the feed names that one as `replaced_by`, and a repeated create replaces it in
+//   turn if it was edited since. What payments to the supplier have set against a replaced bill counts for the new one,
+//   under whichever of the two ids it was sent.
 //
 // Beyond the fields named here, the service keeps any text, number or null of a record or a line and gives it back.
 //
@@ -72,8 +73,9 @@ export interface CreateExtensions {
   client_uid: string;
   /**
    * The cloud id of the record that this one replaces (an edited sale or purchase, a settled cheque, a quotation, a
-   * payment in or out). The service deletes that record, and whatever another till has sent to replace it, so only one is left. Don't
-   * report it as deleted: a deletion by any of these ids also deletes the replacement, whichever comes first.
+   * payment in or out). The service deletes that record, and whatever another till has sent to replace it, so only one
+   * is left. Don't report it as deleted: a deletion by any of these ids also deletes the replacement, whichever comes
+   * first.
    */
   replaces?: number;
   /** The till has another record of this code or name, so this one is a record of its own. */

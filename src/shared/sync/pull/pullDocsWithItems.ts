@@ -2,8 +2,8 @@ import type { SqlStatement } from '../../db/executor';
 import { SALE_STATUS } from '../../erp/codes';
 import { num, str } from '../../records/values';
 import type { SyncRun } from '../run';
-import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
 import { replacedBy } from '../unsent';
+import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
 import type { DocumentList } from './documentLists';
 import { linkPayments, putPayments } from './documentPayments';
 import { knownBefore } from './knownOnlyHere';
@@ -68,8 +68,9 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, listed: Listed
   if (!lines || (paid && (await isAccountToCome(intake, rowsOf(row.payments))))) return 'skipped';
 
   const pulled = { ...withoutNulls(intake, valuesOf(table, row), list.kept), ...keys, ...list.fixed };
-  if (!copy && (await isEditedHere(intake, list, pulled))) return 'skipped';
-  const { stored, reference } = await placeOf(intake, list, copy, id, pulled);
+  const place = await placeOf(intake, list, copy, id, pulled);
+  if (place === 'held') return 'skipped';
+  const { stored, reference } = place;
   const header: Values = {
     ...(!stored && list.defaults),
     ...(isReturn ? absolute(pulled) : pulled),
@@ -101,28 +102,24 @@ const absolute = (values: Values): Values =>
   );
 
 /**
- * Whether the number belongs to a document here whose edit is yet to be sent. Then another till has edited the same one,
- * and the cloud will have the later edit of the two.
+ * Which row a document is stored in, and under which reference when its own is taken here. `held` when both tills have
+ * edited one document, and the next push or feed tells which row is which.
  */
-async function isEditedHere({ run, exec }: Intake, { table, paid }: DocumentList, { reference_no }: Values) {
-  if (!paid || !run.knowsExtensions) return false;
-  const sql = `SELECT id FROM ${table} WHERE reference_no = ? AND +sync = 0 AND +remote_id IS NULL`;
-  const [holder] = await exec.query<{ id: number }>(sql, [reference_no]);
-  return holder !== undefined && (await replacedBy(exec, table, holder.id)) !== null;
-}
-
-/** Which row a document is stored in, and under which reference when its own is taken here. */
 async function placeOf(
   intake: Intake,
   { table, onClash }: DocumentList,
   stored: StoredRow | undefined,
   id: number,
   { reference_no: wanted }: Values,
-): Promise<{ stored: StoredRow | undefined; reference?: Values }> {
+): Promise<{ stored: StoredRow | undefined; reference?: Values } | 'held'> {
   if (!onClash || !wanted || stored?.values.reference_no === wanted) return { stored };
   const [holder] = await storedRows(intake.exec, table, 'reference_no = ?', wanted);
   if (!holder) return { stored };
   const holderId = holder.values.remote_id;
+  // A service with the protocol extensions gives no number twice. So the document here is an earlier form of the pulled
+  // one, or another edit of it.
+  const isSame = holderId !== null || (await replacedBy(intake.exec, table, holder.key)) !== null;
+  if (!stored && onClash === 'refuse' && intake.run.knowsExtensions && isSame) return 'held';
   if (!stored && holderId === null && !holder.unsent) return { stored: holder };
   if (!stored && holderId !== null && onClash === 'refuse') {
     throw new PulledRowConflictError(table, 'reference_no', wanted, id, holder);

@@ -30,12 +30,13 @@ const DELETIONS = deletedRecords('Deleted Records', `+type IS NOT ${DELETED_TAVO
 const IS_REPLACED = `(type = ${DELETED_TAVO_TYPE.sale} AND replaced_by IN (SELECT id FROM sales)
   OR type = ${DELETED_TAVO_TYPE.purchase} AND replaced_by IN (SELECT id FROM purchases))`;
 
-/** A service with the protocol extensions hears of an edited document's old form when it gets the new one. */
+/** A service with the protocol extensions deletes the old form of an edited document when it gets the new one. */
 export const DELETED_RECORDS: RowTask = {
   ...DELETIONS,
   async pack(key, exec, run) {
-    const replaced = await exec.query(`SELECT 1 FROM deleted_tavo WHERE rowid = ? AND ${IS_REPLACED}`, [key]);
-    return run.knowsExtensions && replaced.length > 0 ? null : DELETIONS.pack(key, exec, run);
+    const sql = `SELECT 1 FROM deleted_tavo WHERE rowid = ? AND ${IS_REPLACED}`;
+    const isReplaced = run.knowsExtensions && (await exec.query(sql, [key])).length > 0;
+    return isReplaced ? null : DELETIONS.pack(key, exec, run);
   },
 };
 
