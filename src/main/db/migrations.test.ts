@@ -65,6 +65,7 @@ const PUBLISHED = {
   '0047_numbers_not_texts.sqm': '8440ef11561ea92d01857150e88e0990398578549e770153c45bff58a5930f37',
   '0048_moved_shares.sqm': 'de8a356ed67da17e941921f22be5829f8b7de198f505bd4d859b69b4cbfc6311',
   '0049_lines_in_base_units.sqm': '4f1d9b048140eadd4ec68252dfc5cb8938a53ad18e65c849a4011435931efc44',
+  '0050_replaced_documents.sqm': '742adb20d78112189cecf21d42ca3bfe4264a449b5aa97d8353111326d814d6b',
 };
 
 test('published migrations keep their text and their order', () => {
