@@ -14,9 +14,13 @@ export const MADE_AS_INDEX = `
 export const fieldsOfDeleted = ({ fields: { made_as } }: Row): Fields => (made_as ? { made_as } : {});
 
 /** The record that a row of a backup has become. Also a deleted one, if none of that name is left. */
-export function laterSelf(books: Books, kind: Kind, { known_at, made_as }: Fields): Row | undefined {
+export function laterSelf(books: Books, kind: Kind, { known_at, made_as, replaces }: Fields): Row | undefined {
   if (typeof known_at !== 'string' || !made_as) return undefined;
-  return books.where(`kind = ? AND ${MADE_AS} = ? ORDER BY gone, id DESC LIMIT 1`, kind.name, str(made_as))[0];
+  // Of such an edit `wasEditedSince` tells. Sales and purchases have no time of change.
+  if (replaces && known_at) return undefined;
+  const sql = `kind = ? AND ${MADE_AS} = ? ORDER BY gone, id DESC LIMIT 1`;
+  const [latest] = books.where(sql, kind.name, str(made_as));
+  return latest?.id === replaces && !latest?.gone ? undefined : latest;
 }
 
 /** Whether the record was edited after the till had last heard of it and made this edit, which a backup has kept. */

@@ -63,7 +63,7 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
   // The first answer was lost, and the record may have been edited before it was sent again.
   if (known && known.digest !== identity.digest) return store(books, kind, { ...known, ...identity }, sent, known);
   if (known) return books.write(known);
-  const later = sent.replaces ? undefined : laterSelf(books, kind, sent);
+  const later = laterSelf(books, kind, sent);
   if (later?.gone) return announceAgain(books, kind, later);
   // The lines and payments of the till's document are out of date, so it deletes that one and takes in this.
   if (later && kind.unique?.as === 'number')

@@ -137,3 +137,30 @@ it('keeps both bills of one payment paid when each till notes another of them', 
     owed: 0,
   });
 });
+
+it.each(['front', 'back'])(
+  'keeps the later correction of the till at the %s when a backup with an unsent one is restored',
+  async (who) => {
+    await front.begin();
+    await back.begin();
+    await post(front, 'sale-invoices', onCredit(200));
+    await untilQuiet(front, back);
+    await post(front, 'sale-invoices', onCredit(300), await documentOf(front, 200));
+    const backup = front.backUp();
+    if (who === 'front') await post(front, 'sale-invoices', onCredit(400), await documentOf(front, 300));
+    await untilQuiet(front, back);
+    if (who === 'back') await post(back, 'sale-invoices', onCredit(400), await documentOf(back, 300));
+    await untilQuiet(front, back);
+    await front.restore(backup, { answer: 'keep', areDamaged: true });
+    await expectOnBoth({ documents: [['INV-1', 400, 400]], stock: 46, cash: 0, owed: 400 });
+  },
+);
+
+it('sends a correction out of a restored backup that was never sent before', async () => {
+  await front.begin();
+  await post(front, 'sale-invoices', onCredit(200));
+  await untilQuiet(front, back);
+  await post(front, 'sale-invoices', onCredit(400), await documentOf(front, 200));
+  await front.restore(front.backUp(), { answer: 'keep', areDamaged: true });
+  await expectOnBoth({ documents: [['INV-1', 400, 400]], stock: 46, cash: 0, owed: 400 });
+});
