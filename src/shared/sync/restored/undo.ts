@@ -128,6 +128,8 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
   const sent = (table: SyncedTable) => `SELECT local_id FROM unanswered_creates WHERE record_table = '${table}'`;
   return [
     { sql: `DELETE FROM unanswered_creates WHERE record_table IN (${COMPARED.map((table) => `'${table}'`).join()})` },
+    // The later form of an edited document is deleted, and a replacement of a deleted one would change nothing.
+    { sql: 'UPDATE deleted_tavo SET replaced_by = NULL WHERE sync = 0' },
     {
       // No row has a negative key.
       sql: `INSERT OR REPLACE INTO unanswered_creates (record_table, local_id, ${PENDING_COLUMNS})
