@@ -24,10 +24,13 @@ export function laterSelf(books: Books, kind: Kind, { known_at, made_as, replace
 }
 
 /** Whether the record was edited after the till had last heard of it and made this edit, which a backup has kept. */
-export function wasEditedSince(row: Row | undefined, { known_at }: Fields): boolean {
-  if (!row || !known_at) return false;
-  const known = str(known_at);
+export function wasEditedSince(row: Row | undefined, { known_at, edit_uid }: Fields): boolean {
+  if (!row || typeof known_at !== 'string') return false;
+  const latest = Array.isArray(row.fields.edits) ? str(row.fields.edits.at(-1)) : '';
+  if (known_at === '') return versionIn(latest) > versionIn(str(edit_uid));
   // An edit that the till has sent and not pulled yet is known to it by the till's own time.
-  const [latest] = Array.isArray(row.fields.edits) ? row.fields.edits.slice(-1) : [];
-  return !str(latest).endsWith(known) && str(row.fields.edited) > known.replace('T', ' ').replace('Z', '');
+  return !latest.endsWith(known_at) && str(row.fields.edited) > known_at.replace('T', ' ').replace('Z', '');
 }
+
+/** A sale or purchase that is saved anew gets a higher key on its till. Its edits are named by that alone. */
+const versionIn = (editUid: string): number => Number(/-(\d+)-$/.exec(editUid)?.[1] ?? 0);

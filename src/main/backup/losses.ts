@@ -3,7 +3,7 @@ import Database from 'better-sqlite3';
 import type { ErpExecutor } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import { heldOnlyHere } from '#shared/sync/onlyHere';
-import { haveSameKeys } from '#shared/sync/restored/sameBooks';
+import { haveSameKeys } from '#shared/sync/sameBooks';
 import { keyOf, type SyncedTable } from '#shared/sync/sharing';
 import { isNew } from '#shared/sync/unsent';
 

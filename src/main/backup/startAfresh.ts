@@ -1,5 +1,5 @@
 import { mkdir, rm } from 'node:fs/promises';
-import { NAME_BOOKS_ANEW } from '#shared/sync/restored/sameBooks';
+import { NAME_BOOKS_ANEW } from '#shared/sync/sameBooks';
 import { bringUpToDate } from '../db/database';
 import type { Settings } from '../settings/settings';
 import type { Backups } from './backups';

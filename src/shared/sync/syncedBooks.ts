@@ -4,8 +4,8 @@ import { SyncEngine, type EngineDevice, type SyncSteps } from './engine';
 import { NOTE_FORMER_KEYS } from './formerKeys';
 import { hasSentAny, heldOnlyHere } from './onlyHere';
 import { FORGET_RESTORE, isComparisonDue } from './restored/comparison';
-import { FORGET_ORIGINS } from './restored/origins';
-import { NAME_BOOKS_ANEW } from './restored/sameBooks';
+import { FORGET_ORIGINS } from './origins';
+import { NAME_BOOKS_ANEW } from './sameBooks';
 import type { WipeOutcome } from './status';
 
 export interface SyncedBooksOptions {

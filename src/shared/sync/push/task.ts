@@ -7,7 +7,7 @@ import type { EditExtensions } from '../protocolExtensions';
 import { isPlainObject } from '../../settings/merge';
 import { linkCreate } from '../linkCreate';
 import type { RequestOptions, SyncRun } from '../run';
-import { originOf } from '../restored/origins';
+import { originOf } from '../origins';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
 import { isEdited, isNew, markLegsSent, replacedBy } from '../unsent';
 import type { Fields } from './fields';

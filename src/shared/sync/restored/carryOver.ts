@@ -4,7 +4,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { ITEM_LISTS as LISTS, TAX_COLUMNS } from '../onlyHere';
 import { WAITING_FOR_PULL as PREFIX } from '../sharing';
-import { goesOnFromBackup } from './origins';
+import { goesOnFromBackup } from '../origins';
 
 type List = keyof typeof LISTS;
 const LIST_NAMES = Object.keys(LISTS) as List[];

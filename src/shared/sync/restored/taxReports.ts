@@ -3,7 +3,7 @@
 // later.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { linkedCloudBooks, type AttachedBooks } from '../cloudBooks';
-import { nameOfSale } from './origins';
+import { nameOfSale } from '../origins';
 
 /** In `app_kv`, before the name that a sale keeps when it is edited. */
 const PREFIX = 'tax.reported.';

@@ -17,7 +17,7 @@ import { nameRowsAnew, notedDevices } from '../firstDevice';
 import { NAMED, namesUnknown } from '../naming';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
 import { LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
-import { haveSameKeys } from './sameBooks';
+import { haveSameKeys } from '../sameBooks';
 
 interface Comparison {
   /** Where the cloud's books come from. Only the books that were replaced hold what this till had not sent yet. */
@@ -118,6 +118,8 @@ function takeOverIds(table: SyncedTable): SqlStatement[] {
   ];
 }
 
+const IS_AS_SENT = `(record_table <> 'bank_go' OR local_id IN (SELECT id FROM cloud.bank_go))`;
+
 const PENDING_COLUMNS = 'client_uid, deleted_as, reference, replaces';
 
 /**
@@ -131,9 +133,10 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
     // The later form of an edited document is deleted, and a replacement of a deleted one would change nothing.
     { sql: 'UPDATE deleted_tavo SET replaced_by = NULL WHERE sync = 0' },
     {
-      // No row has a negative key.
+      // No row has a negative key. An entry whose account was deleted since is gone in the cloud too, so it goes anew.
       sql: `INSERT OR REPLACE INTO unanswered_creates (record_table, local_id, ${PENDING_COLUMNS})
-        SELECT record_table, ${hasSameKeys ? 'local_id' : '-local_id'}, ${PENDING_COLUMNS} FROM cloud.unanswered_creates`,
+        SELECT record_table, iif(${hasSameKeys ? IS_AS_SENT : '0'}, local_id, -local_id), ${PENDING_COLUMNS}
+        FROM cloud.unanswered_creates`,
     },
     {
       sql: `INSERT INTO deleted_tavo (user_id, del_id, type, sync, reference)

@@ -1,8 +1,8 @@
 // Whether a restore puts an earlier state of the present books in their place. Then the present ones hold all that the
 // backup does, and all that was done since, also what no cloud service gets and what was never sent.
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { AttachedBooks } from '../cloudBooks';
-import { notedDevices } from '../firstDevice';
+import type { ErpExecutor, SqlStatement } from '../db/executor';
+import type { AttachedBooks } from './cloudBooks';
+import { notedDevices } from './firstDevice';
 
 const KEY = 'books.name';
 

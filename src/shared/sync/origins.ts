@@ -1,12 +1,11 @@
 // Rows that come out of a backup may have been sent since it was made, and changed or deleted. So each new record goes up
 // with a name that every copy of the books gives it. By that the cloud recognises it, and lets what was done later stand.
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { str } from '../../records/values';
-import type { AttachedBooks } from '../cloudBooks';
-import { lastKeysIn, notedDevices, type LastKeys } from '../firstDevice';
-import type { Fields } from '../push/fields';
-import type { OriginExtensions } from '../protocolExtensions';
-import { SYNCED, type SyncedTable } from '../sharing';
+import type { ErpExecutor, SqlStatement } from '../db/executor';
+import { str } from '../records/values';
+import type { AttachedBooks } from './cloudBooks';
+import { lastKeysIn, notedDevices, type LastKeys } from './firstDevice';
+import type { OriginExtensions } from './protocolExtensions';
+import { SYNCED, type SyncedTable } from './sharing';
 import { NAME_BOOKS_ANEW, nameOf } from './sameBooks';
 
 const KEY = 'books.origins';
@@ -37,7 +36,7 @@ export async function originOf(
   exec: ErpExecutor,
   table: SyncedTable,
   key: number,
-  row: Fields,
+  row: Readonly<Record<string, unknown>>,
 ): Promise<OriginExtensions> {
   const { changedAt, keepsRemoved } = SYNCED[table];
   if (keepsRemoved) return {};
