@@ -23,6 +23,7 @@ test('no request walks through the records of a shop', async () => {
   await till.document('purchases', id);
   const sale = { customer: '', biller_id: 1, biller: '', total: 1, grand_total: 1, paymentmethod: 'cash' };
   await till.send('sales', { ...sale, reference_no: 'INV-1' });
+  await till.send('sales', { ...sale, reference_no: 'INV-2', made_as: 'books INV-2', known_at: '' });
   await till.call('GET', '/api/sync/sale-numbers');
   await till.remove(TYPE.party, company_id);
   await till.remove(TYPE.purchase, id);
