@@ -52,7 +52,7 @@ function storeSale(run: Run, draft: LedgerDraft, at: Date): void {
 
   const sale = run(SALE, [date, ref, party, party, total, total, paid, items.length, paymentMethod]);
   for (const { itemId, qty, unitId, price } of items) {
-    run(LINE, [sale, price, price, qty, qty, qty * price, unitId, itemId]);
+    run(LINE, [sale, price, price, qty, qty, qty, qty * price, unitId, itemId]);
     run(TAKE_STOCK, [qty, itemId]);
   }
   if (paid === 0) return;
@@ -65,9 +65,9 @@ const SALE = `INSERT INTO sales (date, reference_no, customer_id, customer, tota
     paymentmethod, payment_status, sale_status, biller_id, biller, warehouse_id, note, order_tax_id, created_by)
   SELECT *, iif(paid < total, 'due', 'paid'), '${SALE_STATUS.sale}', ${DEFAULT_BILLER_ID}, '', ${DEFAULT_WAREHOUSE_ID}, '', '0', 1
   FROM (SELECT ?, ?, ?, coalesce((SELECT name FROM companies WHERE id = ?), ''), ?, ? AS total, ? AS paid, ?, ?)`;
-const LINE = `INSERT INTO sale_items (sale_id, net_unit_price, unit_price, quantity, unit_quantity, subtotal, product_unit_id,
+const LINE = `INSERT INTO sale_items (sale_id, net_unit_price, unit_price, quantity, unit_quantity, base_quantity, subtotal, product_unit_id,
     product_id, product_code, product_name, morning, evening, afternoon, item_tax, discount_percentage, item_discount)
-  SELECT ?, ?, ?, ?, ?, ?, ?, id, code, name, 0, 0, 0, NULL, NULL, NULL FROM products WHERE id = ?`;
+  SELECT ?, ?, ?, ?, ?, ?, ?, ?, id, code, name, 0, 0, 0, NULL, NULL, NULL FROM products WHERE id = ?`;
 const TAKE_STOCK = 'UPDATE warehouses_products SET quantity = max(0, quantity - ?) WHERE product_id = ?';
 const PAYMENT = `INSERT INTO payments (date, sale_id, reference_no, paid_by, amount, customer_id, type, created_by)
   VALUES (?, ?, ?, ?, ?, ?, 'in', 1)`;
