@@ -164,3 +164,20 @@ it('sends a correction out of a restored backup that was never sent before', asy
   await front.restore(front.backUp(), { answer: 'keep', areDamaged: true });
   await expectOnBoth({ documents: [['INV-1', 400, 400]], stock: 46, cash: 0, owed: 400 });
 });
+
+it.each<[LedgerDocKey, 'sent' | 'unsent', { stock: number; owed: number }]>([
+  ['sale-invoices', 'sent', { stock: 48, owed: 200 }],
+  ['sale-invoices', 'unsent', { stock: 48, owed: 200 }],
+  ['purchase-bills', 'sent', { stock: 52, owed: -200 }],
+  ['purchase-bills', 'unsent', { stock: 52, owed: -200 }],
+])("takes another till's correction back with a backup (%s, %s in it)", async (docKey, state, figures) => {
+  await front.begin();
+  await post(front, docKey, onCredit(200));
+  if (state === 'sent') await untilQuiet(front, back);
+  const backup = front.backUp();
+  await untilQuiet(front, back);
+  await post(back, docKey, { total: 400 }, await documentOf(back, 200));
+  await untilQuiet(front, back);
+  await front.restore(backup);
+  await expectOnBoth({ documents: [['INV-1', 200, 200]], cash: 0, ...figures });
+});

@@ -31,7 +31,12 @@ export function stocksOf(books: BusinessData, model: Model) {
       return sum + (ADDS_TO_STOCK[docKey] ?? 0) * inBaseUnits;
     }, 0);
     const adjusted = sumFor(item.id, books.adjustments, ({ qty, type }) => (type === 'subtraction' ? -qty : qty));
-    return [item.name, round((model.masters.get(keyOf(item.name))?.opening ?? 0) + sold + adjusted)];
+    const stocks = [model.masters.get(keyOf(item.name))?.opening ?? 0, 0].map((opening) =>
+      round(opening + sold + adjusted),
+    );
+    // The till whose count holds may have come by it with bills and adjustments alone.
+    const isFromNothing = model.madeTwice.has(keyOf(item.name)) && round(item.stock ?? 0) === stocks[1];
+    return [item.name, stocks[isFromNothing ? 1 : 0]];
   });
   return { shown, reckoned };
 }

@@ -42,6 +42,8 @@ export interface Deal {
 export class Model {
   readonly masters = new Map<string, Master>();
   readonly deals = new Map<number, Deal>();
+  /** The keys of items that both tills have made, where the count of the till that sends its own first holds. */
+  readonly madeTwice = new Set<string>();
   /**
    * The keys of deleted records. One comes back if another till had used it before it heard of the deletion, which the
    * model doesn't follow.

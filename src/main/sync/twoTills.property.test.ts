@@ -168,6 +168,7 @@ class Shop {
     const { name, stock = 0 } = op.form;
     const item = this.model.masters.get(name);
     if (item && !stock) item.opening = 40;
+    this.model.madeTwice.add(name);
     // Every other item has only its barcode in common: the item form gives each new one a code of its own.
     const isOdd = this.serial % 2 === 1;
     const itemCode = isOdd ? op.form.itemCode : `${op.form.itemCode}-b`;

@@ -8,9 +8,11 @@ import { legsOf, moveBalance, removeEntries, type LegOwner } from '../../erp/wri
 import { clearPurchase } from '../../erp/write/purchases';
 import { clearQuote } from '../../erp/write/quotes';
 import { clearSale } from '../../erp/write/sales';
+import { insertRow } from '../../erp/write/rowStatements';
 import { num } from '../../records/values';
 import type { SyncRun } from '../run';
 import { localIdOf } from '../ids';
+import { SYNC_USER } from '../linkCreate';
 import { hasUnsentWork, isNew } from '../unsent';
 import { cloudId, type CloudRow } from './cloudRows';
 import { isKnownOnlyHere, noteKnownOnlyHere } from './knownOnlyHere';
@@ -109,6 +111,11 @@ async function followEdited(
     (payment) => payment.key,
   );
   await exec.writeTx([
+    // A restored backup has the old form under the same key. This tells it apart from the new one.
+    insertRow('deleted_tavo', {
+      ...{ user_id: SYNC_USER, del_id: num(entry.del_id), type: num(entry.type) },
+      ...{ sync: 1, replaced_by: key },
+    }),
     { sql: `UPDATE ${table} SET remote_id = ?, sync = 1 WHERE id = ?`, params: [successor, key] },
     ...removeEntries(await legsOf(exec, 'payments', unsent), ''),
     ...unsent.map((payment) => deleteRow('payments', payment)),

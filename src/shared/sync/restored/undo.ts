@@ -41,6 +41,7 @@ export async function undoLaterChanges(
   await exec.writeTx([
     ...(hasSameKeys ? tables.flatMap(takeOverIds) : []),
     ...takeOverPending(hasSameKeys, tables),
+    ...(hasSameKeys ? tables.filter(isDocument).flatMap((table) => sendAnew(table, isEditedElsewhere(table))) : []),
     ...tables.flatMap((table) => sendAnew(table, `${table}.remote_id IS NOT NULL AND NOT ${isIn('cloud', table)}`)),
     ...tables.flatMap(markEdited),
     ...tables.flatMap(followNewIds),
@@ -117,6 +118,12 @@ function takeOverIds(table: SyncedTable): SqlStatement[] {
     },
   ];
 }
+
+/** Whether another till has edited the document since. Then the later form has the same key here, and another cloud id. */
+const isEditedElsewhere = (table: 'sales' | 'purchases'): string =>
+  `${table}.remote_id IS NOT NULL AND ${table}.id IN (
+    SELECT replaced_by FROM cloud.deleted_tavo AS earlier WHERE type = ${DELETED[table === 'sales' ? 'sale' : 'purchase']}
+      AND NOT EXISTS (SELECT 1 FROM main.deleted_tavo AS known WHERE known.type = earlier.type AND known.del_id = earlier.del_id))`;
 
 const IS_AS_SENT = `(record_table <> 'bank_go' OR local_id IN (SELECT id FROM cloud.bank_go))`;
 
