@@ -15,7 +15,7 @@ it.each([
   [{ base: 'ctn', second: 'Box' }, 12, { kind: 'base unit', size: 1 }],
   [{ base: 'kg', second: 'g' }, 1000, { kind: 'base unit', size: 1 }],
   // The shop's own names don't say which unit is the bigger.
-  [{ base: 'pcs', second: 'Crate' }, 24, { kind: 'box', size: 24, isSecondUnit: false }],
+  [{ base: 'pcs', second: 'Strip' }, 24, { kind: 'box', size: 24, isSecondUnit: false }],
   [{ base: 'pcs', second: '' }, 24, { kind: 'box', size: 24, isSecondUnit: false }],
 ])('takes the units %j at a rate of %d for the pack %j', (names, conversionRate, pack) => {
   expect(packOfItem({ conversionRate, packQty: packOfRate(conversionRate) }, names)).toEqual(pack);
@@ -28,4 +28,7 @@ it('keeps a pack that has nothing to do with the second unit', () => {
     isSecondUnit: false,
   });
   expect(packOfItem({ conversionRate: null, packQty: null }, CARTON)).toBeUndefined();
+  // A tray of ten boxes isn't sold in boxes of 25 trays.
+  const boxes = packOfItem({ conversionRate: 10, packQty: 25 }, { base: 'Tray', second: 'Box' });
+  expect(boxes).toEqual({ kind: 'base unit', size: 1 });
 });

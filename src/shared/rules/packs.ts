@@ -33,8 +33,9 @@ export function packOfItem(item: Pick<ItemRow, 'packQty' | 'conversionRate'>, na
   const rate = names.second ? item.conversionRate : null;
   const size = item.packQty || packOfRate(rate);
   if (!size || size < 0) return undefined;
-  // Another size than that of the rate is one of its own, beside the second unit.
-  const meaning = rate && size === packOfRate(rate) ? meaningOfRate(rate, names) : 'unclear';
+  // Another size than that of the rate is one of its own, beside the second unit. An item has one kind of box only.
+  const isOfRate = size === packOfRate(rate) || isBox(names.second);
+  const meaning = rate && isOfRate ? meaningOfRate(rate, names) : 'unclear';
   if (meaning === 'base unit') return { kind: meaning, size: 1 };
   if (meaning === 'second unit') return { kind: meaning, size };
   const isSecondUnit = meaning === 'box' || isBox(names.second);

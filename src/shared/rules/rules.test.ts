@@ -91,7 +91,10 @@ it.each([
   ['Kg', 25, 'Box', 25],
   ['Box', 12, 'Pcs', 1 / 12],
   ['Kg', 1000, 'g', 1 / 1000],
-  ['Pcs', 4, 'Crate', 1 / 4],
+  ['Pcs', 4, 'Strip', 1 / 4],
+  // Juice in crates of ten boxes, matches in packets of ten.
+  ['Crate', 10, 'Box', 1 / 10],
+  ['Packet', 10, 'Box', 1 / 10],
 ])(
   'reads "1 %s = %d %s" as people mean it, for the whole shop and for one item',
   (first, rate, second, firstInSecond) => {
