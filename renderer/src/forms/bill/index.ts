@@ -11,7 +11,7 @@ export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';
 export { ENTERING, createBillStore, type EntryServices, type Phase } from './billStore';
 export { figuresBy, itemWiseSwitches, srbRateFor, type ItemWise } from './figures';
-export { getItemUnits } from './itemUnits';
+export { getItemUnits, packName } from './itemUnits';
 export { newPricesSince } from './newPrices';
 export { billOperations } from './operations';
 export { resolvedParty } from './party';

@@ -17,8 +17,21 @@ beforeAll(() =>
     units: [
       { id: 1, full: 'Piece', short: 'Pc' },
       { id: 2, full: 'Dozen', short: 'Dz' },
+      { id: 3, full: 'Carton', short: 'Ctn' },
     ],
-    items: [testItem({ id: 1, name: 'Soap', unitId: 1 })],
+    items: [
+      testItem({ id: 1, name: 'Soap', unitId: 1 }),
+      testItem({ id: 2, name: 'Tea', unitId: 1, salePrice: 100, packQty: 12, boxPrice: 1100 }),
+      testItem({
+        id: 3,
+        name: 'Milk',
+        unitId: 1,
+        secondaryUnitId: 3,
+        conversionRate: 12,
+        purchasePrice: 90,
+        packCost: 1000,
+      }),
+    ],
   }),
 );
 
@@ -35,6 +48,21 @@ it('prints lines that add up to the stored total, each in its unit', async () =>
     { name: 'Soap', unit: 'Pc', discP: 10, taxP: 0 },
   ]);
   expect(figuresOf(genericDocToDoc(printed)).amount).toBe(954);
+});
+
+it('prints boxes as they were sold or bought, and not as loose pieces', async () => {
+  const items = [
+    { itemId: 2, qty: 24, unitId: 1, price: 1100 / 12 },
+    { itemId: 2, qty: 12, unitId: 1, price: 100 },
+  ];
+  const bought = [{ itemId: 3, qty: 12, unitId: 1, price: 1000 / 12 }];
+  expect((await reprintOf(stored('sale-invoices', { items, total: 3400 }))).items).toMatchObject([
+    { qty: 2, unit: 'Box', price: 1100, amount: 2200 },
+    { qty: 12, unit: 'Pc', price: 100, amount: 1200 },
+  ]);
+  expect((await reprintOf(stored('purchase-bills', { items: bought, total: 1000 }))).items).toMatchObject([
+    { qty: 1, unit: 'Ctn', price: 1000, amount: 1000 },
+  ]);
 });
 
 it.each<[LedgerDocKey, Partial<LedgerTxnRow>, number]>([

@@ -1,4 +1,4 @@
-import { getItemById, getPartyById, getUnitShort, itemNamesOf } from '#data/books';
+import { boxesOfLine, getItemById, getPartyBoxPrice, getPartyById, getUnitShort, itemNamesOf } from '#data/books';
 import { printedBalanceOf } from '#services/printing/printedBalance';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { DueReceipt } from '#shared/printing/dueReceipts';
@@ -9,6 +9,7 @@ import { todayStr } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { isWholesaleLine } from '#shared/rules/prices';
+import { packName } from '../bill';
 import { partyNameOf } from './storedDocument';
 
 /**
@@ -52,28 +53,31 @@ export async function missingReceiptOf({ savedAt, received = 0 }: DueReceipt, do
   };
 }
 
-/** The till sells in base units, which are what wholesale prices are for. */
+/** What one base unit, or one box of a line in boxes, costs who buys fewer. */
 function priceBeforeWholesale({ docKey }: StoredDoc, line: LedgerLine | undefined): number | undefined {
   const item = line && getItemById(line.itemId);
   const isWholesale = item && isWholesaleLine(item, line) && line.price === item.wholesalePrice;
-  return docKey === 'sale-invoices' && isWholesale ? item.salePrice : undefined;
+  if (docKey !== 'sale-invoices' || !isWholesale) return undefined;
+  return boxesOfLine(item, line, true) ? getPartyBoxPrice(item, null) : item.salePrice;
 }
 
-/** A line without its own discount or tax prints that of the document. */
+/** Boxes print as such. A line without its own discount or tax prints that of the document. */
 function printItemsForRecord(
-  { items, discount = 0, taxRate = 0 }: StoredDoc,
+  { docKey, items, discount = 0, taxRate = 0 }: StoredDoc,
   names: readonly string[],
 ): GenericDocItem[] {
   const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
   const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
   return items.map((line, i) => {
     const item = getItemById(line.itemId);
+    const boxes = item && boxesOfLine(item, line, DOC_KINDS[docKey].isSale);
+    const { qty, price } = boxes ?? line;
     return {
       name: item?.name ?? names[i] ?? '',
-      qty: line.qty,
-      unit: getUnitShort(line.unitId || item?.unitId),
-      price: line.price,
-      amount: line.qty * line.price,
+      qty,
+      unit: boxes ? packName(item) : getUnitShort(line.unitId || item?.unitId),
+      price,
+      amount: qty * price,
       discP: line.discountPct ?? discountPct,
       taxP: line.taxRate ?? taxRate,
       batch: line.batchNo,

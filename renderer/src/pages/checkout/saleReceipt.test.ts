@@ -61,12 +61,17 @@ it('prints what was stored, and neither a cleared nor a blank row', async () => 
   expect(receipts.flatMap((receipt) => txnToDoc(receipt).items.map(({ name }) => name))).toEqual(['Soap', 'Tea']);
 });
 
-it('prints a missing receipt again as the customer would have had it', async () => {
+it.each([
+  ['pieces', ['soap', 'soap', 'tea'], 8],
+  ['a box', ['soapbox', 'tea'], 8],
+  ['a box at an uneven price', ['soapbox', 'tea'], 25 / 3],
+])('prints a missing receipt of %s again as the customer would have had it', async (_, codes, wholesalePrice) => {
   setSettings({ checks: { pr_currentBal: true } });
   const { checkout, printed, item, writeElsewhere } = await openTill();
-  const wholesale = { isWholesaleEnabled: true, wholesalePrice: 8, minWholesaleQty: 2 };
-  await writeElsewhere({ kind: 'updateItem', ...itemEditOf(item(SOAP), wholesale) });
-  for (const code of ['soap', 'soap', 'tea']) checkout.applyBarcode(code);
+  const wholesale = { isWholesaleEnabled: true, wholesalePrice, minWholesaleQty: 2 };
+  const box = { packQty: 12, boxBarcode: 'soapbox' };
+  await writeElsewhere({ kind: 'updateItem', ...itemEditOf(item(SOAP), { ...wholesale, ...box }) });
+  for (const code of codes) checkout.applyBarcode(code);
   checkout.typeReceived('1000');
   await checkout.completeSale();
 
