@@ -37,10 +37,13 @@ export function isTypedBackwards(rate: number, base: string, second: string): bo
  */
 export function isBiggerUnit(base: string, second: string): boolean {
   const isKnown = isOneOf(ALL, base) || isOneOf(ALL, second);
-  return isOneOf(ALL_MEASURES, second) || (isKnown && !isOneOf([SINGLE_PIECES], base));
+  return isOneOf(ALL_MEASURES, second) || (isKnown && !isSinglePiece(base));
 }
 const ALL_MEASURES = [SMALL_MEASURES, MEASURES, LOADS];
 const ALL = [SINGLE_PIECES, PACKETS, BOXES, CARTONS, ...ALL_MEASURES];
+
+/** Whether one of the unit is a single thing, as in "each" or "bottle". */
+export const isSinglePiece = (name: string): boolean => isOneOf([SINGLE_PIECES], name);
 
 export const isBox = (name: string): boolean => isOneOf([BOXES], name);
 

@@ -6,7 +6,6 @@ import {
   getPartyByName,
   getPartyName,
   getUnitShort,
-  getUnitsByName,
   isBoxLikeUnit,
   nextFormattedRef,
   packOf,
@@ -21,6 +20,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { dateIn, numberIn } from './cellTexts';
 import { exported, type ImportExportDomain } from './domain';
+import { soldIn } from './productUnits';
 
 interface LedgerKind {
   key: string;
@@ -84,7 +84,8 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
       const date = dateIn(typedDate);
       if (!date) return { error: `date '${typedDate.trim()}' is not valid` };
 
-      const unitId = (unit && getUnitsByName(unit)[0]?.id) || item.unitId || 0;
+      const sold = soldIn(unit, item);
+      if ('error' in sold) return sold;
       const paymentMethod = word(values.paymentMethod?.trim().toLowerCase(), 'credit');
       const total = withoutDust(qty * price);
       const draft = {
@@ -93,7 +94,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
         ref: ref.trim() || nextFormattedRef(docKey, SAMPLE_TXNS, fallbackPrefix),
         date,
         partyId: party.id,
-        items: [{ itemId: item.id, ...countedLine(item, unitId, qty, price) }],
+        items: [{ itemId: item.id, ...countedLine(item, sold.unitId, qty, price) }],
         total,
         balance: isOnCredit(paymentMethod) ? total : 0,
         paymentMethod,

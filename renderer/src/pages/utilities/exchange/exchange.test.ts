@@ -410,6 +410,28 @@ describe('sales and purchases', () => {
     expect(books.shop.stock(SOAP)).toBe(before - 24);
   });
 
+  it('refuse a unit where nothing says how much it holds', async () => {
+    const form = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 12, packQty: 12, salePrice: 50, stock: 100 };
+    await write({ kind: 'createItem', form: { ...form, name: 'Cola' } });
+    await write({ kind: 'createItem', form: { name: 'Salt', stock: 100 } });
+    const [cola, salt] = ['Cola', 'Salt'].map((name) => getItemsByName(name)[0]?.id ?? 0);
+    const sold = (Item: string, Unit: string) => ({ ...row, Item, Unit });
+    const { errors } = await importRows('sales', [
+      ...['Boxes', 'Pc.', 'Bottle', ''].map((unit) => sold('Cola', unit)),
+      ...['Carton', 'Dozen', 'Sack'].map((unit) => sold('Cola', unit)),
+      ...['Dozen', 'Sack'].map((unit) => sold('Salt', unit)),
+    ]);
+    expect(errors).toEqual([
+      expect.stringMatching(
+        /^Row 5: “Cola” is counted in Piece, and nothing says how many Piece one Carton is\. Write/,
+      ),
+      expect.stringMatching(/^Row 6: “Cola” .* one Dozen is/),
+      expect.stringMatching(/^Row 7: “Cola” .* one Sack is/),
+      "Row 9: unit 'Sack' not found — import Units first",
+    ]);
+    expect([cola, salt].map((item) => books.shop.stock(item ?? 0))).toEqual([100 - 24 - 3 * 2, 98]);
+  });
+
   it('stay out of a closed year', async () => {
     await write({ kind: 'closeFiscalYear', periodStart: '01/07/2024', periodEnd: '30/06/2025' });
     const { Customer, ...rest } = row;

@@ -8,6 +8,7 @@ import {
   type ItemRow,
   type UnitRow,
 } from '#data/books';
+import { isSinglePiece } from '#shared/rules/unitNames';
 
 export interface CountedIn {
   /** The item's base unit. */
@@ -31,10 +32,28 @@ export function countedIn(name: string, item: ItemRow | undefined): CountedIn | 
   if (other) return { unitId, size: getItemUnitPriceFactor(item, other.id) };
   if (first && !item.stock && !item.secondaryUnitId && !item.packQty && itemRefCount(item.id) === 0)
     return { unitId: first.id, size: 1 };
-  const [own, given] = [getUnitShort(unitId), first?.short ?? name.trim()];
-  return {
-    error: `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${given} is. Write the row's stock and prices for ${own}, or add ${given} to the item's units in its form first`,
-  };
+  return { error: unknownSize(item, first?.short ?? name.trim(), 'stock and prices') };
+}
+
+/** The unit that a row sells or buys an item in. Without a name it is the item's own. */
+export function soldIn(name: string, item: ItemRow): { unitId: number } | { error: string } {
+  const own = { unitId: item.unitId ?? 0 };
+  const given = name.trim();
+  const named = unitsCalled(name);
+  const [first] = named;
+  if (!given || named.some(({ id }) => id === item.unitId)) return own;
+  // An item without a unit is counted in whatever it is sold in.
+  if (!item.unitId) return first ? { unitId: first.id } : { error: `unit '${given}' not found — import Units first` };
+  const other = named.find(({ id }) => isConvertible(item, id));
+  if (other) return { unitId: other.id };
+  // A bottle of what is counted in pieces is a piece.
+  if (spellingsOf(given).some(isSinglePiece) && isSinglePiece(getUnitShort(item.unitId))) return own;
+  return { error: unknownSize(item, first?.short ?? given, 'quantity and price') };
+}
+
+function unknownSize(item: ItemRow, given: string, figures: string): string {
+  const own = getUnitShort(item.unitId);
+  return `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${given} is. Write the row's ${figures} for ${own}, or add ${given} to the item's units in its form first`;
 }
 
 /** Whether it is known how many of the item's base units a unit holds. */
