@@ -3,8 +3,9 @@ type Names = ReadonlySet<string>;
 
 const SINGLE_PIECES: Names = new Set([
   ...['pcs', 'pc', 'piece', 'pieces', 'nos', 'no', 'unit', 'each', 'ea'],
-  ...['btl', 'bottle', 'can', 'tin', 'jar'],
+  ...['btl', 'bottle', 'can'],
 ]);
+const TINS: Names = new Set(['tin', 'jar']);
 const PACKETS: Names = new Set(['pair', 'dz', 'doz', 'dozen', 'pkt', 'packet', 'pack']);
 const BOXES: Names = new Set(['box']);
 const CARTONS: Names = new Set(['ctn', 'carton', 'crate']);
@@ -16,6 +17,7 @@ const LOADS: Names = new Set(['ton']);
 /** Which units can't hold several of which others. A kilo makes four packets, but never 25 boxes. */
 const NEVER_HOLDS: readonly { units: Names; others: readonly Names[] }[] = [
   { units: SINGLE_PIECES, others: [PACKETS, BOXES, CARTONS] },
+  { units: TINS, others: [BOXES, CARTONS] },
   { units: SMALL_MEASURES, others: [PACKETS, BOXES, CARTONS, MEASURES] },
   { units: MEASURES, others: [BOXES, CARTONS] },
   { units: PACKETS, others: [CARTONS] },

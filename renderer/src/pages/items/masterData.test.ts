@@ -14,7 +14,7 @@ beforeAll(async () => {
   vi.stubGlobal('api', { erp: host.erp });
   await host.writeElsewhere({ kind: 'createItem', form: { name: 'Soap', stock: 10 } });
   await host.writeElsewhere({ kind: 'createBrand', name: 'Farm' });
-  for (const short of ['Box', 'Pcs']) await host.writeElsewhere({ kind: 'createUnit', full: short, short });
+  for (const short of ['Box', 'Pcs', 'Crate']) await host.writeElsewhere({ kind: 'createUnit', full: short, short });
   await ensureHydrated();
 });
 afterAll(() => void vi.unstubAllGlobals());
@@ -43,9 +43,13 @@ it('refuses a brand’s name in other letters, but not to the brand itself', asy
 });
 
 it('links two units once, whichever way round, and takes twelve boxes in a piece for a box of twelve', async () => {
-  const [box, piece] = [UNITS[0]!, UNITS[1]!];
+  const [box, piece, crate] = [UNITS[0]!, UNITS[1]!, UNITS[2]!];
   await conversionForm(piece).onSubmit?.({ factor: '12', to: String(box.id) });
   await conversionForm(box).onSubmit?.({ factor: '2', to: String(piece.id) });
-  expect(UNIT_CONVERSIONS).toMatchObject([{ bigUnitId: box.id, factor: 12, smallUnitId: piece.id }]);
-  expect(toasts).toEqual(['Conversion added', 'A conversion already links these units']);
+  await conversionForm(crate).onSubmit?.({ factor: '10', to: String(box.id) });
+  expect(UNIT_CONVERSIONS).toMatchObject([
+    { bigUnitId: box.id, factor: 12, smallUnitId: piece.id },
+    { bigUnitId: crate.id, factor: 10, smallUnitId: box.id },
+  ]);
+  expect(toasts).toEqual(['Conversion added', 'A conversion already links these units', 'Conversion added']);
 });
