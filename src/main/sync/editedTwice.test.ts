@@ -181,3 +181,23 @@ it.each<[LedgerDocKey, 'sent' | 'unsent', { stock: number; owed: number }]>([
   await front.restore(backup);
   await expectOnBoth({ documents: [['INV-1', 200, 200]], cash: 0, ...figures });
 });
+
+it.each<[fate: 'was sent' | 'was sent without an answer', LedgerDocKey, { stock: number; owed: number }]>([
+  ['was sent', 'sale-invoices', { stock: 46, owed: 400 }],
+  ['was sent without an answer', 'sale-invoices', { stock: 46, owed: 400 }],
+  ['was sent', 'purchase-bills', { stock: 54, owed: -400 }],
+  ['was sent without an answer', 'purchase-bills', { stock: 54, owed: -400 }],
+])('goes back to a correction that %s after the backup (%s)', async (fate, docKey, figures) => {
+  await front.begin();
+  await post(front, docKey, onCredit(200));
+  await untilQuiet(front, back);
+  await post(front, docKey, onCredit(400), await documentOf(front, 200));
+  const backup = front.backUp();
+  await front.sync(async ({ path }, deliver) => {
+    const answer = await deliver();
+    if (fate !== 'was sent' && /sales|purchases/.test(path)) throw new NoAnswer('The answer was lost.');
+    return answer;
+  });
+  await front.restore(backup);
+  await expectOnBoth({ documents: [['INV-1', 400, 400]], cash: 0, ...figures });
+});

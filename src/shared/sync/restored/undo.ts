@@ -119,11 +119,14 @@ function takeOverIds(table: SyncedTable): SqlStatement[] {
   ];
 }
 
+const deletionOf = (table: 'sales' | 'purchases') => DELETED[table === 'sales' ? 'sale' : 'purchase'];
+
 /** Whether another till has edited the document since. Then the later form has the same key here, and another cloud id. */
 const isEditedElsewhere = (table: 'sales' | 'purchases'): string =>
   `${table}.remote_id IS NOT NULL AND ${table}.id IN (
-    SELECT replaced_by FROM cloud.deleted_tavo AS earlier WHERE type = ${DELETED[table === 'sales' ? 'sale' : 'purchase']}
-      AND NOT EXISTS (SELECT 1 FROM main.deleted_tavo AS known WHERE known.type = earlier.type AND known.del_id = earlier.del_id))`;
+    SELECT replaced_by FROM cloud.deleted_tavo AS earlier WHERE type = ${deletionOf(table)} AND NOT EXISTS (
+      SELECT 1 FROM main.deleted_tavo AS known
+      WHERE known.type = earlier.type AND known.del_id = earlier.del_id AND known.replaced_by IS NOT NULL))`;
 
 const IS_AS_SENT = `(record_table <> 'bank_go' OR local_id IN (SELECT id FROM cloud.bank_go))`;
 
@@ -137,6 +140,12 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
   const sent = (table: SyncedTable) => `SELECT local_id FROM unanswered_creates WHERE record_table = '${table}'`;
   return [
     { sql: `DELETE FROM unanswered_creates WHERE record_table IN (${COMPARED.map((table) => `'${table}'`).join()})` },
+    {
+      // Reported once more, this would delete the new form of an edited document too.
+      sql: `UPDATE deleted_tavo SET sync = 1 WHERE sync = 0 AND replaced_by IS NOT NULL AND EXISTS (
+        SELECT 1 FROM cloud.deleted_tavo AS known WHERE known.type = deleted_tavo.type AND known.del_id = deleted_tavo.del_id
+          AND known.sync = 1 AND known.replaced_by IS NOT NULL)`,
+    },
     // The later form of an edited document is deleted, and a replacement of a deleted one would change nothing.
     { sql: 'UPDATE deleted_tavo SET replaced_by = NULL WHERE sync = 0' },
     {
@@ -149,6 +158,11 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
       sql: `INSERT INTO deleted_tavo (user_id, del_id, type, sync, reference)
         SELECT user_id, del_id, type, sync, reference FROM cloud.deleted_tavo WHERE sync = 0`,
     },
+    ...(['sales', 'purchases'] as const).map((table) => ({
+      // The cloud may have the new form already, under the name by which it is sent again.
+      sql: `UPDATE deleted_tavo SET replaced_by = local_id FROM unanswered_creates
+        WHERE sync = 0 AND type = ${deletionOf(table)} AND record_table = '${table}' AND replaces = del_id AND local_id > 0`,
+    })),
     {
       sql: `INSERT INTO product_deletes (product_id, remote_product_id)
         SELECT product_id, remote_product_id FROM cloud.product_deletes WHERE sync = 0`,
