@@ -16,6 +16,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
+          setupFiles: 'tests/randomCases.ts',
           include: [
             'src/**/*.test.ts',
             'scripts/**/*.test.ts',
