@@ -3,7 +3,7 @@ import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { shownOf } from './testShown';
-import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
+import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
 
 let service: TestService;
 let front: TestTill;
@@ -11,14 +11,7 @@ let back: TestTill;
 beforeAll(async () => void (service = await startTestService()));
 afterAll(() => service.cloud.close());
 
-beforeEach(async () => {
-  const session = await service.openShop();
-  [front, back] = [new TestTill(session), new TestTill(session)];
-  await front.begin();
-  await front.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
-  await front.write({ kind: 'createParty', form: { name: 'Bilal' } });
-  await untilQuiet(front, back);
-});
+beforeEach(async () => void ([front, back] = await openTwoTills(service)));
 
 const shown = async (till: TestTill) => shownOf(await till.books());
 

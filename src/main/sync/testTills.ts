@@ -62,6 +62,17 @@ export async function startTestService(): Promise<TestService> {
   };
 }
 
+/** Two tills of a new shop, which both know its soap and its customer Bilal. */
+export async function openTwoTills(service: TestService): Promise<[TestTill, TestTill]> {
+  const session = await service.openShop();
+  const [front, back] = [new TestTill(session), new TestTill(session)];
+  await front.begin();
+  await front.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
+  await front.write({ kind: 'createParty', form: { name: 'Bilal' } });
+  await untilQuiet(front, back);
+  return [front, back];
+}
+
 export interface Call {
   method: string;
   path: string;

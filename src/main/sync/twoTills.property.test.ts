@@ -205,6 +205,13 @@ class Shop {
     }
   }
 
+  async live(steps: readonly (Deed | Sync)[]): Promise<void> {
+    for (const step of steps) {
+      if ('deed' in step) await this.act(step);
+      else await this.sync(step);
+    }
+  }
+
   async sync(sync: Sync): Promise<void> {
     const { syncs: at, outage, cutAtWrite } = sync;
     this.story.push(`till ${at}: syncs, outage of ${outage}`);
@@ -259,23 +266,17 @@ function trading(isCareless: boolean, check: (shown: Shown, model: Model) => voi
       beginning === 'equal' && !isCareless ? IN_ANY_ORDER : BEFORE_MEETING,
       isCareless,
     );
-    const live = async (steps: typeof life.together) => {
-      for (const step of steps) {
-        if ('deed' in step) await shop.act(step);
-        else await shop.sync(step);
-      }
-    };
     try {
       await shop.setUp(beginning);
       if (beginning === 'shared') for (const till of shop.tills) await till.sync();
       if (beginning === 'shared' || beginning === 'empty') shop.story.length = 0;
       else {
-        await live(life.alone);
+        await shop.live(life.alone);
         await untilQuiet(first, second);
         shop.story.push('The tills have met.');
       }
       shop.theme = THEMES[theme];
-      await live(life.together);
+      await shop.live(life.together);
       await untilQuiet(first, second);
       expect([await fresh.sync(), fresh.sent()]).toMatchObject([{ lastError: null, pendingCount: 0 }, []]);
       const shown = async (till: TestTill) => shownOf(await till.books());
@@ -295,6 +296,9 @@ function expectSameBooks({ first, second, fresh }: Shown): void {
   expect(second, 'the second till').toEqual(fresh);
 }
 
+/** Nobody signs out between a backup and its restore, which would empty the books. */
+const staysIn = <Step extends Deed | Sync>(step: Step): Step => ('deed' in step ? step : { ...step, signsOut: false });
+
 /** What a restore can't take back, since the cloud keeps it for ever. A later adjustment is followed by its opposite. */
 const KEPT = { units: expect.anything(), conversions: expect.anything(), adjustments: expect.anything() };
 
@@ -310,15 +314,10 @@ function restoring() {
     const session = await service.openShop();
     const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
     const shop = new Shop([first, second], THEMES[theme], true);
-    const live = async (steps: typeof before) => {
-      for (const step of steps) {
-        if ('deed' in step) await shop.act(step);
-        else await shop.sync({ ...step, signsOut: false });
-      }
-    };
+    const live = (steps: typeof before) => shop.live(steps.map(staysIn));
     try {
       await first.begin();
-      for (const [luck, name] of SET_UP.entries()) await shop.act({ at: 0, deed: 0, luck: luck * 7919 }, name);
+      await shop.setUp('shared');
       await live(before);
       await untilQuiet(first, second);
       await live(inBackup.map((one) => ({ ...one, at: 0 })));
@@ -368,15 +367,10 @@ function keeping() {
     let first = new TestTill(session);
     const [second, fresh] = [new TestTill(session), new TestTill(session)];
     const shop = new Shop([first, second], THEMES[theme], true);
-    const live = async (steps: typeof before) => {
-      for (const step of steps) {
-        if ('deed' in step) await shop.act(step);
-        else await shop.sync({ ...step, signsOut: false });
-      }
-    };
+    const live = (steps: typeof before) => shop.live(steps.map(staysIn));
     try {
       await first.begin();
-      for (const [luck, name] of SET_UP.entries()) await shop.act({ at: 0, deed: 0, luck: luck * 7919 }, name);
+      await shop.setUp('shared');
       await live(before);
       await untilQuiet(first, second);
       await live(unsent.map((one) => ({ ...one, at: 0 })));
