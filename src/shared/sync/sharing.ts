@@ -92,4 +92,7 @@ export const KNOWN_ONLY_HERE = 'sync.onlyHere.';
 
 export const isSyncedTable = (table: string): table is SyncedTable => Object.hasOwn(SYNCED, table);
 
+/** How the deletion of a row is reported. Entries of loans, which `bank_go` also holds, have a type of their own. */
+export const deletionTypeOf = (table: SyncedTable): DeletedTavoType | undefined => SYNCED[table].deletedAs?.[0];
+
 export const keyOf = (table: TableName): string => (isSyncedTable(table) && SYNCED[table].key) || 'id';

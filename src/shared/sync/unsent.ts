@@ -7,7 +7,7 @@ import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
 import type { TableName } from '../db/rows';
 import { purchasesNamedIn } from '../erp/notes';
-import { SYNCED, type SyncedTable } from './sharing';
+import { SYNCED, deletionTypeOf, type SyncedTable } from './sharing';
 
 // The conditions below are for a WHERE on the table under its own name. A plus before a column keeps SQLite from going
 // by that column's index, which would walk through all that was ever sent.
@@ -90,7 +90,7 @@ export async function replacedBy(exec: ErpExecutor, table: TableName, key: numbe
   if (table !== 'sales' && table !== 'purchases') return null;
   const [earlier] = await exec.query<{ id: number | null }>(
     'SELECT max(del_id) AS id FROM deleted_tavo WHERE sync = 0 AND +type = ? AND replaced_by = ?',
-    [SYNCED[table].deletedAs?.[0], key],
+    [deletionTypeOf(table), key],
   );
   return earlier?.id ?? null;
 }

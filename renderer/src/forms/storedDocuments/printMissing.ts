@@ -9,7 +9,7 @@ import {
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import { autoPrintStored, giveUpReceipts } from '#services/printing';
-import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
+import { receiptOfStored, type DueReceipt, type MissingReceipt } from '#shared/printing/dueReceipts';
 import type { LedgerTxnRow, StoredDoc } from '#shared/records/documents';
 import { missingReceiptOf } from './reprint';
 
@@ -34,14 +34,18 @@ export async function printMissing(): Promise<void> {
 /** Prints the receipt of a stored sale once more, or for the first time if it is missing. */
 export async function printSaleAgain(sale: LedgerTxnRow): Promise<void> {
   const receipt = receiptOfStored(sale);
-  const missing = (await globalThis.api?.printing.listMissing().catch(() => [])) ?? [];
-  await printStored(missing.find(({ label }) => label === receipt.label) ?? receipt, sale);
+  await printStored((await missingAs(receipt)) ?? receipt, sale);
 }
 
 /** The toast gives the reason of the last one, which should be the newest. */
 async function leave(others: readonly DueReceipt[], failed: DueReceipt): Promise<void> {
-  const missing = (await globalThis.api?.printing.listMissing().catch(() => [])) ?? [];
-  await giveUpReceipts(others, missing.find(({ label }) => label === failed.label)?.reason);
+  await giveUpReceipts(others, (await missingAs(failed))?.reason);
+}
+
+/** The receipt as the host lists it, if it is missing. */
+async function missingAs({ label }: DueReceipt): Promise<MissingReceipt | undefined> {
+  const missing = await globalThis.api?.printing.listMissing().catch(() => undefined);
+  return missing?.find((one) => one.label === label);
 }
 
 const printStored = (receipt: DueReceipt, doc: StoredDoc): Promise<boolean> =>

@@ -12,7 +12,7 @@ import {
 } from '../../erp/write/deletions';
 import { insertRow } from '../../erp/write/rowStatements';
 import type { SyncRun } from '../run';
-import { SYNCED, keyOf, type SyncedTable } from '../sharing';
+import { SYNCED, deletionTypeOf, keyOf, type SyncedTable } from '../sharing';
 import type { Fields } from './fields';
 
 type PendingCreate = Row<'unanswered_creates'>;
@@ -96,7 +96,7 @@ export function planPendingCreate(
 /** The type under which the row's deletion is reported, and the number, code or name that this frees in the cloud. */
 export function asDeletion(table: SyncedTable, row: Fields): Pick<PendingCreate, 'deleted_as' | 'reference'> {
   const ofLoan = table === 'bank_go' && (row.type === LOAN_ENTRY_TYPE || isLoanLeg(row.notes));
-  const type: DeletedTavoType | undefined = ofLoan ? DELETED_TAVO_TYPE.loanTxn : SYNCED[table].deletedAs?.[0];
+  const type: DeletedTavoType | undefined = ofLoan ? DELETED_TAVO_TYPE.loanTxn : deletionTypeOf(table);
   const source: DeletionSource | null = type ? DELETED_TAVO_SOURCE[type] : null;
   const reference = source?.reference && row[source.reference];
   return { deleted_as: type ?? null, reference: typeof reference === 'string' ? reference : null };

@@ -15,7 +15,7 @@ import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { SYNC_USER } from '../linkCreate';
 import { nameRowsAnew, notedDevices } from '../firstDevice';
 import { NAMED, namesUnknown } from '../naming';
-import { SYNCED, keyOf, type SyncedTable } from '../sharing';
+import { SYNCED, deletionTypeOf, keyOf, type SyncedTable } from '../sharing';
 import { LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
 import { haveSameKeys } from '../sameBooks';
 
@@ -119,12 +119,10 @@ function takeOverIds(table: SyncedTable): SqlStatement[] {
   ];
 }
 
-const deletionOf = (table: 'sales' | 'purchases') => DELETED[table === 'sales' ? 'sale' : 'purchase'];
-
 /** Whether another till has edited the document since. Then the later form has the same key here, and another cloud id. */
 const isEditedElsewhere = (table: 'sales' | 'purchases'): string =>
   `${table}.remote_id IS NOT NULL AND ${table}.id IN (
-    SELECT replaced_by FROM cloud.deleted_tavo AS earlier WHERE type = ${deletionOf(table)} AND NOT EXISTS (
+    SELECT replaced_by FROM cloud.deleted_tavo AS earlier WHERE type = ${deletionTypeOf(table)} AND NOT EXISTS (
       SELECT 1 FROM main.deleted_tavo AS known
       WHERE known.type = earlier.type AND known.del_id = earlier.del_id AND known.replaced_by IS NOT NULL))`;
 
@@ -161,7 +159,7 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
     ...(['sales', 'purchases'] as const).map((table) => ({
       // The cloud may have the new form already, under the name by which it is sent again.
       sql: `UPDATE deleted_tavo SET replaced_by = local_id FROM unanswered_creates
-        WHERE sync = 0 AND type = ${deletionOf(table)} AND record_table = '${table}' AND replaces = del_id AND local_id > 0`,
+        WHERE sync = 0 AND type = ${deletionTypeOf(table)} AND record_table = '${table}' AND replaces = del_id AND local_id > 0`,
     })),
     {
       sql: `INSERT INTO product_deletes (product_id, remote_product_id)
