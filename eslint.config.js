@@ -5,6 +5,7 @@ import { distinctNames } from './scripts/lint/distinctNames.mjs';
 import { followedReads } from './scripts/lint/followedReads.mjs';
 import { importByName } from './scripts/lint/importByName.mjs';
 import { noCircles } from './scripts/lint/noCircles.mjs';
+import { oneScale } from './scripts/lint/oneScale.mjs';
 
 // Who may import whom. Arrows point one way, so that each layer can be read, tested and replaced alone.
 const LAYERS = {
@@ -50,6 +51,7 @@ export default tseslint.config(
           'followed-reads': followedReads,
           'import-by-name': importByName,
           'no-circles': noCircles,
+          'one-scale': oneScale,
         },
       },
     },
@@ -132,6 +134,7 @@ export default tseslint.config(
     plugins: { 'react-hooks': reactHooks },
     rules: {
       'house/followed-reads': 'error',
+      'house/one-scale': 'error',
       'react-hooks/rules-of-hooks': 'error',
       'react-hooks/exhaustive-deps': ['warn', { additionalHooks: '^useFromBooks$' }],
       'no-restricted-imports': [

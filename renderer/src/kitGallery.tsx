@@ -37,7 +37,7 @@ const useStyles = makeStyles({
     overflowX: 'auto',
     backgroundColor: tokens.colorNeutralBackground1,
   },
-  content: { flex: '1 1 0', minHeight: 0, padding: '16px' },
+  content: { flex: '1 1 0', minHeight: 0, padding: tokens.spacingHorizontalL },
 });
 
 const chosen = <T extends string>(name: string, choices: readonly T[]): T | undefined =>

@@ -5,6 +5,7 @@ import { expect, it } from 'vitest';
 
 const SCREENS = 'renderer/src';
 const UPWARDS = 'boundaries/dependencies';
+const SCALE = 'house/one-scale';
 const CIRCLE = 'house/no-circles';
 const FOR_TESTS_ONLY = '@typescript-eslint/no-restricted-imports';
 
@@ -47,6 +48,8 @@ it.each([
     "import { assert } from 'fast-check'; assert();",
     ['no-restricted-syntax'],
   ],
+  ['a size that a page writes out', `${SCREENS}/pages/items/new.ts`, "export const row = { gap: '8px' };", [SCALE]],
+  ['a size of the theme', `${SCREENS}/pages/items/new.ts`, "export const row = { width: '8px', gap: 0 };", []],
   ['names that differ in case', `${SCREENS}/app/search/settingsSearch.ts`, 'export {};', ['house/distinct-names']],
   ['a module named like a folder', `${SCREENS}/kit/Grid.tsx`, 'export {};', ['house/distinct-names']],
   ['folders that differ in case', `${SCREENS}/kit/Grid/new.ts`, 'export {};', ['house/distinct-names']],

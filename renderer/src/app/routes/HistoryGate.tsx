@@ -11,7 +11,7 @@ const useStyles = makeStyles({
     display: 'grid',
     placeContent: 'center',
     justifyItems: 'center',
-    gap: '12px',
+    gap: tokens.spacingHorizontalM,
     minHeight: '100%',
     textAlign: 'center',
     // Shows after a delay, because a small shop's history has loaded by then and the notice would only flash.

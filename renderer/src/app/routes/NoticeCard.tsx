@@ -15,8 +15,8 @@ const useStyles = makeStyles({
     maxWidth: '460px',
     boxSizing: 'border-box',
     alignItems: 'center',
-    gap: '12px',
-    padding: '32px 24px',
+    gap: tokens.spacingHorizontalM,
+    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalXXL}`,
     textAlign: 'center',
   },
   badge: {
@@ -25,13 +25,13 @@ const useStyles = makeStyles({
     width: '56px',
     height: '56px',
     borderRadius: '50%',
-    fontSize: '26px',
+    fontSize: tokens.fontSizeBase600,
     color: tokens.colorBrandForeground2,
     backgroundColor: tokens.colorBrandBackground2,
   },
   title: { margin: 0 },
   text: { color: tokens.colorNeutralForeground3 },
-  button: { marginTop: '8px' },
+  button: { marginTop: tokens.spacingVerticalS },
 });
 
 interface NoticeCardProps {

@@ -14,8 +14,15 @@ import { WindowCommands } from './WindowCommands';
 const useStyles = makeStyles({
   frame: { display: 'flex', height: '100%', overflow: 'auto hidden', backgroundColor: tokens.colorNeutralBackground2 },
   column: { display: 'flex', flexDirection: 'column', flex: 1, minWidth: 0, height: '100%' },
-  content: { flex: 1, minHeight: 0, boxSizing: 'border-box', overflow: 'auto', padding: '16px', outlineStyle: 'none' },
-  phoneContent: { overflow: 'hidden auto', padding: '12px' },
+  content: {
+    flex: 1,
+    minHeight: 0,
+    boxSizing: 'border-box',
+    overflow: 'auto',
+    padding: tokens.spacingHorizontalL,
+    outlineStyle: 'none',
+  },
+  phoneContent: { overflow: 'hidden auto', padding: tokens.spacingHorizontalM },
 });
 
 interface AppShellProps {

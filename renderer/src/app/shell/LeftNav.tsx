@@ -51,23 +51,33 @@ const useStyles = makeStyles({
     transitionTimingFunction: 'cubic-bezier(.4,0,.2,1)',
   },
   expanded: { width: `${SIDE_WIDTH_EXPANDED}px`, zIndex: 600, boxShadow: tokens.shadow64 },
-  header: { display: 'flex', margin: 0, padding: '10px 6px', paddingInlineStart: '6px' },
+  header: {
+    display: 'flex',
+    margin: 0,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalSNudge}`,
+    paddingInlineStart: tokens.spacingHorizontalSNudge,
+  },
   toggle: { width: '36px', minWidth: '36px', height: '36px', margin: 0, padding: 0 },
-  search: { position: 'relative', zIndex: 30, minHeight: SEARCH_ROW_HEIGHT, padding: '0 6px 8px' },
+  search: {
+    position: 'relative',
+    zIndex: 30,
+    minHeight: SEARCH_ROW_HEIGHT,
+    padding: `0 ${tokens.spacingHorizontalSNudge} ${tokens.spacingVerticalS}`,
+  },
   searchItem: {
     width: '36px',
     minWidth: 0,
     height: SEARCH_ROW_HEIGHT,
     paddingBlock: 0,
-    paddingInlineStart: '8px',
+    paddingInlineStart: tokens.spacingHorizontalS,
     backgroundColor: 'transparent',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
     '& svg': { pointerEvents: 'none' },
   },
-  body: { padding: '0 6px', overflowX: 'hidden', overflowY: 'auto' },
+  body: { padding: `0 ${tokens.spacingHorizontalSNudge}`, overflowX: 'hidden', overflowY: 'auto' },
   // The collapsed navigation is only as wide as its icons, so a scrollbar has no room.
   noScrollbar: { scrollbarWidth: 'none' },
-  footer: { padding: '6px', borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
+  footer: { padding: tokens.spacingHorizontalSNudge, borderTop: `1px solid ${tokens.colorNeutralStroke2}` },
 });
 
 interface LeftNavProps {

@@ -26,11 +26,11 @@ const useStyles = makeStyles({
     width: '84%',
     maxWidth: '300px',
     overflowX: 'hidden',
-    paddingTop: 'calc(env(safe-area-inset-top) + 12px)',
+    paddingTop: `calc(env(safe-area-inset-top) + ${tokens.spacingVerticalM})`,
     backgroundColor: tokens.colorNeutralBackground1,
   },
   header: { margin: 0, padding: 0 },
-  entries: { padding: '6px' },
+  entries: { padding: tokens.spacingHorizontalSNudge },
 });
 
 /** A phone's navigation leaves the checkout out. */

@@ -27,7 +27,7 @@ const useStyles = makeStyles({
     display: 'flex',
     flex: 1,
     alignItems: 'center',
-    gap: '8px',
+    gap: tokens.spacingHorizontalS,
     minWidth: 0,
     overflow: 'hidden',
     transitionProperty: 'opacity',
@@ -40,7 +40,7 @@ const useStyles = makeStyles({
   item: {
     width: '100%',
     minWidth: 0,
-    paddingInlineStart: '8px',
+    paddingInlineStart: tokens.spacingHorizontalS,
     backgroundColor: 'transparent',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
     ':active': { backgroundColor: tokens.colorNeutralBackground1Pressed },
@@ -49,7 +49,9 @@ const useStyles = makeStyles({
   },
   current: { backgroundColor: tokens.colorNeutralBackground1Selected },
   // Indented to line up with the sections' labels instead of their icons.
-  subItem: { paddingInlineStart: '46px' },
+  subItem: {
+    paddingInlineStart: `calc(${tokens.spacingHorizontalXXXL} + ${tokens.spacingHorizontalM} + ${tokens.spacingHorizontalXXS})`,
+  },
   // A collapsed section is only as wide as its icon, which leaves no room for its arrow.
   collapsedSection: { '& .fui-NavCategoryItem__expandIcon': { display: 'none' } },
 });

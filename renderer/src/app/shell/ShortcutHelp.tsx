@@ -1,4 +1,4 @@
-import { Badge, Button, Subtitle2, makeStyles } from '@fluentui/react-components';
+import { Badge, Button, Subtitle2, makeStyles, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
 import { PlainDialog } from '#kit';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
@@ -6,10 +6,16 @@ import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
 
 const useStyles = makeStyles({
-  groups: { columns: '300px 2', columnGap: '32px' },
-  group: { breakInside: 'avoid', marginBottom: '16px' },
-  title: { display: 'block', margin: '0 0 4px' },
-  keys: { display: 'grid', gridTemplateColumns: '1fr auto', alignItems: 'center', gap: '4px 12px', margin: 0 },
+  groups: { columns: '300px 2', columnGap: tokens.spacingHorizontalXXXL },
+  group: { breakInside: 'avoid', marginBottom: tokens.spacingVerticalL },
+  title: { display: 'block', margin: `0 0 ${tokens.spacingVerticalXS}` },
+  keys: {
+    display: 'grid',
+    gridTemplateColumns: '1fr auto',
+    alignItems: 'center',
+    gap: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
+    margin: 0,
+  },
   key: { margin: 0, textAlign: 'right' },
 });
 

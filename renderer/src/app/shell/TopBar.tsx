@@ -47,11 +47,11 @@ import { useReturnToChecklist } from './returnToChecklist';
 import { WINDOW_BAR } from './windowBar';
 
 const useStyles = makeStyles({
-  bar: { ...WINDOW_BAR, position: 'relative', zIndex: 500, paddingInline: '20px' },
+  bar: { ...WINDOW_BAR, position: 'relative', zIndex: 500, paddingInline: tokens.spacingHorizontalXL },
   phoneBar: {
     height: 'auto',
     minHeight: `${TOPBAR_HEIGHT + 8}px`,
-    padding: 'env(safe-area-inset-top) 12px 12px',
+    padding: `env(safe-area-inset-top) ${tokens.spacingHorizontalM} ${tokens.spacingVerticalM}`,
     alignItems: 'flex-end',
   },
   // The buttons that minimise and close the window touch the window's corner.
@@ -64,29 +64,36 @@ const useStyles = makeStyles({
     overflow: 'hidden',
     whiteSpace: 'nowrap',
     textOverflow: 'ellipsis',
-    fontSize: '16px',
-    fontWeight: tokens.fontWeightBold,
+    fontSize: tokens.fontSizeBase400,
+    fontWeight: tokens.fontWeightSemibold,
   },
   phoneTitle: { flex: 1, width: 'auto', lineHeight: '34px' },
   search: { flex: 1, minWidth: '120px' },
   round: { flexShrink: 0, width: '34px', minWidth: '34px', height: '34px', padding: 0 },
   fixed: { flexShrink: 0 },
-  divider: { flexGrow: 0, height: '24px', marginBlock: '5px' },
+  divider: { flexGrow: 0, height: '24px', marginBlock: tokens.spacingVerticalXS },
   // The popover is as wide as its content.
   popover: { maxWidth: 'none' },
   quickAdd: {
     display: 'grid',
     gridTemplateColumns: 'repeat(auto-fit, minmax(170px, 1fr))',
-    gap: '16px 28px',
+    gap: `${tokens.spacingVerticalL} ${tokens.spacingHorizontalXXL}`,
     boxSizing: 'border-box',
     width: '640px',
     maxWidth: 'calc(100cqi - 24px)',
     maxHeight: `calc(${WINDOW_HEIGHT} - 80px)`,
     overflowY: 'auto',
-    padding: '12px',
+    padding: tokens.spacingHorizontalM,
   },
-  groupTitle: { fontSize: '11px', fontWeight: tokens.fontWeightBold, color: tokens.colorNeutralForeground3 },
-  nothing: { padding: '4px 8px', color: tokens.colorNeutralForeground3 },
+  groupTitle: {
+    fontSize: tokens.fontSizeBase100,
+    fontWeight: tokens.fontWeightSemibold,
+    color: tokens.colorNeutralForeground3,
+  },
+  nothing: {
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
+    color: tokens.colorNeutralForeground3,
+  },
   subtitle: { display: 'block', color: tokens.colorNeutralForeground3 },
 });
 

@@ -1,9 +1,9 @@
-import { Button, ProgressBar, Text, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Button, ProgressBar, Text, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { startDesktopUpdate, useDesktopUpdate } from '#services/updates/desktopUpdate';
 
 const useStyles = makeStyles({
-  progress: { display: 'flex', alignItems: 'center', gap: '8px', flexShrink: 0, minWidth: '170px' },
+  progress: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, flexShrink: 0, minWidth: '170px' },
   compactProgress: { minWidth: '60px' },
   bar: { flex: 1 },
   button: { flexShrink: 0 },

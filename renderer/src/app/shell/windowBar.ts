@@ -5,7 +5,7 @@ import { TOPBAR_HEIGHT } from '#kit';
 export const WINDOW_BAR = {
   display: 'flex',
   alignItems: 'center',
-  gap: '10px',
+  gap: tokens.spacingHorizontalS,
   flexShrink: 0,
   boxSizing: 'border-box',
   height: `${TOPBAR_HEIGHT}px`,

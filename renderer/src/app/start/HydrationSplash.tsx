@@ -11,7 +11,7 @@ const forever = (duration: string, timing: string) =>
   ({ animationDuration: duration, animationTimingFunction: timing, animationIterationCount: 'infinite' }) as const;
 
 const useStyles = makeStyles({
-  root: { ...BACKDROP, zIndex: 100_000, gap: '28px' },
+  root: { ...BACKDROP, zIndex: 100_000, gap: tokens.spacingHorizontalXXL },
   glow: {
     position: 'absolute',
     width: '620px',
@@ -71,9 +71,9 @@ const useStyles = makeStyles({
   },
   wordmark: {
     position: 'relative',
-    fontSize: '28px',
+    fontSize: tokens.fontSizeHero700,
     lineHeight: '36px',
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
     letterSpacing: '0.14em',
     marginInlineEnd: '-0.14em',
     ...appears('0.2s'),
@@ -82,7 +82,7 @@ const useStyles = makeStyles({
     position: 'relative',
     width: '160px',
     height: '3px',
-    borderRadius: '2px',
+    borderRadius: tokens.borderRadiusMedium,
     overflow: 'hidden',
     backgroundColor: tokens.colorNeutralStroke1,
     ...appears('0.3s'),
@@ -90,7 +90,7 @@ const useStyles = makeStyles({
   highlight: {
     width: '40%',
     height: '100%',
-    borderRadius: '2px',
+    borderRadius: tokens.borderRadiusMedium,
     backgroundColor: tokens.colorBrandBackground,
     animationName: { from: { transform: 'translateX(-160px)' }, to: { transform: 'translateX(160px)' } },
     ...forever('1.3s', 'ease-in-out'),

@@ -21,7 +21,7 @@ const useStyles = makeStyles({
     overflow: 'hidden',
     backgroundColor: tokens.colorNeutralBackground2,
   },
-  content: { flex: 1, minHeight: 0, boxSizing: 'border-box', overflowY: 'auto', padding: '16px' },
+  content: { flex: 1, minHeight: 0, boxSizing: 'border-box', overflowY: 'auto', padding: tokens.spacingHorizontalL },
 });
 
 /** A window that shows the checkout and nothing else. */

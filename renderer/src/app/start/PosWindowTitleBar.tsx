@@ -7,38 +7,47 @@ import { useLiveClock } from './clock';
 const ONE_LINE = { overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis' } as const;
 
 const useStyles = makeStyles({
-  bar: { ...WINDOW_BAR, paddingInlineStart: '16px' },
+  bar: { ...WINDOW_BAR, paddingInlineStart: tokens.spacingHorizontalL },
   icon: {
     display: 'grid',
     placeItems: 'center',
     flexShrink: 0,
     width: '30px',
     height: '30px',
-    borderRadius: '8px',
-    fontSize: '18px',
+    borderRadius: tokens.borderRadiusXLarge,
+    fontSize: tokens.fontSizeBase400,
     color: tokens.colorNeutralForegroundOnBrand,
     backgroundColor: tokens.colorBrandBackground,
   },
   names: { minWidth: '52px' },
   title: {
     ...ONE_LINE,
-    fontSize: '15px',
+    fontSize: tokens.fontSizeBase300,
     lineHeight: '20px',
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
     letterSpacing: '0.04em',
   },
-  subtitle: { ...ONE_LINE, fontSize: '12px', lineHeight: '16px', color: tokens.colorNeutralForeground3 },
+  subtitle: {
+    ...ONE_LINE,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: '16px',
+    color: tokens.colorNeutralForeground3,
+  },
   space: { flex: 1, minWidth: '12px' },
   clock: {
     display: 'flex',
     alignItems: 'baseline',
-    gap: '10px',
+    gap: tokens.spacingHorizontalS,
     flexShrink: 0,
     whiteSpace: 'nowrap',
-    marginInlineEnd: '16px',
+    marginInlineEnd: tokens.spacingHorizontalL,
   },
-  time: { fontSize: '18px', fontWeight: tokens.fontWeightBold, fontVariantNumeric: 'tabular-nums' },
-  date: { fontSize: '13px', color: tokens.colorNeutralForeground3, [windowUpTo(480)]: { display: 'none' } },
+  time: { fontSize: tokens.fontSizeBase400, fontWeight: tokens.fontWeightSemibold, fontVariantNumeric: 'tabular-nums' },
+  date: {
+    fontSize: tokens.fontSizeBase200,
+    color: tokens.colorNeutralForeground3,
+    [windowUpTo(480)]: { display: 'none' },
+  },
 });
 
 export function PosWindowTitleBar() {

@@ -3,7 +3,13 @@ import { useDesktopUpdate } from '#services/updates/desktopUpdate';
 import { BACKDROP } from './backdrop';
 
 const useStyles = makeStyles({
-  root: { ...BACKDROP, zIndex: 2_000_000, gap: '20px', padding: tokens.spacingHorizontalL, textAlign: 'center' },
+  root: {
+    ...BACKDROP,
+    zIndex: 2_000_000,
+    gap: tokens.spacingHorizontalXL,
+    padding: tokens.spacingHorizontalL,
+    textAlign: 'center',
+  },
   text: { maxWidth: '360px', color: tokens.colorNeutralForeground2 },
 });
 

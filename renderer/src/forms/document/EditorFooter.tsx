@@ -1,5 +1,5 @@
 import type { Ref } from 'react';
-import { Button, Spinner, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Button, Spinner, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AuthorityWait, GrandTotal } from '../bill/views/billParts';
 import { useBillLayout } from '../bill/views/layout';
 import { SaveButton } from '../bill/views/SaveButton';
@@ -18,7 +18,7 @@ const PHONE = windowUpTo(767);
 
 const useStyles = makeStyles({
   buttons: { [PHONE]: { flexBasis: '100%' } },
-  button: { [PHONE]: { flex: '1 1 0', minWidth: 0, paddingInline: '4px' } },
+  button: { [PHONE]: { flex: '1 1 0', minWidth: 0, paddingInline: tokens.spacingHorizontalXS } },
 });
 
 /** The total, and the buttons that save or close. Cancel also works during a save, which then still finishes. */

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
-import { MessageBar, MessageBarBody, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { MessageBar, MessageBarBody, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
 import { onFirstUse, useResponsiveLayout, useToastsClearOf, windowUpTo } from '#kit';
 import { BillBox } from '../bill/views/BillBox';
@@ -35,14 +35,14 @@ const useStyles = makeStyles({
     width: '100%',
     maxWidth: '1600px',
     marginInline: 'auto',
-    padding: '12px 20px',
+    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalXL}`,
     outlineStyle: 'none',
-    [windowUpTo(767)]: { paddingInline: '12px' },
+    [windowUpTo(767)]: { paddingInline: tokens.spacingHorizontalM },
   },
   // The fieldset is there to disable the boxes in it. It has no part in the layout.
   fields: { display: 'contents' },
-  airy: { gap: '20px' },
-  notice: { flexShrink: 0, marginBottom: '8px' },
+  airy: { gap: tokens.spacingHorizontalXL },
+  notice: { flexShrink: 0, marginBottom: tokens.spacingVerticalS },
 });
 
 /** The tabs, the active draft, and the buttons that save it. */

@@ -11,19 +11,19 @@ import { useBill, useBillEntry } from '../bill/views/useBill';
 const FIELDS = ['Batch', 'Serial No', 'Exp', 'Mfg', 'Tax', 'Size', 'Qty', 'Unit', 'Price/Unit', 'Disc %', 'Amount'];
 
 const useStyles = makeStyles({
-  cards: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '8px' },
+  cards: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalS },
   card: {
     display: 'grid',
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
-    gap: '8px 12px',
-    padding: '10px 12px',
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     border: `1px solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
     contentVisibility: 'auto',
     containIntrinsicSize: 'auto none auto 210px',
   },
-  head: { gridColumn: '1 / -1', display: 'flex', alignItems: 'center', gap: '8px' },
+  head: { gridColumn: '1 / -1', display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
   place: {
     display: 'grid',
     placeItems: 'center',
@@ -36,7 +36,7 @@ const useStyles = makeStyles({
   item: { flex: '1 1 0', minWidth: 0 },
   label: {
     color: tokens.colorNeutralForeground2,
-    fontSize: '11.5px',
+    fontSize: tokens.fontSizeBase200,
     fontWeight: tokens.fontWeightSemibold,
     textTransform: 'uppercase',
   },

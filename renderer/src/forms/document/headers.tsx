@@ -16,14 +16,14 @@ const useStyles = makeStyles({
     display: 'flex',
     alignItems: 'center',
     flexShrink: 0,
-    gap: '8px',
+    gap: tokens.spacingHorizontalS,
     height: '40px',
-    paddingInline: '8px',
+    paddingInline: tokens.spacingHorizontalS,
     backgroundColor: tokens.colorNeutralBackground4,
   },
   phone: {
     height: '52px',
-    paddingInlineStart: '12px',
+    paddingInlineStart: tokens.spacingHorizontalM,
     borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
     backgroundColor: tokens.colorNeutralBackground1,
   },
@@ -33,7 +33,7 @@ const useStyles = makeStyles({
     display: 'flex',
     alignItems: 'center',
     flex: '1 1 0',
-    gap: '4px',
+    gap: tokens.spacingHorizontalXS,
     height: '100%',
     overflowX: 'auto',
     scrollbarWidth: 'thin',
@@ -46,7 +46,7 @@ const useStyles = makeStyles({
     flexShrink: 0,
     minWidth: '120px',
     maxWidth: '220px',
-    paddingInlineEnd: '4px',
+    paddingInlineEnd: tokens.spacingHorizontalXS,
     borderTop: '2px solid transparent',
     color: tokens.colorNeutralForeground2,
     ':hover': { backgroundColor: tokens.colorNeutralBackground3 },
@@ -61,7 +61,7 @@ const useStyles = makeStyles({
   name: {
     flexGrow: 1,
     height: '100%',
-    paddingInline: '12px 6px',
+    paddingInline: `${tokens.spacingHorizontalM} ${tokens.spacingHorizontalSNudge}`,
     border: 'none',
     backgroundColor: 'transparent',
     color: 'inherit',
@@ -69,7 +69,7 @@ const useStyles = makeStyles({
     textAlign: 'start',
     cursor: 'pointer',
   },
-  small: { flexShrink: 0, fontSize: '14px' },
+  small: { flexShrink: 0, fontSize: tokens.fontSizeBase300 },
 });
 
 /** A tab for each draft, named after its party. */

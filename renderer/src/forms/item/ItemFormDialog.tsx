@@ -37,7 +37,7 @@ interface ItemFormDialogProps {
 type SubDialog = StockDialog | 'category' | 'brand' | 'unit';
 
 const useStyles = makeStyles({
-  header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '10px', flexShrink: 0 },
+  header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalS, flexShrink: 0 },
   tabs: { overflowX: 'auto', borderBottom: `1px solid ${tokens.colorNeutralStroke2}` },
   // Only the panel scrolls, so that the tabs stay in view.
   panel: { minHeight: '96px', overflowY: 'auto', [windowUpTo(767)]: { flexShrink: 0 } },

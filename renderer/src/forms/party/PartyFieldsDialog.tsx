@@ -1,4 +1,4 @@
-import { Field, Input, Textarea, ToggleButton, makeStyles } from '@fluentui/react-components';
+import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
 import { formatRs } from '#data/books';
 import { FormDialog, sanitizePositiveNumberInput, useFreshForm, windowUpTo } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
@@ -57,12 +57,12 @@ const useStyles = makeStyles({
   grid: {
     display: 'grid',
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
-    gap: '2px 12px',
+    gap: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalM}`,
     alignItems: 'start',
     [windowUpTo(600)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   wide: { gridColumn: '1 / -1' },
-  directions: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '8px', whiteSpace: 'nowrap' },
+  directions: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalS, whiteSpace: 'nowrap' },
   // Every field keeps this line, so that a message that comes or goes moves nothing.
   line: { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
 });

@@ -1,4 +1,4 @@
-import { Field, Input, makeStyles } from '@fluentui/react-components';
+import { Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { sanitizePositiveNumberInput, FormDialog, useFreshForm, type SaveRecord } from '#kit';
 
 /** One box of a `QuickForm`. */
@@ -39,8 +39,8 @@ const FILTERS = {
 } as const;
 
 const useStyles = makeStyles({
-  one: { display: 'grid', gap: '12px' },
-  two: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '12px' },
+  one: { display: 'grid', gap: tokens.spacingHorizontalM },
+  two: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalM },
   wide: { gridColumn: '1 / -1' },
 });
 

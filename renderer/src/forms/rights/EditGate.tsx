@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
-import { MessageBar, MessageBarBody, makeStyles } from '@fluentui/react-components';
+import { MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
 
 const useStyles = makeStyles({
-  note: { maxWidth: '760px', boxSizing: 'border-box', marginBottom: '16px' },
+  note: { maxWidth: '760px', boxSizing: 'border-box', marginBottom: tokens.spacingVerticalL },
   locked: {
     display: 'contents',
     '& :is(.fui-Button, .fui-Checkbox, .fui-Dropdown, .fui-Input, .fui-Textarea)': {

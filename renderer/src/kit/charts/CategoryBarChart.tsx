@@ -30,7 +30,7 @@ const useStyles = makeStyles({
   label: {
     flex: '1 1 0',
     minWidth: 0,
-    paddingInline: '2px',
+    paddingInline: tokens.spacingHorizontalXXS,
     overflow: 'hidden',
     lineHeight: `${XAXIS_HEIGHT}px`,
     textAlign: 'center',

@@ -11,9 +11,21 @@ interface ChartFrameProps {
 const useStyles = makeStyles({
   chart: { display: 'flex', width: '100%', height: '100%', minWidth: 0, color: tokens.colorNeutralForeground3 },
   axis: { position: 'relative', flexShrink: 0 },
-  tick: { position: 'absolute', insetInlineEnd: '8px', translate: '0 -50%', fontSize: '11px', whiteSpace: 'nowrap' },
+  tick: {
+    position: 'absolute',
+    insetInlineEnd: '8px',
+    translate: '0 -50%',
+    fontSize: tokens.fontSizeBase100,
+    whiteSpace: 'nowrap',
+  },
   // A hover card finds the edges of the plot by container units.
-  plot: { position: 'relative', flex: '1 1 0', minWidth: 0, containerType: 'inline-size', fontSize: '11px' },
+  plot: {
+    position: 'relative',
+    flex: '1 1 0',
+    minWidth: 0,
+    containerType: 'inline-size',
+    fontSize: tokens.fontSizeBase100,
+  },
 });
 
 /** A value axis, and the box beside it that a chart draws in. Charts run from left to right in every language. */

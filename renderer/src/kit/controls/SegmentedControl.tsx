@@ -22,10 +22,10 @@ const useStyles = makeStyles({
   frame: {
     display: 'inline-flex',
     flexWrap: 'wrap',
-    gap: '2px',
-    padding: '2px',
+    gap: tokens.spacingHorizontalXXS,
+    padding: tokens.spacingHorizontalXXS,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke1}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
   },
   segment: { minWidth: 0 },
 });

@@ -18,18 +18,23 @@ import { isSecondClick } from '../dialogs/secondClick';
 
 const useStyles = makeStyles({
   drawer: { width: '410px', maxWidth: '100cqi' },
-  title: { display: 'flex', alignItems: 'center', gap: '4px' },
+  title: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalXS },
   row: {
     display: 'flex',
     alignItems: 'center',
-    gap: '6px',
+    gap: tokens.spacingHorizontalSNudge,
     minHeight: '44px',
     borderBottom: `1px solid ${tokens.colorNeutralStroke3}`,
   },
-  indented: { paddingInlineStart: '16px' },
+  indented: { paddingInlineStart: tokens.spacingHorizontalL },
   label: { cursor: 'pointer' },
   switch: { marginInlineStart: 'auto', flexShrink: 0 },
-  tip: { display: 'inline-flex', flexShrink: 0, color: tokens.colorNeutralForeground3, fontSize: '16px' },
+  tip: {
+    display: 'inline-flex',
+    flexShrink: 0,
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase400,
+  },
 });
 
 interface SwitchDrawerProps {

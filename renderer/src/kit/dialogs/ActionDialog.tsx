@@ -35,7 +35,7 @@ const useStyles = makeStyles({
   grid: {
     display: 'grid',
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
-    gap: '12px',
+    gap: tokens.spacingHorizontalM,
     alignItems: 'start',
     [windowUpTo(600)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },

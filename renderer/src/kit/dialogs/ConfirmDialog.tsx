@@ -27,11 +27,11 @@ const useStyles = makeStyles({
     placeItems: 'center',
     width: '52px',
     height: '52px',
-    marginBottom: '8px',
+    marginBottom: tokens.spacingVerticalS,
     borderRadius: tokens.borderRadiusCircular,
     backgroundColor: tokens.colorStatusDangerBackground2,
     color: tokens.colorStatusDangerForeground2,
-    fontSize: '26px',
+    fontSize: tokens.fontSizeBase600,
   },
   title: { overflowWrap: 'anywhere' },
   message: {

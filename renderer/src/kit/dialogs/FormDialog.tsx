@@ -64,7 +64,7 @@ const useStyles = makeStyles({
     width: '42px',
     height: '42px',
     borderRadius: tokens.borderRadiusXLarge,
-    fontSize: '22px',
+    fontSize: tokens.fontSizeBase500,
   },
   blue: { backgroundColor: tokens.colorBrandBackground2, color: tokens.colorBrandForeground2 },
   green: { backgroundColor: tokens.colorStatusSuccessBackground2, color: tokens.colorStatusSuccessForeground2 },
@@ -81,9 +81,9 @@ const useStyles = makeStyles({
   },
   locked: { display: 'contents' },
   actions: { gridColumn: '1 / -1', justifySelf: 'stretch', justifyContent: 'flex-end' },
-  halves: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },
+  halves: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalS },
   narrowHalves: {
-    [windowUpTo(600)]: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '10px' },
+    [windowUpTo(600)]: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalS },
   },
   success: {
     alignItems: 'center',
@@ -91,7 +91,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingVerticalS,
     paddingBlock: tokens.spacingVerticalL,
   },
-  successMark: { fontSize: '56px', color: tokens.colorStatusSuccessForeground3 },
+  successMark: { fontSize: tokens.fontSizeHero900, color: tokens.colorStatusSuccessForeground3 },
   successTitle: {
     fontSize: tokens.fontSizeBase500,
     lineHeight: tokens.lineHeightBase500,

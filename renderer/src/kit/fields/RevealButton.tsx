@@ -1,7 +1,7 @@
-import { Button, makeStyles } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { EyeOffRegular, EyeRegular } from '@fluentui/react-icons';
 
-const useStyles = makeStyles({ eye: { marginInlineEnd: '-8px' } });
+const useStyles = makeStyles({ eye: { marginInlineEnd: `calc(-1 * ${tokens.spacingHorizontalS})` } });
 
 /** The eye at the end of a password box. */
 export function RevealButton({

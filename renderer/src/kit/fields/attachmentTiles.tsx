@@ -17,7 +17,7 @@ const useStyles = makeStyles({
     flexGrow: 1,
     minWidth: 0,
     minHeight: '26px',
-    padding: '0 12px',
+    padding: `0 ${tokens.spacingHorizontalM}`,
     border: 'none',
     backgroundColor: 'transparent',
     color: tokens.colorNeutralForeground3,
@@ -32,7 +32,7 @@ const useStyles = makeStyles({
     ':hover': { color: 'inherit' },
   },
   value: { color: tokens.colorNeutralForeground1, fontWeight: tokens.fontWeightRegular, cursor: 'default' },
-  editor: { display: 'flex', flexDirection: 'column', gap: '6px' },
+  editor: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalSNudge },
   done: { alignSelf: 'end' },
 });
 

@@ -16,18 +16,18 @@ interface CardListProps {
 
 const useStyles = makeStyles({
   list: { position: 'relative' },
-  place: { position: 'absolute', insetInline: 0, top: 0, paddingBottom: '10px' },
+  place: { position: 'absolute', insetInline: 0, top: 0, paddingBottom: tokens.spacingVerticalS },
   card: {
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
     ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}`, outlineOffset: '-2px' },
   },
   pressable: { cursor: 'pointer' },
   head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, minHeight: '32px' },
   title: { flex: '1 1 0', fontWeight: tokens.fontWeightSemibold },
-  amount: { fontWeight: tokens.fontWeightBold, whiteSpace: 'nowrap' },
+  amount: { fontWeight: tokens.fontWeightSemibold, whiteSpace: 'nowrap' },
   strike: { textDecorationLine: 'line-through' },
   fields: {
     display: 'grid',

@@ -20,7 +20,11 @@ interface DataGridProps {
 }
 
 const useStyles = makeStyles({
-  empty: { padding: '44px 20px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+  empty: {
+    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalXL}`,
+    textAlign: 'center',
+    color: tokens.colorNeutralForeground3,
+  },
 });
 
 /**

@@ -6,7 +6,7 @@ const useStyles = makeStyles({
     flexShrink: 0,
     width: '16px',
     height: '16px',
-    marginInlineEnd: '4px',
+    marginInlineEnd: tokens.spacingHorizontalXS,
     color: tokens.colorStatusWarningForeground3,
     cursor: 'help',
   },

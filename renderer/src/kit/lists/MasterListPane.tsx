@@ -81,7 +81,11 @@ const useStyles = makeStyles({
   start: { justifySelf: 'start', minWidth: 0, display: 'flex' },
   end: { justifySelf: 'end', minWidth: 0, display: 'flex' },
   rows: { position: 'relative', flex: '1 1 0', minHeight: 0, overflowY: 'auto' },
-  empty: { padding: '32px 16px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+  empty: {
+    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalL}`,
+    textAlign: 'center',
+    color: tokens.colorNeutralForeground3,
+  },
   row: {
     position: 'absolute',
     top: 0,
@@ -132,7 +136,7 @@ const useStyles = makeStyles({
     fontVariantNumeric: 'tabular-nums',
   },
   pill: {
-    padding: `1px ${tokens.spacingHorizontalS}`,
+    padding: `0 ${tokens.spacingHorizontalS}`,
     borderRadius: tokens.borderRadiusCircular,
     backgroundColor: tokens.colorNeutralBackground3,
     color: tokens.colorNeutralForeground3,

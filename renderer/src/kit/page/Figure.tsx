@@ -6,7 +6,7 @@ const useStyles = makeStyles({
     display: 'block',
     color: tokens.colorNeutralForeground1,
     lineHeight: tokens.lineHeightBase600,
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
   },
 });
 

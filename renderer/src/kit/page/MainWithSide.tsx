@@ -18,7 +18,12 @@ const useStyles = makeStyles({
     listStyleType: 'none',
   },
   line: { display: 'flex', gap: tokens.spacingHorizontalS },
-  icon: { display: 'inline-flex', flexShrink: 0, paddingTop: '2px', fontSize: tokens.fontSizeBase400 },
+  icon: {
+    display: 'inline-flex',
+    flexShrink: 0,
+    paddingTop: tokens.spacingVerticalXXS,
+    fontSize: tokens.fontSizeBase400,
+  },
 });
 
 /** Cards with a side column that stays in view, or with its cards below where the window is too narrow for two. */

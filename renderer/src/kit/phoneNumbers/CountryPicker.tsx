@@ -17,14 +17,19 @@ const SEARCH_PAUSE_MS = 1200;
 
 const useStyles = makeStyles({
   button: { width: '48px', minWidth: '48px', height: '32px', padding: '0' },
-  flag: { width: '24px', height: '16px', borderRadius: '2px', boxShadow: `0 0 0 1px ${tokens.colorNeutralStroke2}` },
-  surface: { boxSizing: 'border-box', width: 'min(300px, calc(100cqi - 64px))', padding: '4px' },
+  flag: {
+    width: '24px',
+    height: '16px',
+    borderRadius: tokens.borderRadiusMedium,
+    boxShadow: `0 0 0 1px ${tokens.colorNeutralStroke2}`,
+  },
+  surface: { boxSizing: 'border-box', width: 'min(300px, calc(100cqi - 64px))', padding: tokens.spacingHorizontalXS },
   list: { maxHeight: '280px', overflowY: 'auto', outlineStyle: 'none' },
   country: {
     display: 'flex',
     alignItems: 'center',
     gap: tokens.spacingHorizontalS,
-    padding: '6px 8px',
+    padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalS}`,
     borderRadius: tokens.borderRadiusMedium,
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },

@@ -1,6 +1,7 @@
 import { createDarkTheme, createLightTheme, type BrandVariants, type Theme } from '@fluentui/react-components';
 import type { AccentKey, FontSizeKey } from '#shared/settings/settings';
 import { buildRamp, readableOn } from './ramp';
+import { withOneScale } from './scale';
 
 interface AccentTheme {
   key: AccentKey;
@@ -42,7 +43,7 @@ export const getDarkThemeFor = builtOnce((accentKey): Theme =>
   adapt(withVisibleTint(createDarkTheme(rampFor(accentKey)))),
 );
 
-const adapt = (theme: Theme): Theme => withArabicFont(withReadableText(withPressedShade(theme)));
+const adapt = (theme: Theme): Theme => withArabicFont(withOneScale(withReadableText(withPressedShade(theme))));
 
 /** Fluent UI shows a pressed button in one of the darkest shades, which is almost black. */
 const withPressedShade = (theme: Theme): Theme => ({

@@ -39,7 +39,7 @@ const useStyles = makeStyles({
     marginBlock: `calc(-1 * ${tokens.spacingVerticalXXS})`,
   },
   wide: { width: `${WIDTH_BESIDE_WORK}px`, maxWidth: 'calc(100cqi - 24px)' },
-  low: { paddingBlock: '8px' },
+  low: { paddingBlock: tokens.spacingVerticalS },
   lowBody: { paddingTop: 0 },
   // In several lines, a success with a long name in it would cover the page's content.
   oneLine: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },

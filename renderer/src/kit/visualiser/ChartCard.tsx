@@ -35,7 +35,7 @@ const useStyles = makeStyles({
     color: tokens.colorNeutralForeground1,
     fontSize: tokens.fontSizeBase600,
     lineHeight: tokens.lineHeightBase600,
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
   },
   loss: { color: tokens.colorStatusDangerForeground1 },
   empty: { placeSelf: 'center', color: tokens.colorNeutralForeground3 },

@@ -48,7 +48,7 @@ const useStyles = makeStyles({
   choices: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 240px))', gap: tokens.spacingHorizontalM },
   dropdown: { minWidth: 0 },
   nothing: { display: 'grid', justifyItems: 'center', gap: tokens.spacingVerticalXS, margin: 'auto' },
-  nothingIcon: { fontSize: '48px', color: tokens.colorNeutralForeground4 },
+  nothingIcon: { fontSize: tokens.fontSizeHero900, color: tokens.colorNeutralForeground4 },
 });
 
 /** The open dialog: the choice of a measure and a grouping, over their chart. */

@@ -70,7 +70,7 @@ const useStyles = makeStyles({
     borderRadius: 0,
     backgroundColor: 'transparent',
     color: 'inherit',
-    fontSize: '16px',
+    fontSize: tokens.fontSizeBase400,
     cursor: 'default',
     ':hover': { backgroundColor: tokens.colorSubtleBackgroundHover },
     ':active': { backgroundColor: tokens.colorSubtleBackgroundPressed },

@@ -25,7 +25,7 @@ const useStyles = makeStyles({
   },
   widget: {
     justifyContent: 'space-between',
-    padding: '8px 4px',
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalXS}`,
     borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
   },
   value: { fontWeight: tokens.fontWeightSemibold },

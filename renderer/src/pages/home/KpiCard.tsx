@@ -16,7 +16,7 @@ const useStyles = makeStyles({
     height: '50px',
     borderRadius: tokens.borderRadiusCircular,
     color: tokens.colorNeutralForegroundInverted,
-    fontSize: '24px',
+    fontSize: tokens.fontSizeBase600,
   },
 });
 

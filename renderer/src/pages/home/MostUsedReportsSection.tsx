@@ -12,7 +12,7 @@ const MOST_USED_REPORTS = [
 ];
 
 const useStyles = makeStyles({
-  grid: { display: 'grid', gap: '12px' },
+  grid: { display: 'grid', gap: tokens.spacingHorizontalM },
   desktop: { gridTemplateColumns: 'repeat(4, minmax(0, 1fr))' },
   tablet: { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
   phone: { gridTemplateColumns: 'minmax(0, 1fr)' },

@@ -1,4 +1,4 @@
-import { Button, Tooltip, makeStyles, mergeClasses, useFluent } from '@fluentui/react-components';
+import { Button, Tooltip, makeStyles, mergeClasses, useFluent, tokens } from '@fluentui/react-components';
 import {
   ArrowLeftRegular,
   ArrowRightRegular,
@@ -21,15 +21,21 @@ import { QuickActionsCard } from './QuickActionsCard';
 import { StepRow } from './StepRow';
 
 const useStyles = makeStyles({
-  page: { gap: '12px' },
+  page: { gap: tokens.spacingHorizontalM },
   // The page doesn't scroll. Its columns do, where the window is too short.
   desktop: { height: PAGE_HEIGHT },
   // The cards keep their heights, and fit beside each other on the till's screen.
-  unsqueezed: { '& > *': { flexShrink: 0, gap: '8px', padding: '12px' } },
-  welcome: { position: 'relative', flexFlow: 'row wrap', alignItems: 'center', flexShrink: 0, padding: '12px 16px' },
+  unsqueezed: { '& > *': { flexShrink: 0, gap: tokens.spacingHorizontalS, padding: tokens.spacingHorizontalM } },
+  welcome: {
+    position: 'relative',
+    flexFlow: 'row wrap',
+    alignItems: 'center',
+    flexShrink: 0,
+    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
+  },
   greeting: { flex: '1 1 0', minWidth: '240px' },
-  phoneGreeting: { paddingInlineEnd: '28px' },
-  start: { display: 'flex', flexDirection: 'column', alignItems: 'flex-end', gap: '4px' },
+  phoneGreeting: { paddingInlineEnd: tokens.spacingHorizontalXXL },
+  start: { display: 'flex', flexDirection: 'column', alignItems: 'flex-end', gap: tokens.spacingHorizontalXS },
   phoneStart: { flexBasis: '100%', alignItems: 'stretch' },
   phoneSkip: {
     position: 'absolute',
@@ -39,14 +45,14 @@ const useStyles = makeStyles({
     minWidth: '28px',
     height: '28px',
   },
-  columns: { display: 'flex', alignItems: 'flex-start', gap: '12px' },
+  columns: { display: 'flex', alignItems: 'flex-start', gap: tokens.spacingHorizontalM },
   desktopColumns: { flex: '1 1 0', minHeight: 0, alignItems: 'stretch' },
   phoneColumns: { flexDirection: 'column', alignItems: 'stretch' },
-  main: { flex: '1 1 0', gap: '12px' },
-  side: { flexShrink: 0, gap: '12px', width: '260px' },
+  main: { flex: '1 1 0', gap: tokens.spacingHorizontalM },
+  side: { flexShrink: 0, gap: tokens.spacingHorizontalM, width: '260px' },
   desktopSide: { width: '300px', overflowY: 'auto' },
   phoneSide: { width: 'auto' },
-  checklist: { gap: '4px' },
+  checklist: { gap: tokens.spacingHorizontalXS },
   desktopChecklist: { flex: '0 1 auto', minHeight: '200px' },
   steps: { margin: 0, padding: 0, overflowY: 'auto', listStyleType: 'none' },
   guide: { alignSelf: 'flex-start' },

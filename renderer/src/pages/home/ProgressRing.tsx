@@ -7,7 +7,7 @@ const useStyles = makeStyles({
     transition: 'stroke-dashoffset 400ms ease',
     '@media (prefers-reduced-motion: reduce)': { transition: 'none' },
   },
-  percent: { fontSize: tokens.fontSizeBase400, fontWeight: tokens.fontWeightBold },
+  percent: { fontSize: tokens.fontSizeBase400, fontWeight: tokens.fontWeightSemibold },
 });
 
 interface ProgressRingProps {

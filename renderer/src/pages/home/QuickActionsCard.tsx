@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Button, makeStyles } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import {
   AddRegular,
   BuildingBankRegular,
@@ -32,8 +32,14 @@ const QUICK_ACTIONS: readonly QuickAction[] = [
 ];
 
 const useStyles = makeStyles({
-  grid: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))', gap: '8px' },
-  action: { justifyContent: 'flex-start', minWidth: 0, height: '44px', paddingInline: '8px', textAlign: 'left' },
+  grid: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))', gap: tokens.spacingHorizontalS },
+  action: {
+    justifyContent: 'flex-start',
+    minWidth: 0,
+    height: '44px',
+    paddingInline: tokens.spacingHorizontalS,
+    textAlign: 'left',
+  },
 });
 
 /** The ways into the pages that a shop needs first. */

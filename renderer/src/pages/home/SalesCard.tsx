@@ -16,7 +16,7 @@ const useStyles = makeStyles({
   total: {
     fontSize: tokens.fontSizeBase600,
     lineHeight: tokens.lineHeightBase600,
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
   },
   chart: { position: 'relative', flex: '1 0 160px' },
   tabletChart: { flex: '0 0 250px' },

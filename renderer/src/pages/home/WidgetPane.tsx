@@ -14,15 +14,30 @@ const useStyles = makeStyles({
   pane: { flexShrink: 0, gap: 0, padding: 0 },
   desktop: { ...PINNED, width: '330px' },
   tablet: { ...PINNED, width: '280px' },
-  list: { flex: '1 1 auto', minHeight: 0, margin: 0, padding: '0 16px', overflowY: 'auto', listStyleType: 'none' },
-  widget: { padding: '10px 0', borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
+  list: {
+    flex: '1 1 auto',
+    minHeight: 0,
+    margin: 0,
+    padding: `0 ${tokens.spacingHorizontalL}`,
+    overflowY: 'auto',
+    listStyleType: 'none',
+  },
+  widget: {
+    padding: `${tokens.spacingVerticalS} 0`,
+    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+  },
   head: { justifyContent: 'space-between' },
   value: {
     fontSize: tokens.fontSizeBase400,
     lineHeight: tokens.lineHeightBase400,
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
   },
-  add: { justifyContent: 'space-between', flexShrink: 0, margin: '8px', paddingInline: '8px' },
+  add: {
+    justifyContent: 'space-between',
+    flexShrink: 0,
+    margin: tokens.spacingHorizontalS,
+    paddingInline: tokens.spacingHorizontalS,
+  },
 });
 
 /** The figures that the user wants to see. The choice lasts as long as the page is open. */

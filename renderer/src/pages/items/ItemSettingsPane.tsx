@@ -9,12 +9,12 @@ const useStyles = makeStyles({
   link: {
     display: 'flex',
     alignItems: 'center',
-    gap: '6px',
+    gap: tokens.spacingHorizontalSNudge,
     boxSizing: 'border-box',
     width: '100%',
     minHeight: '44px',
     padding: 0,
-    paddingInlineEnd: '12px',
+    paddingInlineEnd: tokens.spacingHorizontalM,
     border: 'none',
     borderBottom: `1px solid ${tokens.colorNeutralStroke3}`,
     background: 'none',
@@ -24,7 +24,7 @@ const useStyles = makeStyles({
   },
   forward: { marginInlineStart: 'auto' },
   group: {
-    margin: '18px 0 2px',
+    margin: `${tokens.spacingVerticalL} 0 ${tokens.spacingVerticalXXS}`,
     color: tokens.colorNeutralForeground3,
     fontSize: tokens.fontSizeBase200,
     fontWeight: tokens.fontWeightSemibold,

@@ -40,7 +40,12 @@ interface View {
 const viewOf = (tab: TabKey, id: number): View => ({ tab, search: '', selectedId: id, reveal: { id } });
 
 const useStyles = makeStyles({
-  placeholder: { margin: 'auto', padding: '24px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+  placeholder: {
+    margin: 'auto',
+    padding: tokens.spacingHorizontalXXL,
+    textAlign: 'center',
+    color: tokens.colorNeutralForeground3,
+  },
 });
 
 /** The shop's catalogue: products, services, categories, units and brands, each a list beside a detail. */

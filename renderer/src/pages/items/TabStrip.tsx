@@ -3,8 +3,8 @@ import { TABS, isTabKey, type TabKey } from './tabs';
 
 const useStyles = makeStyles({
   phoneStrip: { flexShrink: 0, borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
-  phoneTab: { flex: '1 1 0', minWidth: 0, minHeight: '36px', paddingInline: '2px' },
-  phoneLabel: { fontSize: 'clamp(8.5px, 2.4vw, 11px)', textAlign: 'center', whiteSpace: 'normal' },
+  phoneTab: { flex: '1 1 0', minWidth: 0, minHeight: '36px', paddingInline: tokens.spacingHorizontalXXS },
+  phoneLabel: { fontSize: tokens.fontSizeBase100, textAlign: 'center', whiteSpace: 'normal' },
 });
 
 interface TabStripProps {

@@ -50,7 +50,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingVerticalS,
     padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
   },
   // A short window scrolls rather than squeeze the grid away.
@@ -70,9 +70,9 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorPaletteMarigoldBackground1,
     color: ACCENT,
-    fontSize: '22px',
+    fontSize: tokens.fontSizeBase500,
   },
-  title: { flex: '1 1 0', fontWeight: tokens.fontWeightBold },
+  title: { flex: '1 1 0', fontWeight: tokens.fontWeightSemibold },
   caption: {
     color: tokens.colorNeutralForeground3,
     fontSize: tokens.fontSizeBase200,

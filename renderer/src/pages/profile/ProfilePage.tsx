@@ -40,18 +40,18 @@ const ICONS: Record<DetailField, ReactElement> = {
 };
 
 const useStyles = makeStyles({
-  header: { flexDirection: 'row', alignItems: 'center', gap: '20px' },
+  header: { flexDirection: 'row', alignItems: 'center', gap: tokens.spacingHorizontalXL },
   centred: { flexDirection: 'column', alignItems: 'center', textAlign: 'center' },
-  who: { gap: '6px' },
+  who: { gap: tokens.spacingHorizontalSNudge },
   centredLine: { justifyContent: 'center' },
-  details: { gap: '8px' },
+  details: { gap: tokens.spacingHorizontalS },
   divider: { flexGrow: 0 },
-  icon: { display: 'flex', fontSize: '20px', color: tokens.colorBrandForeground1 },
-  flags: { gap: '8px' },
+  icon: { display: 'flex', fontSize: tokens.fontSizeBase500, color: tokens.colorBrandForeground1 },
+  flags: { gap: tokens.spacingHorizontalS },
   flag: {
-    gap: '8px',
-    padding: '8px 12px',
-    borderRadius: tokens.borderRadiusLarge,
+    gap: tokens.spacingHorizontalS,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground3,
   },
   dot: {

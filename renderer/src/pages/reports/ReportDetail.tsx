@@ -36,7 +36,7 @@ const useStyles = makeStyles({
     margin: 0,
     fontSize: tokens.fontSizeBase500,
     lineHeight: tokens.lineHeightBase500,
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
     overflowWrap: 'anywhere',
   },
   description: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },

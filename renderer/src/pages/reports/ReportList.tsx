@@ -21,7 +21,7 @@ const useStyles = makeStyles({
     color: tokens.colorNeutralForeground3,
     fontSize: tokens.fontSizeBase100,
     lineHeight: tokens.lineHeightBase100,
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
     letterSpacing: '0.04em',
     textTransform: 'uppercase',
   },
@@ -42,7 +42,7 @@ const useStyles = makeStyles({
     ':hover': { backgroundColor: tokens.colorSubtleBackgroundHover },
     ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}`, outlineOffset: '-2px' },
   },
-  touched: { paddingBlock: '12px' },
+  touched: { paddingBlock: tokens.spacingVerticalM },
   selected: {
     backgroundColor: tokens.colorSubtleBackgroundSelected,
     color: tokens.colorBrandForeground1,
@@ -57,7 +57,11 @@ const useStyles = makeStyles({
       backgroundColor: tokens.colorBrandForeground1,
     },
   },
-  empty: { padding: '32px 16px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+  empty: {
+    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalL}`,
+    textAlign: 'center',
+    color: tokens.colorNeutralForeground3,
+  },
 });
 
 /** The catalogue of reports, with a search over their names and descriptions. */

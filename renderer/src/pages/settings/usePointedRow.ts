@@ -58,7 +58,11 @@ function findRow(body: HTMLElement, label: string): HTMLElement | undefined {
 function outline(row: HTMLElement): () => void {
   const { outline, outlineOffset, borderRadius, transition } = row.style;
   row.scrollIntoView({ behavior: 'smooth', block: 'center' });
-  Object.assign(row.style, { outline: '2px solid transparent', outlineOffset: '3px', borderRadius: '6px' });
+  Object.assign(row.style, {
+    outline: '2px solid transparent',
+    outlineOffset: '3px',
+    borderRadius: tokens.borderRadiusXLarge,
+  });
   // Makes the browser apply the transparent outline first. Without that, the transition to the colour wouldn't run.
   row.getBoundingClientRect();
   Object.assign(row.style, { transition: 'outline-color 0.4s ease', outline: `2px solid ${tokens.colorBrandStroke1}` });

@@ -7,7 +7,7 @@ const useStyles = makeStyles({
   form: {
     display: 'flex',
     flexDirection: 'column',
-    gap: '16px',
+    gap: tokens.spacingHorizontalL,
     '& label': {
       fontSize: tokens.fontSizeBase300,
       lineHeight: tokens.lineHeightBase300,
@@ -16,7 +16,7 @@ const useStyles = makeStyles({
     // Otherwise a box is never narrower than twenty letters.
     '& input': { width: '100%' },
   },
-  submit: { width: '100%', marginTop: '4px' },
+  submit: { width: '100%', marginTop: tokens.spacingVerticalXS },
 });
 
 /** A form that starts in its first empty box. The browser checks required boxes before `onSubmit` runs. */

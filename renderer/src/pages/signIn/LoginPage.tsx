@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Checkbox, Divider, Field, Input, Link, makeStyles } from '@fluentui/react-components';
+import { Checkbox, Divider, Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
 import { LockClosed20Regular, Person20Regular } from '@fluentui/react-icons';
 import { RevealButton } from '#kit';
 import { clearSignedOutNotice, peekSignedOutNotice, useAuth } from '#services/account';
@@ -14,9 +14,9 @@ const useStyles = makeStyles({
     flexWrap: 'wrap',
     alignItems: 'center',
     justifyContent: 'space-between',
-    gap: '4px 16px',
-    marginBlock: '-6px',
-    marginInlineStart: '-8px',
+    gap: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalL}`,
+    marginBlock: `calc(-1 * ${tokens.spacingVerticalSNudge})`,
+    marginInlineStart: `calc(-1 * ${tokens.spacingHorizontalS})`,
   },
 });
 

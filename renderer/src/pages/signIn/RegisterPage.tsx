@@ -27,7 +27,7 @@ const useStyles = makeStyles({
   pair: {
     display: 'grid',
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
-    gap: '16px',
+    gap: tokens.spacingHorizontalL,
     [windowUpTo(639)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   // The flag as high as the box beside it.

@@ -9,7 +9,13 @@ const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 const useStyles = makeStyles({
   line: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalM, '& > *': { flexShrink: 0 } },
   texts: { flexGrow: 1, flexBasis: 0, minWidth: 0, overflowWrap: 'anywhere' },
-  list: { margin: 0, marginBottom: '-8px', padding: 0, listStyleType: 'none', ':empty': { display: 'none' } },
+  list: {
+    margin: 0,
+    marginBottom: `calc(-1 * ${tokens.spacingVerticalS})`,
+    padding: 0,
+    listStyleType: 'none',
+    ':empty': { display: 'none' },
+  },
   row: {
     display: 'flex',
     flexWrap: 'wrap',

@@ -9,7 +9,7 @@ const useStyles = makeStyles({
     alignItems: 'center',
     justifyContent: 'center',
     height: 'clamp(220px, 55vh, 780px)',
-    padding: '16px',
+    padding: tokens.spacingHorizontalL,
     overflow: 'hidden',
     borderRadius: tokens.borderRadiusMedium,
     backgroundColor: tokens.colorNeutralBackground3,

@@ -10,7 +10,7 @@ const useStyles = makeStyles({
     flexDirection: 'column',
     alignItems: 'center',
     justifyContent: 'center',
-    gap: '20px',
+    gap: tokens.spacingHorizontalXL,
     width: 'auto',
     maxWidth: 'none',
     border: 'none',

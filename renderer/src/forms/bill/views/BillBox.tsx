@@ -23,29 +23,34 @@ const useStyles = makeStyles({
   box: {
     boxSizing: 'border-box',
     width: 'min(420px, 100%)',
-    paddingInline: '14px',
-    borderRadius: tokens.borderRadiusLarge,
+    paddingInline: tokens.spacingHorizontalM,
+    borderRadius: tokens.borderRadiusXLarge,
     border: `1px solid ${tokens.colorNeutralStroke2}`,
     backgroundColor: tokens.colorNeutralBackground1,
     // The two halves stand side by side, which leaves more height to the rows of the bill.
     [ROOMY]: {
       display: 'grid',
       gridTemplateColumns: '1fr auto',
-      columnGap: '14px',
+      columnGap: tokens.spacingHorizontalM,
       alignSelf: 'end',
       width: 'auto',
     },
   },
-  half: { display: 'flex', flexDirection: 'column', justifyContent: 'space-between', paddingBlock: '6px' },
+  half: {
+    display: 'flex',
+    flexDirection: 'column',
+    justifyContent: 'space-between',
+    paddingBlock: tokens.spacingVerticalSNudge,
+  },
   charges: { [ROOMY]: { minWidth: '300px' } },
   money: {
     [ROOMY]: {
       minWidth: '260px',
-      paddingInlineStart: '14px',
+      paddingInlineStart: tokens.spacingHorizontalM,
       borderLeft: `1px solid ${tokens.colorNeutralStroke2}`,
     },
   },
-  line: { display: 'flex', alignItems: 'center', gap: '10px', minHeight: '35px' },
+  line: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, minHeight: '35px' },
   label: { flexGrow: 1 },
   amount: {
     flexShrink: 0,
@@ -59,21 +64,26 @@ const useStyles = makeStyles({
   red: { color: tokens.colorPaletteRedForeground1 },
   small: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   total: {
-    marginBottom: '4px',
+    marginBottom: tokens.spacingVerticalXS,
     minHeight: '46px',
     borderTop: `1px solid ${tokens.colorNeutralStroke2}`,
     borderBottom: `1px solid ${tokens.colorNeutralStroke2}`,
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
     fontSize: tokens.fontSizeBase500,
     [ROOMY]: { borderTopStyle: 'none' },
   },
   brand: { color: tokens.colorBrandForeground1, fontSize: tokens.fontSizeBase600 },
-  balance: { fontWeight: tokens.fontWeightBold, fontSize: tokens.fontSizeBase500 },
-  switch: { display: 'flex', justifyContent: 'space-between', alignItems: 'center', marginInline: '-8px' },
+  balance: { fontWeight: tokens.fontWeightSemibold, fontSize: tokens.fontSizeBase500 },
+  switch: {
+    display: 'flex',
+    justifyContent: 'space-between',
+    alignItems: 'center',
+    marginInline: `calc(-1 * ${tokens.spacingHorizontalS})`,
+  },
   discount: { width: '80px' },
   tax: { width: '130px' },
   received: { width: withText(130) },
-  payment: { display: 'grid', gap: '4px', scrollMarginBottom: '12px' },
+  payment: { display: 'grid', gap: tokens.spacingHorizontalXS, scrollMarginBottom: '12px' },
 });
 
 /** The bill's totals and its payment. */

@@ -23,7 +23,7 @@ const useStyles = makeStyles({
     flexShrink: 0,
     overflowX: 'auto',
     border: `1px solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
     [ROOMY]: {
       flex: '1 1 0',
@@ -41,10 +41,10 @@ const useStyles = makeStyles({
   headers: { display: 'grid', backgroundColor: tokens.colorNeutralBackground3 },
   header: {
     paddingBlock: 0,
-    paddingInline: '6px',
+    paddingInline: tokens.spacingHorizontalSNudge,
     lineHeight: `${HEAD_HEIGHT}px`,
     color: tokens.colorNeutralForeground2,
-    fontSize: '11.5px',
+    fontSize: tokens.fontSizeBase200,
     fontWeight: tokens.fontWeightSemibold,
     textTransform: 'uppercase',
     textAlign: 'start',
@@ -61,7 +61,7 @@ const useStyles = makeStyles({
     containIntrinsicSize: `auto none auto ${ROW_HEIGHT - 1}px`,
   },
   lastAdded: MARKED,
-  cell: { minWidth: 0, padding: '2px 4px' },
+  cell: { minWidth: 0, padding: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalXS}` },
   // If there are so many columns that they scroll, the item and its amount stay in sight.
   stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },
   // Fills the whole height of the row, to hide what scrolls beneath it.

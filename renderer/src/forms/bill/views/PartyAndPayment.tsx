@@ -1,5 +1,5 @@
 import type { ReactNode, Ref } from 'react';
-import { Button, Field, Input, Option, Tooltip, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Button, Field, Input, Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption } from '#kit';
@@ -23,8 +23,15 @@ const ADD_PARTY = '__add_party__';
 const ADD_BANK = '__add_bank__';
 
 const useStyles = makeStyles({
-  row: { display: 'flex', alignItems: 'end', justifyContent: 'space-between', gap: '12px' },
-  fields: { display: 'flex', flexWrap: 'wrap', alignItems: 'end', gap: '8px 12px', flexGrow: 1, minWidth: 0 },
+  row: { display: 'flex', alignItems: 'end', justifyContent: 'space-between', gap: tokens.spacingHorizontalM },
+  fields: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'end',
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    flexGrow: 1,
+    minWidth: 0,
+  },
   stacked: { flexDirection: 'column', alignItems: 'stretch' },
   stackedFields: { '& > .fui-Field': { flexBasis: '100%', maxWidth: 'none' } },
   party: { flex: '1 1 280px', maxWidth: '360px', minWidth: 'min(280px, 100%)' },

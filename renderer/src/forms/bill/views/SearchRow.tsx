@@ -12,7 +12,13 @@ import { useBillEntry, useBill } from './useBill';
 const ADD_ITEM_BARCODE = '__add_item_barcode__';
 
 const useStyles = makeStyles({
-  row: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between', gap: '8px 24px' },
+  row: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalXXL}`,
+  },
   search: { flex: '1 1 320px', maxWidth: '520px', minWidth: 0 },
   facts: {
     display: 'flex',
@@ -20,9 +26,9 @@ const useStyles = makeStyles({
     alignItems: 'center',
     marginInlineStart: 'auto',
     [windowUpTo(767)]: { flexGrow: 1, justifyContent: 'space-between' },
-    gap: '8px 24px',
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalXXL}`,
   },
-  fact: { display: 'flex', alignItems: 'center', gap: '8px' },
+  fact: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
   label: { color: tokens.colorNeutralForeground3 },
   date: { width: '140px' },
   value: { fontWeight: tokens.fontWeightSemibold, fontVariantNumeric: 'tabular-nums' },

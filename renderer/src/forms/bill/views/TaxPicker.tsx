@@ -1,4 +1,4 @@
-import { Option, makeStyles } from '@fluentui/react-components';
+import { Option, makeStyles, tokens } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
 import { formatNum } from '#data/books';
 import { AddOption, Dropdown, ShownChoice } from '#kit';
@@ -16,7 +16,7 @@ const ADD_TAX = '__add_tax__';
 
 const useStyles = makeStyles({
   box: { width: '100%', minWidth: '120px' },
-  button: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
+  button: { columnGap: 0, paddingInlineStart: tokens.spacingHorizontalS, paddingInlineEnd: tokens.spacingHorizontalXS },
 });
 
 export const storedTaxLabel = (rate: number | undefined): string => (rate ? `Tax ${formatNum(rate)}%` : 'None');

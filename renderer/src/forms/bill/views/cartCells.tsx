@@ -43,10 +43,10 @@ const useStyles = makeStyles({
     overflow: 'hidden',
     textOverflow: 'ellipsis',
     whiteSpace: 'nowrap',
-    fontSize: '10.5px',
+    fontSize: tokens.fontSizeBase100,
     lineHeight: '14px',
   },
-  model: { color: tokens.colorNeutralForeground3, paddingInlineStart: '12px' },
+  model: { color: tokens.colorNeutralForeground3, paddingInlineStart: tokens.spacingHorizontalM },
   amount: {
     containerType: 'inline-size',
     fontWeight: tokens.fontWeightSemibold,
@@ -59,7 +59,7 @@ const useStyles = makeStyles({
   // Boxes that can't be changed have no frame, so that they don't look like those that can.
   shown: { border: '1px solid transparent', backgroundColor: 'transparent' },
   shownText: { paddingInline: 0, color: tokens.colorNeutralForeground2, cursor: 'default' },
-  choice: { columnGap: 0, paddingInlineStart: '8px', paddingInlineEnd: '4px' },
+  choice: { columnGap: 0, paddingInlineStart: tokens.spacingHorizontalS, paddingInlineEnd: tokens.spacingHorizontalXS },
 });
 
 export function PlaceCell({ place }: CellProps) {

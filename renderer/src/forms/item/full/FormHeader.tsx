@@ -1,5 +1,5 @@
 import { useRef, type KeyboardEvent, type Ref } from 'react';
-import { Button, Field, Option, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Button, Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ITEM_BRANDS, ITEM_CATEGORIES, getUnitShort, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
@@ -16,10 +16,20 @@ import { FormBox, type OpenForm } from './FormBox';
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
 const useStyles = makeStyles({
-  top: { display: 'flex', flexWrap: 'wrap', alignItems: 'end', gap: '8px 12px' },
+  top: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'end',
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+  },
   name: { flex: '2 1 200px', minWidth: '200px' },
   picker: { flex: '1 1 130px', minWidth: 0, gridTemplateColumns: 'minmax(0, 1fr)' },
-  codes: { display: 'grid', gridTemplateColumns: 'repeat(3, minmax(0, 1fr))', gap: '12px', alignItems: 'start' },
+  codes: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(3, minmax(0, 1fr))',
+    gap: tokens.spacingHorizontalM,
+    alignItems: 'start',
+  },
   oneColumn: { gridTemplateColumns: 'minmax(0, 1fr)' },
   symbology: { minWidth: 0 },
 });

@@ -8,22 +8,26 @@ import { windowUpTo } from '#kit';
 const RUPEES = { takes: 'amount', contentBefore: 'Rs' } as const;
 
 const useStyles = makeStyles({
-  grid: { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(min(210px, 100%), 1fr))', gap: '12px' },
+  grid: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(auto-fit, minmax(min(210px, 100%), 1fr))',
+    gap: tokens.spacingHorizontalM,
+  },
   wide: { gridColumn: '1 / -1' },
   section: {
     gridColumn: '1 / -1',
     minWidth: 0,
     margin: 0,
-    padding: '4px 12px 12px',
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM} ${tokens.spacingVerticalM}`,
     border: `1px solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
   },
-  heading: { paddingInline: '6px', fontWeight: tokens.fontWeightSemibold },
+  heading: { paddingInline: tokens.spacingHorizontalSNudge, fontWeight: tokens.fontWeightSemibold },
   sectionGrid: {
     display: 'grid',
     gridAutoFlow: 'column',
     gridAutoColumns: 'minmax(0, 1fr)',
-    gap: '12px',
+    gap: tokens.spacingHorizontalM,
     [windowUpTo(767)]: { gridAutoFlow: 'row' },
   },
   box: { minWidth: 0 },

@@ -1,4 +1,4 @@
-import { Button, makeStyles } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import type { ItemSetting } from '#data/settings/itemSettings';
 import { useResponsiveLayout } from '#kit';
 import { dbDateToDisplay } from '#shared/rules/dates';
@@ -15,8 +15,8 @@ const BUTTONS: readonly { label: string; setting: ItemSetting; opens: StockDialo
 ];
 
 const useStyles = makeStyles({
-  panel: { display: 'grid', gridTemplateColumns: 'minmax(0, 460px)', gap: '8px' },
-  buttons: { display: 'flex', flexWrap: 'wrap', gap: '4px' },
+  panel: { display: 'grid', gridTemplateColumns: 'minmax(0, 460px)', gap: tokens.spacingHorizontalS },
+  buttons: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalXS },
   button: { minWidth: 0 },
 });
 

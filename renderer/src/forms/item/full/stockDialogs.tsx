@@ -36,11 +36,16 @@ export const ItemBatchesDialog = (props: RowsDialogProps) => <RowsDialog {...pro
 export const ItemSerialsDialog = (props: RowsDialogProps) => <RowsDialog {...props} kind={SERIALS} />;
 
 const useStyles = makeStyles({
-  rows: { display: 'grid', gap: '8px' },
-  row: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr) 32px', gap: '8px', alignItems: 'start' },
+  rows: { display: 'grid', gap: tokens.spacingHorizontalS },
+  row: {
+    display: 'grid',
+    gridTemplateColumns: 'minmax(0, 1fr) 32px',
+    gap: tokens.spacingHorizontalS,
+    alignItems: 'start',
+  },
   withQty: { gridTemplateColumns: 'minmax(0, 1fr) 130px 32px' },
   underLabel: { gridColumn: 1 },
-  removeBesideLabel: { gridColumn: 2, gridRow: 1, marginTop: '26px' },
+  removeBesideLabel: { gridColumn: 2, gridRow: 1, marginTop: tokens.spacingVerticalXXL },
   captions: { color: tokens.colorNeutralForeground2, fontWeight: tokens.fontWeightSemibold },
   box: { minWidth: 0 },
   notice: { textAlign: 'end', color: tokens.colorNeutralForeground2 },

@@ -7,9 +7,9 @@ import { StoredImage } from '#services/files/StoredImage';
 import { keepPicture } from '#services/files/storedImages';
 
 const useStyles = makeStyles({
-  picture: { display: 'flex', alignItems: 'center', gap: '8px', minHeight: '36px' },
+  picture: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, minHeight: '36px' },
   preview: { width: '36px', height: '36px', objectFit: 'cover', borderRadius: tokens.borderRadiusMedium },
-  link: { display: 'inline-flex', alignItems: 'center', gap: '6px' },
+  link: { display: 'inline-flex', alignItems: 'center', gap: tokens.spacingHorizontalSNudge },
   hidden: { display: 'none' },
 });
 

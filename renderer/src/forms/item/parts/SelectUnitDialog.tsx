@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Button, Field, Input, Radio, makeStyles, mergeClasses } from '@fluentui/react-components';
+import { Button, Field, Input, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { UNITS, createUnitConversionAction, hasUnitConversion, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { sanitizePositiveNumberInput, FormDialog, notify, useFreshForm } from '#kit';
@@ -27,9 +27,9 @@ interface SelectUnitDialogProps {
 }
 
 const useStyles = makeStyles({
-  lists: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '12px' },
+  lists: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalM },
   sideBySide: { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
-  rate: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: '8px' },
+  rate: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: tokens.spacingHorizontalS },
   box: { width: '100px' },
 });
 

@@ -50,7 +50,7 @@ const useStyles = makeStyles({
   row: {
     display: 'grid',
     gridTemplateColumns: 'repeat(auto-fit, minmax(min(230px, 100%), 1fr))',
-    gap: '12px',
+    gap: tokens.spacingHorizontalM,
     alignItems: 'end',
   },
   advice: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },

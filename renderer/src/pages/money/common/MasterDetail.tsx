@@ -46,7 +46,12 @@ interface MasterDetailProps {
 }
 
 const useStyles = makeStyles({
-  hint: { margin: 'auto', padding: '24px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+  hint: {
+    margin: 'auto',
+    padding: tokens.spacingHorizontalXXL,
+    textAlign: 'center',
+    color: tokens.colorNeutralForeground3,
+  },
   inset: { flex: '1 1 0', minHeight: 0, padding: tokens.spacingHorizontalM },
   rest: { flex: '1 1 0', minHeight: '160px' },
   divider: { width: '1px', height: '18px', backgroundColor: tokens.colorNeutralStroke2 },
@@ -59,11 +64,15 @@ const useStyles = makeStyles({
     minWidth: 0,
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     overflowWrap: 'anywhere',
   },
   label: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
-  value: { fontSize: tokens.fontSizeBase400, lineHeight: tokens.lineHeightBase400, fontWeight: tokens.fontWeightBold },
+  value: {
+    fontSize: tokens.fontSizeBase400,
+    lineHeight: tokens.lineHeightBase400,
+    fontWeight: tokens.fontWeightSemibold,
+  },
 });
 
 /** A list beside the detail of its selected record. On a phone the detail opens over the list. */

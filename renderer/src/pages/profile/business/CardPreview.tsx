@@ -15,11 +15,14 @@ const LINES = [
 
 const useStyles = makeStyles({
   card: { gap: 0, padding: 0, overflow: 'hidden' },
-  head: { padding: '20px 16px', color: tokens.colorNeutralForegroundStaticInverted },
+  head: {
+    padding: `${tokens.spacingVerticalXL} ${tokens.spacingHorizontalL}`,
+    color: tokens.colorNeutralForegroundStaticInverted,
+  },
   name: { overflowWrap: 'anywhere' },
-  body: { gap: '12px', padding: '16px' },
+  body: { gap: tokens.spacingHorizontalM, padding: tokens.spacingHorizontalL },
   line: { alignItems: 'flex-start', whiteSpace: 'pre-line' },
-  icon: { flexShrink: 0, fontSize: '20px', color: tokens.colorNeutralForeground3 },
+  icon: { flexShrink: 0, fontSize: tokens.fontSizeBase500, color: tokens.colorNeutralForeground3 },
 });
 
 /** The business card as the fields stand, saved or not. */

@@ -13,8 +13,8 @@ import { saveVals } from './saving';
 const useStyles = makeStyles({
   heading: { flex: '1 1 220px', minWidth: 0 },
   fact: {
-    padding: '8px 12px',
-    borderRadius: tokens.borderRadiusLarge,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground3,
   },
 });

@@ -6,10 +6,10 @@ const useStyles = makeStyles({
     display: 'grid',
     placeItems: 'center',
     flexShrink: 0,
-    borderRadius: '12px',
+    borderRadius: tokens.borderRadiusXLarge,
     color: tokens.colorNeutralForegroundStaticInverted,
     fontSize: tokens.fontSizeBase500,
-    fontWeight: tokens.fontWeightBold,
+    fontWeight: tokens.fontWeightSemibold,
     objectFit: 'cover',
   },
 });

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { makeStyles, mergeClasses } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useSettings, useSettingsReady } from '#data/settings/settingsStore';
 import { useResponsiveLayout } from '#kit';
 import { getSession } from '#services/account';
@@ -12,7 +12,7 @@ import { contactOf, draftOf, updateUntouched, type ProfileDraft } from './profil
 import { ProfileForm } from './ProfileForm';
 
 const useStyles = makeStyles({
-  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', alignItems: 'start', gap: '16px' },
+  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', alignItems: 'start', gap: tokens.spacingHorizontalL },
   twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 380px' },
   inView: { position: 'sticky', top: 0 },
 });

@@ -14,8 +14,8 @@ const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups';
 const useStyles = makeStyles({
   card: { flexGrow: 1, gap: 0, minHeight: '420px', padding: 0, overflow: 'hidden' },
   toolbar: {
-    gap: '8px',
-    padding: '8px 12px',
+    gap: tokens.spacingHorizontalS,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
     color: tokens.colorNeutralForeground3,
     '& > *': { flexShrink: 0 },
@@ -26,8 +26,8 @@ const useStyles = makeStyles({
     flexGrow: 1,
     placeContent: 'center',
     justifyItems: 'center',
-    gap: '10px',
-    padding: '24px',
+    gap: tokens.spacingHorizontalS,
+    padding: tokens.spacingHorizontalXXL,
     textAlign: 'center',
   },
   // A site without a background of its own expects white.

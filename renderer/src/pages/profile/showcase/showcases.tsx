@@ -54,12 +54,12 @@ const useStyles = makeStyles({
   page: { height: '100%', overflowY: 'auto', scrollbarWidth: 'none', '& > *': { flexShrink: 0 } },
   banner: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center' },
   hero: {
-    padding: '20px 24px',
+    padding: `${tokens.spacingVerticalXL} ${tokens.spacingHorizontalXXL}`,
     border: 'none',
     backgroundImage: `linear-gradient(120deg, ${tokens.colorBrandBackground}, ${tokens.colorBrandBackgroundPressed})`,
     color: tokens.colorNeutralForegroundOnBrand,
   },
-  words: { flex: '1 1 320px', gap: '4px' },
+  words: { flex: '1 1 320px', gap: tokens.spacingHorizontalXS },
   centred: { textAlign: 'center' },
   wholeWidth: { width: '100%', '& > *': { flex: '1 1 auto', whiteSpace: 'nowrap' } },
 });

@@ -17,13 +17,20 @@ const REFRESH_MS = 30_000;
 
 const useStyles = makeStyles({
   buttons: { justifyContent: 'space-between' },
-  conversation: { display: 'flex', flexDirection: 'column', gap: '10px', margin: 0, padding: 0, listStyleType: 'none' },
+  conversation: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingHorizontalS,
+    margin: 0,
+    padding: 0,
+    listStyleType: 'none',
+  },
   bubble: {
     alignSelf: 'flex-end',
     boxSizing: 'border-box',
     maxWidth: '85%',
-    padding: '10px 14px',
-    borderRadius: '12px',
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorBrandBackground,
     color: tokens.colorNeutralForegroundOnBrand,
   },
@@ -33,7 +40,7 @@ const useStyles = makeStyles({
     color: tokens.colorNeutralForeground1,
   },
   message: { whiteSpace: 'pre-wrap' },
-  signature: { marginTop: '4px', fontSize: tokens.fontSizeBase200, opacity: 0.85 },
+  signature: { marginTop: tokens.spacingVerticalXS, fontSize: tokens.fontSizeBase200, opacity: 0.85 },
   send: { alignSelf: 'flex-end' },
 });
 

@@ -22,12 +22,12 @@ const HEADERS = ['Name', 'Symbol', 'Exchange Rate', 'Set on Date', 'Actions'];
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
-  frame: { overflowX: 'auto', border: LINE, borderRadius: tokens.borderRadiusLarge },
+  frame: { overflowX: 'auto', border: LINE, borderRadius: tokens.borderRadiusXLarge },
   table: {
     width: '100%',
     minWidth: '680px',
     borderCollapse: 'collapse',
-    '& th, & td': { padding: '8px 12px', textAlign: 'start' },
+    '& th, & td': { padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`, textAlign: 'start' },
     '& td': { height: '28px', borderTop: LINE },
   },
   header: {
@@ -37,7 +37,12 @@ const useStyles = makeStyles({
     fontWeight: tokens.fontWeightSemibold,
     textTransform: 'uppercase',
   },
-  name: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: '4px 8px' },
+  name: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
+  },
   muted: { color: tokens.colorNeutralForeground3 },
 });
 

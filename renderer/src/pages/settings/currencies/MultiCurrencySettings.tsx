@@ -9,14 +9,20 @@ import { CurrencyTable } from './CurrencyTable';
 const BANNER_MS = 3200;
 
 const useStyles = makeStyles({
-  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: '12px', maxWidth: '1040px' },
+  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalM, maxWidth: '1040px' },
   news: {
-    padding: '10px 16px',
-    borderRadius: tokens.borderRadiusLarge,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL}`,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorPaletteYellowBackground2,
     textAlign: 'center',
   },
-  tools: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', justifyContent: 'flex-end', gap: '8px 16px' },
+  tools: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL}`,
+  },
   live: { display: 'flex', alignItems: 'center' },
   banner: {
     position: 'fixed',
@@ -24,16 +30,16 @@ const useStyles = makeStyles({
     right: '16px',
     zIndex: 1001,
     display: 'flex',
-    gap: '10px',
+    gap: tokens.spacingHorizontalS,
     maxWidth: '300px',
-    padding: '12px 16px',
-    borderRadius: tokens.borderRadiusLarge,
+    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
     boxShadow: tokens.shadow16,
     pointerEvents: 'none',
   },
-  tick: { flexShrink: 0, color: tokens.colorStatusSuccessForeground1, fontSize: '20px' },
+  tick: { flexShrink: 0, color: tokens.colorStatusSuccessForeground1, fontSize: tokens.fontSizeBase500 },
 });
 
 export function MultiCurrencySettings() {

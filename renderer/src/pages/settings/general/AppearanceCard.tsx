@@ -15,7 +15,7 @@ const THEME_MODES: readonly SegmentOption<ThemeMode>[] = [
 ];
 
 const useStyles = makeStyles({
-  swatches: { display: 'flex', flexWrap: 'wrap', gap: '12px', padding: '4px' },
+  swatches: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, padding: tokens.spacingHorizontalXS },
   swatch: {
     width: '26px',
     height: '26px',

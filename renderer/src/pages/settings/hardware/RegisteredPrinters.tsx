@@ -1,5 +1,5 @@
 import { useState, type FormEvent } from 'react';
-import { Button, Field, Input, makeStyles, type BadgeProps } from '@fluentui/react-components';
+import { Button, Field, Input, makeStyles, type BadgeProps, tokens } from '@fluentui/react-components';
 import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
 import { OptionDropdown } from '#kit';
 import { Caption } from '#kit/page/cards';
@@ -35,7 +35,7 @@ const useStyles = makeStyles({
     display: 'flex',
     alignItems: 'flex-end',
     flexWrap: 'wrap',
-    gap: '8px 12px',
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     '& .fui-Field': { flex: '1 1 170px', minWidth: 0 },
     '& .fui-Input': { minWidth: 0 },
   },

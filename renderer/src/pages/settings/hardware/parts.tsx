@@ -12,19 +12,24 @@ export interface BusyMarker {
 }
 
 const useStyles = makeStyles({
-  section: { display: 'flex', flexDirection: 'column', gap: '8px', paddingBottom: '8px' },
+  section: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingHorizontalS,
+    paddingBottom: tokens.spacingVerticalS,
+  },
   row: {
     display: 'flex',
     alignItems: 'center',
     flexWrap: 'wrap',
-    gap: '8px',
-    padding: '8px 12px',
+    gap: tokens.spacingHorizontalS,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
   },
   name: { minWidth: 0, fontWeight: tokens.fontWeightSemibold, overflowWrap: 'anywhere' },
-  actions: { display: 'flex', alignItems: 'center', gap: '8px', marginInlineStart: 'auto' },
-  empty: { paddingBlock: '8px', color: tokens.colorNeutralForeground2 },
+  actions: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
+  empty: { paddingBlock: tokens.spacingVerticalS, color: tokens.colorNeutralForeground2 },
   waiting: { justifyContent: 'flex-start' },
 });
 

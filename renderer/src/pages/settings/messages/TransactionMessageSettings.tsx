@@ -41,16 +41,26 @@ const GREETING = ['Thanks for your purchase with us!!', 'Purchase Details:'];
 const FIGURES = ['Invoice Amount: 792', 'Received: 300', 'Balance: 492', 'Total Balance: 800'];
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
-const BLOCK = { padding: '8px 12px', borderRadius: tokens.borderRadiusMedium };
+const BLOCK = {
+  padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+  borderRadius: tokens.borderRadiusMedium,
+};
 
 const useStyles = makeStyles({
-  wide: { display: 'flex', flexDirection: 'column', gap: '12px', flex: '3 1 400px', minWidth: 0 },
-  narrow: { display: 'flex', flexDirection: 'column', gap: '10px', flex: '2 1 260px', minWidth: 0 },
-  channel: { ...BLOCK, display: 'flex', alignItems: 'center', gap: '8px', marginTop: '8px', border: LINE },
-  tick: { flexShrink: 0, color: '#25D366', fontSize: '20px' },
+  wide: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalM, flex: '3 1 400px', minWidth: 0 },
+  narrow: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalS, flex: '2 1 260px', minWidth: 0 },
+  channel: {
+    ...BLOCK,
+    display: 'flex',
+    alignItems: 'center',
+    gap: tokens.spacingHorizontalS,
+    marginTop: tokens.spacingVerticalS,
+    border: LINE,
+  },
+  tick: { flexShrink: 0, color: '#25D366', fontSize: tokens.fontSizeBase500 },
   login: { marginInlineStart: 'auto' },
   kinds: { display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(150px, 1fr))' },
-  box: { ...BLOCK, display: 'grid', gap: '8px', padding: '8px', border: LINE },
+  box: { ...BLOCK, display: 'grid', gap: tokens.spacingHorizontalS, padding: tokens.spacingHorizontalS, border: LINE },
   shaded: { ...BLOCK, backgroundColor: tokens.colorNeutralBackground3 },
   bordered: { ...BLOCK, border: LINE },
   // The speech bubble has a light background in every theme, so its text is always dark.
@@ -58,8 +68,8 @@ const useStyles = makeStyles({
   attached: {
     display: 'flex',
     alignItems: 'center',
-    gap: '6px',
-    marginBottom: '6px',
+    gap: tokens.spacingHorizontalSNudge,
+    marginBottom: tokens.spacingVerticalSNudge,
     fontWeight: tokens.fontWeightSemibold,
   },
 });

@@ -7,11 +7,22 @@ const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
   narrow: { maxWidth: '760px' },
-  columns: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-start', gap: '24px 32px', maxWidth: '1040px' },
+  columns: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'flex-start',
+    gap: `${tokens.spacingVerticalXXL} ${tokens.spacingHorizontalXXXL}`,
+    maxWidth: '1040px',
+  },
   // Denser than the kit's cards, as most of them hold a few short rows.
-  card: { display: 'block', padding: '12px 16px', borderRadius: tokens.borderRadiusLarge, overflowWrap: 'normal' },
+  card: {
+    display: 'block',
+    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
+    borderRadius: tokens.borderRadiusXLarge,
+    overflowWrap: 'normal',
+  },
   cardTitle: {
-    margin: '0 0 4px',
+    margin: `0 0 ${tokens.spacingVerticalXS}`,
     color: tokens.colorNeutralForeground3,
     fontSize: tokens.fontSizeBase200,
     lineHeight: tokens.lineHeightBase200,
@@ -19,13 +30,19 @@ const useStyles = makeStyles({
     letterSpacing: '0.04em',
     textTransform: 'uppercase',
   },
-  column: { display: 'flex', flexDirection: 'column', gap: '6px', flex: '1 1 300px', minWidth: 0 },
+  column: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingHorizontalSNudge,
+    flex: '1 1 300px',
+    minWidth: 0,
+  },
   head: {
     display: 'flex',
     alignItems: 'center',
-    gap: '6px',
+    gap: tokens.spacingHorizontalSNudge,
     minHeight: '32px',
-    paddingBottom: '6px',
+    paddingBottom: tokens.spacingVerticalSNudge,
     borderBottom: LINE,
   },
   heading: {
@@ -35,13 +52,19 @@ const useStyles = makeStyles({
     fontWeight: tokens.fontWeightSemibold,
   },
   action: { marginInlineStart: 'auto' },
-  line: { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: '8px', padding: '4px 8px' },
+  line: {
+    display: 'flex',
+    alignItems: 'center',
+    flexWrap: 'wrap',
+    gap: tokens.spacingHorizontalS,
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
+  },
   entry: {
     display: 'flex',
     alignItems: 'center',
-    gap: '8px',
+    gap: tokens.spacingHorizontalS,
     minHeight: '32px',
-    padding: '4px 8px',
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
     borderBottom: LINE,
   },
   entryName: { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Button, Checkbox, Input, Switch, makeStyles } from '@fluentui/react-components';
+import { Button, Checkbox, Input, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { MailRegular } from '@fluentui/react-icons';
 import { setVal, toggleCheck, useSettings } from '#data/settings/settingsStore';
 import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
@@ -21,7 +21,7 @@ const FIELD_NUMBERS = [1, 2, 3, 4] as const;
 const DATE_FORMAT = 'dd/mm/yy';
 
 const useStyles = makeStyles({
-  field: { display: 'flex', alignItems: 'center', gap: '8px' },
+  field: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
   name: { flex: 1, minWidth: 0 },
   print: { display: 'flex', justifyContent: 'flex-end' },
 });

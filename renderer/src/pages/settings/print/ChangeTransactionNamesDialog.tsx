@@ -1,4 +1,4 @@
-import { Field, Input, makeStyles } from '@fluentui/react-components';
+import { Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
 import { FormDialog, useFreshForm, type DialogState } from '#kit';
 import type { TxnNameKey } from '#shared/settings/settings';
@@ -19,7 +19,7 @@ const useStyles = makeStyles({
   grid: {
     display: 'grid',
     gridTemplateColumns: '1fr 1fr',
-    gap: '10px 16px',
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL}`,
     maxHeight: '360px',
     overflowY: 'auto',
     '& .fui-Input': { minWidth: 0 },

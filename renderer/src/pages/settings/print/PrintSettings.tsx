@@ -9,11 +9,11 @@ import { TemplateControls } from './TemplateControls';
 const NARROW = '@container (max-width: 615px)';
 const STACKED_PANES = { display: 'block', height: 'auto' } as const;
 const STACKED_CONTROLS = { minWidth: 0, maxWidth: 'none', padding: 0, overflowY: 'visible' } as const;
-const STACKED_PREVIEW = { minWidth: 0, height: '380px', marginTop: '16px' } as const;
+const STACKED_PREVIEW = { minWidth: 0, height: '380px', marginTop: tokens.spacingVerticalL } as const;
 
 const useStyles = makeStyles({
   page: { height: '100%', containerType: 'inline-size' },
-  panes: { display: 'flex', gap: '16px', height: '100%', [NARROW]: STACKED_PANES },
+  panes: { display: 'flex', gap: tokens.spacingHorizontalL, height: '100%', [NARROW]: STACKED_PANES },
   controls: {
     position: 'relative',
     flex: '1 1 420px',
@@ -21,27 +21,33 @@ const useStyles = makeStyles({
     minWidth: '300px',
     maxWidth: '640px',
     // Leaves room for the outline that marks a row found by the search.
-    padding: '6px 10px 6px 6px',
+    padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalS} ${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalSNudge}`,
     overflowY: 'auto',
     [NARROW]: STACKED_CONTROLS,
   },
   preview: {
     display: 'flex',
     flexDirection: 'column',
-    gap: '10px',
+    gap: tokens.spacingHorizontalS,
     flex: '1 1 360px',
     boxSizing: 'border-box',
     minWidth: '300px',
-    padding: '12px',
+    padding: tokens.spacingHorizontalM,
     overflow: 'hidden',
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground3,
     [NARROW]: STACKED_PREVIEW,
   },
   phonePanes: STACKED_PANES,
   phoneControls: STACKED_CONTROLS,
   phonePreview: STACKED_PREVIEW,
-  head: { display: 'flex', alignItems: 'baseline', justifyContent: 'space-between', gap: '12px', textAlign: 'end' },
+  head: {
+    display: 'flex',
+    alignItems: 'baseline',
+    justifyContent: 'space-between',
+    gap: tokens.spacingHorizontalM,
+    textAlign: 'end',
+  },
   title: { flexShrink: 0, fontSize: tokens.fontSizeBase200, textTransform: 'uppercase' },
   sample: { flex: 1, minHeight: 0 },
   foot: { textAlign: 'center' },

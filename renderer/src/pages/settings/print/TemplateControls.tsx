@@ -1,5 +1,5 @@
 import { useContext, useEffect, useState } from 'react';
-import { Divider, Link, Tab, TabList, Tooltip, makeStyles } from '@fluentui/react-components';
+import { Divider, Link, Tab, TabList, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
 import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
 import {
   CheckRow,
@@ -53,7 +53,7 @@ const ONLY_ON: Record<TemplateMode, readonly string[]> = {
 const SCALES = PRINTER_SCALES.map((scale) => `${scale}%`);
 
 const useStyles = makeStyles({
-  template: { display: 'flex', flexDirection: 'column', gap: '10px' },
+  template: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalS },
   rolls: { '& [role=group]': { display: 'grid', gridTemplateColumns: '1fr 1fr' } },
 });
 

@@ -1,20 +1,41 @@
 import type { ReactNode } from 'react';
-import { Checkbox, Field, Input, Link, Spinner, Textarea, makeStyles, mergeClasses } from '@fluentui/react-components';
+import {
+  Checkbox,
+  Field,
+  Input,
+  Link,
+  Spinner,
+  Textarea,
+  makeStyles,
+  mergeClasses,
+  tokens,
+} from '@fluentui/react-components';
 import { setSettings, toggleCheck, useSettings } from '#data/settings/settingsStore';
 import { InfoTip, SETTING_ROW, useAction } from '#kit';
 import { withUnsentNoted } from '#services/account';
 import type { CheckKey } from '#shared/settings/settings';
 
 const useStyles = makeStyles({
-  choice: { display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: '6px', padding: '4px 8px' },
+  choice: {
+    display: 'flex',
+    alignItems: 'center',
+    flexWrap: 'wrap',
+    gap: tokens.spacingHorizontalSNudge,
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
+  },
   control: { marginInlineStart: 'auto', maxWidth: '100%' },
-  text: { display: 'flex', alignItems: 'flex-end', padding: '2px 8px', '& .fui-Input': { minWidth: 0 } },
+  text: {
+    display: 'flex',
+    alignItems: 'flex-end',
+    padding: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalS}`,
+    '& .fui-Input': { minWidth: 0 },
+  },
   // On a page that reads from right to left, a phone number's plus sign would otherwise move to its end.
   typed: { unicodeBidi: 'plaintext' },
-  lines: { minHeight: 0, fieldSizing: 'content', paddingBlock: '5px' },
-  box: { marginInlineStart: '-8px' },
+  lines: { minHeight: 0, fieldSizing: 'content', paddingBlock: tokens.spacingVerticalXS },
+  box: { marginInlineStart: `calc(-1 * ${tokens.spacingHorizontalS})` },
   field: { flex: 1, minWidth: 0 },
-  label: { display: 'inline-flex', alignItems: 'center', gap: '6px' },
+  label: { display: 'inline-flex', alignItems: 'center', gap: tokens.spacingHorizontalSNudge },
   picture: { display: 'flex', alignItems: 'center', flexWrap: 'wrap' },
 });
 

@@ -12,13 +12,18 @@ const PAPER = '#fff';
 const INK = '#d1d1d1';
 
 const useStyles = makeStyles({
-  carousel: { display: 'flex', alignItems: 'center', gap: '4px', paddingBlock: '4px' },
+  carousel: {
+    display: 'flex',
+    alignItems: 'center',
+    gap: tokens.spacingHorizontalXS,
+    paddingBlock: tokens.spacingVerticalXS,
+  },
   strip: {
     display: 'flex',
     flex: 1,
-    gap: '8px',
+    gap: tokens.spacingHorizontalS,
     minWidth: 0,
-    padding: '2px',
+    padding: tokens.spacingHorizontalXXS,
     overflowX: 'auto',
     scrollbarWidth: 'none',
   },
@@ -28,9 +33,9 @@ const useStyles = makeStyles({
     flexDirection: 'column',
     alignItems: 'center',
     flex: '0 0 104px',
-    padding: '8px 2px 6px',
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalXXS} ${tokens.spacingVerticalSNudge}`,
     border: `2px solid ${tokens.colorNeutralStroke3}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground2,
     color: 'inherit',
     fontFamily: 'inherit',
@@ -39,8 +44,8 @@ const useStyles = makeStyles({
     ':hover': { backgroundColor: tokens.colorNeutralBackground2Hover },
   },
   chosenCard: { border: `2px solid ${tokens.colorBrandStroke1}` },
-  sketch: { marginBottom: '6px', backgroundColor: PAPER, boxShadow: tokens.shadow2 },
-  swatches: { display: 'flex', flexWrap: 'wrap', gap: '12px', padding: '4px' },
+  sketch: { marginBottom: tokens.spacingVerticalSNudge, backgroundColor: PAPER, boxShadow: tokens.shadow2 },
+  swatches: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, padding: tokens.spacingHorizontalXS },
   swatch: {
     width: '28px',
     height: '28px',

@@ -14,7 +14,7 @@ const MODIFIERS = ['Control', 'Meta', 'Alt', 'Shift'];
 
 const useStyles = makeStyles({
   box: {
-    padding: '4px 12px',
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
     border: `${tokens.strokeWidthThin} dashed ${tokens.colorBrandStroke1}`,
     borderRadius: tokens.borderRadiusMedium,
     color: tokens.colorBrandForeground1,

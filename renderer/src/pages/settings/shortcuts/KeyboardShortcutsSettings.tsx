@@ -19,7 +19,7 @@ import { CaptureBox } from './CaptureBox';
 const NAV_TARGETS = getAllNavTargets();
 
 const useStyles = makeStyles({
-  notes: { display: 'grid', gap: '4px', paddingBlock: '8px' },
+  notes: { display: 'grid', gap: tokens.spacingHorizontalXS, paddingBlock: tokens.spacingVerticalS },
   warning: { color: tokens.colorStatusWarningForeground1 },
   keys: { flexShrink: 0 },
 });

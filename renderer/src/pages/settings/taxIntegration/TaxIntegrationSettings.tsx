@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Button, Field, makeStyles } from '@fluentui/react-components';
+import { Button, Field, makeStyles, tokens } from '@fluentui/react-components';
 import { getSettings, saveSettings, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, notify, reasonOf } from '#kit';
 import { Caption } from '#kit/page/cards';
@@ -20,11 +20,11 @@ const useStyles = makeStyles({
     display: 'grid',
     gridTemplateColumns: 'repeat(auto-fill, minmax(min(280px, 100%), 1fr))',
     alignItems: 'start',
-    gap: '14px 20px',
-    paddingBlock: '4px 16px',
+    gap: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalXL}`,
+    paddingBlock: `${tokens.spacingVerticalXS} ${tokens.spacingVerticalL}`,
     '& > .fui-Switch': { alignSelf: 'end' },
   },
-  save: { marginBlock: '12px 4px' },
+  save: { marginBlock: `${tokens.spacingVerticalM} ${tokens.spacingVerticalXS}` },
 });
 
 interface Edit {

@@ -18,10 +18,14 @@ const HEADERS = [
 const useStyles = makeStyles({
   table: {
     width: '100%',
-    marginTop: '8px',
+    marginTop: tokens.spacingVerticalS,
     tableLayout: 'fixed',
     borderCollapse: 'collapse',
-    '& th, & td': { paddingBlock: '4px', paddingInline: '0 8px', textAlign: 'start' },
+    '& th, & td': {
+      paddingBlock: tokens.spacingVerticalXS,
+      paddingInline: `0 ${tokens.spacingHorizontalS}`,
+      textAlign: 'start',
+    },
   },
   header: {
     color: tokens.colorNeutralForeground3,

@@ -23,7 +23,7 @@ const useStyles = makeStyles({
     // Scrolls a row that is reached by keyboard to below the heading, which covers the top of the grid.
     scrollPaddingTop: `${HEADER_HEIGHT}px`,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
   },
   body: { position: 'relative' },
@@ -31,9 +31,9 @@ const useStyles = makeStyles({
     display: 'grid',
     gridTemplateColumns: 'minmax(0, 2fr) repeat(3, minmax(0, 1fr))',
     alignItems: 'center',
-    columnGap: '12px',
+    columnGap: tokens.spacingHorizontalM,
     boxSizing: 'border-box',
-    paddingInline: '12px',
+    paddingInline: tokens.spacingHorizontalM,
   },
   header: {
     position: 'sticky',
@@ -50,12 +50,16 @@ const useStyles = makeStyles({
     top: 0,
     borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke3}`,
   },
-  phone: { gridTemplateColumns: 'repeat(3, minmax(0, 1fr))', columnGap: '6px' },
+  phone: { gridTemplateColumns: 'repeat(3, minmax(0, 1fr))', columnGap: tokens.spacingHorizontalSNudge },
   phoneName: { gridColumn: '1 / -1' },
-  name: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: tokens.fontWeightBold },
+  name: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: tokens.fontWeightSemibold },
   figure: { textAlign: 'end' },
   muted: { color: tokens.colorNeutralForeground3 },
-  empty: { padding: '44px 20px', textAlign: 'center', color: tokens.colorNeutralForeground3 },
+  empty: {
+    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalXL}`,
+    textAlign: 'center',
+    color: tokens.colorNeutralForeground3,
+  },
 });
 
 interface BulkGridProps {

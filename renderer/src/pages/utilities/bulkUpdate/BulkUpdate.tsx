@@ -21,11 +21,11 @@ import { DIRECTIONS, useBulkUpdate, type BulkUpdating } from './useBulkUpdate';
 const useStyles = makeStyles({
   search: { flex: '1 1 200px', maxWidth: '320px' },
   end: { marginInlineStart: 'auto' },
-  saved: { display: 'inline-flex', alignItems: 'center', gap: '4px', color: TONES.green },
+  saved: { display: 'inline-flex', alignItems: 'center', gap: tokens.spacingHorizontalXS, color: TONES.green },
   progress: { width: '120px' },
   direction: { minWidth: '110px' },
   percent: { width: '90px' },
-  refusals: { maxHeight: '120px', overflowY: 'auto', margin: 0, paddingInlineStart: '18px' },
+  refusals: { maxHeight: '120px', overflowY: 'auto', margin: 0, paddingInlineStart: tokens.spacingHorizontalL },
   muted: { color: tokens.colorNeutralForeground3 },
 });
 

@@ -22,7 +22,7 @@ import { dayAfter, isToCome, openPeriod, type Period } from './period';
 const useStyles = makeStyles({
   tile: {
     padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground3,
   },
   tileLabel: {
@@ -31,12 +31,16 @@ const useStyles = makeStyles({
     textTransform: 'uppercase',
     letterSpacing: '0.04em',
   },
-  day: { fontSize: tokens.fontSizeBase500, lineHeight: tokens.lineHeightBase500, fontWeight: tokens.fontWeightBold },
+  day: {
+    fontSize: tokens.fontSizeBase500,
+    lineHeight: tokens.lineHeightBase500,
+    fontWeight: tokens.fontWeightSemibold,
+  },
   checklist: { display: 'flex', flexDirection: 'column' },
   button: { alignSelf: 'flex-end' },
   closedPage: { display: 'grid', placeItems: 'center', height: '100%' },
-  closed: { alignItems: 'center', maxWidth: '520px', padding: '32px', textAlign: 'center' },
-  closedMark: { color: TONES.green, fontSize: '56px' },
+  closed: { alignItems: 'center', maxWidth: '520px', padding: tokens.spacingHorizontalXXXL, textAlign: 'center' },
+  closedMark: { color: TONES.green, fontSize: tokens.fontSizeHero900 },
 });
 
 /** Locks the books up to the end of the financial year, for good. */

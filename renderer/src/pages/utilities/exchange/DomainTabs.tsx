@@ -1,11 +1,11 @@
-import { Tab, TabList, makeStyles } from '@fluentui/react-components';
+import { Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { useResponsiveLayout } from '#kit';
 import { IMPORT_EXPORT_DOMAINS } from './domains';
 
 const useStyles = makeStyles({
   wrapped: { display: 'grid', gridTemplateColumns: 'repeat(4, minmax(0, 1fr))' },
-  narrowTab: { paddingInline: '2px' },
-  narrowLabel: { fontSize: 'clamp(9.5px, 2.6vw, 12px)', textAlign: 'center', whiteSpace: 'normal' },
+  narrowTab: { paddingInline: tokens.spacingHorizontalXXS },
+  narrowLabel: { fontSize: tokens.fontSizeBase100, textAlign: 'center', whiteSpace: 'normal' },
 });
 
 interface DomainTabsProps {

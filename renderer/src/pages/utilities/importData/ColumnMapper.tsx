@@ -32,7 +32,7 @@ const useStyles = makeStyles({
     maxHeight: '220px',
     overflowY: 'auto',
     padding: tokens.spacingHorizontalM,
-    borderRadius: tokens.borderRadiusLarge,
+    borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorStatusDangerBackground1,
     whiteSpace: 'pre-wrap',
   },

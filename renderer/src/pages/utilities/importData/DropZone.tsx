@@ -28,7 +28,7 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorBrandBackground2,
     border: `${tokens.strokeWidthThick} dashed ${tokens.colorBrandStroke1}`,
   },
-  icon: { flexShrink: 0, color: tokens.colorBrandForeground1, fontSize: '32px' },
+  icon: { flexShrink: 0, color: tokens.colorBrandForeground1, fontSize: tokens.fontSizeHero800 },
   button: { flexShrink: 0 },
 });
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { makeStyles } from '@fluentui/react-components';
+import { makeStyles, tokens } from '@fluentui/react-components';
 import { ITEMS, getItemById, useFromBooks, type ItemRow } from '#data/books';
 import { Caption, Panel, Title } from '#kit/page/cards';
 import { FIRST_CHOICES, planLabels } from './labelPlan';
@@ -7,7 +7,7 @@ import { LabelPreview } from './LabelPreview';
 import { LabelSettings } from './LabelSettings';
 
 const useStyles = makeStyles({
-  page: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-start', gap: '16px' },
+  page: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-start', gap: tokens.spacingHorizontalL },
 });
 
 /** Stickers with the code, name and price of an item. */

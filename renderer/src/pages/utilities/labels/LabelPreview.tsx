@@ -6,17 +6,21 @@ import type { LabelChoices, LabelPlan } from './labelPlan';
 
 const useStyles = makeStyles({
   card: { flex: '2 1 420px' },
-  labels: { display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(170px, 1fr))', gap: '10px' },
+  labels: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(auto-fill, minmax(170px, 1fr))',
+    gap: tokens.spacingHorizontalS,
+  },
   // Dark on white in every theme, as it is printed.
   label: {
     display: 'flex',
     flexDirection: 'column',
     alignItems: 'center',
     justifyContent: 'center',
-    gap: '4px',
+    gap: tokens.spacingHorizontalXS,
     boxSizing: 'border-box',
     minWidth: 0,
-    padding: '10px',
+    padding: tokens.spacingHorizontalS,
     border: '1px solid #d1d1d1',
     borderRadius: tokens.borderRadiusMedium,
     backgroundColor: '#fff',

@@ -8,6 +8,7 @@ import {
   MessageBar,
   MessageBarBody,
   makeStyles,
+  tokens,
 } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { ITEMS, useFromBooks } from '#data/books';
@@ -22,7 +23,7 @@ import { printLabels } from './printLabels';
 
 const useStyles = makeStyles({
   card: { flex: '1 1 320px' },
-  pair: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: '12px' },
+  pair: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalM },
   fields: { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(170px, 1fr))' },
   wide: { minWidth: 0, width: '100%' },
 });

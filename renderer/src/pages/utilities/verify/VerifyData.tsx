@@ -27,7 +27,7 @@ type Scan = { status: 'idle' } | { status: 'running' } | { status: 'done'; check
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
-  centred: { alignItems: 'center', paddingBlock: '40px', textAlign: 'center' },
+  centred: { alignItems: 'center', paddingBlock: tokens.spacingVerticalXXXL, textAlign: 'center' },
   summaryText: { flex: '1 1 240px' },
   checks: { margin: 0, padding: 0, listStyleType: 'none' },
   check: {
@@ -37,9 +37,9 @@ const useStyles = makeStyles({
     paddingBlock: tokens.spacingVerticalM,
     borderTop: LINE,
   },
-  checkIcon: { display: 'inline-flex', flexShrink: 0, fontSize: '22px' },
+  checkIcon: { display: 'inline-flex', flexShrink: 0, fontSize: tokens.fontSizeBase500 },
   checkTexts: { flex: '1 1 0', minWidth: 0 },
-  label: { fontWeight: tokens.fontWeightBold },
+  label: { fontWeight: tokens.fontWeightSemibold },
   badge: { flexShrink: 0 },
 });
 
