@@ -67,6 +67,7 @@ export { PageActionHeader } from './page/PageActionHeader';
 export { SummaryCard } from './page/SummaryCard';
 export { SummaryListPage } from './page/SummaryListPage';
 export { ListDetailLayout } from './lists/ListDetailLayout';
+export { EmptyState } from './controls/EmptyState';
 export { MasterListPane, type MasterListItem } from './lists/MasterListPane';
 export { useListSort } from './lists/useListSort';
 export { Chevron } from './lists/chevrons';

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { useResponsiveLayout } from '../window/layout';
 import { CardList } from './CardList';
 import { GridTable } from './GridTable';
@@ -10,6 +10,8 @@ interface DataGridProps {
   /** In the order to show before any sorting. Keep an array of them the same while nothing changed. */
   rows: GridRows;
   emptyText?: string;
+  /** Adds the first record. It shows while there is none, and the list isn't searched. */
+  first?: FirstRecord | undefined;
   onRowClick?: (row: GridRow) => void;
   /** Shows tick boxes, once the two below are given too. The caller keeps the selection. */
   selectable?: boolean;
@@ -18,14 +20,6 @@ interface DataGridProps {
   /** Space under a phone's last card, so that a floating button never covers it. */
   listBottomSpace?: number;
 }
-
-const useStyles = makeStyles({
-  empty: {
-    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalXL}`,
-    textAlign: 'center',
-    color: tokens.colorNeutralForeground3,
-  },
-});
 
 /**
  * The list grid of every screen and report: a sortable table with fitted, resizable columns, or cards on a phone. It
@@ -36,21 +30,17 @@ export function TavoDataGrid({
   columns,
   rows,
   emptyText = 'No records found',
+  first,
   onRowClick,
   selectable = false,
   selectedIds,
   onSelectedIdsChange,
   listBottomSpace = 0,
 }: DataGridProps) {
-  const styles = useStyles();
   const { layout } = useResponsiveLayout();
   const list = useMemo(() => rowListOf(rows, columns), [rows, columns]);
   if (rows.length === 0) {
-    return (
-      <div className={styles.empty} data-tour="data-grid">
-        {emptyText}
-      </div>
-    );
+    return <EmptyState text={emptyText} search={list.search} first={first} data-tour="data-grid" />;
   }
   const selection =
     selectable && selectedIds && onSelectedIdsChange ? { ids: selectedIds, change: onSelectedIdsChange } : undefined;

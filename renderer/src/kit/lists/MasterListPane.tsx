@@ -16,6 +16,7 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import type { Windowed } from '../grid/gridModel';
 import { useScrollToTop } from '../grid/gridScroll';
 import { placeOf, useRowFocus } from '../grid/rowFocus';
+import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
 
@@ -53,6 +54,8 @@ interface MasterListPaneProps<Filter extends string> {
    */
   reveal?: Pick<MasterListItem, 'id'>;
   emptyText?: string;
+  /** Adds the first record. It shows while there is none, and the list isn't searched. */
+  first?: FirstRecord | undefined;
   /** "amount" sets the right value as bold text, "pill" as a count in a pill. */
   variant?: 'amount' | 'pill';
   /** Space under the last row, so that a floating button never covers it. */
@@ -81,11 +84,6 @@ const useStyles = makeStyles({
   start: { justifySelf: 'start', minWidth: 0, display: 'flex' },
   end: { justifySelf: 'end', minWidth: 0, display: 'flex' },
   rows: { position: 'relative', flex: '1 1 0', minHeight: 0, overflowY: 'auto' },
-  empty: {
-    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalL}`,
-    textAlign: 'center',
-    color: tokens.colorNeutralForeground3,
-  },
   row: {
     position: 'absolute',
     top: 0,
@@ -159,6 +157,7 @@ export function MasterListPane<Filter extends string>({
   items,
   reveal,
   emptyText = 'Nothing here yet',
+  first,
   variant = 'amount',
   listBottomSpace = 0,
   rowInset = 0,
@@ -241,7 +240,7 @@ export function MasterListPane<Filter extends string>({
       )}
       <div ref={scroller} className={styles.rows} data-tour="list-items">
         {items.length === 0 ? (
-          <div className={styles.empty}>{emptyText}</div>
+          <EmptyState text={emptyText} search={search} first={first} />
         ) : (
           <div
             style={{ position: 'relative', height: virtualizer.getTotalSize() + listBottomSpace }}
