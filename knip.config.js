@@ -2,7 +2,7 @@
 export default ({ production }) => ({
   entry: [
     'scripts/*.mjs!',
-    'tests/takePictures.ts',
+    'tests/take{Pictures,Sheet}.ts',
     'src/main/index.ts!',
     'src/main/backup/worker.ts!',
     'src/main/account/{resetPassword,serveCloud}.ts!',

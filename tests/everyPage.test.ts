@@ -6,12 +6,9 @@ import type { BrowserContext, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { build } from 'vite';
 import { quickAddGroups } from '#app/shell/quickAdd';
-import { MAIN_NAV, SETTINGS_NAV_ITEM, findLabel } from '#data/navigation/nav';
+import { findLabel } from '#data/navigation/nav';
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
-import { NON_LEDGER_DOC_KEYS } from '#shared/records/documents';
-import { todayStr } from '#shared/rules/dates';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { openListPage } from './listPages';
+import { STOPS, fillShop, openStop, settle } from './everyStop';
 import { BUILT, OWNER, passWelcome, verifyShop } from './program';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, cartOf, forgetOpenSales, scan } from './till';
@@ -68,16 +65,6 @@ function listen(context: BrowserContext): void {
   });
 }
 
-/** Waits until the code and the records of a page are there, and nothing in it changes any more. */
-const settle = (page: Page): Promise<void> =>
-  page.evaluate(async () => {
-    let quiet = 0;
-    const observer = new MutationObserver(() => (quiet = 0));
-    observer.observe(document.body, { subtree: true, childList: true, attributeFilter: ['class', 'disabled'] });
-    while (quiet++ < 3 || document.querySelector('[aria-busy=true]')) await new Promise(requestAnimationFrame);
-    observer.disconnect();
-  });
-
 /** The pages into which axe was loaded already. Loading it again would take longer than running it. */
 const equipped = new WeakSet<Page>();
 
@@ -118,29 +105,15 @@ async function runAxe(page: Page, part?: string, rules?: string[]): Promise<stri
     .flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`));
 }
 
-/** A page of the navigation, with the section that it stands in. */
-interface Stop {
-  section?: string;
-  label: string;
-}
-const STOPS: readonly Stop[] = [...MAIN_NAV, SETTINGS_NAV_ITEM]
-  .flatMap(
-    ({ label, submenu }): Stop[] => submenu?.map((page) => ({ section: label, label: page.label })) ?? [{ label }],
-  )
-  // The checkout opens a window of its own, and is tested there.
-  .filter(({ label }) => label !== findLabel('tavo'));
-
 /** Shows every page in turn, in two windows at once. */
 async function walk(look: (page: Page, label: string) => Promise<void>): Promise<void> {
   const left = [...STOPS];
   await Promise.all(
     [office, second].map(async (page) => {
       for (let stop = left.shift(); stop; stop = left.shift()) {
-        const { section, label } = stop;
-        places.set(page, label);
-        if (section) await openListPage(page, section, label);
-        else await page.locator('[data-tour="nav"]').getByRole('button', { name: label, exact: true }).click();
-        await look(page, label);
+        places.set(page, stop.label);
+        await openStop(page, stop);
+        await look(page, stop.label);
       }
     }),
   );
@@ -212,7 +185,7 @@ it('opens every page of an empty shop', async () => {
 it.skipIf(process.env.QUICK)(
   'opens every page of a shop at work, with its tabs, menus and forms',
   async () => {
-    await fillShop();
+    await fillShop(shop);
     await walk(openAll);
     expect(heard()).toEqual([]);
     // About two hundred checks take this long on a busy computer.
@@ -357,48 +330,3 @@ it('opens the first screens of the browser build', async () => {
   await inspect(page, 'Welcome');
   expect(heard()).toEqual([]);
 });
-
-/** Adds the sample records that the settings offer, and a document of each kind that they lack. */
-async function fillShop(): Promise<void> {
-  await office.locator('[data-tour="nav"]').getByRole('button', { name: 'Settings', exact: true }).click();
-  await office.getByRole('button', { name: 'Insert Sample Data' }).click();
-  await office.getByRole('dialog').getByRole('button', { name: 'Insert Sample Data' }).click();
-  await office.getByText('Sample data inserted', { exact: true }).waitFor();
-  await office.getByRole('dialog').waitFor({ state: 'detached' });
-
-  const idOf = (sql: string) => Number(shop.stored(sql).flat()[0]);
-  // Figures as long as they get in a wholesale shop.
-  await shop.write({
-    kind: 'createItem',
-    form: { name: 'Generator', salePrice: 1_234_567.89, stock: 1234, unitId: idOf('SELECT id FROM units') },
-  });
-  const partyId = idOf("SELECT id FROM companies WHERE name = 'Ali Traders'");
-  const itemId = idOf("SELECT id FROM products WHERE name = 'Sugar 1kg'");
-  const draft = { date: todayStr(), partyId, items: [{ itemId, qty: 1, unitId: 0, price: 140 }], total: 140 };
-  for (const docKey of ['sale-return', 'purchase-return'] as const) {
-    const { txnTitle: type } = DOC_KINDS[docKey];
-    const returned = { ...draft, docKey, type, ref: `${docKey}-1`, paymentMethod: 'cash' } as const;
-    await shop.write({ kind: 'postLedgerTxn', draft: returned });
-  }
-  for (const [docKey, type] of [
-    ['sale-invoices', 'Sale'],
-    ['purchase-bills', 'Purchase'],
-  ] as const)
-    await shop.write({
-      kind: 'postLedgerTxn',
-      draft: {
-        ...draft,
-        docKey,
-        type,
-        ref: `${docKey}-large`,
-        total: 98_765_432.5,
-        balance: 98_765_432.5,
-        items: [{ itemId, qty: 1, unitId: 0, price: 98_765_432.5 }],
-        paymentMethod: 'credit',
-      },
-    });
-  for (const docKey of NON_LEDGER_DOC_KEYS) {
-    const { isSale } = DOC_KINDS[docKey];
-    await shop.write({ kind: 'postNonLedgerDoc', draft: { ...draft, docKey, isSale, ref: `${docKey}-1` } });
-  }
-}

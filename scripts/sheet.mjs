@@ -1,0 +1,7 @@
+// Makes a sheet with all pages side by side, in light and dark, for whoever changes how the program looks.
+import { becomeNode, ensureInstalled } from './install.mjs';
+
+ensureInstalled();
+const { ensureBuilt } = await import('./build.mjs');
+await ensureBuilt();
+becomeNode(['node_modules/tsx/dist/cli.mjs', 'tests/takeSheet.ts']);
