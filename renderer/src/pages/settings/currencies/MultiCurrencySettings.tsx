@@ -9,7 +9,7 @@ import { CurrencyTable } from './CurrencyTable';
 const BANNER_MS = 3200;
 
 const useStyles = makeStyles({
-  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalM, maxWidth: '1040px' },
+  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalM, maxWidth: '760px' },
   news: {
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL}`,
     borderRadius: tokens.borderRadiusXLarge,

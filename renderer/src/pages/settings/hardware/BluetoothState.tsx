@@ -1,6 +1,7 @@
 import type { BadgeProps } from '@fluentui/react-components';
 import { Caption } from '#kit/page/cards';
-import { RefreshButton, Section, Status, Waiting } from './parts';
+import { Card } from '../parts/layout';
+import { RefreshButton, Status, Waiting } from './parts';
 import { useReading } from './useReading';
 
 interface Label {
@@ -33,12 +34,12 @@ export function BluetoothState() {
   const { value: state = 'unknown', isLoading, refresh } = useReading(readState);
   const { text, color, note } = BLUETOOTH_LABEL[state] ?? UNKNOWN;
   return (
-    <Section title="Bluetooth">
+    <Card title="Bluetooth">
       <div style={{ display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 12 }}>
         {isLoading ? <Waiting label="Checking Bluetooth…" /> : <Status text={text} color={color} />}
         <RefreshButton disabled={isLoading} onClick={refresh} />
       </div>
       {!isLoading && note && <Caption>{note}</Caption>}
-    </Section>
+    </Card>
   );
 }

@@ -6,7 +6,8 @@ import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
 import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
 import { IconButton } from '../parts/fields';
-import { Empty, PrinterRow, Section, Status, type BusyMarker } from './parts';
+import { Card } from '../parts/layout';
+import { Empty, PrinterRow, Status, type BusyMarker } from './parts';
 import {
   addRegistryPrinter,
   removeRegistryPrinter,
@@ -47,7 +48,7 @@ const readPrinters = () =>
 export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
   const { value: printers = [], isLoading, refresh } = useReading(readPrinters);
   return (
-    <Section
+    <Card
       title="Registered Receipt / Thermal Printers"
       note="Network, USB, serial, and paired-Bluetooth thermal printers used for POS and transaction receipts (configured further in Print settings)."
     >
@@ -89,7 +90,7 @@ export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
         </PrinterRow>
       ))}
       <AddPrinterForm onAdded={refresh} />
-    </Section>
+    </Card>
   );
 }
 

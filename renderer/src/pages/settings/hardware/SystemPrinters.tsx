@@ -4,7 +4,8 @@ import { useSettings } from '#data/settings/settingsStore';
 import { isDesktopBuild } from '#device/build';
 import { reasonOf } from '#kit';
 import { printingService } from '#services/printing';
-import { Empty, PrinterRow, RefreshButton, Section, Status, Waiting, type BusyMarker } from './parts';
+import { Card } from '../parts/layout';
+import { Empty, PrinterRow, RefreshButton, Status, Waiting, type BusyMarker } from './parts';
 import { runTestPage, sayFailure, setAsDefault } from './printerActions';
 import { useReading } from './useReading';
 
@@ -57,7 +58,7 @@ export function SystemPrinters({ busy }: { busy: BusyMarker }) {
     </PrinterRow>
   ));
   return (
-    <Section
+    <Card
       title="Printers"
       note="Every printer installed on this computer, detected live. This default printer is used for reports, lists, and labels. Sales and Purchase invoice printing use the printer configured in Print settings instead."
       action={<RefreshButton onClick={refresh} />}
@@ -71,6 +72,6 @@ export function SystemPrinters({ busy }: { busy: BusyMarker }) {
             : 'Only the desktop app can list them. Here you choose a printer in the print dialog.'}
         </Empty>
       )}
-    </Section>
+    </Card>
   );
 }

@@ -1,8 +1,6 @@
 import type { ReactNode } from 'react';
 import { Badge, Button, Spinner, makeStyles, tokens, type BadgeProps } from '@fluentui/react-components';
 import { ArrowClockwiseRegular } from '@fluentui/react-icons';
-import { Caption } from '#kit/page/cards';
-import { Heading } from '../parts/layout';
 
 /** Remembers which printer is being tested. The page shows one test at a time. */
 export interface BusyMarker {
@@ -12,12 +10,6 @@ export interface BusyMarker {
 }
 
 const useStyles = makeStyles({
-  section: {
-    display: 'flex',
-    flexDirection: 'column',
-    gap: tokens.spacingHorizontalS,
-    paddingBottom: tokens.spacingVerticalS,
-  },
   row: {
     display: 'flex',
     alignItems: 'center',
@@ -32,23 +24,6 @@ const useStyles = makeStyles({
   empty: { paddingBlock: tokens.spacingVerticalS, color: tokens.colorNeutralForeground2 },
   waiting: { justifyContent: 'flex-start' },
 });
-
-interface SectionProps {
-  title: string;
-  note?: string;
-  action?: ReactNode;
-  children: ReactNode;
-}
-
-export function Section({ title, note, action, children }: SectionProps) {
-  return (
-    <section aria-label={title} className={useStyles().section}>
-      <Heading title={title} action={action} />
-      {note && <Caption>{note}</Caption>}
-      {children}
-    </section>
-  );
-}
 
 /** A printer: its name, its badges, and at the end what can be done with it. */
 export function PrinterRow({ name, badges, children }: { name: string; badges: ReactNode; children: ReactNode }) {

@@ -5,7 +5,7 @@ import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
 import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { IconButton } from '../parts/fields';
-import { Column, Entry, Line, SettingColumns } from '../parts/layout';
+import { Card, CardColumns, Entry, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { AddCustomFieldDialog } from './AddCustomFieldDialog';
 
@@ -40,8 +40,8 @@ export function ItemSettings() {
   const remove = (id: string): void =>
     setSettings({ customFields: { item: customFields.item.filter((field) => field.id !== id) } });
   return (
-    <SettingColumns>
-      <Column title="Item Settings">
+    <CardColumns>
+      <Card title="Item Settings">
         <Checks rows={ITEM_CHECKS} />
         <Line>
           <span>What do you sell?</span>
@@ -68,8 +68,8 @@ export function ItemSettings() {
             onChange={(value) => setVal('qty', value)}
           />
         </Line>
-      </Column>
-      <Column title="Item Custom Fields" info="Add your own fields to the item form">
+      </Card>
+      <Card title="Item Custom Fields" info="Add your own fields to the item form">
         {customFields.item.map(({ id, label, type }) => (
           <Entry key={id} name={label}>
             <Caption>{type}</Caption>
@@ -81,8 +81,8 @@ export function ItemSettings() {
             Add Custom Fields
           </Button>
         </Line>
-      </Column>
+      </Card>
       <AddCustomFieldDialog {...adding.dialog} scope="item" />
-    </SettingColumns>
+    </CardColumns>
   );
 }

@@ -2,7 +2,7 @@ import { Button, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { AttachRegular, CheckmarkCircleFilled } from '@fluentui/react-icons';
 import { setVal, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, SETTING_ROW, SimplePlaceholderDialog, useTarget } from '#kit';
-import { Card, Line, SettingColumns } from '../parts/layout';
+import { Card, CardColumns, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 
 const RECIPIENTS: readonly Check[] = [
@@ -81,7 +81,7 @@ export function TransactionMessageSettings() {
   const { vals } = useSettings();
   const login = useTarget();
   return (
-    <SettingColumns>
+    <CardColumns>
       <div className={styles.wide}>
         <Card title="Select Message Type:">
           <div {...SETTING_ROW} className={styles.channel}>
@@ -139,6 +139,6 @@ export function TransactionMessageSettings() {
         title="WhatsApp Login"
         description="Scanning a QR code to link a personal WhatsApp account requires a live WhatsApp Web session, which isn't available in this build yet."
       />
-    </SettingColumns>
+    </CardColumns>
   );
 }

@@ -1,50 +1,27 @@
 import type { ReactNode } from 'react';
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { InfoTip, SETTING_ROW } from '#kit';
 import { Caption, Panel, Stack } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
 
 const useStyles = makeStyles({
-  narrow: { maxWidth: '760px' },
+  // All categories are as wide as this, whether their cards stand below each other or side by side.
+  width: { maxWidth: '760px' },
   columns: {
     display: 'flex',
     flexWrap: 'wrap',
     alignItems: 'flex-start',
-    gap: `${tokens.spacingVerticalXXL} ${tokens.spacingHorizontalXXXL}`,
-    maxWidth: '1040px',
+    gap: tokens.spacingHorizontalL,
+    '& > section': { flex: '1 1 300px' },
   },
-  // Denser than the kit's cards, as most of them hold a few short rows.
   card: {
-    display: 'block',
-    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
-    borderRadius: tokens.borderRadiusXLarge,
+    gap: tokens.spacingVerticalXS,
     overflowWrap: 'normal',
+    // The boxes stand under the heading, not their frames.
+    '& .fui-Checkbox': { marginInlineStart: `calc(-1 * ${tokens.spacingHorizontalS})` },
   },
-  cardTitle: {
-    margin: `0 0 ${tokens.spacingVerticalXS}`,
-    color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
-    fontWeight: tokens.fontWeightSemibold,
-    letterSpacing: '0.04em',
-    textTransform: 'uppercase',
-  },
-  column: {
-    display: 'flex',
-    flexDirection: 'column',
-    gap: tokens.spacingHorizontalSNudge,
-    flex: '1 1 300px',
-    minWidth: 0,
-  },
-  head: {
-    display: 'flex',
-    alignItems: 'center',
-    gap: tokens.spacingHorizontalSNudge,
-    minHeight: '32px',
-    paddingBottom: tokens.spacingVerticalSNudge,
-    borderBottom: LINE,
-  },
+  head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalSNudge, minHeight: '32px' },
   heading: {
     margin: 0,
     fontSize: tokens.fontSizeBase400,
@@ -57,15 +34,16 @@ const useStyles = makeStyles({
     alignItems: 'center',
     flexWrap: 'wrap',
     gap: tokens.spacingHorizontalS,
-    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
+    paddingBlock: tokens.spacingVerticalXS,
   },
   entry: {
     display: 'flex',
     alignItems: 'center',
     gap: tokens.spacingHorizontalS,
     minHeight: '32px',
-    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
+    paddingBlock: tokens.spacingVerticalXS,
     borderBottom: LINE,
+    ':last-child': { borderBottomStyle: 'none' },
   },
   entryName: { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },
 });
@@ -74,50 +52,40 @@ interface Children {
   children?: ReactNode;
 }
 
-/** Cards below each other, narrow enough that their lines are easy to read. */
+/** The cards of a category, below each other. */
 export function CardStack({ children }: Children) {
-  return <Stack className={useStyles().narrow}>{children}</Stack>;
+  return <Stack className={useStyles().width}>{children}</Stack>;
 }
 
-export function Card({ title, children }: Children & { title?: string }) {
+/** The cards of a category, side by side, or below each other where the window is too narrow. */
+export function CardColumns({ children }: Children) {
   const styles = useStyles();
-  return (
-    <Panel className={styles.card} aria-label={title}>
-      {title && <h3 className={styles.cardTitle}>{title}</h3>}
-      {children}
-    </Panel>
-  );
+  return <div className={mergeClasses(styles.width, styles.columns)}>{children}</div>;
 }
 
-/** Columns that choose their own widths, side by side or, where the window is too narrow, below each other. */
-export function SettingColumns({ children }: Children) {
-  return <div className={useStyles().columns}>{children}</div>;
-}
-
-interface HeadingProps {
-  title: string;
+interface CardProps extends Children {
+  title?: string;
   info?: string;
   /** A button at the end of the heading. */
   action?: ReactNode;
+  /** Under the heading. */
+  note?: ReactNode;
 }
 
-export function Column({ children, ...heading }: Children & HeadingProps) {
-  return (
-    <section className={useStyles().column} aria-label={heading.title}>
-      <Heading {...heading} />
-      {children}
-    </section>
-  );
-}
-
-export function Heading({ title, info, action }: HeadingProps) {
+export function Card({ title, info, action, note, children }: CardProps) {
   const styles = useStyles();
   return (
-    <div {...SETTING_ROW} className={styles.head}>
-      <h3 className={styles.heading}>{title}</h3>
-      <InfoTip content={info} />
-      {action && <div className={styles.action}>{action}</div>}
-    </div>
+    <Panel className={styles.card} aria-label={title}>
+      {title && (
+        <div {...SETTING_ROW} className={styles.head}>
+          <h3 className={styles.heading}>{title}</h3>
+          <InfoTip content={info} />
+          {action && <div className={styles.action}>{action}</div>}
+        </div>
+      )}
+      {note && <Caption>{note}</Caption>}
+      {children}
+    </Panel>
   );
 }
 
@@ -126,7 +94,7 @@ interface LineProps extends Children {
   foundAs?: string;
 }
 
-/** A setting with its label and controls in one line, aligned with the check boxes around it. */
+/** A setting with its label and controls in one line. */
 export function Line({ foundAs, children }: LineProps) {
   return (
     <div {...SETTING_ROW} data-found-as={foundAs} className={useStyles().line}>

@@ -5,7 +5,7 @@ import { setVal, toggleCheck, useSettings } from '#data/settings/settingsStore';
 import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { getGmailAccount } from '#services/files';
-import { Column, Line, SettingColumns } from '../parts/layout';
+import { Card, CardColumns, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { GmailAccountDialog } from './GmailAccountDialog';
 import { ReminderMessageDialog } from './ReminderMessageDialog';
@@ -29,20 +29,20 @@ const useStyles = makeStyles({
 export function PartySettings() {
   const { checks } = useSettings();
   return (
-    <SettingColumns>
-      <Column
+    <CardColumns>
+      <Card
         title="Party Settings"
         info="These options also power the Party Settings panel on the Parties screen — changes here apply everywhere instantly."
       >
         <Checks rows={PARTY_CHECKS} />
         {checks.pt_reminder && <Reminders />}
-      </Column>
-      <Column title="Additional fields" info="Custom fields shown on the party form">
+      </Card>
+      <Card title="Additional fields" info="Custom fields shown on the party form">
         {FIELD_NUMBERS.map((number) => (
           <AdditionalField key={number} number={number} />
         ))}
-      </Column>
-    </SettingColumns>
+      </Card>
+    </CardColumns>
   );
 }
 

@@ -1,8 +1,7 @@
-import type { ReactNode } from 'react';
 import { Link } from '@fluentui/react-components';
 import { setVal, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, useTarget } from '#kit';
-import { Heading, Line } from '../parts/layout';
+import { Card, Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
 import { ChangeTransactionNamesDialog } from './ChangeTransactionNamesDialog';
 import { AMOUNT_WORDS } from './options';
@@ -43,7 +42,7 @@ export function ContentControls() {
   const names = useTarget();
   return (
     <>
-      <Section title="Print Company Info / Header">
+      <Card title="Print Company Info / Header">
         <TextRow field="companyName" check="pr_companyName" label="Company Name" />
         <PictureRow
           check="pr_companyLogo"
@@ -58,18 +57,18 @@ export function ContentControls() {
             <bdi>{'Change Transaction Names >'}</bdi>
           </Link>
         </Line>
-      </Section>
-      <Section title="Item table">
+      </Card>
+      <Card title="Item table">
         <Checks rows={ITEM_TABLE} />
-      </Section>
-      <Section title="Additional Item Details">
+      </Card>
+      <Card title="Additional Item Details">
         <Checks rows={ITEM_DETAILS} />
-      </Section>
-      <Section title="Totals & Taxes">
+      </Card>
+      <Card title="Totals & Taxes">
         <Checks rows={TOTALS} />
         <AmountInWords />
-      </Section>
-      <Section title="Footer">
+      </Card>
+      <Card title="Footer">
         <Checks rows={ABOVE_SIGNATURE} />
         <PictureRow
           check="pr_fSignature"
@@ -79,18 +78,9 @@ export function ContentControls() {
         />
         <Checks rows={BELOW_SIGNATURE} />
         {textRows(BANK_LINES)}
-      </Section>
+      </Card>
       <ChangeTransactionNamesDialog {...names.dialog} />
     </>
-  );
-}
-
-function Section({ title, children }: { title: string; children: ReactNode }) {
-  return (
-    <section aria-label={title} style={{ marginTop: 16 }}>
-      <Heading title={title} />
-      <div style={{ marginTop: 6 }}>{children}</div>
-    </section>
   );
 }
 

@@ -16,6 +16,9 @@ const useStyles = makeStyles({
   panes: { display: 'flex', gap: tokens.spacingHorizontalL, height: '100%', [NARROW]: STACKED_PANES },
   controls: {
     position: 'relative',
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalL,
     flex: '1 1 420px',
     boxSizing: 'border-box',
     minWidth: '300px',

@@ -1,5 +1,5 @@
 import { useContext, useEffect, useState } from 'react';
-import { Divider, Link, Tab, TabList, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Divider, Link, Tab, TabList, Tooltip, makeStyles } from '@fluentui/react-components';
 import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
 import {
   CheckRow,
@@ -11,7 +11,7 @@ import {
   useTarget,
 } from '#kit';
 import type { TemplateMode } from '#shared/settings/settings';
-import { Line } from '../parts/layout';
+import { Card, Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
 import { PointedAt } from '../usePointedRow';
 import {
@@ -53,13 +53,11 @@ const ONLY_ON: Record<TemplateMode, readonly string[]> = {
 const SCALES = PRINTER_SCALES.map((scale) => `${scale}%`);
 
 const useStyles = makeStyles({
-  template: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalS },
   rolls: { '& [role=group]': { display: 'grid', gridTemplateColumns: '1fr 1fr' } },
 });
 
 /** The settings that differ between the two templates: themes, paper and printer. */
 export function TemplateControls() {
-  const styles = useStyles();
   const { tab } = useSettings().print;
   const [layoutSub, setLayoutSub] = useState<'layout' | 'colors'>('layout');
   const shownSub = tab === 'regular' ? layoutSub : 'layout';
@@ -76,7 +74,7 @@ export function TemplateControls() {
   }, [request]);
 
   return (
-    <div className={styles.template}>
+    <Card>
       <TabList selectedValue={tab} reserveSelectedTabSpace={false} aria-label="Template">
         {TEMPLATES.map(({ mode, label }) => (
           <Tab {...SETTING_ROW} key={mode} value={mode} onClick={() => setPrint({ tab: mode })}>
@@ -95,7 +93,7 @@ export function TemplateControls() {
         )}
       </TabList>
       {tab === 'regular' ? <Regular showsColours={shownSub === 'colors'} /> : <Thermal />}
-    </div>
+    </Card>
   );
 }
 

@@ -4,7 +4,6 @@ import { AddRegular, DeleteRegular, DismissRegular, EditRegular } from '@fluentu
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
 import { notify, reasonOf, useTarget } from '#kit';
-import { Caption } from '#kit/page/cards';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
 import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
@@ -12,14 +11,13 @@ import { displayAccelerator } from '#shared/shortcuts/accelerator';
 import { CUSTOM_SHORTCUT_ID_PREFIX, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
 import { IconButton } from '../parts/fields';
-import { Card, CardStack, Entry, Heading } from '../parts/layout';
+import { Card, CardStack, Entry } from '../parts/layout';
 import { AddShortcutDialog } from './AddShortcutDialog';
 import { CaptureBox } from './CaptureBox';
 
 const NAV_TARGETS = getAllNavTargets();
 
 const useStyles = makeStyles({
-  notes: { display: 'grid', gap: tokens.spacingHorizontalXS, paddingBlock: tokens.spacingVerticalS },
   warning: { color: tokens.colorStatusWarningForeground1 },
   keys: { flexShrink: 0 },
 });
@@ -54,16 +52,12 @@ export function KeyboardShortcutsSettings() {
         const isNavigation = categories.includes('navigation');
         const rows = bindings.filter(({ category }) => categories.includes(category));
         return (
-          <Card key={title}>
-            <Heading title={title} action={isNavigation && addButton} />
-            <div className={styles.notes}>
-              <Caption>{caption}</Caption>
-              {isNavigation && !isDesktopBuild() && (
-                <Text size={200} className={styles.warning}>
-                  Keyboard shortcuts can only be customized in the desktop app.
-                </Text>
-              )}
-            </div>
+          <Card key={title} title={title} action={isNavigation && addButton} note={caption}>
+            {isNavigation && !isDesktopBuild() && (
+              <Text size={200} className={styles.warning}>
+                Keyboard shortcuts can only be customized in the desktop app.
+              </Text>
+            )}
             {isLoaded ? (
               rows.map((binding) => <ShortcutRow key={binding.id} binding={binding} onDelete={deleting.show} />)
             ) : (

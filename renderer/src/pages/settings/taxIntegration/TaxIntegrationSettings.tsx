@@ -24,7 +24,7 @@ const useStyles = makeStyles({
     paddingBlock: `${tokens.spacingVerticalXS} ${tokens.spacingVerticalL}`,
     '& > .fui-Switch': { alignSelf: 'end' },
   },
-  save: { marginBlock: `${tokens.spacingVerticalM} ${tokens.spacingVerticalXS}` },
+  save: { alignSelf: 'flex-start', marginBlock: `${tokens.spacingVerticalM} ${tokens.spacingVerticalXS}` },
 });
 
 interface Edit {

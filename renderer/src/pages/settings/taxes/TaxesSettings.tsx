@@ -7,7 +7,7 @@ import { Caption } from '#kit/page/cards';
 import type { TaxGroup, TaxRate } from '#shared/settings/settings';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
 import { IconButton } from '../parts/fields';
-import { Column, Entry, Line, SettingColumns } from '../parts/layout';
+import { Card, CardColumns, Entry, Line } from '../parts/layout';
 import { TaxGroupDialog, TaxRateDialog } from './taxDialogs';
 import { combinedRate, membersOf, withoutRate } from './taxLists';
 
@@ -17,7 +17,7 @@ export function TaxesSettings() {
   const rateForm = useTarget<TaxRate>();
   const groupForm = useTarget<TaxGroup>();
   return (
-    <SettingColumns>
+    <CardColumns>
       <TaxList
         title="Tax Rates"
         kind="tax rate"
@@ -44,7 +44,7 @@ export function TaxesSettings() {
       />
       <TaxRateDialog {...rateForm.dialog} editing={rateForm.target} />
       <TaxGroupDialog {...groupForm.dialog} editing={groupForm.target} />
-    </SettingColumns>
+    </CardColumns>
   );
 }
 
@@ -80,7 +80,7 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
     />
   );
   return (
-    <Column title={title} action={mayEdit && add}>
+    <Card title={title} action={mayEdit && add}>
       {entries.map((entry) => {
         const { percent, sub } = describe(entry);
         return (
@@ -102,6 +102,6 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
         name={target?.name}
         onConfirm={() => target && onDelete(target.id)}
       />
-    </Column>
+    </Card>
   );
 }
