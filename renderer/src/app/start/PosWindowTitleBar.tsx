@@ -1,5 +1,5 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
-import { ShoppingBagFilled } from '@fluentui/react-icons';
+import { BuildingShopFilled } from '@fluentui/react-icons';
 import { CaptionButtons, useWindowControls, windowUpTo } from '#kit';
 import { WINDOW_BAR } from '../shell/windowBar';
 import { useLiveClock } from './clock';
@@ -57,7 +57,7 @@ export function PosWindowTitleBar() {
   return (
     <header className={styles.bar}>
       <div className={styles.icon}>
-        <ShoppingBagFilled />
+        <BuildingShopFilled />
       </div>
       <div className={styles.names}>
         <div className={styles.title}>TAVO</div>

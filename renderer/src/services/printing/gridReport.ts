@@ -11,6 +11,7 @@ import {
   type ReportGrid,
   type Stationery,
 } from '#shared/printing/reportPage';
+import { todayStr } from '#shared/rules/dates';
 import { printHtml } from './printingService';
 import { urduFontDataUrl } from './urduFont';
 
@@ -80,6 +81,8 @@ const gridOf = ({ title, columns, rows }: ReportSection): ReportGrid => ({
 const stationery = async (orientation: Orientation, pageSize: string): Promise<Stationery> => ({
   paper: paperOf(pageSize, orientation),
   company: getSettings().vals.companyName || 'My Business',
-  generatedOn: new Date().toLocaleString(),
+  generatedOn: `${todayStr()} ${timeOf(new Date())}`,
   fontDataUrl: await urduFontDataUrl(),
 });
+
+const timeOf = (moment: Date): string => moment.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
