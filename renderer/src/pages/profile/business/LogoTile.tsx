@@ -8,7 +8,7 @@ const useStyles = makeStyles({
     flexShrink: 0,
     borderRadius: tokens.borderRadiusXLarge,
     color: tokens.colorNeutralForegroundStaticInverted,
-    fontSize: tokens.fontSizeBase500,
+    fontSize: tokens.fontSizeBase600,
     fontWeight: tokens.fontWeightSemibold,
     objectFit: 'cover',
   },
