@@ -147,4 +147,18 @@ export default tseslint.config(
       ],
     },
   },
+  {
+    files: ['renderer/**/*.tsx'],
+    ignores: ['renderer/src/kit/controls/Tip.tsx'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          name: '@fluentui/react-components',
+          importNames: ['Tooltip'],
+          message: "Use the kit's `Tip`, which goes away on a click.",
+        },
+      ],
+    },
+  },
 );

@@ -39,6 +39,7 @@ export { NumberStepper } from './controls/NumberStepper';
 export { SegmentedControl, type SegmentOption } from './controls/SegmentedControl';
 export { OptionDropdown } from './controls/OptionDropdown';
 export { ShownChoice } from './fields/ShownChoice';
+export { Tip } from './controls/Tip';
 export { DrawerSwitch, SwitchDrawer } from './controls/SwitchDrawer';
 export { SimplePlaceholderDialog } from './controls/SimplePlaceholderDialog';
 

@@ -5,7 +5,6 @@ import {
   NavDrawerFooter,
   NavDrawerHeader,
   NavItem,
-  Tooltip,
   makeStyles,
   mergeClasses,
   tokens,
@@ -22,7 +21,7 @@ import {
 } from '#data/navigation/nav';
 import { filterNavTree } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
-import { SIDE_WIDTH_COLLAPSED } from '#kit';
+import { SIDE_WIDTH_COLLAPSED, Tip } from '#kit';
 import { SettingsSearch } from '../search';
 import type { Select } from './select';
 import { NavEntry } from './NavEntry';
@@ -189,17 +188,17 @@ function PaneContent({
   return (
     <>
       <NavDrawerHeader className={styles.header}>
-        <Tooltip content={collapsed ? 'Expand' : 'Collapse'} relationship="label" positioning="after" withArrow>
+        <Tip content={collapsed ? 'Expand' : 'Collapse'} relationship="label" positioning="after">
           <Hamburger ref={toggle} className={styles.toggle} aria-expanded={!collapsed} onClick={onToggle} />
-        </Tooltip>
+        </Tip>
       </NavDrawerHeader>
       {/* For users who may view the settings; others would find nothing they can open. */}
       {showSettings && (
         <div className={styles.search}>
           {collapsed ? (
-            <Tooltip content="Search settings" relationship="label" positioning="after" withArrow>
+            <Tip content="Search settings" relationship="label" positioning="after">
               <NavItem value={SEARCH_ITEM_KEY} icon={<ChromeIcons.Search />} className={styles.searchItem} />
-            </Tooltip>
+            </Tip>
           ) : (
             <SettingsSearch query={query} onQueryChange={setQuery} onPick={onSettingPicked} autoFocus={wantsSearch} />
           )}

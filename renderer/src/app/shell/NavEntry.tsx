@@ -9,7 +9,6 @@ import {
   NavItem,
   NavSubItem,
   NavSubItemGroup,
-  Tooltip,
   makeStyles,
   mergeClasses,
   tokens,
@@ -18,6 +17,7 @@ import { useState, type ReactElement } from 'react';
 import { ChromeIcons, NAV_ICONS } from '#data/navigation/icons';
 import type { NavItem as Entry, NavKey } from '#data/navigation/nav';
 import { useT } from '#data/translations/useT';
+import { Tip } from '#kit';
 import type { Select } from './select';
 
 const CURVE = 'cubic-bezier(.4,0,.2,1)';
@@ -162,17 +162,9 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
 /** Shows an entry's name as a tooltip while only its icon is visible. */
 function CollapsedTip({ entry, collapsed, children }: { entry: Entry; collapsed: boolean; children: ReactElement }) {
   const t = useT();
-  const [visible, setVisible] = useState(false);
   return (
-    <Tooltip
-      content={t(entry.label)}
-      relationship="label"
-      positioning="after"
-      withArrow
-      visible={collapsed && visible}
-      onVisibleChange={(_event, data) => setVisible(data.visible)}
-    >
+    <Tip content={t(entry.label)} relationship="label" positioning="after" off={!collapsed}>
       {children}
-    </Tooltip>
+    </Tip>
   );
 }

@@ -1,6 +1,7 @@
-import { Button, Tooltip, makeStyles } from '@fluentui/react-components';
+import { Button, makeStyles } from '@fluentui/react-components';
 import { DesktopRegular, WeatherMoonRegular, WeatherSunnyRegular } from '@fluentui/react-icons';
 import { setAppearance, useSettings } from '#data/settings/settingsStore';
+import { Tip } from '#kit';
 
 /** In the order in which the button goes through them. */
 const THEME_MODES = [
@@ -31,12 +32,7 @@ export function ThemeModeToggle({ className }: { className?: string }) {
   const current = THEME_MODES[place] ?? THEME_MODES[0];
   const next = THEME_MODES[(place + 1) % THEME_MODES.length] ?? THEME_MODES[0];
   return (
-    <Tooltip
-      content={`Theme: ${current.label} — switch to ${next.label}`}
-      relationship="inaccessible"
-      positioning="below"
-      withArrow
-    >
+    <Tip content={`Theme: ${current.label} — switch to ${next.label}`} relationship="inaccessible" positioning="below">
       <Button
         appearance="subtle"
         shape="circular"
@@ -50,6 +46,6 @@ export function ThemeModeToggle({ className }: { className?: string }) {
         onClick={() => setAppearance({ themeMode: next.key })}
         data-tour="theme-toggle"
       />
-    </Tooltip>
+    </Tip>
   );
 }

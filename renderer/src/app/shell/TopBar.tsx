@@ -12,7 +12,6 @@ import {
   MenuPopover,
   MenuTrigger,
   Text,
-  Tooltip,
   makeStyles,
   mergeClasses,
   tokens,
@@ -33,6 +32,7 @@ import {
   TOPBAR_HEIGHT,
   WINDOW_HEIGHT,
   useResponsiveLayout,
+  Tip,
 } from '#kit';
 import { useAuth } from '#services/account';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
@@ -143,7 +143,7 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
       <ResumeSetup compact={isPhone} onSelect={onSelect} />
       <UpdateStatus compact={isPhone} />
       {hasFullActions && canForNavKey('tavo') && (
-        <Tooltip content="Point of Sale" relationship="description" positioning="below" withArrow>
+        <Tip content="Point of Sale" relationship="description" positioning="below">
           <Button
             appearance="primary"
             className={styles.fixed}
@@ -153,7 +153,7 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
           >
             POS
           </Button>
-        </Tooltip>
+        </Tip>
       )}
       <QuickAddMenu onSelect={onSelect} />
       <GuideMenu isHome={activeKey === 'home'} title={title} />
@@ -183,11 +183,11 @@ function TopBarMenu({
   const styles = useStyles();
   return (
     <Menu positioning="below-end">
-      <Tooltip content={name} relationship="label" positioning="below" withArrow>
+      <Tip content={name} relationship="label" positioning="below">
         <MenuTrigger disableButtonEnhancement>
           <Button appearance="subtle" shape="circular" className={styles.round} icon={trigger} data-tour={tour} />
         </MenuTrigger>
-      </Tooltip>
+      </Tip>
       <MenuPopover className={styles.popover}>{children}</MenuPopover>
     </Menu>
   );
@@ -226,11 +226,10 @@ function ResumeSetup({ compact, onSelect }: { compact: boolean; onSelect: Select
     onSelect('home', 'Home');
   };
   return (
-    <Tooltip
+    <Tip
       content={`Finish setting up your business — ${completedCount} of ${totalCount} onboarding steps complete. Pick up right where you left off.`}
       relationship="description"
       positioning="below"
-      withArrow
     >
       <Button
         appearance="outline"
@@ -241,7 +240,7 @@ function ResumeSetup({ compact, onSelect }: { compact: boolean; onSelect: Select
       >
         {compact ? undefined : 'Resume Setup'}
       </Button>
-    </Tooltip>
+    </Tip>
   );
 }
 

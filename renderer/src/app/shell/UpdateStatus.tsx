@@ -1,5 +1,6 @@
-import { Button, ProgressBar, Text, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, ProgressBar, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
+import { Tip } from '#kit';
 import { startDesktopUpdate, useDesktopUpdate } from '#services/updates/desktopUpdate';
 
 const useStyles = makeStyles({
@@ -22,18 +23,18 @@ export function UpdateStatus({ compact }: { compact: boolean }) {
       ? `Installing version ${targetVersion} and restarting…`
       : `Downloading version ${targetVersion}…`;
     return (
-      <Tooltip content={tip} relationship="description" positioning="below" withArrow>
+      <Tip content={tip} relationship="description" positioning="below">
         <div role="status" className={mergeClasses(styles.progress, compact && styles.compactProgress)}>
           <ProgressBar thickness="large" value={percent / 100} className={styles.bar} aria-label="Update" />
           <Text size={200}>{isDownloaded ? 'Restarting…' : `${Math.round(percent)}%`}</Text>
         </div>
-      </Tooltip>
+      </Tip>
     );
   }
   if (forceUpdate) return null;
   const tip = `Version ${targetVersion} is available (you have ${currentVersion}). Click to download and install.`;
   return (
-    <Tooltip content={tip} relationship="description" positioning="below" withArrow>
+    <Tip content={tip} relationship="description" positioning="below">
       <Button
         appearance="primary"
         className={styles.button}
@@ -43,6 +44,6 @@ export function UpdateStatus({ compact }: { compact: boolean }) {
       >
         {!compact && 'Update'}
       </Button>
-    </Tooltip>
+    </Tip>
   );
 }

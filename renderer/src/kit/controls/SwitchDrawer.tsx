@@ -7,7 +7,6 @@ import {
   DrawerHeaderTitle,
   OverlayDrawer,
   Switch,
-  Tooltip,
   makeStyles,
   mergeClasses,
   tokens,
@@ -15,6 +14,7 @@ import {
 import { ArrowLeftRegular, DismissRegular, InfoRegular } from '@fluentui/react-icons';
 import { ReturnFocus, useOpener } from '../dialogs/dialogFocus';
 import { isSecondClick } from '../dialogs/secondClick';
+import { Tip } from './Tip';
 
 const useStyles = makeStyles({
   drawer: { width: '410px', maxWidth: '100cqi' },
@@ -103,10 +103,10 @@ function DrawerTip({ content }: { content: ReactNode }) {
   const styles = useStyles();
   if (!content) return null;
   return (
-    <Tooltip content={<>{content}</>} relationship="description">
+    <Tip content={<>{content}</>} relationship="description">
       <span className={styles.tip} tabIndex={0}>
         <InfoRegular />
       </span>
-    </Tooltip>
+    </Tip>
   );
 }

@@ -1,6 +1,7 @@
 import { useId, type ReactNode } from 'react';
-import { Checkbox, Switch, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Checkbox, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { InfoRegular } from '@fluentui/react-icons';
+import { Tip } from './Tip';
 
 /**
  * Spread these attributes over an element that has a setting's label inside. A search for settings then outlines it.
@@ -76,11 +77,11 @@ export function InfoTip({ content }: { content?: string }) {
   const styles = useStyles();
   if (!content) return null;
   return (
-    <Tooltip content={content} relationship="label" withArrow>
+    <Tip content={content} relationship="label">
       <span role="img" tabIndex={0} className={styles.tip}>
         <InfoRegular />
       </span>
-    </Tooltip>
+    </Tip>
   );
 }
 

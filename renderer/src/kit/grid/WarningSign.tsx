@@ -1,5 +1,6 @@
-import { Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, tokens } from '@fluentui/react-components';
 import { WarningFilled } from '@fluentui/react-icons';
+import { Tip } from '../controls/Tip';
 
 const useStyles = makeStyles({
   sign: {
@@ -16,8 +17,8 @@ const useStyles = makeStyles({
 export function WarningSign({ text }: { text: string }) {
   const styles = useStyles();
   return (
-    <Tooltip content={text} relationship="label" withArrow>
+    <Tip content={text} relationship="label">
       <WarningFilled role="img" className={styles.sign} />
-    </Tooltip>
+    </Tip>
   );
 }

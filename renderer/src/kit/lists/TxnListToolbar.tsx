@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
-import { Button, Input, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular, PrintRegular, SearchRegular } from '@fluentui/react-icons';
+import { Tip } from '../controls/Tip';
 import type { GridColumn, RowSource } from '../grid/gridModel';
 import { GridVisualizeButton } from '../visualiser/GridVisualizeButton';
 
@@ -115,11 +116,11 @@ export function TxnListToolbar({
         {onPrint && (
           <Button appearance="subtle" size="small" icon={<PrintRegular />} aria-label="Print" onClick={onPrint} />
         )}
-        <Tooltip content="Export to Excel" relationship="label">
+        <Tip content="Export to Excel" relationship="label">
           <Button size="small" className={styles.sheet} onClick={onExport}>
             XLS
           </Button>
-        </Tooltip>
+        </Tip>
       </div>
     </div>
   );

@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
-import { Tooltip, makeStyles, mergeClasses, shorthands, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, shorthands, tokens } from '@fluentui/react-components';
 import { CheckmarkCircleRegular, ErrorCircleRegular, InfoRegular, WarningRegular } from '@fluentui/react-icons';
+import { Tip } from '../controls/Tip';
 
 type AlertIntent = 'info' | 'success' | 'warning' | 'danger';
 
@@ -62,11 +63,11 @@ const useStyles = makeStyles({
 export function AlertTip({ intent = 'info', title, detail }: AlertTipProps) {
   const styles = useStyles();
   return (
-    <Tooltip content={detail} relationship="label" withArrow>
+    <Tip content={detail} relationship="label">
       <span role="note" tabIndex={0} className={mergeClasses(styles.pill, styles[intent])}>
         {ICONS[intent]}
         <span className={styles.title}>{title}</span>
       </span>
-    </Tooltip>
+    </Tip>
   );
 }

@@ -6,11 +6,11 @@ import {
   MenuList,
   MenuPopover,
   MenuTrigger,
-  Tooltip,
   makeStyles,
   tokens,
 } from '@fluentui/react-components';
 import { AddRegular, MoreVerticalRegular, SettingsRegular } from '@fluentui/react-icons';
+import { Tip } from '../controls/Tip';
 
 interface HeaderMenuItem {
   label: string;
@@ -98,9 +98,9 @@ export function PageActionHeader({
           </Menu>
         )}
         {onGear && (
-          <Tooltip content={gearTitle} relationship="label">
+          <Tip content={gearTitle} relationship="label">
             <Button appearance="subtle" icon={<SettingsRegular />} data-tour="page-gear" onClick={onGear} />
-          </Tooltip>
+          </Tip>
         )}
         {onAdd && (
           <Button appearance="primary" icon={<AddRegular />} data-tour="page-add" onClick={onAdd}>

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
-import { Button, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
+import { Tip } from '../controls/Tip';
 
 /** The space that a phone's list keeps under its last row, so that the add button never covers it. */
 export const FAB_CLEARANCE = 88;
@@ -59,7 +60,7 @@ export function PhonePage({
     <div className={mergeClasses(styles.page, inset ? styles.inset : styles.flush)}>
       {children}
       {onAdd && (
-        <Tooltip content={addLabel} relationship="label">
+        <Tip content={addLabel} relationship="label">
           <Button
             appearance="primary"
             shape="circular"
@@ -70,7 +71,7 @@ export function PhonePage({
             data-tour={addTourAnchor}
             onClick={onAdd}
           />
-        </Tooltip>
+        </Tip>
       )}
     </div>
   );

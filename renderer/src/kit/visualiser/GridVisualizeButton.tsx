@@ -1,6 +1,7 @@
 import { Suspense, lazy, useDeferredValue, useState } from 'react';
-import { Button, Tooltip } from '@fluentui/react-components';
+import { Button } from '@fluentui/react-components';
 import { DataTrendingRegular } from '@fluentui/react-icons';
+import { Tip } from '../controls/Tip';
 import { useOpener } from '../dialogs/dialogFocus';
 import type { VisualizedList } from './Visualizer';
 
@@ -11,7 +12,7 @@ export function GridVisualizeButton({ size = 'small', ...list }: VisualizedList 
   const [open, setOpen] = useState(false);
   return (
     <>
-      <Tooltip content="Visualize this list" relationship="description">
+      <Tip content="Visualize this list" relationship="description">
         <Button
           appearance="subtle"
           size={size}
@@ -20,7 +21,7 @@ export function GridVisualizeButton({ size = 'small', ...list }: VisualizedList 
           data-tour="grid-visualize"
           onClick={() => setOpen(true)}
         />
-      </Tooltip>
+      </Tip>
       <DataVisualizerDialog {...list} open={open} onOpenChange={setOpen} />
     </>
   );

@@ -1,4 +1,4 @@
-import { Button, Tooltip, makeStyles, mergeClasses, useFluent, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, mergeClasses, useFluent, tokens } from '@fluentui/react-components';
 import {
   ArrowLeftRegular,
   ArrowRightRegular,
@@ -11,7 +11,7 @@ import type { Navigate } from '#data/navigation/nav';
 import { useOnboardingSteps, type OnboardingStep } from '#data/onboarding/onboarding';
 import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { useT } from '#data/translations/useT';
-import { notify, useResponsiveLayout } from '#kit';
+import { notify, useResponsiveLayout, Tip } from '#kit';
 import { Caption, IconTile, PageTitle, Panel, Row, Stack, Title } from '#kit/page/cards';
 import { resetTourProgress, tourKeyFor, useScreenTour } from '#services/tours';
 import { MostUsedReportsSection } from './MostUsedReportsSection';
@@ -201,11 +201,11 @@ function SkipButton({ isPhone, ...rest }: { isPhone: boolean; className: string 
       />
     );
   return (
-    <Tooltip content="You can resume onboarding anytime from the dashboard." relationship="description" withArrow>
+    <Tip content="You can resume onboarding anytime from the dashboard." relationship="description">
       <Button {...rest} appearance="subtle" size="small" icon={<DismissRegular />} iconPosition="after">
         {t('Skip for now')}
       </Button>
-    </Tooltip>
+    </Tip>
   );
 }
 

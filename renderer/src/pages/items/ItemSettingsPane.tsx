@@ -1,8 +1,8 @@
 import { Fragment } from 'react';
-import { Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { ChevronRightRegular, SettingsRegular } from '@fluentui/react-icons';
 import { setItemSetting, useItemSettings } from '#data/settings/itemSettings';
-import { DrawerSwitch, SwitchDrawer, useFreshForm } from '#kit';
+import { DrawerSwitch, SwitchDrawer, useFreshForm, Tip } from '#kit';
 import { SETTINGS_SCREENS, type SettingRow, type SettingsScreen } from './settingRows';
 
 const useStyles = makeStyles({
@@ -54,12 +54,12 @@ export function ItemSettingsPane({ open, onOpenChange }: { open: boolean; onOpen
       }
     >
       {isRoot && (
-        <Tooltip content="Define your own extra fields for items" relationship="description">
+        <Tip content="Define your own extra fields for items" relationship="description">
           <button autoFocus type="button" className={styles.link} onClick={() => show({ screen: 'custom' })}>
             {SETTINGS_SCREENS.custom.title}
             <ChevronRightRegular className={styles.forward} />
           </button>
-        </Tooltip>
+        </Tip>
       )}
       {rows
         .filter(({ needsMrp }) => !needsMrp || settings.mrp)

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import {
   ArrowDownloadRegular,
   ArrowUploadRegular,
@@ -19,6 +19,7 @@ import {
   Page,
   PageActionHeader,
   TONES,
+  Tip,
 } from '#kit';
 import { GridPrintButton } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
@@ -91,9 +92,9 @@ function PartyActions({ party, show }: { party: PartyRow; show: PartiesLayoutPro
   const styles = useStyles();
   const { can } = usePermissions();
   const button = (label: string, icon: ReactElement, onClick: () => void) => (
-    <Tooltip content={label} relationship="label">
+    <Tip content={label} relationship="label">
       <Button appearance="subtle" icon={icon} onClick={onClick} />
-    </Tooltip>
+    </Tip>
   );
   const handleWhatsAppClick = () => show({ kind: hasPhone(party) ? 'message' : 'askPhone', party });
   return (

@@ -1,6 +1,6 @@
-import { Button, Checkbox, Field, Input, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Checkbox, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { ShieldRegular } from '@fluentui/react-icons';
-import { FormDialog, useFreshForm, windowUpTo } from '#kit';
+import { FormDialog, useFreshForm, windowUpTo, Tip } from '#kit';
 import { PERMISSION_MODULES, can, emptyGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import type { Role } from '#shared/permissions/roles';
 import { ACTION_LABELS, GRID_ACTIONS, roleNameFault, toggleCell, toggleColumn, type RoleValues } from './roleForm';
@@ -126,7 +126,7 @@ function RightsTable({ grid, disabled, onChange }: RightsTableProps) {
             <th scope="col">Module</th>
             {GRID_ACTIONS.map((action) => (
               <th key={action} scope="col">
-                <Tooltip content={`Toggle ${ACTION_LABELS[action]} for every module`} relationship="description">
+                <Tip content={`Toggle ${ACTION_LABELS[action]} for every module`} relationship="description">
                   <Button
                     className={styles.columnTitle}
                     appearance="subtle"
@@ -135,7 +135,7 @@ function RightsTable({ grid, disabled, onChange }: RightsTableProps) {
                   >
                     {ACTION_LABELS[action]}
                   </Button>
-                </Tooltip>
+                </Tip>
               </th>
             ))}
           </tr>

@@ -1,7 +1,7 @@
 // The parts of this section's cards.
 import { useId, type ReactElement, type ReactNode } from 'react';
-import { Badge, Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
-import { TONES, windowFrom } from '#kit';
+import { Badge, Button, makeStyles, tokens } from '@fluentui/react-components';
+import { TONES, windowFrom, Tip } from '#kit';
 import { Caption, IconTile, Panel, Title } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
@@ -112,8 +112,8 @@ interface RowButtonProps {
 export function RowButton({ label, tooltip = label, danger, ...button }: RowButtonProps) {
   const styles = useStyles();
   return (
-    <Tooltip content={tooltip} relationship="inaccessible">
+    <Tip content={tooltip} relationship="inaccessible">
       <Button {...button} appearance="subtle" aria-label={label} className={danger ? styles.red : undefined} />
-    </Tooltip>
+    </Tip>
   );
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
-import { Button, Tooltip } from '@fluentui/react-components';
+import { Button } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
+import { Tip } from '#kit';
 import { printGridReport, type ReportSection } from './gridReport';
 import { PrintOptionsDialog } from './PrintOptionsDialog';
 
@@ -14,9 +15,9 @@ export function GridPrintButton({ title, columns, rows }: ReportSection) {
   };
   return (
     <>
-      <Tooltip content="Print this list" relationship="description">
+      <Tip content="Print this list" relationship="description">
         <Button appearance="subtle" icon={<PrintRegular />} aria-label="Print" data-tour="grid-print" onClick={begin} />
-      </Tooltip>
+      </Tip>
       {uses > 0 && (
         <PrintOptionsDialog
           key={uses}

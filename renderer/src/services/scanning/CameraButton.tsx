@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular } from '@fluentui/react-icons';
-import { DialogFrame, notify } from '#kit';
+import { DialogFrame, notify, Tip } from '#kit';
 import { createCameraScan } from './index';
 
 const useStyles = makeStyles({
@@ -47,14 +47,14 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
   const scannerOpen = useSyncExternalStore(scan.subscribe, scan.isOpen);
   return (
     <>
-      <Tooltip content="Scan with camera" relationship="description">
+      <Tip content="Scan with camera" relationship="description">
         <Button
           appearance="transparent"
           icon={<BarcodeScannerRegular />}
           aria-label="Scan barcode with camera"
           onClick={() => void scan.scanWithCamera()}
         />
-      </Tooltip>
+      </Tip>
       {scannerOpen && (
         <DialogFrame
           open

@@ -1,8 +1,8 @@
 import type { ReactNode, Ref } from 'react';
-import { Button, Field, Input, Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Field, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
-import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption } from '#kit';
+import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip } from '#kit';
 import { phoneToFind, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
 import { useBillEntry, useBill } from './useBill';
@@ -171,13 +171,13 @@ export function PartyAndPayment({
 export function SettingsButton({ onClick }: { onClick: () => void }) {
   const { tour } = useBillEntry();
   return (
-    <Tooltip content="Invoice settings" relationship="label">
+    <Tip content="Invoice settings" relationship="label">
       <Button
         className={useStyles().settings}
         icon={<SettingsRegular />}
         data-tour={`${tour}-settings`}
         onClick={onClick}
       />
-    </Tooltip>
+    </Tip>
   );
 }

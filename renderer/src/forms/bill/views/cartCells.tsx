@@ -1,7 +1,7 @@
-import { Button, Input, Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { DecimalBox, Dropdown, PickBox, ShownChoice } from '#kit';
+import { DecimalBox, Dropdown, PickBox, ShownChoice, Tip } from '#kit';
 import { StoredImage } from '#services/files/StoredImage';
 import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
 import { hasSerials } from '../itemLabels';
@@ -113,14 +113,14 @@ export function BatchCell({ figures: { row, item }, entry }: CellProps) {
 export function SerialCell({ figures: { row, item }, entry }: CellProps) {
   const maySelect = hasSerials(item);
   const pick = (
-    <Tooltip content="Pick serial number" relationship="label">
+    <Tip content="Pick serial number" relationship="label">
       <Button
         size="small"
         appearance="transparent"
         icon={<BarcodeScannerRegular />}
         onClick={() => entry.openSerialPicker(row.key)}
       />
-    </Tooltip>
+    </Tip>
   );
   return (
     <Shown
@@ -216,12 +216,12 @@ export function AmountCell({ figures }: CellProps) {
         <bdi style={{ fontSize: fittingSize(formatRs(amount)) }}>{formatRs(amount)}</bdi>
       </div>
       {isWholesale && (
-        <Tooltip
+        <Tip
           content={`Wholesale Price applied — Rs ${formatNum(rowUnitPrice)}${perBox} · saved ${formatRs(wholesaleSavingsOf(figures))}`}
           relationship="description"
         >
           <span className={mergeClasses(styles.small, styles.wholesale)}>Wholesale price applied</span>
-        </Tooltip>
+        </Tip>
       )}
     </>
   );

@@ -1,11 +1,12 @@
-import { Button, Tooltip } from '@fluentui/react-components';
+import { Button } from '@fluentui/react-components';
 import { ArrowSyncRegular } from '@fluentui/react-icons';
+import { Tip } from '#kit';
 
 /** The button at the end of a box that makes up a code for it. */
 export function Generate({ label, onClick }: { label: string; onClick: () => void }) {
   return (
-    <Tooltip content={label} relationship="label">
+    <Tip content={label} relationship="label">
       <Button appearance="transparent" icon={<ArrowSyncRegular />} onClick={onClick} />
-    </Tooltip>
+    </Tip>
   );
 }

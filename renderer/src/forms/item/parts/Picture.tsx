@@ -1,7 +1,7 @@
 import { useRef, useState, type ChangeEvent } from 'react';
-import { Button, Link, Spinner, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Link, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { CameraRegular, DismissRegular } from '@fluentui/react-icons';
-import { useDialogAction } from '#kit';
+import { useDialogAction, Tip } from '#kit';
 import { pickedFileOf } from '#services/files/pickFiles';
 import { StoredImage } from '#services/files/StoredImage';
 import { keepPicture } from '#services/files/storedImages';
@@ -34,9 +34,9 @@ export function Picture({ image, onChange }: { image: string | null; onChange: (
       {image ? (
         <>
           <StoredImage src={image} alt="Item" className={styles.preview} />
-          <Tooltip content="Remove image" relationship="label">
+          <Tip content="Remove image" relationship="label">
             <Button appearance="subtle" icon={<DismissRegular />} onClick={() => onChange(null)} />
-          </Tooltip>
+          </Tip>
         </>
       ) : (
         <Link as="button" className={styles.link} onClick={() => chooser.current?.click()}>

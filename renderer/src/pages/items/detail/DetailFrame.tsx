@@ -1,7 +1,7 @@
 import type { ReactElement, ReactNode } from 'react';
-import { Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
-import { DetailHeader, MobileDetailOverlay, TONES, useResponsiveLayout } from '#kit';
+import { DetailHeader, MobileDetailOverlay, TONES, useResponsiveLayout, Tip } from '#kit';
 import type { PermissionAction } from '#shared/permissions/permissions';
 
 /** Something that can be done with the record, for a role that has the right to. */
@@ -81,8 +81,8 @@ function ActionButton({ action }: { action: DetailAction }) {
       {label}
     </Button>
   ) : (
-    <Tooltip content={label} relationship="label">
+    <Tip content={label} relationship="label">
       <Button appearance="subtle" size="small" icon={icon} style={{ color: colorOf(action) }} onClick={run} />
-    </Tooltip>
+    </Tip>
   );
 }

@@ -1,5 +1,5 @@
 import { Fragment, type ComponentProps, type ReactNode } from 'react';
-import { Button, Tooltip, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import {
   DetailHeader,
   FAB_CLEARANCE,
@@ -10,6 +10,7 @@ import {
   PhonePage,
   useResponsiveLayout,
   type PageMenuItem,
+  Tip,
 } from '#kit';
 import type { MasterList } from './useMasterList';
 
@@ -141,9 +142,9 @@ function ActionButton({ action }: { action: RecordAction }) {
   );
   if (text === tooltip) return button;
   return (
-    <Tooltip content={tooltip} relationship="label">
+    <Tip content={tooltip} relationship="label">
       {button}
-    </Tooltip>
+    </Tip>
   );
 }
 

@@ -1,7 +1,8 @@
 import { useEffect, useState, type ReactElement, type ReactNode } from 'react';
-import { Button, Spinner, Text, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Spinner, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowClockwiseRegular, GlobeRegular, OpenRegular, WarningRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
+import { Tip } from '#kit';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { openLink } from './openLink';
 
@@ -55,14 +56,14 @@ export function StorePreview({ url }: { url: string }) {
         <Text size={200} truncate block wrap={false} dir="ltr" className={styles.address}>
           {url}
         </Text>
-        <Tooltip content="Reload" relationship="label">
+        <Tip content="Reload" relationship="label">
           <Button
             appearance="subtle"
             size="small"
             icon={<ArrowClockwiseRegular />}
             onClick={() => setReloads(reloads + 1)}
           />
-        </Tooltip>
+        </Tip>
         <Button size="small" icon={<OpenRegular />} onClick={() => openLink(url)}>
           Open in Browser
         </Button>

@@ -1,9 +1,9 @@
-import { Option, Tooltip, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { DesktopRegular, WeatherMoonRegular, WeatherSunnyRegular } from '@fluentui/react-icons';
 import { setAppearance, useSettings } from '#data/settings/settingsStore';
 import { LANGUAGES, languageInfo, type Language } from '#data/translations/languages';
 import { useT } from '#data/translations/useT';
-import { Dropdown, SegmentedControl, SettingRow, type SegmentOption } from '#kit';
+import { Dropdown, SegmentedControl, SettingRow, type SegmentOption, Tip } from '#kit';
 import { ACCENT_THEMES, FONT_SIZES } from '#kit/theme/accents';
 import type { ThemeMode } from '#shared/settings/settings';
 import { Card } from '../parts/layout';
@@ -50,7 +50,7 @@ export function AppearanceCard() {
       <SettingRow label={t('Accent Colour')} sub="The brand colour used across buttons, links and highlights">
         <div role="group" aria-label={t('Accent Colour')} className={styles.swatches}>
           {ACCENT_THEMES.map(({ key, label, color }) => (
-            <Tooltip key={key} content={label} relationship="label">
+            <Tip key={key} content={label} relationship="label">
               <button
                 type="button"
                 className={mergeClasses(styles.swatch, key === appearance.accent && styles.chosen)}
@@ -58,7 +58,7 @@ export function AppearanceCard() {
                 aria-pressed={key === appearance.accent}
                 onClick={() => setAppearance({ accent: key })}
               />
-            </Tooltip>
+            </Tip>
           ))}
         </div>
       </SettingRow>

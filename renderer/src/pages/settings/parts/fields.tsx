@@ -1,6 +1,6 @@
 import { useState, type MouseEvent, type ReactElement } from 'react';
-import { Button, Input, Tooltip, type ButtonProps } from '@fluentui/react-components';
-import { RevealButton } from '#kit';
+import { Button, Input, type ButtonProps } from '@fluentui/react-components';
+import { RevealButton, Tip } from '#kit';
 
 interface SecretInputProps {
   value: string;
@@ -32,8 +32,8 @@ interface IconButtonProps extends Pick<ButtonProps, 'appearance' | 'shape'> {
 
 export function IconButton({ label, ...button }: IconButtonProps) {
   return (
-    <Tooltip content={label} relationship="label">
+    <Tip content={label} relationship="label">
       <Button appearance="subtle" size="small" {...button} />
-    </Tooltip>
+    </Tip>
   );
 }

@@ -1,5 +1,5 @@
 import { useContext, useEffect, useState } from 'react';
-import { Divider, Link, Tab, TabList, Tooltip, makeStyles } from '@fluentui/react-components';
+import { Divider, Link, Tab, TabList, makeStyles } from '@fluentui/react-components';
 import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
 import {
   CheckRow,
@@ -9,6 +9,7 @@ import {
   SegmentedControl,
   SimplePlaceholderDialog,
   useTarget,
+  Tip,
 } from '#kit';
 import type { TemplateMode } from '#shared/settings/settings';
 import { Card, Line } from '../parts/layout';
@@ -210,9 +211,9 @@ function DefaultPrinterLink() {
   const info = useTarget();
   return (
     <Line foundAs={QUICK_SETUP}>
-      <Tooltip content="Choose which physical thermal printer this device sends jobs to" relationship="description">
+      <Tip content="Choose which physical thermal printer this device sends jobs to" relationship="description">
         <Link onClick={() => info.show()}>Set default thermal printer</Link>
-      </Tooltip>
+      </Tip>
       <SimplePlaceholderDialog
         {...info.dialog}
         title="Set Default Thermal Printer"
