@@ -14,6 +14,7 @@ import {
 import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '../window/layout';
 import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
+import { focusFault } from '../fields/faults';
 import { firstField } from './dialogFocus';
 import { useEnterToAdvance } from './enterToAdvance';
 import type { Action, ActionOutcome } from './runAction';
@@ -151,8 +152,7 @@ function FormPane({
 
   const submit = async (): Promise<void> => {
     if (readOnly) return;
-    if (!(await run(onSubmit)))
-      requestAnimationFrame(() => content.current?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus());
+    if (!(await run(onSubmit))) requestAnimationFrame(() => focusFault(content.current));
     else if (success) setSucceeded(true);
     else onClose();
   };

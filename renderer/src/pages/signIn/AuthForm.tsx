@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
-import { flushSync } from 'react-dom';
 import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { reasonOf } from '#kit';
 
@@ -38,13 +37,6 @@ export function AuthForm({ onSubmit, children }: { onSubmit: () => unknown; chil
       {children}
     </form>
   );
-}
-
-/** Draws the marks of the boxes that need another look, and takes the user to the first of them. */
-export function showMarks(mark: () => void): void {
-  // At once, since the focus can only go to a mark that is there.
-  flushSync(mark);
-  document.querySelector<HTMLElement>('form [aria-invalid=true]')?.focus();
 }
 
 interface SubmitButtonProps {

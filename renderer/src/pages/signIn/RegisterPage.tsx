@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
-import { RevealButton, windowUpTo } from '#kit';
+import { RevealButton, showFaults, windowUpTo } from '#kit';
 import { applyRegistration, signup, useAuth } from '#services/account';
 import {
   DEFAULT_PHONE_COUNTRY_ISO,
@@ -11,7 +11,7 @@ import {
   formatStoredPhone,
   validatePhoneLocal,
 } from '#shared/phoneNumbers/phoneNumbers';
-import { AuthForm, Message, SubmitButton, showMarks, useSubmission } from './AuthForm';
+import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
 import type { OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
 import type { GoogleData } from './googleIdentity';
@@ -91,13 +91,13 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
   const send = (): void => {
     if (busy) return;
     const found = validate(fields, phone.digits, phone.countryIso);
-    showMarks(() => setErrors(found));
+    showFaults(() => setErrors(found));
     if (Object.keys(found).length > 0) return;
     const tryIt = () =>
       register().catch((refusal: unknown) => {
         const refused = fieldErrorsOf(refusal);
         if (!refused) throw refusal;
-        showMarks(() => setErrors(refused));
+        showFaults(() => setErrors(refused));
       });
     void submit(tryIt, 'Registration failed. Please try again.');
   };

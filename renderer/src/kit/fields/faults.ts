@@ -1,0 +1,12 @@
+import { flushSync } from 'react-dom';
+
+/** Takes the user to the first marked field of a form. */
+export const focusFault = (form: ParentNode | null): void =>
+  form?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
+
+/** Draws the marks of the fields that need another look, and takes the user to the first of them. */
+export function showFaults(mark: () => void, form: ParentNode | null = document): void {
+  // At once, since the focus can only go to a mark that is there.
+  flushSync(mark);
+  focusFault(form);
+}
