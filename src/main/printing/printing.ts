@@ -1,3 +1,4 @@
+import { SerialQueue } from '#basics/serialQueue';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Pages } from '#platform/pages';
 import { listSystemPrinters } from '#platform/printers';
@@ -26,15 +27,21 @@ export function registerPrintingIpc(
 ): MissingReceipts {
   const registry = openPrinterRegistry(dataFolder);
   const documents = openDocumentPrinting({ pages, windowOf });
+  /**
+   * Changes of the register, and the receipts that look up their printer there, in the order of the calls. So a change
+   * finds every receipt that was sent before it.
+   */
+  const turns = new SerialQueue();
   /** Receipts that still wait for the former printer would come out where nobody looks for them any more. */
-  const choosing = async <Result>(change: () => Promise<Result>): Promise<Result> => {
-    const former = await registry.getDefaultPrinter().catch(() => null);
-    const result = await change();
-    const chosen = await registry.getDefaultPrinter();
-    if (former && former.address !== chosen?.address)
-      failWaiting(former.address, new Error(`"${former.name}" no longer gets the receipts. Print it again.`));
-    return result;
-  };
+  const choosing = <Result>(change: () => Promise<Result>): Promise<Result> =>
+    turns.run(async () => {
+      const former = await registry.getDefaultPrinter().catch(() => null);
+      const result = await change();
+      const chosen = await registry.getDefaultPrinter();
+      if (former && former.address !== chosen?.address)
+        failWaiting(former.address, new Error(`"${former.name}" no longer gets the receipts. Print it again.`));
+      return result;
+    });
   const missing = openMissingReceipts({ dataFolder, bridge, isStored });
 
   bridge.register('printing', {
@@ -51,8 +58,8 @@ export function registerPrintingIpc(
     printReceipt: (_caller, { id }, bytes, label) => {
       // Prints to the registered address, not to the one that the page names. Otherwise a page could send bytes to any
       // machine and port.
-      const printing = registry
-        .listPrinters()
+      const printing = turns
+        .run(() => registry.listPrinters())
         .then((printers) => printOn(printers.find((registered) => registered.id === id) ?? null, bytes));
       return label === undefined ? printing : missing.watch(label, printing);
     },
