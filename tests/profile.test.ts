@@ -238,7 +238,7 @@ it('shows the example store in a frame that reaches nothing, and a way out where
 
 it("files a ticket and gets its answer, which another account can't read", async () => {
   await button('Support Tickets').click();
-  await button('New ticket').click();
+  await button('New ticket').first().click();
   await dialog().getByRole('textbox', { name: 'Details' }).fill('It prints twice.');
   await button('Submit').click();
   await shown('Please enter a subject');

@@ -41,6 +41,7 @@ export { SegmentedControl, type SegmentOption } from './controls/SegmentedContro
 export { OptionDropdown } from './controls/OptionDropdown';
 export { ShownChoice } from './fields/ShownChoice';
 export { Tip } from './controls/Tip';
+export { ReasonButton } from './controls/ReasonButton';
 export { DrawerSwitch, SwitchDrawer } from './controls/SwitchDrawer';
 export { SimplePlaceholderDialog } from './controls/SimplePlaceholderDialog';
 
@@ -69,7 +70,7 @@ export { PageActionHeader } from './page/PageActionHeader';
 export { SummaryCard } from './page/SummaryCard';
 export { SummaryListPage } from './page/SummaryListPage';
 export { ListDetailLayout } from './lists/ListDetailLayout';
-export { EmptyState } from './controls/EmptyState';
+export { EmptyState, type FirstRecord } from './controls/EmptyState';
 export { MasterListPane, type MasterListItem } from './lists/MasterListPane';
 export { useListSort } from './lists/useListSort';
 export { Chevron } from './lists/chevrons';

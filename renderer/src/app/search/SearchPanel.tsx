@@ -1,6 +1,7 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useEffect, useRef, type CSSProperties, type ReactNode } from 'react';
-import { MARKED } from '#kit';
+import { SearchRegular } from '@fluentui/react-icons';
+import { EmptyState, MARKED } from '#kit';
 
 export interface PanelRow {
   key: string;
@@ -50,7 +51,7 @@ const useStyles = makeStyles({
     lineHeight: tokens.lineHeightBase200,
     color: tokens.colorNeutralForeground3,
   },
-  empty: { padding: tokens.spacingHorizontalM, color: tokens.colorNeutralForeground3, overflowWrap: 'anywhere' },
+  note: { padding: tokens.spacingHorizontalM, color: tokens.colorNeutralForeground3, overflowWrap: 'anywhere' },
 });
 
 interface PanelProps<Row extends PanelRow> {
@@ -61,7 +62,7 @@ interface PanelProps<Row extends PanelRow> {
   /** The key of the highlighted row. */
   active?: string;
   /** Shown instead of rows when there are none. */
-  empty: ReactNode;
+  empty: string | false;
   /** Shown above the rows, where it is in sight however many they are. */
   note?: ReactNode;
   onPick: (row: Row) => void;
@@ -96,8 +97,8 @@ export function SearchPanel<Row extends PanelRow>({
       style={style}
       onMouseDown={(event) => event.preventDefault()}
     >
-      {note && <div className={styles.empty}>{note}</div>}
-      {empty && groups.every(({ rows }) => rows.length === 0) && <div className={styles.empty}>{empty}</div>}
+      {note && <div className={styles.note}>{note}</div>}
+      {empty && groups.every(({ rows }) => rows.length === 0) && <EmptyState text={empty} icon={<SearchRegular />} />}
       {groups.map(({ heading, rows }, place) => (
         <div key={heading ?? place} role="group" aria-label={heading}>
           {heading && <div className={styles.heading}>{heading}</div>}

@@ -19,7 +19,7 @@ import {
 import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
 import { useCallback, useEffect, useState } from 'react';
 import type { FolderListing, PageDialog } from '#bridge/channels';
-import { DialogFrame, MARKED, reasonOf } from '#kit';
+import { DialogFrame, EmptyState, MARKED, ReasonButton, reasonOf } from '#kit';
 
 type Entry = FolderListing['entries'][number];
 
@@ -41,7 +41,6 @@ const useStyles = makeStyles({
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
   chosen: MARKED,
-  empty: { padding: tokens.spacingHorizontalL, color: tokens.colorNeutralForeground3 },
 });
 
 const TITLES = { open: 'Open a file', save: 'Save as', folder: 'Choose a folder' } as const;
@@ -146,7 +145,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
                   {entry.name}
                 </ListItem>
               ))}
-              {folder?.entries.length === 0 && <div className={styles.empty}>Nothing to choose here.</div>}
+              {folder?.entries.length === 0 && <EmptyState text="Nothing to choose here." icon={<FolderRegular />} />}
             </List>
           </div>
           {mode === 'save' && (
@@ -166,9 +165,13 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
         </DialogContent>
         <DialogActions>
           <Button onClick={() => onAnswer([])}>Cancel</Button>
-          <Button appearance="primary" disabled={result.length === 0} onClick={() => onAnswer(result)}>
+          <ReasonButton
+            appearance="primary"
+            whyNot={result.length === 0 && (mode === 'save' ? 'Give the file a name first.' : 'Choose a file first.')}
+            onClick={() => onAnswer(result)}
+          >
             {ACTIONS[mode]}
-          </Button>
+          </ReasonButton>
         </DialogActions>
       </DialogBody>
     </DialogFrame>

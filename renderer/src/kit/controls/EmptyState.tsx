@@ -1,4 +1,4 @@
-import type { ReactElement } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, DocumentBulletListRegular, SearchRegular } from '@fluentui/react-icons';
 
@@ -17,6 +17,8 @@ interface EmptyStateProps {
   icon?: ReactElement;
   /** The button that adds the first record. None for roles that may not add one. */
   first?: FirstRecord | undefined;
+  /** Any other way on. */
+  children?: ReactNode;
   'data-tour'?: string;
 }
 
@@ -47,6 +49,7 @@ function Message({
   hint,
   icon = <DocumentBulletListRegular />,
   first,
+  children,
   ...anchor
 }: Omit<EmptyStateProps, 'search'>) {
   const styles = useStyles();
@@ -62,6 +65,7 @@ function Message({
           {first.label}
         </Button>
       )}
+      {children}
     </div>
   );
 }

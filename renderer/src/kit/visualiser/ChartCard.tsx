@@ -1,6 +1,8 @@
 import { useMemo } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { DataBarVerticalRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
+import { EmptyState } from '../controls/EmptyState';
 import { CategoryBarChart, SalesTrendChart } from '../charts';
 import type { GridColumn, GridRow } from '../grid/gridModel';
 import { labelText } from '../grid/labelText';
@@ -38,7 +40,6 @@ const useStyles = makeStyles({
     fontWeight: tokens.fontWeightSemibold,
   },
   loss: { color: tokens.colorStatusDangerForeground1 },
-  empty: { placeSelf: 'center', color: tokens.colorNeutralForeground3 },
 });
 
 /** The total of a measure over its chart: a line over two or more dates, else a bar for each group. */
@@ -63,7 +64,7 @@ export function ChartCard({ rows, measure, groupBy }: ChartCardProps) {
         <div>{counted(points.length, labelText(groupBy) || 'group')}</div>
       </div>
       {points.length === 0 ? (
-        <div className={styles.empty}>No values to chart for this selection.</div>
+        <EmptyState text="No values to chart for this selection." icon={<DataBarVerticalRegular />} />
       ) : groupBy.sortType === 'date' && points.length > 1 ? (
         <SalesTrendChart {...chart} formatDate={truncate} />
       ) : (

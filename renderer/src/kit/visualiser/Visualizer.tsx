@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { Button, Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { EmptyState } from '../controls/EmptyState';
 import { Dropdown } from '../fields/Dropdown';
 import { DataBarVerticalRegular, DismissRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
@@ -47,8 +48,7 @@ const useStyles = makeStyles({
   muted: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   choices: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 240px))', gap: tokens.spacingHorizontalM },
   dropdown: { minWidth: 0 },
-  nothing: { display: 'grid', justifyItems: 'center', gap: tokens.spacingVerticalXS, margin: 'auto' },
-  nothingIcon: { fontSize: tokens.fontSizeHero900, color: tokens.colorNeutralForeground4 },
+  nothing: { margin: 'auto' },
 });
 
 /** The open dialog: the choice of a measure and a grouping, over their chart. */
@@ -98,9 +98,11 @@ export function Visualizer({ title = 'Data', columns, rows: source, opener, onCl
         </>
       ) : (
         <div className={styles.nothing}>
-          <DataBarVerticalRegular className={styles.nothingIcon} />
-          <strong>Nothing to visualize</strong>
-          <span className={styles.muted}>This list has no numeric column to chart.</span>
+          <EmptyState
+            text="Nothing to visualize"
+            hint="This list has no numeric column to chart."
+            icon={<DataBarVerticalRegular />}
+          />
         </div>
       )}
     </DialogFrame>

@@ -7,7 +7,7 @@ import {
   FolderOpenRegular,
   WarningRegular,
 } from '@fluentui/react-icons';
-import { TONES, formatDateTime, notify, useTarget } from '#kit';
+import { EmptyState, TONES, formatDateTime, notify, useTarget } from '#kit';
 import { useHistory } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { EditGate } from '#forms/rights/EditGate';
@@ -93,7 +93,9 @@ export function RestoreBackup() {
         )}
         <Panel>
           <Title>Available Backups</Title>
-          {backups.list.length === 0 && <Caption>No backups yet</Caption>}
+          {backups.list.length === 0 && (
+            <EmptyState text="No backups yet" hint="Make one under Backup To Computer." icon={<ArchiveRegular />} />
+          )}
           {isDamaged && backups.list.length > 0 && (
             <Caption>Restore the newest one that wasn't made before a restore.</Caption>
           )}

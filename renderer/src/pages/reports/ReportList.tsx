@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SearchRegular } from '@fluentui/react-icons';
+import { EmptyState } from '#kit';
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
 import { reportsFound } from './reportSearch';
 
@@ -57,11 +58,6 @@ const useStyles = makeStyles({
       backgroundColor: tokens.colorBrandForeground1,
     },
   },
-  empty: {
-    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalL}`,
-    textAlign: 'center',
-    color: tokens.colorNeutralForeground3,
-  },
 });
 
 /** The catalogue of reports, with a search over their names and descriptions. */
@@ -82,7 +78,7 @@ export function ReportList({ selected, onSelect }: ReportListProps) {
         />
       </div>
       <div className={styles.groups}>
-        {groups.length === 0 && <div className={styles.empty}>No reports found</div>}
+        {groups.length === 0 && <EmptyState text="No reports found" icon={<SearchRegular />} />}
         {groups.map(({ group, reports }) => (
           <section key={group} aria-label={group}>
             <h3 className={styles.group}>{group}</h3>

@@ -1,4 +1,4 @@
-import { Badge, Button } from '@fluentui/react-components';
+import { Badge } from '@fluentui/react-components';
 import {
   AddRegular,
   CopyRegular,
@@ -9,7 +9,7 @@ import {
   LockClosedRegular,
   ShieldRegular,
 } from '@fluentui/react-icons';
-import { ConfirmDialog, useTarget } from '#kit';
+import { ConfirmDialog, ReasonButton, useTarget } from '#kit';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
 import { IconTile } from '#kit/page/cards';
@@ -21,10 +21,11 @@ import { deleteRole, saveRole } from './teamActions';
 interface RolesCardProps {
   users: readonly RosterUser[];
   roles: readonly Role[];
-  locked: boolean;
+  /** Why nothing can be changed here now. */
+  whyNot: string | undefined;
 }
 
-export function RolesCard({ users, roles, locked }: RolesCardProps) {
+export function RolesCard({ users, roles, whyNot }: RolesCardProps) {
   const form = useTarget<Role>();
   const deletion = useTarget<{ role: Role; message: string }>();
   const askToDelete = (role: Role): void =>
@@ -36,9 +37,9 @@ export function RolesCard({ users, roles, locked }: RolesCardProps) {
       title="Roles & Permissions"
       text="Control exactly what each shared user can view, add, edit, or delete."
       control={
-        <Button icon={<AddRegular />} disabled={locked} onClick={() => form.show()}>
+        <ReasonButton icon={<AddRegular />} whyNot={whyNot} onClick={() => form.show()}>
           Add Role
-        </Button>
+        </ReasonButton>
       }
     >
       <CardList>
@@ -56,14 +57,14 @@ export function RolesCard({ users, roles, locked }: RolesCardProps) {
                   label="View role"
                   tooltip="View permissions"
                   icon={<EyeRegular />}
-                  disabled={locked}
+                  whyNot={whyNot}
                   onClick={() => form.show(role)}
                 />
                 <RowButton
                   label="Duplicate role"
                   tooltip="Duplicate as a custom role"
                   icon={<CopyRegular />}
-                  disabled={locked}
+                  whyNot={whyNot}
                   onClick={() => form.show(duplicateRole(role))}
                 />
               </>
@@ -73,14 +74,14 @@ export function RolesCard({ users, roles, locked }: RolesCardProps) {
                   label="Edit role"
                   tooltip="Edit permissions"
                   icon={<EditRegular />}
-                  disabled={locked}
+                  whyNot={whyNot}
                   onClick={() => form.show(role)}
                 />
                 <RowButton
                   label="Delete role"
                   icon={<DeleteRegular />}
                   danger
-                  disabled={locked}
+                  whyNot={whyNot}
                   onClick={() => askToDelete(role)}
                 />
               </>

@@ -46,7 +46,9 @@ function Cards() {
     if (refreshed) setSync({ users: refreshed });
   }, [owner, users]);
 
-  const team = { users: owner ? users : asStaffSeeIt(users), roles: allRoles(customRoles), locked: !enabled || !owner };
+  const onlyOwner = owner ? undefined : 'Only the account owner can do this.';
+  const whyNot = enabled ? onlyOwner : 'Turn on sync first.';
+  const team = { users: owner ? users : asStaffSeeIt(users), roles: allRoles(customRoles), whyNot };
   const benefits = SYNC_BENEFITS.map(({ key, ...benefit }) => <SectionCard key={key} {...benefit} />);
   return (
     <MainWithSide side={benefits} data-tour="sync-content">

@@ -1,11 +1,10 @@
 import { useState } from 'react';
-import { Avatar, Button, Input, MessageBar, MessageBarBody } from '@fluentui/react-components';
+import { Avatar, Input, MessageBar, MessageBarBody } from '@fluentui/react-components';
 import { DeleteRegular, EditRegular, PeopleRegular, PersonAddRegular, SearchRegular } from '@fluentui/react-icons';
-import { ConfirmDialog, useTarget } from '#kit';
+import { ConfirmDialog, EmptyState, ReasonButton, useTarget } from '#kit';
 import type { SessionUser } from '#services/account';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
-import { Caption } from '#kit/page/cards';
 import { CardList, CardRow, NameBadge, RowButton, SectionCard } from './cards';
 import { heldRole, searchUsers, takenUsernames } from './team';
 import { removeUser, saveUser } from './teamActions';
@@ -16,11 +15,12 @@ interface UsersCardProps {
   roles: readonly Role[];
   /** The account, when it is the owner who is signed in. */
   owner: SessionUser | null;
-  locked: boolean;
+  /** Why nothing can be changed here now. */
+  whyNot: string | undefined;
   tellsOwnerOnly: boolean;
 }
 
-export function UsersCard({ users, roles, owner, locked, tellsOwnerOnly }: UsersCardProps) {
+export function UsersCard({ users, roles, owner, whyNot, tellsOwnerOnly }: UsersCardProps) {
   const [search, setSearch] = useState('');
   const form = useTarget<RosterUser>();
   const removal = useTarget<RosterUser>();
@@ -30,9 +30,9 @@ export function UsersCard({ users, roles, owner, locked, tellsOwnerOnly }: Users
       icon={<PeopleRegular />}
       title="Shared Users"
       control={
-        <Button appearance="primary" icon={<PersonAddRegular />} disabled={locked} onClick={() => form.show()}>
+        <ReasonButton appearance="primary" icon={<PersonAddRegular />} whyNot={whyNot} onClick={() => form.show()}>
           Add User
-        </Button>
+        </ReasonButton>
       }
     >
       {tellsOwnerOnly && (
@@ -59,12 +59,12 @@ export function UsersCard({ users, roles, owner, locked, tellsOwnerOnly }: Users
           >
             {!user.isOwner && (
               <>
-                <RowButton label="Edit user" icon={<EditRegular />} disabled={locked} onClick={() => form.show(user)} />
+                <RowButton label="Edit user" icon={<EditRegular />} whyNot={whyNot} onClick={() => form.show(user)} />
                 <RowButton
                   label="Remove user"
                   icon={<DeleteRegular />}
                   danger
-                  disabled={locked}
+                  whyNot={whyNot}
                   onClick={() => removal.show(user)}
                 />
               </>
@@ -72,7 +72,7 @@ export function UsersCard({ users, roles, owner, locked, tellsOwnerOnly }: Users
           </CardRow>
         ))}
       </CardList>
-      {shown.length === 0 && <Caption>{`No users match "${search}"`}</Caption>}
+      {shown.length === 0 && <EmptyState text={`No users match "${search}"`} icon={<SearchRegular />} />}
 
       <UserFormDialog
         {...form.dialog}

@@ -35,7 +35,7 @@ const useStyles = makeStyles({
   rowEnd: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
   badgeText: { maxWidth: 'min(240px, 45cqi)', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   buttons: { display: 'flex', minWidth: '64px' },
-  red: { ':enabled': { color: TONES.red } },
+  red: { color: TONES.red },
 });
 
 interface CardProps {
@@ -105,15 +105,21 @@ interface RowButtonProps {
   tooltip?: string;
   icon: ReactElement;
   danger?: boolean;
-  disabled: boolean;
+  whyNot: string | undefined;
   onClick: () => void;
 }
 
-export function RowButton({ label, tooltip = label, danger, ...button }: RowButtonProps) {
+export function RowButton({ label, tooltip = label, danger, whyNot, ...button }: RowButtonProps) {
   const styles = useStyles();
   return (
-    <Tip content={tooltip} relationship="inaccessible">
-      <Button {...button} appearance="subtle" aria-label={label} className={danger ? styles.red : undefined} />
+    <Tip content={whyNot ?? tooltip} relationship={whyNot ? 'description' : 'inaccessible'}>
+      <Button
+        {...button}
+        appearance="subtle"
+        aria-label={label}
+        className={danger && !whyNot ? styles.red : undefined}
+        disabledFocusable={whyNot !== undefined}
+      />
     </Tip>
   );
 }

@@ -14,7 +14,7 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, ErrorCircleFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { DialogFrame } from '#kit';
+import { DialogFrame, ReasonButton } from '#kit';
 import { OUT_OF_STOCK } from '#shared/rules/stock';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
@@ -194,7 +194,7 @@ export function PosSerialPickerDialog({
           <Button size="large" onClick={skip}>
             Skip
           </Button>
-          <Button size="large" type="submit" appearance="primary" disabled={serial === undefined}>
+          <Button size="large" type="submit" appearance="primary" disabledFocusable={serial === undefined}>
             Use This Serial
           </Button>
         </>
@@ -259,9 +259,14 @@ export function PriceUpdateConfirmDialog({
           <FirstButton primary={false} onClick={onSkip}>
             {texts.skip}
           </FirstButton>
-          <Button size="large" appearance="primary" disabled={ticked.length === 0} onClick={() => onConfirm(ticked)}>
+          <ReasonButton
+            size="large"
+            appearance="primary"
+            whyNot={ticked.length === 0 && 'Tick at least one item.'}
+            onClick={() => onConfirm(ticked)}
+          >
             {texts.confirm}
-          </Button>
+          </ReasonButton>
         </>
       }
     >

@@ -1,9 +1,9 @@
-import { useEffect, useState, type ReactElement, type ReactNode } from 'react';
+import { useEffect, useState } from 'react';
 import { Button, Spinner, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowClockwiseRegular, GlobeRegular, OpenRegular, WarningRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
-import { Tip } from '#kit';
-import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
+import { EmptyState, Tip } from '#kit';
+import { Panel, Row } from '#kit/page/cards';
 import { openLink } from './openLink';
 
 /**
@@ -22,15 +22,7 @@ const useStyles = makeStyles({
     '& > *': { flexShrink: 0 },
   },
   address: { flexGrow: 1, width: 0 },
-  centre: {
-    display: 'grid',
-    flexGrow: 1,
-    placeContent: 'center',
-    justifyItems: 'center',
-    gap: tokens.spacingHorizontalS,
-    padding: tokens.spacingHorizontalXXL,
-    textAlign: 'center',
-  },
+  centre: { display: 'grid', flexGrow: 1, placeContent: 'center' },
   // A site without a background of its own expects white.
   frame: { flexGrow: 1, width: '100%', border: 'none', backgroundColor: 'white', colorScheme: 'light' },
   tall: { height: '2200px' },
@@ -43,9 +35,13 @@ export function StorePreview({ url }: { url: string }) {
   if (!url) {
     return (
       <Panel aria-label="Preview" className={styles.card}>
-        <Notice icon={<GlobeRegular />} title="No example to show">
-          <Caption>The example page isn't set up in this copy of TAVO.</Caption>
-        </Notice>
+        <div className={styles.centre}>
+          <EmptyState
+            icon={<GlobeRegular />}
+            text="No example to show"
+            hint="The example page isn't set up in this copy of TAVO."
+          />
+        </div>
       </Panel>
     );
   }
@@ -94,12 +90,17 @@ function Site({ url }: { url: string }) {
   }
   if (status === 'error') {
     return (
-      <Notice icon={<WarningRegular />} title="This site can't be embedded">
-        <Caption>Some stores block being shown inside another app. Open it in your browser instead.</Caption>
-        <Button appearance="primary" icon={<OpenRegular />} onClick={() => openLink(url)}>
-          Open in Browser
-        </Button>
-      </Notice>
+      <div className={styles.centre}>
+        <EmptyState
+          icon={<WarningRegular />}
+          text="This site can't be embedded"
+          hint="Some stores block being shown inside another app. Open it in your browser instead."
+        >
+          <Button appearance="primary" icon={<OpenRegular />} onClick={() => openLink(url)}>
+            Open in Browser
+          </Button>
+        </EmptyState>
+      </div>
     );
   }
   return (
@@ -111,15 +112,5 @@ function Site({ url }: { url: string }) {
       scrolling={fillsCard ? undefined : 'no'}
       className={mergeClasses(styles.frame, !fillsCard && styles.tall)}
     />
-  );
-}
-
-function Notice({ icon, title, children }: { icon: ReactElement; title: string; children: ReactNode }) {
-  return (
-    <div className={useStyles().centre}>
-      <IconTile icon={icon} />
-      <Title>{title}</Title>
-      {children}
-    </div>
   );
 }

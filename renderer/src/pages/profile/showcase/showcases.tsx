@@ -1,6 +1,6 @@
 // Products that the maker offers to build for a shop: an example of each, and a way to ask for one.
 import type { ReactNode } from 'react';
-import { Button, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import {
   CallRegular,
   ChatRegular,
@@ -9,7 +9,7 @@ import {
   ServerRegular,
   SparkleRegular,
 } from '@fluentui/react-icons';
-import { useResponsiveLayout } from '#kit';
+import { ReasonButton, useResponsiveLayout } from '#kit';
 import { OUTSIDE_ADDRESSES } from '#services/account';
 import { buildWhatsAppUrl } from '#services/files';
 import { Caption, Columns, IconTile, PageTitle, Panel, Row, Stack, Title } from '#kit/page/cards';
@@ -17,6 +17,7 @@ import { openLink } from './openLink';
 import { StorePreview } from './StorePreview';
 
 const STORE_REQUEST = "Hi, I'd like an online store built for my business.";
+const NO_NUMBER = "The TAVO team's contact number isn't set up in this copy of TAVO.";
 const BOT_REQUEST = "Hi, I'd like a WhatsApp bot built for my business.";
 
 const WHATSAPP_BOT_FEATURES = [
@@ -126,7 +127,7 @@ function Showcase({ previewUrl, offer, requestText, children }: ShowcaseProps) {
                 Reach the TAVO team directly at <bdi>{contactNumber}</bdi> to get {offer} built for you.
               </>
             ) : (
-              "The TAVO team's contact number isn't set up in this copy of TAVO."
+              NO_NUMBER
             )}
           </Caption>
         </Stack>
@@ -140,15 +141,15 @@ function ContactButtons({ call, write, requestText }: { call: string; write: str
   const styles = useStyles();
   const isPhone = useResponsiveLayout().layout === 'phone';
   const { callContact, whatsAppContact } = useContactActions(requestText);
-  const disabled = OUTSIDE_ADDRESSES.contactNumber === '';
+  const whyNot = OUTSIDE_ADDRESSES.contactNumber === '' && NO_NUMBER;
   return (
     <Row className={isPhone ? styles.wholeWidth : undefined}>
-      <Button icon={<CallRegular />} disabled={disabled} onClick={callContact}>
+      <ReasonButton icon={<CallRegular />} whyNot={whyNot} onClick={callContact}>
         {call}
-      </Button>
-      <Button appearance="primary" icon={<ChatRegular />} disabled={disabled} onClick={whatsAppContact}>
+      </ReasonButton>
+      <ReasonButton appearance="primary" icon={<ChatRegular />} whyNot={whyNot} onClick={whatsAppContact}>
         {write}
-      </Button>
+      </ReasonButton>
     </Row>
   );
 }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Button, Field, Spinner, Textarea, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowClockwiseRegular, ArrowLeftRegular, SendRegular } from '@fluentui/react-icons';
-import { notify, reasonOf, useAction } from '#kit';
+import { ReasonButton, notify, reasonOf, useAction } from '#kit';
 import {
   getTicket,
   replyToTicket,
@@ -121,15 +121,16 @@ function ReplyBox({ id, isClosed, onSent }: { id: TicketId; isClosed: boolean; o
       <Field label={isClosed ? 'Reply (this will re-open the ticket)' : 'Reply'}>
         <Textarea value={text} rows={3} resize="vertical" readOnly={busy} onChange={(_, { value }) => setText(value)} />
       </Field>
-      <Button
+      <ReasonButton
         appearance="primary"
         icon={<SendRegular />}
         className={styles.send}
-        disabledFocusable={busy || !text.trim()}
+        disabledFocusable={busy}
+        whyNot={!busy && !text.trim() && 'Write your reply first.'}
         onClick={() => void run(send)}
       >
         {busy ? 'Sending…' : 'Send reply'}
-      </Button>
+      </ReasonButton>
     </>
   );
 }

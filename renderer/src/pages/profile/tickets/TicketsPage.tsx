@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Button, Spinner, Text, makeStyles, tokens } from '@fluentui/react-components';
-import { AddRegular } from '@fluentui/react-icons';
-import { TONES, reasonOf } from '#kit';
+import { AddRegular, ChatHelpRegular } from '@fluentui/react-icons';
+import { EmptyState, TONES, reasonOf } from '#kit';
 import { listTickets, type TicketId, type TicketSummary } from '#services/support/conversations';
 import { Caption, PageTitle, Panel, Row, Stack } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
@@ -14,12 +14,6 @@ const useStyles = makeStyles({
   page: { maxWidth: '900px', marginInline: 'auto' },
   head: { justifyContent: 'space-between' },
   list: { gap: 0, padding: 0, overflow: 'hidden' },
-  note: {
-    margin: 0,
-    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalL}`,
-    textAlign: 'center',
-    color: tokens.colorNeutralForeground3,
-  },
   error: { margin: 0, padding: tokens.spacingHorizontalL, color: TONES.red },
   ticket: {
     display: 'grid',
@@ -81,7 +75,11 @@ export function TicketsPage() {
             </p>
           )}
           {!error && tickets.length === 0 && (
-            <p className={styles.note}>No tickets yet. Use “New ticket” to send us a request or report a problem.</p>
+            <EmptyState
+              text="No tickets yet. Use “New ticket” to send us a request or report a problem."
+              icon={<ChatHelpRegular />}
+              first={{ label: 'New ticket', onAdd: () => setFiling(true) }}
+            />
           )}
           {tickets.map((ticket) => (
             <TicketRow key={ticket.id} ticket={ticket} onOpen={() => setOpenId(ticket.id)} />

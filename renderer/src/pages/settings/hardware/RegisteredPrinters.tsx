@@ -7,7 +7,7 @@ import { printingService } from '#services/printing';
 import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
 import { IconButton } from '../parts/fields';
 import { Card } from '../parts/layout';
-import { Empty, PrinterRow, Status, type BusyMarker } from './parts';
+import { PrinterRow, Status, type BusyMarker } from './parts';
 import {
   addRegistryPrinter,
   removeRegistryPrinter,
@@ -52,7 +52,7 @@ export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
       title="Registered Receipt / Thermal Printers"
       note="Network, USB, serial, and paired-Bluetooth thermal printers used for POS and transaction receipts (configured further in Print settings)."
     >
-      {!isLoading && printers.length === 0 && <Empty>No receipt printers registered yet.</Empty>}
+      {!isLoading && printers.length === 0 && <Caption>No receipt printers registered yet.</Caption>}
       {printers.map((printer) => (
         <PrinterRow
           key={printer.id}

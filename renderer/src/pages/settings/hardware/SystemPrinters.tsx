@@ -1,11 +1,12 @@
 import { useCallback, useState } from 'react';
 import { Button } from '@fluentui/react-components';
+import { PrintRegular } from '@fluentui/react-icons';
 import { useSettings } from '#data/settings/settingsStore';
 import { isDesktopBuild } from '#device/build';
-import { reasonOf } from '#kit';
+import { EmptyState, reasonOf } from '#kit';
 import { printingService } from '#services/printing';
 import { Card } from '../parts/layout';
-import { Empty, PrinterRow, RefreshButton, Status, Waiting, type BusyMarker } from './parts';
+import { PrinterRow, RefreshButton, Status, Waiting, type BusyMarker } from './parts';
 import { runTestPage, sayFailure, setAsDefault } from './printerActions';
 import { useReading } from './useReading';
 
@@ -64,13 +65,21 @@ export function SystemPrinters({ busy }: { busy: BusyMarker }) {
       action={<RefreshButton onClick={refresh} />}
     >
       {isLoading ? <Waiting label="Detecting printers…" /> : rows}
-      {!isLoading && failure && <Empty>{`${failure} The receipt printers registered below work without it.`}</Empty>}
+      {!isLoading && failure && (
+        <EmptyState
+          icon={<PrintRegular />}
+          text={`${failure} The receipt printers registered below work without it.`}
+        />
+      )}
       {!isLoading && !failure && rows.length === 0 && (
-        <Empty>
-          {isDesktopBuild()
-            ? 'No printers found. Install a printer driver in your operating system, then click Refresh.'
-            : 'Only the desktop app can list them. Here you choose a printer in the print dialog.'}
-        </Empty>
+        <EmptyState
+          icon={<PrintRegular />}
+          text={
+            isDesktopBuild()
+              ? 'No printers found. Install a printer driver in your operating system, then click Refresh.'
+              : 'Only the desktop app can list them. Here you choose a printer in the print dialog.'
+          }
+        />
       )}
     </Card>
   );

@@ -21,7 +21,6 @@ const useStyles = makeStyles({
   },
   name: { minWidth: 0, fontWeight: tokens.fontWeightSemibold, overflowWrap: 'anywhere' },
   actions: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
-  empty: { paddingBlock: tokens.spacingVerticalS, color: tokens.colorNeutralForeground2 },
   waiting: { justifyContent: 'flex-start' },
 });
 
@@ -42,10 +41,6 @@ export const Status = ({ text, color }: { text: string; color: BadgeProps['color
     {text}
   </Badge>
 );
-
-export function Empty({ children }: { children: string }) {
-  return <div className={useStyles().empty}>{children}</div>;
-}
 
 export function Waiting({ label }: { label: string }) {
   return <Spinner size="tiny" label={label} className={useStyles().waiting} />;

@@ -1,6 +1,15 @@
 import { useEffect, useRef, useState } from 'react';
 import { Button, Field, Input, Link, Spinner, Text } from '@fluentui/react-components';
-import { PlainDialog, notify, reasonOf, useDangerStyle, useEnterToAdvance, useFreshForm, type DialogState } from '#kit';
+import {
+  PlainDialog,
+  ReasonButton,
+  notify,
+  reasonOf,
+  useDangerStyle,
+  useEnterToAdvance,
+  useFreshForm,
+  type DialogState,
+} from '#kit';
 import { Caption } from '#kit/page/cards';
 import { clearGmailAccount, openExternal, saveGmailAccount } from '#services/files';
 import { SecretInput } from '../parts/fields';
@@ -75,9 +84,15 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
           Disconnect
         </Button>
       ) : (
-        <Button appearance="primary" icon={spinner} disabledFocusable={!canConnect} onClick={() => void connect()}>
+        <ReasonButton
+          appearance="primary"
+          icon={spinner}
+          disabledFocusable={busy}
+          whyNot={!busy && !canConnect && 'Fill in the address and the app password first.'}
+          onClick={() => void connect()}
+        >
           {busy ? 'Verifying…' : 'Connect'}
-        </Button>
+        </ReasonButton>
       )}
     </>
   );

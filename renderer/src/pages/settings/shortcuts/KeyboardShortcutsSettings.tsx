@@ -3,7 +3,7 @@ import { Badge, Button, Spinner, Text, makeStyles, tokens } from '@fluentui/reac
 import { AddRegular, DeleteRegular, DismissRegular, EditRegular } from '@fluentui/react-icons';
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
-import { notify, reasonOf, useTarget } from '#kit';
+import { ReasonButton, notify, reasonOf, useTarget } from '#kit';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
 import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
@@ -37,14 +37,15 @@ export function KeyboardShortcutsSettings() {
 
   const targets = NAV_TARGETS.filter(({ key }) => !bindings.some(({ navKey }) => navKey === key));
   const addButton = (
-    <Button
+    <ReasonButton
       size="small"
       icon={<AddRegular />}
-      disabled={!isDesktopBuild() || targets.length === 0}
+      disabledFocusable={!isDesktopBuild()}
+      whyNot={targets.length === 0 && 'Every page has a shortcut already.'}
       onClick={() => adding.show()}
     >
       Add Shortcut
-    </Button>
+    </ReasonButton>
   );
   return (
     <CardStack>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { Button, Field, makeStyles, tokens } from '@fluentui/react-components';
+import { Field, makeStyles, tokens } from '@fluentui/react-components';
 import { getSettings, saveSettings, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown, notify, reasonOf } from '#kit';
+import { OptionDropdown, ReasonButton, notify, reasonOf } from '#kit';
 import { Caption } from '#kit/page/cards';
 import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
 import { Card, CardStack } from '../parts/layout';
@@ -82,9 +82,14 @@ export function TaxIntegrationSettings() {
         <Caption>
           Each integration type keeps a separate POSID so switching authorities does not overwrite the others.
         </Caption>
-        <Button appearance="primary" className={styles.save} disabledFocusable={!isEdited} onClick={() => void save()}>
+        <ReasonButton
+          appearance="primary"
+          className={styles.save}
+          whyNot={!isEdited && 'Nothing has been changed yet.'}
+          onClick={() => void save()}
+        >
           Save
-        </Button>
+        </ReasonButton>
       </Card>
     </CardStack>
   );

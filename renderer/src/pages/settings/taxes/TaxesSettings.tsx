@@ -1,13 +1,12 @@
 import { Text } from '@fluentui/react-components';
-import { AddRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
+import { AddRegular, DeleteRegular, EditRegular, ReceiptMoneyRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { useTarget } from '#kit';
-import { Caption } from '#kit/page/cards';
+import { EmptyState, useTarget } from '#kit';
 import type { TaxGroup, TaxRate } from '#shared/settings/settings';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
 import { IconButton } from '../parts/fields';
-import { Card, CardColumns, Entry, Line } from '../parts/layout';
+import { Card, CardColumns, Entry } from '../parts/layout';
 import { TaxGroupDialog, TaxRateDialog } from './taxDialogs';
 import { combinedRate, membersOf, withoutRate } from './taxLists';
 
@@ -92,9 +91,11 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
         );
       })}
       {entries.length === 0 && (
-        <Line>
-          <Caption>{empty}</Caption>
-        </Line>
+        <EmptyState
+          text={empty}
+          icon={<ReceiptMoneyRegular />}
+          first={mayEdit ? { label: `Add ${kind}`, onAdd: () => onEdit() } : undefined}
+        />
       )}
       <ConfirmDeleteDialog
         {...dialog}

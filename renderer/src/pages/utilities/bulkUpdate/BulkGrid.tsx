@@ -1,7 +1,8 @@
 import { memo, useEffect, useRef, type KeyboardEvent } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { DecimalBox, sanitizePositiveNumberInput, useResponsiveLayout } from '#kit';
+import { BoxMultipleRegular, SearchRegular } from '@fluentui/react-icons';
+import { DecimalBox, EmptyState, sanitizePositiveNumberInput, useResponsiveLayout, type FirstRecord } from '#kit';
 import type { BulkField, BulkRow } from './bulkRows';
 
 const HEADER_HEIGHT = 36;
@@ -55,21 +56,18 @@ const useStyles = makeStyles({
   name: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: tokens.fontWeightSemibold },
   figure: { textAlign: 'end' },
   muted: { color: tokens.colorNeutralForeground3 },
-  empty: {
-    padding: `${tokens.spacingVerticalXXXL} ${tokens.spacingHorizontalXL}`,
-    textAlign: 'center',
-    color: tokens.colorNeutralForeground3,
-  },
 });
 
 interface BulkGridProps {
   rows: readonly BulkRow[];
   search: string;
+  /** Adds the shop's first item. */
+  first: FirstRecord | undefined;
   onType: (row: BulkRow, field: BulkField, text: string) => void;
 }
 
 /** Only the rows in view exist, so a shop's twenty thousand items scroll as easily as ten. */
-export function BulkGrid({ rows, search, onType }: BulkGridProps) {
+export function BulkGrid({ rows, search, first, onType }: BulkGridProps) {
   const styles = useStyles();
   const isPhone = useResponsiveLayout().layout === 'phone';
   const height = isPhone ? PHONE_ROW_HEIGHT : ROW_HEIGHT;
@@ -102,8 +100,14 @@ export function BulkGrid({ rows, search, onType }: BulkGridProps) {
         ))}
       </div>
       {rows.length === 0 && (
-        <div role="row" className={styles.empty}>
-          <span role="gridcell">No items match "{search}"</span>
+        <div role="row">
+          <div role="gridcell">
+            {search.trim() ? (
+              <EmptyState text={`No items match "${search}"`} icon={<SearchRegular />} />
+            ) : (
+              <EmptyState text="No items yet" icon={<BoxMultipleRegular />} first={first} />
+            )}
+          </div>
         </div>
       )}
       <div role="presentation" className={styles.body} style={{ height: virtualizer.getTotalSize() }}>

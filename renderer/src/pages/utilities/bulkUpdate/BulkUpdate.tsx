@@ -12,7 +12,8 @@ import {
 } from '@fluentui/react-components';
 import { ArrowSortRegular, CheckmarkRegular, DismissRegular, SaveRegular, SearchRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
-import { DecimalBox, OptionDropdown, Page, TONES, sanitizePositiveNumberInput } from '#kit';
+import { useFirstItem } from '#forms/item/useFirstItem';
+import { DecimalBox, OptionDropdown, Page, TONES, ReasonButton, sanitizePositiveNumberInput } from '#kit';
 import { Row } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import { BulkGrid } from './BulkGrid';
@@ -32,12 +33,14 @@ const useStyles = makeStyles({
 /** Prices and stock of many items on one grid, saved together. */
 export function BulkUpdate() {
   const bulk = useBulkUpdate();
+  const { first, form } = useFirstItem();
   return (
     <Page>
       <SaveBar bulk={bulk} />
       <AdjustBar bulk={bulk} />
       <Refusals bulk={bulk} />
-      <BulkGrid rows={bulk.visible} search={bulk.search} onType={bulk.type} />
+      <BulkGrid rows={bulk.visible} search={bulk.search} first={first} onType={bulk.type} />
+      {form}
     </Page>
   );
 }
@@ -74,14 +77,15 @@ function SaveBar({ bulk }: { bulk: BulkUpdating }) {
             </Text>
           </>
         )}
-        <Button
+        <ReasonButton
           appearance="primary"
           icon={<SaveRegular />}
-          disabled={isSaving || !can('utilities', 'edit')}
+          disabledFocusable={isSaving}
+          whyNot={!can('utilities', 'edit') && 'Your role may not update items in bulk. Ask the owner.'}
           onClick={() => void bulk.saveBulkChanges()}
         >
           {isSaving ? 'Saving…' : 'Save Changes'}
-        </Button>
+        </ReasonButton>
       </Row>
     </Row>
   );

@@ -1,17 +1,9 @@
 import { useState } from 'react';
-import {
-  Button,
-  Checkbox,
-  MessageBar,
-  MessageBarBody,
-  makeStyles,
-  mergeClasses,
-  tokens,
-} from '@fluentui/react-components';
+import { Checkbox, MessageBar, MessageBarBody, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { CheckmarkCircleFilled, InfoRegular, LockClosedRegular, WarningRegular } from '@fluentui/react-icons';
 import { SAMPLE_TXNS, closeFiscalYearAction, getFiscalYearClose, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ActionDialog, TONES, notify, useDangerStyle } from '#kit';
+import { ActionDialog, TONES, ReasonButton, notify, useDangerStyle } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Columns, Panel, Title } from '#kit/page/cards';
 import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
@@ -146,15 +138,16 @@ function CloseForm({ start, end }: Period) {
           />
         </div>
         {!mayClose && <Caption>Your role may not close the financial year. Ask the owner.</Caption>}
-        <Button
+        <ReasonButton
           appearance="primary"
           icon={<LockClosedRegular />}
           className={mergeClasses(styles.button, isReady && danger)}
-          disabled={!isReady}
+          disabledFocusable={!mayClose}
+          whyNot={mayClose && !isReady && 'Tick both boxes above first.'}
           onClick={() => setAsking(true)}
         >
           Close Financial Year
-        </Button>
+        </ReasonButton>
       </Panel>
       <ActionDialog
         open={isAsking}

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { Button, Field, MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
+import { Field, MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { PARTIES, useFromBooks } from '#data/books';
-import { DateField, OptionDropdown, dateProblem, notify, reasonOf, useAction } from '#kit';
+import { DateField, OptionDropdown, ReasonButton, dateProblem, notify, reasonOf, useAction } from '#kit';
 import { Columns, Panel, Stack, Title } from '#kit/page/cards';
 import { saveFile } from '#services/files';
 import { stringToBase64 } from '#services/spreadsheets';
@@ -52,15 +52,16 @@ export function AccountingExportTab() {
           <DateField label="From date" value={typedFrom} onType={setFrom} />
           <DateField label="To date" value={typedTo} onType={setTo} />
         </Columns>
-        <Button
+        <ReasonButton
           appearance="primary"
           icon={<ArrowDownloadRegular />}
           className={styles.start}
-          disabled={busy || !isReadable}
+          disabledFocusable={busy}
+          whyNot={!isReadable && 'Put the dates right first.'}
           onClick={() => void run(() => exportFor(software, from, to))}
         >
           Export for {software}
-        </Button>
+        </ReasonButton>
       </Panel>
       <Stack>
         <MessageBar layout="multiline">

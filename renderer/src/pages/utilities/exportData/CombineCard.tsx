@@ -42,7 +42,12 @@ export function CombineCard() {
         {isCombining && (
           <>
             <OptionDropdown aria-label="Combined format" options={FORMATS} value={format} onChange={setFormat} />
-            <Button appearance="primary" icon={<ArrowDownloadRegular />} disabled={busy} onClick={() => void start()}>
+            <Button
+              appearance="primary"
+              icon={<ArrowDownloadRegular />}
+              disabledFocusable={busy}
+              onClick={() => void start()}
+            >
               Export Combined
             </Button>
           </>

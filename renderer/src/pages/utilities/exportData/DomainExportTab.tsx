@@ -1,7 +1,15 @@
 import { useState } from 'react';
-import { Button, Checkbox, Field, makeStyles, tokens } from '@fluentui/react-components';
+import { Checkbox, Field, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
-import { GridVisualizeButton, OptionDropdown, TavoDataGrid, labelText, useAction, windowUpTo } from '#kit';
+import {
+  GridVisualizeButton,
+  OptionDropdown,
+  ReasonButton,
+  TavoDataGrid,
+  labelText,
+  useAction,
+  windowUpTo,
+} from '#kit';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { printGridReport } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
@@ -61,14 +69,15 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
           <OptionDropdown options={FORMATS} value={format} onChange={setFormat} />
         </Field>
         <Row wrap>
-          <Button
+          <ReasonButton
             appearance="primary"
             icon={<ArrowDownloadRegular />}
-            disabled={columns.length === 0 || busy}
+            disabledFocusable={busy}
+            whyNot={columns.length === 0 && 'Tick at least one column.'}
             onClick={() => void run(start)}
           >
             Export
-          </Button>
+          </ReasonButton>
           <Caption>
             {counted(columns.length, 'column')} · {rows.length} rows
           </Caption>

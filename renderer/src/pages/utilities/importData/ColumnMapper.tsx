@@ -13,7 +13,7 @@ import {
 import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { OptionDropdown, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
+import { OptionDropdown, ReasonButton, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
 import { NOT_MAPPED, mapRow, mappingOf, matchColumns, tableOf, type FileTable } from '../exchange/columnMatching';
@@ -100,16 +100,17 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
         <Preview domain={domain} table={table} mapping={mapping} />
       )}
       <Row wrap>
-        <Button
+        <ReasonButton
           appearance="primary"
           icon={<ArrowImportRegular />}
-          disabled={!!progress || count === 0 || !mayImport}
+          disabledFocusable={!!progress || !mayImport}
+          whyNot={count === 0 && 'The file has no rows to import.'}
           // Ignores the second click of a double click. A short list is imported by then, and its sales would be posted
           // twice.
           onClick={({ detail }) => detail < 2 && void start()}
         >
           {progress ? 'Importing…' : `Import ${count} rows`}
-        </Button>
+        </ReasonButton>
         <Button icon={<ArrowDownloadRegular />} onClick={() => void downloadTemplate(domain)}>
           Download Template
         </Button>

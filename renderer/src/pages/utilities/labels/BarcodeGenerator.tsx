@@ -1,7 +1,10 @@
 import { useState } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
+import { BarcodeScannerRegular } from '@fluentui/react-icons';
 import { ITEMS, getItemById, useFromBooks, type ItemRow } from '#data/books';
-import { Caption, Panel, Title } from '#kit/page/cards';
+import { useFirstItem } from '#forms/item/useFirstItem';
+import { EmptyState } from '#kit';
+import { Panel } from '#kit/page/cards';
 import { FIRST_CHOICES, planLabels } from './labelPlan';
 import { LabelPreview } from './LabelPreview';
 import { LabelSettings } from './LabelSettings';
@@ -12,13 +15,24 @@ const useStyles = makeStyles({
 
 /** Stickers with the code, name and price of an item. */
 export function BarcodeGenerator() {
-  const first = useFromBooks(() => ITEMS[0], [], 'items');
-  if (first) return <LabelMaker first={first} />;
+  const item = useFromBooks(() => ITEMS[0], [], 'items');
+  const { first, form } = useFirstItem();
   return (
-    <Panel>
-      <Title>No items yet</Title>
-      <Caption>Add an item first, then come back here to generate and print its barcode.</Caption>
-    </Panel>
+    <>
+      {item ? (
+        <LabelMaker first={item} />
+      ) : (
+        <Panel>
+          <EmptyState
+            text="No items yet"
+            hint="Add an item first, then come back here to generate and print its barcode."
+            icon={<BarcodeScannerRegular />}
+            first={first}
+          />
+        </Panel>
+      )}
+      {form}
+    </>
   );
 }
 

@@ -149,7 +149,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           <MessageBarBody>{warning}</MessageBarBody>
         </MessageBar>
       )}
-      <Button appearance="primary" icon={<PrintRegular />} disabled={isPrinting} onClick={() => void print()}>
+      <Button appearance="primary" icon={<PrintRegular />} disabledFocusable={isPrinting} onClick={() => void print()}>
         Print Barcodes
       </Button>
     </Panel>

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Button, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { updateItemAction, type ItemRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { notify } from '#kit';
+import { ReasonButton, notify } from '#kit';
 import { Row } from '#kit/page/cards';
 import { proposedCode } from './labelCodes';
 
@@ -49,14 +49,19 @@ export function NewBarcode({ item }: { item: ItemRow }) {
         <Button size="small" onClick={() => setCode(proposedCode(item.id))}>
           Regenerate
         </Button>
-        <Button
+        <ReasonButton
           size="small"
           appearance="primary"
-          disabled={isSaving || !code.trim() || !can('utilities', 'edit')}
+          disabledFocusable={isSaving}
+          whyNot={
+            can('utilities', 'edit')
+              ? !code.trim() && 'Enter or generate a code first.'
+              : 'Your role may not save barcodes. Ask the owner.'
+          }
           onClick={() => void save()}
         >
           {isSaving ? 'Saving…' : 'Generate & Save'}
-        </Button>
+        </ReasonButton>
       </Row>
     </div>
   );
