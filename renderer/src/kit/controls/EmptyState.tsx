@@ -58,7 +58,7 @@ function Message({
       <span className={styles.icon} aria-hidden>
         {icon}
       </span>
-      {text}
+      <span>{text}</span>
       {hint && <span className={styles.hint}>{hint}</span>}
       {first && (
         <Button className={styles.add} icon={<AddRegular />} onClick={first.onAdd}>
