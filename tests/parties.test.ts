@@ -57,7 +57,7 @@ function post(docKey: LedgerDocKey, ref: string, party: string, fields: Partial<
 }
 
 it('says the same balance of a supplier in the list, the statement, the form and on paper', async () => {
-  await office.getByText('Select a party to view its transactions').waitFor();
+  await office.getByText('No parties found').waitFor();
   await press('Add Party');
   await dialog().getByRole('textbox', { name: 'Party Name' }).fill('Bilal Mills');
   await dialog().getByRole('textbox', { name: 'Phone Number' }).fill('3001234567');

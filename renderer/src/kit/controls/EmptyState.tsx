@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import type { ReactElement, ReactNode, Ref } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, DocumentBulletListRegular, SearchRegular } from '@fluentui/react-icons';
 
@@ -20,6 +20,7 @@ interface EmptyStateProps {
   /** Any other way on. */
   children?: ReactNode;
   'data-tour'?: string;
+  ref?: Ref<HTMLDivElement>;
 }
 
 const useStyles = makeStyles({
@@ -61,7 +62,7 @@ function Message({
       <span>{text}</span>
       {hint && <span className={styles.hint}>{hint}</span>}
       {first && (
-        <Button className={styles.add} icon={<AddRegular />} onClick={first.onAdd}>
+        <Button data-adds-first className={styles.add} icon={<AddRegular />} onClick={first.onAdd}>
           {first.label}
         </Button>
       )}

@@ -24,19 +24,27 @@ export function useOpener(open: boolean): HTMLElement | null {
 }
 
 /**
- * Returns the focus to what had it before the dialog, or to the grid if that was in a row that has been deleted. Place
+ * Where the keyboard goes on in a list after a record was deleted: the row that Tab stops at, or the button that adds the
+ * first record to an empty list. A grid goes before the master list beside it.
+ */
+export const placeInList = (around: ParentNode): HTMLElement | null =>
+  around.querySelector<HTMLElement>('[role=grid] [data-index][tabindex="0"]') ??
+  around.querySelector<HTMLElement>('[data-index][tabindex="0"], [data-adds-first]');
+
+/**
+ * Returns the focus to what had it before the dialog, or to the list if that was deleted with its record. Place
  * it inside the dialog's surface: it acts when that disappears.
  */
 export function ReturnFocus({ to }: { to: HTMLElement | null }) {
   useEffect(() => {
-    const around = to?.closest('[role=grid], main');
+    const [grid, page] = [to?.closest('[role=grid]'), to?.closest('[role=dialog], main')];
     return () => {
       requestAnimationFrame(() => {
         const { activeElement } = document;
         if (activeElement && activeElement !== document.body && !wasMovedByToolkit(activeElement, to)) return;
-        const place = to?.isConnected
-          ? to
-          : around?.querySelector<HTMLElement>('[role=grid] [data-index][tabindex="0"]');
+        // The last row takes its grid with it.
+        const around = grid?.isConnected ? grid : page;
+        const place = to?.isConnected ? to : around && placeInList(around);
         place?.focus();
       });
     };

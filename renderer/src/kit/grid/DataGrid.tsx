@@ -1,8 +1,9 @@
-import { useMemo } from 'react';
+import { useMemo, useRef } from 'react';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { useResponsiveLayout } from '../window/layout';
 import { CardList } from './CardList';
 import { GridTable } from './GridTable';
+import { useFocusAfterDeletion } from './rowFocus';
 import { rowListOf, type GridColumn, type GridRow, type GridRows, type RowId } from './gridModel';
 
 interface DataGridProps {
@@ -10,6 +11,8 @@ interface DataGridProps {
   /** In the order to show before any sorting. Keep an array of them the same while nothing changed. */
   rows: GridRows;
   emptyText?: string;
+  /** Says where to add the first record, where this page can't. */
+  emptyHint?: string;
   /** Adds the first record. It shows while there is none, and the list isn't searched. */
   first?: FirstRecord | undefined;
   onRowClick?: (row: GridRow) => void;
@@ -30,6 +33,7 @@ export function TavoDataGrid({
   columns,
   rows,
   emptyText = 'No records found',
+  emptyHint,
   first,
   onRowClick,
   selectable = false,
@@ -39,8 +43,19 @@ export function TavoDataGrid({
 }: DataGridProps) {
   const { layout } = useResponsiveLayout();
   const list = useMemo(() => rowListOf(rows, columns), [rows, columns]);
+  const empty = useRef<HTMLDivElement>(null);
+  useFocusAfterDeletion(empty, rows.length);
   if (rows.length === 0) {
-    return <EmptyState text={emptyText} search={list.search} first={first} data-tour="data-grid" />;
+    return (
+      <EmptyState
+        ref={empty}
+        text={emptyText}
+        hint={emptyHint}
+        search={list.search}
+        first={first}
+        data-tour="data-grid"
+      />
+    );
   }
   const selection =
     selectable && selectedIds && onSelectedIdsChange ? { ids: selectedIds, change: onSelectedIdsChange } : undefined;

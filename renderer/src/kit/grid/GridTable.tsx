@@ -20,6 +20,7 @@ import { useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { placeOf, useRowFocus } from './rowFocus';
 import { RowMenu } from './RowMenu';
+import { showWhole } from './showWhole';
 import { useColumnWidths } from './useColumnWidths';
 import { WarningSign } from './WarningSign';
 
@@ -298,7 +299,9 @@ const Row = memo(function Row({
           style={colors?.[key] ? { color: colors[key] } : undefined}
         >
           {warnings?.[key] && <WarningSign text={warnings[key]} />}
-          <span className={styles.text}>{cells[key]}</span>
+          <span className={styles.text} onPointerEnter={showWhole}>
+            {cells[key]}
+          </span>
         </TableCell>
       ))}
       {hasActions && (

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { contentWidths, fitWidths, shareWidth } from './columnWidths';
+import { contentWidths, fitWidths, letNamesGiveWay, shareWidth } from './columnWidths';
 import type { GridColumn, GridRow } from './gridModel';
 
 describe('column widths', () => {
@@ -15,6 +15,21 @@ describe('column widths', () => {
     expect(shareWidth(columns, [90, 100, 80], 720)).toEqual([227, 262, 231]);
     expect(shareWidth(columns, [90, 100, 80], 270)).toEqual([90, 100, 80]);
     expect(shareWidth(columns, [90, 100, 80], 100)).toEqual([90, 100, 80]);
+  });
+
+  it('are taken from the longest names where not all texts fit, and never from a figure', () => {
+    const columns: GridColumn[] = [
+      { key: 'date', label: 'Date', sortType: 'date' },
+      { key: 'party', label: 'Party' },
+      { key: 'ref', label: 'Ref No', sortType: 'text' },
+      { key: 'item', label: 'Item' },
+      { key: 'balance', label: 'Balance', align: 'right', sortType: 'num' },
+    ];
+    const whole = [100, 500, 90, 300, 160];
+    expect(letNamesGiveWay(columns, whole, 1200)).toEqual(whole);
+    expect(letNamesGiveWay(columns, whole, 1000)).toEqual([100, 350, 90, 300, 160]);
+    expect(letNamesGiveWay(columns, whole, 850)).toEqual([100, 250, 90, 250, 160]);
+    expect(letNamesGiveWay(columns, whole, 400)).toEqual([100, 140, 90, 140, 160]);
   });
 
   it('fit again after a drag: the last columns give way first, down to their least', () => {

@@ -1,4 +1,5 @@
 import { getLightThemeFor } from '../theme/accents';
+import { USUAL_TEXT } from '../theme/textSize';
 import type { GridColumn, GridRow } from './gridModel';
 
 export const SELECTION_WIDTH = 36;
@@ -8,8 +9,10 @@ const CELL_PADDING = 28;
 const SORT_ARROW = 18;
 const WARNING_SIGN = 20;
 const SMALLEST_COLUMN = 56;
+/** The width down to which a long name gives way. It still tells one party from another. */
+const CUT_NAME = 140;
 // Must be the font of the cells. Measured in another one, the columns would get too wide and push amounts out of sight.
-const CELL_FONT = `600 13px ${getLightThemeFor('').fontFamilyBase}`;
+const CELL_FONT = `600 ${USUAL_TEXT}px ${getLightThemeFor('').fontFamilyBase}`;
 const UNMEASURED_CHARACTER = 7;
 
 let drawing: CanvasRenderingContext2D | null | undefined;
@@ -62,6 +65,31 @@ export function contentWidths(columns: readonly GridColumn[], rows: readonly Gri
     const content = Math.max(header * textScale + SORT_ARROW, textWidth(widest) * textScale + sign);
     return Math.max(SMALLEST_COLUMN, Math.ceil(content) + CELL_PADDING);
   });
+}
+
+/**
+ * The least widths where those of the whole texts don't fit: the longest names are cut, so that the figures after them
+ * stay in sight. A figure or a date is never cut, as it would read like another one.
+ */
+export function letNamesGiveWay(
+  columns: readonly GridColumn[],
+  least: readonly number[],
+  available: number,
+  textScale = 1,
+): number[] {
+  const isName = columns.map(({ align, sortType = 'text' }) => align !== 'right' && sortType === 'text');
+  const names = least.filter((_width, index) => isName[index]).sort((a, b) => a - b);
+  let left = available - sum(least.filter((_width, index) => !isName[index]));
+  let longest = Infinity;
+  for (const [index, width] of names.entries()) {
+    const share = left / (names.length - index);
+    if (width > share) {
+      longest = Math.max(Math.floor(share), CUT_NAME * textScale);
+      break;
+    }
+    left -= width;
+  }
+  return least.map((width, index) => (isName[index] ? Math.min(width, longest) : width));
 }
 
 /** The width of each column once spare width is shared out by weight. The last one takes what rounding leaves. */

@@ -1,6 +1,7 @@
-import { useCallback, useState, type RefObject } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { flushSync } from 'react-dom';
 import { defaultRangeExtractor, type Range } from '@tanstack/react-virtual';
+import { placeInList } from '../dialogs/dialogFocus';
 
 interface RowFocus {
   /** The one row that Tab stops at. */
@@ -22,6 +23,8 @@ export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: numb
     [active],
   );
 
+  useFocusAfterDeletion(scroller, count);
+
   const step = (key: string, from: number): number | undefined => {
     const page = Math.max(1, Math.floor((scroller.current?.clientHeight ?? 0) / rowHeight) - 2);
     const wanted = {
@@ -41,6 +44,20 @@ export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: numb
   };
 
   return { active, setActive, rangeExtractor, step };
+}
+
+/**
+ * A row that is deleted takes the focus with it. The list then gives it to the row that moves up, or to the button of
+ * its empty state.
+ */
+export function useFocusAfterDeletion(list: RefObject<HTMLElement | null>, count: number): void {
+  const last = useRef(count);
+  useLayoutEffect(() => {
+    const isFewer = count < last.current;
+    last.current = count;
+    if (isFewer && list.current && document.activeElement === document.body)
+      placeInList(list.current)?.focus({ preventScroll: true });
+  }, [list, count]);
 }
 
 /** Where a drawn row stands now. A record that comes in above it moves it, and it keeps the focus. */

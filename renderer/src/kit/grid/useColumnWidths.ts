@@ -1,5 +1,5 @@
 import { useMemo, useState, type PointerEvent } from 'react';
-import { contentWidths, fitWidths, shareWidth } from './columnWidths';
+import { contentWidths, fitWidths, letNamesGiveWay, shareWidth } from './columnWidths';
 import { pageZoom } from '../window/pageZoom';
 import type { GridColumn, GridRow, RowList } from './gridModel';
 
@@ -26,7 +26,8 @@ export function useColumnWidths(
   inView: readonly GridRow[],
   { available, measured, textScale }: { available: number; measured: boolean; textScale: number },
 ): ColumnWidths {
-  const least = useLeastWidths(columns, rows, inView, textScale);
+  const whole = useLeastWidths(columns, rows, inView, textScale);
+  const least = measured ? letNamesGiveWay(columns, whole, available, textScale) : whole;
   const [dragged, setDragged] = useState<Record<string, Dragged>>({});
   const computed = measured ? shareWidth(columns, least, available) : least;
   const wanted = columns.map(({ key }, index) => {

@@ -4,6 +4,7 @@ import { useResponsiveLayout } from '../window/layout';
 
 interface ListDetailLayoutProps {
   list: ReactNode;
+  /** None while there is no record to show. The list then has the whole width. */
   detail: ReactNode;
   /** On a phone, whether the detail shows in place of the list. */
   detailOpen?: boolean;
@@ -52,12 +53,12 @@ export function ListDetailLayout({
   return (
     <div className={panel}>
       <div
-        className={mergeClasses(styles.pane, styles.list)}
-        style={{ width: layout === 'tablet' ? TABLET_LIST_WIDTH : listWidth }}
+        className={mergeClasses(styles.pane, detail ? styles.list : styles.whole)}
+        style={detail ? { width: layout === 'tablet' ? TABLET_LIST_WIDTH : listWidth } : undefined}
       >
         {list}
       </div>
-      <div className={mergeClasses(styles.pane, styles.whole)}>{detail}</div>
+      {detail && <div className={mergeClasses(styles.pane, styles.whole)}>{detail}</div>}
     </div>
   );
 }

@@ -16,6 +16,7 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import type { Windowed } from '../grid/gridModel';
 import { useScrollToTop } from '../grid/gridScroll';
 import { placeOf, useRowFocus } from '../grid/rowFocus';
+import { showWhole } from '../grid/showWhole';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
@@ -310,7 +311,7 @@ function ListRow({ item, index, tabbable, onFocused, variant, marks, divided, st
       {marks && (
         <span className={mergeClasses(styles.bar, selected && styles.barShown)} style={{ backgroundColor: barColor }} />
       )}
-      <span className={styles.name} style={{ color: nameColor }}>
+      <span className={styles.name} style={{ color: nameColor }} onPointerEnter={showWhole}>
         {name}
       </span>
       {right !== null && right !== undefined && (

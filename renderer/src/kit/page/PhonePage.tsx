@@ -10,7 +10,6 @@ interface PhonePageProps {
   /** The page's main action, as a round button over its corner. It shows only with `onAdd`. */
   addLabel?: string;
   onAdd?: () => void;
-  addDisabled?: boolean;
   addTourAnchor?: string;
   /** Keeps the content off the edges, as cards need it. A list runs from edge to edge. */
   inset?: boolean;
@@ -47,14 +46,7 @@ const useStyles = makeStyles({
 });
 
 /** A list page on a phone: it fills the whole content area, with its add button floating over it. */
-export function PhonePage({
-  addLabel = 'Add',
-  onAdd,
-  addDisabled,
-  addTourAnchor,
-  inset = false,
-  children,
-}: PhonePageProps) {
+export function PhonePage({ addLabel = 'Add', onAdd, addTourAnchor, inset = false, children }: PhonePageProps) {
   const styles = useStyles();
   return (
     <div className={mergeClasses(styles.page, inset ? styles.inset : styles.flush)}>
@@ -67,7 +59,6 @@ export function PhonePage({
             size="large"
             className={styles.add}
             icon={<AddRegular />}
-            disabled={addDisabled}
             data-tour={addTourAnchor}
             onClick={onAdd}
           />

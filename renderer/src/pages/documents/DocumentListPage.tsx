@@ -61,12 +61,15 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
     return !record || removeStoredDocument(documentOf(record));
   };
 
+  const { addLabel } = config;
+  const onAdd = mayAdd ? () => actions.add(docKey) : undefined;
+
   return (
     <>
       <SummaryListPage
         addTourAnchor="doc-add"
-        addLabel={config.addLabel}
-        onAdd={mayAdd ? () => actions.add(docKey) : undefined}
+        addLabel={addLabel}
+        onAdd={onAdd}
         summary={<SummaryCard {...summaryOf(docKey, totals)} />}
       >
         <ListToolbar
@@ -87,6 +90,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
           columns={table.columns}
           rows={rows}
           emptyText="No transactions yet"
+          first={onAdd && { label: addLabel, onAdd }}
           selectable={mayDelete}
           selectedIds={ticked}
           onSelectedIdsChange={setTicked}

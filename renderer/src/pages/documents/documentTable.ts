@@ -39,7 +39,7 @@ const CELLS: Partial<Record<string, Cell>> = {
   balance: {
     value: ({ balance }) => formatRs(balance),
     sortBy: ({ balance }) => balance,
-    color: ({ balance = 0 }) => (balance > 0 ? TONES.red : TONES.green),
+    color: ({ balance = 0 }) => (balance > 0 ? TONES.red : balance < 0 ? TONES.green : TONES.neutral),
   },
   status: {
     value: ({ status }) => status,

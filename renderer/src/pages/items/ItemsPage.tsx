@@ -1,9 +1,10 @@
 import { useState } from 'react';
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { BoxRegular } from '@fluentui/react-icons';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useStoredDocuments } from '#forms/storedDocuments';
 import {
+  EmptyState,
   FAB_CLEARANCE,
   GridVisualizeButton,
   ListDetailLayout,
@@ -39,18 +40,8 @@ interface View {
 
 const viewOf = (tab: TabKey, id: number): View => ({ tab, search: '', selectedId: id, reveal: { id } });
 
-const useStyles = makeStyles({
-  placeholder: {
-    margin: 'auto',
-    padding: tokens.spacingHorizontalXXL,
-    textAlign: 'center',
-    color: tokens.colorNeutralForeground3,
-  },
-});
-
 /** The shop's catalogue: products, services, categories, units and brands, each a list beside a detail. */
 export function ItemsPage() {
-  const styles = useStyles();
   const isPhone = useResponsiveLayout().layout === 'phone';
   const rights = usePermissions();
   const [{ tab, search, selectedId, detailOpen, reveal }, setView] = useState<View>({ tab: 'products', search: '' });
@@ -70,13 +61,18 @@ export function ItemsPage() {
   const { actions: documents, dialogs: documentDialogs } = useStoredDocuments();
   const { activeTable, shownAs } = useTabList(tab, search, sort);
   const detail = useDetail(tab, selectedId, { open, documents, onBack: () => change({ detailOpen: false }) });
-  const add = {
-    addLabel: TABS[tab].addLabel,
-    onAdd: rights.can('items', 'add') ? () => openAdd(tab, open) : undefined,
-  };
+  const { addLabel } = TABS[tab];
+  const onAdd = rights.can('items', 'add') ? () => openAdd(tab, open) : undefined;
+  const add = { addLabel, onAdd };
   const onSettings = isItemTab(tab) && rights.can('settings', 'edit') ? () => setSettingsOpen(true) : undefined;
 
   const tabs = <TabStrip tab={tab} isPhone={isPhone} onChange={(next) => setView({ tab: next, search: '' })} />;
+  const items = shownAs((entry) => ({
+    ...entry,
+    selected: entry.id === selectedId,
+    onClick: () => change({ selectedId: entry.id, detailOpen: true }),
+  }));
+  const isEmpty = items.length === 0 && !search;
   const list = (
     <MasterListPane
       // Gives each tab a list of its own, which starts scrolled to the top.
@@ -88,12 +84,9 @@ export function ItemsPage() {
       rightSort={isItemTab(tab) ? sortButton('sale', 'Price') : undefined}
       variant={isItemTab(tab) ? 'amount' : 'pill'}
       emptyText="Nothing found"
+      first={onAdd && { label: addLabel, onAdd }}
       reveal={reveal}
-      items={shownAs((entry) => ({
-        ...entry,
-        selected: entry.id === selectedId,
-        onClick: () => change({ selectedId: entry.id, detailOpen: true }),
-      }))}
+      items={items}
       {...(isPhone && { noSelectedState: true, rowInset: 8, listBottomSpace: FAB_CLEARANCE })}
     />
   );
@@ -124,7 +117,7 @@ export function ItemsPage() {
           <ListDetailLayout
             attachedTop
             list={list}
-            detail={detail ?? <div className={styles.placeholder}>Select an entry to see details</div>}
+            detail={detail ?? (!isEmpty && <EmptyState text="Select an entry to see details" icon={<BoxRegular />} />)}
           />
         </Page>
       )}

@@ -37,7 +37,11 @@ const POINTS_TABLE: ListTable<PartyPoints> = {
     { key: 'party', label: 'Party', sortType: 'text', width: 200, value: ({ party }) => party.name },
     pointsColumn('earned', 'Points Earned', 130),
     pointsColumn('redeemed', 'Points Redeemed', 140),
-    { ...pointsColumn('balance', 'Balance', 120), bold: true, color: () => ACCENT },
+    {
+      ...pointsColumn('balance', 'Balance', 120),
+      bold: true,
+      color: ({ balance }) => (balance === 0 ? undefined : ACCENT),
+    },
   ],
   id: ({ party }) => party.id,
 };
@@ -112,7 +116,12 @@ export function LoyaltyPage() {
           <GridVisualizeButton {...list} size="medium" />
           <GridPrintButton {...list} />
         </div>
-        <TavoDataGrid columns={POINTS_TABLE.columns} rows={rows} emptyText="No parties yet" />
+        <TavoDataGrid
+          columns={POINTS_TABLE.columns}
+          rows={rows}
+          emptyText="No parties yet"
+          emptyHint="Add one under Party Details."
+        />
       </section>
     </div>
   );

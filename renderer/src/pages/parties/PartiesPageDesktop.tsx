@@ -7,12 +7,14 @@ import {
   ClockAlarmRegular,
   DeleteRegular,
   EditRegular,
+  PersonRegular,
 } from '@fluentui/react-icons';
 import { setNavIntent } from '#data/navigation/intent';
 import { mayOpen } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   DetailHeader,
+  EmptyState,
   GridVisualizeButton,
   ListDetailLayout,
   MasterListPane,
@@ -24,13 +26,12 @@ import {
 import { GridPrintButton } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import type { PartyRow } from '#shared/records/parties';
-import type { PartiesLayoutProps } from './layout';
+import { ADD_PARTY, type PartiesLayoutProps } from './layout';
 import { hasPhone } from './reminders';
 import { Statement } from './Statement';
 
 const useStyles = makeStyles({
   statement: { flex: '1 1 0', minHeight: 0, padding: tokens.spacingHorizontalM },
-  nothing: { margin: 'auto', padding: tokens.spacingHorizontalL, color: tokens.colorNeutralForeground3 },
   divider: { width: '1px', height: '18px', backgroundColor: tokens.colorNeutralStroke2 },
 });
 
@@ -38,7 +39,8 @@ const useStyles = makeStyles({
 export function PartiesPageDesktop({ screen, statement, show, onNavigate }: PartiesLayoutProps) {
   const styles = useStyles();
   const { can } = usePermissions();
-  const { party, list, pane } = screen;
+  const { party, list, pane, isEmpty } = screen;
+  const onAdd = can('parties', 'add') ? () => show({ kind: 'add' }) : undefined;
   const openSettings = (): void => {
     setNavIntent({ type: 'setting', category: 'party', label: '' });
     onNavigate('settings', 'Settings');
@@ -65,12 +67,12 @@ export function PartiesPageDesktop({ screen, statement, show, onNavigate }: Part
         ]}
         gearTitle="Party Settings"
         onGear={mayOpen('settings', can) ? openSettings : undefined}
-        addLabel="Add Party"
-        onAdd={can('parties', 'add') ? () => show({ kind: 'add' }) : undefined}
+        addLabel={ADD_PARTY}
+        onAdd={onAdd}
       />
       <ListDetailLayout
         attachedTop
-        list={<MasterListPane {...pane} />}
+        list={<MasterListPane {...pane} first={isEmpty && onAdd ? { label: ADD_PARTY, onAdd } : undefined} />}
         detail={
           party ? (
             <>
@@ -80,7 +82,7 @@ export function PartiesPageDesktop({ screen, statement, show, onNavigate }: Part
               </div>
             </>
           ) : (
-            <div className={styles.nothing}>Select a party to view its transactions</div>
+            !isEmpty && <EmptyState text="Select a party to view its transactions" icon={<PersonRegular />} />
           )
         }
       />

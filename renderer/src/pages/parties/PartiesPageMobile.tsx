@@ -24,13 +24,14 @@ import {
 import { PrintOptionsDialog, printGridReport } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import type { PartyRow } from '#shared/records/parties';
-import type { PartiesLayoutProps } from './layout';
+import { ADD_PARTY, type PartiesLayoutProps } from './layout';
 import { Statement } from './Statement';
 
 /** The list alone on a phone; a party's statement opens over it. */
 export function PartiesPageMobile({ screen, statement, show, onNavigate }: PartiesLayoutProps) {
   const { can } = usePermissions();
-  const { party, list, pane, detailOpen, closeDetail } = screen;
+  const { party, list, pane, isEmpty, detailOpen, closeDetail } = screen;
+  const onAdd = can('parties', 'add') ? () => show({ kind: 'add' }) : undefined;
   const [charting, setCharting] = useState(false);
   const [printing, setPrinting] = useState(false);
 
@@ -68,12 +69,14 @@ export function PartiesPageMobile({ screen, statement, show, onNavigate }: Parti
   };
 
   return (
-    <PhonePage
-      addLabel="Add Party"
-      addTourAnchor="page-add"
-      onAdd={can('parties', 'add') ? () => show({ kind: 'add' }) : undefined}
-    >
-      <MasterListPane {...pane} noSelectedState rowInset={8} listBottomSpace={FAB_CLEARANCE} />
+    <PhonePage addLabel={ADD_PARTY} addTourAnchor="page-add" onAdd={onAdd}>
+      <MasterListPane
+        {...pane}
+        first={isEmpty && onAdd ? { label: ADD_PARTY, onAdd } : undefined}
+        noSelectedState
+        rowInset={8}
+        listBottomSpace={FAB_CLEARANCE}
+      />
       {party && detailOpen && (
         <MobileDetailOverlay title={party.name} onBack={closeDetail} menuLabel="Party actions" menu={menuOf(party)}>
           <Statement key={party.id} party={party} statement={statement} />

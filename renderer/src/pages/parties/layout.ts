@@ -3,6 +3,8 @@ import type { PartyDialog } from './PartyDialogs';
 import type { StatementState } from './Statement';
 import type { PartiesScreen } from './usePartiesScreen';
 
+export const ADD_PARTY = 'Add Party';
+
 /** The props of both layouts of the parties page. */
 export interface PartiesLayoutProps {
   screen: PartiesScreen;

@@ -36,6 +36,7 @@ export function usePartiesScreen(isPhone: boolean) {
     [isPhone, phoneFilter, desktopFilters],
     'parties',
   );
+  const isEmpty = useFromBooks(() => PARTIES.length === 0, [], 'parties');
   const table = useFromBooks(partyTable, [], 'roundOff');
   const rows = useListRows(parties, table, { search: soughtText(search), sort });
   const party = useFromBooks(() => getPartyById(selection.id), [selection.id], 'parties');
@@ -62,6 +63,8 @@ export function usePartiesScreen(isPhone: boolean) {
   return {
     /** Undefined when the selected party has been deleted. */
     party,
+    /** Whether the shop has no party at all, whatever is filtered. */
+    isEmpty,
     detailOpen: selection.detailOpen,
     closeDetail: () => setSelection({ ...selection, detailOpen: false }),
     showAdded: ({ id }: PartyRow) => goTo(id, false),

@@ -1,5 +1,5 @@
 import { ArrowEnterRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
-import { useFromBooks } from '#data/books';
+import { ITEMS, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { TONES, TavoDataGrid, useListRows, type ListTable } from '#kit';
@@ -32,18 +32,20 @@ export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & {
     'roundOff',
   );
   const rows = useListRows(items, table, { search: list.search });
+  const hasItems = useFromBooks(() => ITEMS.length > 0, [], 'items');
+  const moveHere = { label: `Move To This ${noun}`, onAdd: () => open.fillIn(() => moveItemForm(kind, group)) };
 
   return (
     <DetailFrame
       title={group.name}
       actions={[
         {
-          label: `Move To This ${noun}`,
+          label: moveHere.label,
           menuLabel: 'Move Item Here',
           icon: <ArrowEnterRegular />,
           right: 'edit',
           isPrimary: true,
-          run: () => open.fillIn(() => moveItemForm(kind, group)),
+          run: moveHere.onAdd,
         },
         {
           label: `Edit ${noun.toLowerCase()}`,
@@ -69,7 +71,12 @@ export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & {
         onSearchChange={list.setSearch}
         list={{ title: `${group.name} — Items`, columns: table.columns, rows: rows.all }}
       />
-      <TavoDataGrid columns={table.columns} rows={rows} emptyText={kind.emptyText} />
+      <TavoDataGrid
+        columns={table.columns}
+        rows={rows}
+        emptyText={kind.emptyText}
+        first={mayEdit && hasItems ? moveHere : undefined}
+      />
     </DetailFrame>
   );
 }

@@ -14,7 +14,9 @@ const deleteEntry = ({ id }: UnitConversionRow) => [
 
 /** A unit, over the conversions that it takes part in. Units are never deleted: stored documents count in them. */
 export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: UnitRow }) {
-  const mayDelete = usePermissions().can('items', 'delete');
+  const { can } = usePermissions();
+  const mayDelete = can('items', 'delete');
+  const addConversion = { label: 'Add Conversion', onAdd: () => open.fillIn(() => conversionForm(unit)) };
   const table = useFromBooks(
     (): ListTable<UnitConversionRow> => ({
       columns: UNIT_CONV_COLUMNS,
@@ -36,11 +38,11 @@ export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: U
       title={unit.full}
       actions={[
         {
-          label: 'Add Conversion',
+          label: addConversion.label,
           icon: <AddRegular />,
           right: 'add',
           isPrimary: true,
-          run: () => open.fillIn(() => conversionForm(unit)),
+          run: addConversion.onAdd,
         },
         {
           label: 'Edit unit',
@@ -65,6 +67,7 @@ export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: U
         columns={table.columns}
         rows={rows}
         emptyText="No conversions yet"
+        first={can('items', 'add') ? addConversion : undefined}
         selectable={mayDelete}
         selectedIds={list.ticked}
         onSelectedIdsChange={list.setTicked}

@@ -10,8 +10,9 @@ import {
   type BankAccountRow,
 } from '#data/books';
 import { BankAccountFormDialog, type BankAccountForm } from '#forms/quickAdd/smallForms';
-import { ConfirmDialog, TONES } from '#kit';
+import { ConfirmDialog, TONES, type FirstRecord } from '#kit';
 import { changesOf } from '#shared/records/changes';
+import { toneOf } from '../common/columns';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
 import { Statement } from '../common/RecordList';
 import type { Dialogs } from '../common/useDialog';
@@ -78,14 +79,14 @@ const BANKS: AccountKind<BankAccountRow> = {
     ],
   }),
   figures: ({ balance, accountNo, opening }) => [
-    { label: 'Balance', value: formatRs(balance), color: TONES.green },
+    { label: 'Balance', value: formatRs(balance), color: toneOf(balance, TONES.green) },
     { label: 'Account No', value: accountNo },
     { label: 'Opening', value: formatRs(opening) },
   ],
-  statement: (account) => <BankStatement account={account} />,
+  statement: (account, first) => <BankStatement account={account} first={first} />,
 };
 
-function BankStatement({ account: { id, name } }: { account: BankAccountRow }) {
+function BankStatement({ account: { id, name }, first }: { account: BankAccountRow; first: FirstRecord | undefined }) {
   return (
     <Statement
       kind={BANK_STATEMENT}
@@ -93,6 +94,7 @@ function BankStatement({ account: { id, name } }: { account: BankAccountRow }) {
       scope={id}
       listTitle={`Bank Statement — ${name}`}
       emptyText="No transactions yet"
+      first={first}
     />
   );
 }

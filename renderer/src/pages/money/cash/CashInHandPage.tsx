@@ -28,7 +28,7 @@ export function CashInHandPage() {
   const entries = useFromBooks(() => [...CASH_TXNS], [], 'cashTxns');
   const mayAdd = usePermissions().can('cashbank', 'add');
   const [dialogs, dialog] = useDialog();
-  const openAdjust = (): void => dialogs.show((frame) => <AdjustCashDialog {...frame} />);
+  const adjust = { label: 'Adjust Cash', onAdd: () => dialogs.show((frame) => <AdjustCashDialog {...frame} />) };
   const deposit = {
     key: 'cash-to-bank',
     label: 'Cash to Bank',
@@ -48,8 +48,8 @@ export function CashInHandPage() {
             </Button>
           )
         }
-        addLabel="Adjust Cash"
-        onAdd={mayAdd ? openAdjust : undefined}
+        addLabel={adjust.label}
+        onAdd={mayAdd ? adjust.onAdd : undefined}
         summary={<SummaryCard label="Cash In Hand" value={cash} />}
       >
         <Statement
@@ -58,6 +58,7 @@ export function CashInHandPage() {
           title="Cash Adjustments"
           listTitle="Cash Adjustments"
           emptyText="No cash adjustments yet"
+          first={mayAdd ? adjust : undefined}
           listBottomSpace={FAB_CLEARANCE}
         />
       </SummaryListPage>

@@ -9,6 +9,7 @@ import { useDialog } from '../common/useDialog';
 import { addCheque, withdrawCheque } from './chequeForms';
 import { chequeTable, openTotals, tabOf, type ChequeTab } from './chequeTable';
 
+const ADD_CHEQUE = 'Add Cheque';
 const LIST_TITLES: Record<ChequeTab, string> = { open: 'Open Cheques', closed: 'Closed Cheques' };
 
 /** Cheques received and issued. They move no money until they are withdrawn. */
@@ -32,6 +33,10 @@ export function ChequesPage() {
   );
   const cheques = useFromBooks(() => CHEQUES.filter((cheque) => tabOf(cheque) === tab), [tab], 'cheques');
   const { net, received, issued } = useFromBooks(() => openTotals(CHEQUES), [], 'cheques');
+  const hasCheques = useFromBooks(() => CHEQUES.length > 0, [], 'cheques');
+  const onAdd = can('cashbank', 'add') ? () => dialogs.ask(addCheque(() => setTab('open'))) : undefined;
+  // A new cheque is open, so it doesn't fill the list of the closed ones.
+  const isFirst = tab === 'open' || !hasCheques;
   const parts = [
     { label: 'Received', value: formatRs(received) },
     { label: 'Issued', value: formatRs(issued) },
@@ -46,8 +51,8 @@ export function ChequesPage() {
             <Tab value="closed">Closed</Tab>
           </TabList>
         }
-        addLabel="Add Cheque"
-        onAdd={can('cashbank', 'add') ? () => dialogs.ask(addCheque(() => setTab('open'))) : undefined}
+        addLabel={ADD_CHEQUE}
+        onAdd={onAdd}
         summary={<SummaryCard label="Open Cheques" value={formatRs(net)} subs={parts} />}
       >
         <RecordList
@@ -57,6 +62,7 @@ export function ChequesPage() {
           title="Cheques"
           listTitle={LIST_TITLES[tab]}
           emptyText="No cheques found"
+          first={isFirst && onAdd ? { label: ADD_CHEQUE, onAdd } : undefined}
           search={search}
           onSearchChange={setSearch}
           searchPlaceholder="Search cheques…"

@@ -9,6 +9,7 @@ import {
   PageActionHeader,
   useListSort,
   usePhoneMenu,
+  type FirstRecord,
   type GridContent,
   type ListTable,
 } from '#kit';
@@ -44,7 +45,8 @@ export interface AccountKind<T extends Account> {
   printed(account: T): GenericDoc;
   actions(account: T, dialogs: Dialogs): Record<'add' | 'edit' | 'delete', Detail['actions']>;
   figures(account: T): Detail['figures'];
-  statement(account: T): ReactNode;
+  /** `first` adds the first entry, for a role that may. */
+  statement(account: T, first: FirstRecord | undefined): ReactNode;
 }
 
 const RIGHTS = ['add', 'edit', 'delete'] as const;
@@ -85,12 +87,13 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
 
   const detailOf = (account: T): Detail => {
     const actions = kind.actions(account, dialogs);
+    const [entry] = can('cashbank', 'add') ? actions.add : [];
     return {
       title: account.name,
       subtitle: `Balance ${formatRs(account.balance)}`,
       actions: RIGHTS.flatMap((right) => (can('cashbank', right) ? actions[right] : [])),
       figures: kind.figures(account),
-      body: kind.statement(account),
+      body: kind.statement(account, entry && { label: entry.label, onAdd: entry.onClick }),
     };
   };
   const tools = (
@@ -107,6 +110,7 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
         pane={{
           searchPlaceholder,
           emptyText,
+          first: onAdd && { label: addLabel, onAdd },
           leftSort: sortButton('name', kind.nameLabel),
           rightSort: sortButton('balance', 'Balance'),
         }}

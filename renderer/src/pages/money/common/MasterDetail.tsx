@@ -2,6 +2,7 @@ import { Fragment, type ComponentProps, type ReactNode } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import {
   DetailHeader,
+  EmptyState,
   FAB_CLEARANCE,
   ListDetailLayout,
   MasterListPane,
@@ -35,24 +36,21 @@ export interface Detail {
 }
 
 interface MasterDetailProps {
-  list: Pick<MasterList<unknown>, 'pane' | 'detailOpen' | 'closeDetail'>;
-  pane: Pick<ComponentProps<typeof MasterListPane>, 'searchPlaceholder' | 'emptyText' | 'leftSort' | 'rightSort'>;
+  list: Pick<MasterList<unknown>, 'pane' | 'isEmpty' | 'detailOpen' | 'closeDetail'>;
+  pane: Pick<
+    ComponentProps<typeof MasterListPane>,
+    'searchPlaceholder' | 'emptyText' | 'first' | 'leftSort' | 'rightSort'
+  >;
   /** Over the two panes. A phone has its floating button and the page menu instead. */
   header: ReactNode;
   attachedTop?: boolean;
-  add: Pick<ComponentProps<typeof PhonePage>, 'addLabel' | 'onAdd' | 'addDisabled'>;
+  add: Pick<ComponentProps<typeof PhonePage>, 'addLabel' | 'onAdd'>;
   detail: Detail | undefined;
-  /** Shown while no record is selected. */
+  /** Shown while none of the records is selected. */
   hint?: string;
 }
 
 const useStyles = makeStyles({
-  hint: {
-    margin: 'auto',
-    padding: tokens.spacingHorizontalXXL,
-    textAlign: 'center',
-    color: tokens.colorNeutralForeground3,
-  },
   inset: { flex: '1 1 0', minHeight: 0, padding: tokens.spacingHorizontalM },
   rest: { flex: '1 1 0', minHeight: '160px' },
   divider: { width: '1px', height: '18px', backgroundColor: tokens.colorNeutralStroke2 },
@@ -78,7 +76,6 @@ const useStyles = makeStyles({
 
 /** A list beside the detail of its selected record. On a phone the detail opens over the list. */
 export function MasterDetail({ list, pane, header, attachedTop, add, detail, hint }: MasterDetailProps) {
-  const styles = useStyles();
   if (useResponsiveLayout().layout === 'phone') {
     return (
       <PhonePage {...add} addTourAnchor="page-add">
@@ -102,7 +99,7 @@ export function MasterDetail({ list, pane, header, attachedTop, add, detail, hin
       <ListDetailLayout
         attachedTop={attachedTop}
         list={<MasterListPane {...list.pane} {...pane} />}
-        detail={detail ? <DetailPane {...detail} /> : <div className={styles.hint}>{hint}</div>}
+        detail={detail ? <DetailPane {...detail} /> : !list.isEmpty && hint && <EmptyState text={hint} />}
       />
     </Page>
   );

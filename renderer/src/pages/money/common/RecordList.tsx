@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
-import { BulkDeleteBar, Page, TavoDataGrid, useListRows, type ListTable, type RowId } from '#kit';
+import { BulkDeleteBar, Page, TavoDataGrid, useListRows, type FirstRecord, type ListTable, type RowId } from '#kit';
 import { statementTable, type Entry, type StatementKind } from './columns';
 
 interface ListTexts {
@@ -11,6 +11,7 @@ interface ListTexts {
   /** Names the list when it is printed, exported or charted. */
   listTitle: string;
   emptyText: string;
+  first: FirstRecord | undefined;
   /** The account, category or tab that the records belong to. When it changes, the list scrolls to its top. */
   scope?: RowId;
   /** Space under a phone's last card, where a button floats over the list. */
@@ -34,6 +35,7 @@ export function RecordList<T>({
   table,
   listTitle,
   emptyText,
+  first,
   scope,
   listBottomSpace,
   entityLabel,
@@ -59,6 +61,7 @@ export function RecordList<T>({
         columns={table.columns}
         rows={rows}
         emptyText={emptyText}
+        first={first}
         selectable={remove !== undefined}
         selectedIds={ticked}
         onSelectedIdsChange={setTicked}

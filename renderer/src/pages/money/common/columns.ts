@@ -5,11 +5,14 @@ import { TONES, notify, type ListColumn, type ListTable } from '#kit';
 /** "+Rs 1,500" for money in, "-Rs 250" for money out. */
 const signedRs = (amount: number, isOut: boolean): string => `${isOut ? '-' : '+'}${formatRs(Math.abs(amount))}`;
 
+/** Nothing is neither good nor bad. */
+export const toneOf = (amount: number, tone: string): string => (amount === 0 ? TONES.neutral : tone);
+
 /** The amount with its sign, green for money in and red for money out. */
 export const signedColumn = <T extends { amount: number }>(isOut: (record: T) => boolean): ListColumn<T> => ({
   ...moneyColumn('amount', 'Amount', 130, (record: T) => (isOut(record) ? -record.amount : record.amount)),
   value: (record) => signedRs(record.amount, isOut(record)),
-  color: (record) => (isOut(record) ? TONES.red : TONES.green),
+  color: (record) => toneOf(record.amount, isOut(record) ? TONES.red : TONES.green),
   bold: true,
 });
 

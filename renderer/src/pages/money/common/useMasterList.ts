@@ -1,10 +1,13 @@
 import { useState, type ComponentProps } from 'react';
 import { formatRs, useFromBooks } from '#data/books';
+import { toneOf } from './columns';
 import { useListRows, type GridSort, type ListRows, type ListTable, type MasterListPane } from '#kit';
 
 export interface MasterList<T> {
   /** Undefined once the record is deleted. */
   selected: T | undefined;
+  /** Whether there is no record at all, whatever is searched. */
+  isEmpty: boolean;
   /** Whether a phone shows the selected record over the list. */
   detailOpen: boolean;
   closeDetail: () => void;
@@ -39,6 +42,7 @@ export function useMasterList<T extends { id: number; name: string }>(
 
   return {
     selected,
+    isEmpty: records.length === 0,
     detailOpen: chosen !== undefined && choice.detailOpen,
     closeDetail: () => setChoice({ ...choice, detailOpen: false }),
     goTo(id, detailOpen = false) {
@@ -55,7 +59,7 @@ export function useMasterList<T extends { id: number; name: string }>(
         id: record.id,
         name: record.name,
         right: formatRs(amountOf(record)),
-        rightColor: amountColor,
+        rightColor: toneOf(amountOf(record), amountColor),
         selected: record.id === selected?.id,
         onClick: () => setChoice({ id: record.id, detailOpen: true }),
       })),

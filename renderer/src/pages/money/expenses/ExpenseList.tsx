@@ -10,7 +10,7 @@ import {
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
 import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
-import { TONES, type ListColumn, type ListTable } from '#kit';
+import { TONES, type FirstRecord, type ListColumn, type ListTable } from '#kit';
 import type { GenericDoc } from '#services/printing';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { RecordList } from '../common/RecordList';
@@ -20,12 +20,17 @@ import { editExpense } from './expenseForms';
 
 type Category = Pick<ExpenseCategoryRow, 'id' | 'name'>;
 
-/** The expenses of a category. Without one there are none. */
-export function ExpenseList({ category, dialogs }: { category: Category | undefined; dialogs: Dialogs }) {
+interface ExpenseListProps {
+  category: Category;
+  dialogs: Dialogs;
+  first: FirstRecord | undefined;
+}
+
+/** The expenses of a category. */
+export function ExpenseList({ category: { id, name }, dialogs, first }: ExpenseListProps) {
   const { can } = usePermissions();
   const [search, setSearch] = useState('');
-  const { id = 0, name = '' } = category ?? {};
-  const expenses = useFromBooks(() => [...((category && EXPENSE_TXNS[category.id]) ?? [])], [category], 'expenseTxns');
+  const expenses = useFromBooks(() => [...(EXPENSE_TXNS[id] ?? [])], [id], 'expenseTxns');
   const table = useFromBooks(
     () => expenseTable({ id, name }, can, dialogs),
     [id, name, can, dialogs],
@@ -38,8 +43,9 @@ export function ExpenseList({ category, dialogs }: { category: Category | undefi
       table={table}
       scope={id}
       title="Expenses"
-      listTitle={category ? `Expenses — ${name}` : 'Expenses'}
+      listTitle={`Expenses — ${name}`}
       emptyText="No expenses found"
+      first={first}
       search={search}
       onSearchChange={setSearch}
       entityLabel="expense"

@@ -4,7 +4,7 @@ import { EXPENSE_CATEGORIES, formatRs, useFromBooks, type ExpenseCategoryRow } f
 import { useNavIntent } from '#data/navigation/intent';
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
-import { TONES, usePhoneMenu, type ListTable } from '#kit';
+import { TONES, Tip, usePhoneMenu, type ListTable } from '#kit';
 import { MasterDetail, type RecordAction } from '../common/MasterDetail';
 import { useDialog, type Dialogs } from '../common/useDialog';
 import { useMasterList } from '../common/useMasterList';
@@ -38,32 +38,39 @@ export function ExpensesPage() {
 
   const { selected } = list;
   const total = `Total: ${formatRs(selected?.total)}`;
-  const onAdd = (): void =>
-    selected &&
-    dialogs.ask(addExpense(selected.id, (categoryId) => categoryId !== selected.id && list.goTo(categoryId)));
+  const newExpense = {
+    label: 'Add Expense',
+    onAdd: () =>
+      selected &&
+      dialogs.ask(addExpense(selected.id, (categoryId) => categoryId !== selected.id && list.goTo(categoryId))),
+  };
   const addCategory = {
     key: 'add-category',
     label: 'Add Category',
     icon: <FolderAddRegular />,
     onClick: () => dialogs.ask(saveCategory()),
   };
+  const newCategory = { label: addCategory.label, onAdd: addCategory.onClick };
+  // An expense needs a category, so the first one is the way on.
+  const next = selected ? newExpense : newCategory;
   usePhoneMenu(mayAdd ? [addCategory] : []);
 
   const buttons = (
     <div className={styles.buttons}>
-      <Button icon={addCategory.icon} onClick={addCategory.onClick}>
+      <Button appearance={selected ? 'secondary' : 'primary'} icon={addCategory.icon} onClick={addCategory.onClick}>
         {addCategory.label}
       </Button>
-      <Button
-        appearance="primary"
-        icon={<AddRegular />}
-        disabled={!selected}
-        title={selected ? undefined : 'Add a category first'}
-        data-tour="page-add"
-        onClick={onAdd}
-      >
-        Add Expense
-      </Button>
+      <Tip content="Add a category first" relationship="description" off={selected !== undefined}>
+        <Button
+          appearance={selected ? 'primary' : 'secondary'}
+          icon={<AddRegular />}
+          disabledFocusable={!selected}
+          data-tour="page-add"
+          onClick={newExpense.onAdd}
+        >
+          {newExpense.label}
+        </Button>
+      </Tip>
     </div>
   );
 
@@ -71,16 +78,22 @@ export function ExpensesPage() {
     <>
       <MasterDetail
         list={list}
-        pane={{ searchPlaceholder: 'Search categories…', emptyText: 'No expense categories' }}
-        header={mayAdd && buttons}
-        add={{ addLabel: 'Add Expense', onAdd: mayAdd ? onAdd : undefined, addDisabled: !selected }}
-        detail={{
-          title: selected?.name ?? 'Expenses',
-          subtitle: total,
-          meta: <Text weight="semibold">{total}</Text>,
-          actions: selected ? categoryActions(selected, can, dialogs) : [],
-          body: <ExpenseList category={selected} dialogs={dialogs} />,
+        pane={{
+          searchPlaceholder: 'Search categories…',
+          emptyText: 'No expense categories',
+          first: mayAdd ? newCategory : undefined,
         }}
+        header={mayAdd && buttons}
+        add={{ addLabel: next.label, onAdd: mayAdd ? next.onAdd : undefined }}
+        detail={
+          selected && {
+            title: selected.name,
+            subtitle: total,
+            meta: <Text weight="semibold">{total}</Text>,
+            actions: categoryActions(selected, can, dialogs),
+            body: <ExpenseList category={selected} dialogs={dialogs} first={mayAdd ? newExpense : undefined} />,
+          }
+        }
       />
       {dialog}
     </>

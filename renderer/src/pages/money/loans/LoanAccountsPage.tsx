@@ -1,6 +1,7 @@
 import { MoneyRegular, ReceiptRegular } from '@fluentui/react-icons';
 import { LOAN_ACCOUNTS, LOAN_TXNS, formatRs, useFromBooks, type LoanAccountRow } from '#data/books';
-import { TONES } from '#kit';
+import { TONES, type FirstRecord } from '#kit';
+import { toneOf } from '../common/columns';
 import { AccountsScreen, type AccountKind } from '../common/AccountsScreen';
 import { Statement } from '../common/RecordList';
 import { addCharges, addLoan, makePayment } from './loanForms';
@@ -44,11 +45,11 @@ const LOANS: AccountKind<LoanAccountRow> = {
     edit: [],
     delete: [],
   }),
-  figures: ({ balance }) => [{ label: 'Current Balance', value: formatRs(balance), color: TONES.red }],
-  statement: (loan) => <LoanStatement loan={loan} />,
+  figures: ({ balance }) => [{ label: 'Current Balance', value: formatRs(balance), color: toneOf(balance, TONES.red) }],
+  statement: (loan, first) => <LoanStatement loan={loan} first={first} />,
 };
 
-function LoanStatement({ loan: { id, name } }: { loan: LoanAccountRow }) {
+function LoanStatement({ loan: { id, name }, first }: { loan: LoanAccountRow; first: FirstRecord | undefined }) {
   return (
     <Statement
       kind={LOAN_STATEMENT}
@@ -56,6 +57,7 @@ function LoanStatement({ loan: { id, name } }: { loan: LoanAccountRow }) {
       scope={id}
       listTitle={`Loan Statement — ${name}`}
       emptyText="No transactions yet"
+      first={first}
     />
   );
 }
