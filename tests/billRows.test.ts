@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { chooseForRow, openListPage } from './listPages';
+import { addButton, chooseForRow, openListPage } from './listPages';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, cartOf, scan } from './till';
 
@@ -168,7 +168,7 @@ it('takes a cheque only from a party that was chosen, the one that a short list 
   const { office } = shop;
   await office.bringToFront();
   await openListPage(office, 'Cash & Bank', 'Cheques');
-  await office.getByRole('button', { name: 'Add Cheque' }).click();
+  await addButton(office, 'Add Cheque').click();
   const click = (name: string) => office.getByRole('dialog').getByRole('button', { name }).click();
   await typeInto(office, /^Amount/, '700');
   await click('Add Cheque');

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { LedgerDraft } from '#shared/records/documents';
-import { chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
+import { addButton, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
 
@@ -97,7 +97,7 @@ it('takes an estimate through a proforma that is paid in part to an invoice, of 
     await dialog().waitFor({ state: 'detached' });
   };
   const enterSoap = async (addLabel: string, qty: string) => {
-    await press(addLabel);
+    await addButton(office, addLabel).click();
     await dialog().getByPlaceholder(SEARCH_BOX).and(office.locator(':focus')).waitFor();
     await pick('Party (by name)', 'Asif');
     await dialog().getByPlaceholder(SEARCH_BOX).focus();

@@ -6,7 +6,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFailed } from 'vitest';
 import { printed } from '#shared/printing/escpos/testPrinter';
 import { todayStr } from '#shared/rules/dates';
-import { openListPage, rowsInGrid } from './listPages';
+import { addButton, openListPage, rowsInGrid } from './listPages';
 import { startNetworkPrinter, type NetworkPrinter } from './networkPrinter';
 import { OWNER, passWelcome, registerShop, startProgram, type Program } from './program';
 import { startService, type Service } from './service';
@@ -394,7 +394,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await told('Gets the receipts');
 
     await openListPage(office, 'Cash & Bank', 'Bank Accounts');
-    await button('Add Bank Account').click();
+    await addButton(office, 'Add Bank Account').click();
     await fill({ 'Account Display Name': 'Habib Bank', 'Opening Balance': '20000' });
     await finish('Save Details');
   });
@@ -420,7 +420,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
 
   it('buys stock', async () => {
     await openListPage(office, 'Parties', 'Party Details');
-    await button('Add Party').click();
+    await addButton(office, 'Add Party').click();
     await fill({ 'Party Name': 'Bilal Mills', 'Phone Number': '3007654321' });
     await finish('Save');
 
@@ -482,10 +482,10 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await finish('Save');
 
     await openListPage(office, 'Purchase & Expense', 'Expenses');
-    await button('Add Category').click();
+    await addButton(office, 'Add Category').click();
     await fill({ 'Category Name': 'Rent' });
     await finish('Save');
-    await button('Add Expense').click();
+    await addButton(office, 'Add Expense').click();
     await fill({ 'Expense Item': 'Shop', Amount: '150' });
     await finish('Save');
   });

@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { formatDMY } from '#shared/rules/dates';
+import { addButton } from './listPages';
 import { startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
 
@@ -93,7 +94,7 @@ it('keeps the last button of a page and of a dialog in sight when the page is zo
   expect(await bottomOf(button('Add Widget of Your Choice'))).toBeLessThan(768);
   await button('Quick add').click();
   await office.getByRole('menuitem', { name: 'Party Details' }).click();
-  await button('Add Party').click();
+  await addButton(office, 'Add Party').click();
   await office.getByRole('dialog').waitFor();
   expect(await bottomOf(button('Save', office.getByRole('dialog')))).toBeLessThan(768);
   await office.keyboard.press('Escape');

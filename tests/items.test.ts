@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { LedgerDocKey } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { addButton } from './listPages';
 import { startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
 
@@ -82,7 +83,7 @@ async function sell(code: string, count: number): Promise<void> {
 
 it('adds the first product by keyboard, with its category, brand and units, and the till sells it', async () => {
   await page.getByText('Nothing found').waitFor();
-  await button('Add Item').press('Enter');
+  await addButton(page, 'Add Item').press('Enter');
   await typeIn('Item Name', 'Eggs 4');
   await pressIn('Category', ...ADD_NEW);
   await typeIn('Category Name', 'Dairy');
@@ -140,7 +141,7 @@ it('keeps what the till sold while the form was open', async () => {
 
 it('refuses a taken code with the form intact', async () => {
   const [[code]] = shop.stored('SELECT code FROM products') as [[string]];
-  await button('Add Item').click();
+  await addButton(page, 'Add Item').click();
   await box('Item Name').fill('Butter');
   await box('Item Code').fill(code);
   await box('Purchase Price').fill('80');
@@ -191,7 +192,7 @@ const cake = () => ({
 
 it('stores all that the switches offer, and loses none of it when they are off', async () => {
   await switchAll(true);
-  await button('Add Item').click();
+  await addButton(page, 'Add Item').click();
   const typed = {
     'Item Name': 'Cake',
     MRP: '1200',
@@ -293,12 +294,12 @@ it('reduces and sets stock', async () => {
 
 it('moves an item between categories, and a deleted category leaves its items', async () => {
   await openTab('Categories');
-  await button('Add Category').click();
+  await addButton(page, 'Add Category').click();
   await typeIn('Category Name', 'Bakery');
   await noDialog();
   await listRow('Bakery').click();
   await page.getByText('No items in this category').waitFor();
-  await button('Move To This Category').click();
+  await addButton(page, 'Move To This Category').click();
   await page.getByRole('combobox', { name: 'Select Item' }).click();
   await page.getByRole('option', { name: 'Cake' }).click();
   await button('Move Item').click();

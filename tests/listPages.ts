@@ -9,6 +9,9 @@ export async function openListPage(office: Page, section: string, page: string):
   await office.getByRole('menuitem', { name: page, exact: true }).click();
 }
 
+/** The button that adds a record. An empty list has it a second time. */
+export const addButton = (page: Page, name: string): Locator => page.getByRole('button', { name, exact: true }).first();
+
 /** The rows of the page's grid, each as the texts of its cells. */
 export async function rowsInGrid(office: Page): Promise<string[]> {
   const rows = await office.locator('[data-tour="data-grid"] [role=row]').allInnerTexts();

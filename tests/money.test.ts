@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { todayStr } from '#shared/rules/dates';
-import { becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
+import { addButton, becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
@@ -52,13 +52,13 @@ async function refused(press: string, reason: string | RegExp): Promise<void> {
 }
 
 async function addCategory(name: string): Promise<void> {
-  await button('Add Category').click();
+  await addButton(office, 'Add Category').click();
   await box('Category Name').fill(name);
   await finish('Save');
 }
 
 async function addExpense(item: string, amount: string, choices: Record<string, string>): Promise<void> {
-  await button('Add Expense').click();
+  await addButton(office, 'Add Expense').click();
   await box('Expense Item').fill(item);
   await box('Amount').fill(amount);
   for (const [field, option] of Object.entries(choices)) await choose(field, option);
@@ -68,7 +68,7 @@ async function addExpense(item: string, amount: string, choices: Record<string, 
 it('lets no money go to a bank while there is none', async () => {
   await open('Cheques');
   // The second click of a double click lands beside the dialog that the first one opened, and must not close it.
-  await button('Add Cheque').dblclick();
+  await addButton(office, 'Add Cheque').dblclick();
   await box('Amount').fill('5000');
   await choose('Party', 'Bilal Traders');
   await finish('Add Cheque', 'Done');
@@ -92,7 +92,7 @@ it('lets no money go to a bank while there is none', async () => {
   await finish('Cancel');
 
   await open('Loan Accounts');
-  await button('Add Loan Account').click();
+  await addButton(office, 'Add Loan Account').click();
   await box('Lender / Name').fill('Van');
   await box('Loan Amount').fill('1000');
   await finish('Add Loan', 'Done');
@@ -106,7 +106,7 @@ it('lets no money go to a bank while there is none', async () => {
 
 it('keeps bank, cash and an expense category in step', async () => {
   await open('Bank Accounts');
-  await button('Add Bank Account').click();
+  await addButton(office, 'Add Bank Account').click();
   await box('Account Display Name').fill('Habib');
   await box('Opening Balance').fill('10000');
   await finish('Save Details');
@@ -117,7 +117,7 @@ it('keeps bank, cash and an expense category in step', async () => {
   await finish('Transfer', 'Done');
 
   await open('Expenses');
-  expect(await button('Add Expense').isDisabled()).toBe(true);
+  expect(await addButton(office, 'Add Expense').isDisabled()).toBe(true);
   await addCategory('Rent');
   await addExpense('Shop', '500', { 'Paid From': 'Habib' });
   await chooseForRow(office, 'EXP-1', 'Edit');
@@ -176,7 +176,7 @@ it('opens on the tab of a cheque that was searched for', async () => {
 
 it('reckons a loan from its charges and payments, and takes those out of cash', async () => {
   await open('Loan Accounts');
-  await button('Add Charges').click();
+  await addButton(office, 'Add Charges').click();
   await box('Amount').fill('100');
   // The browser draws its calendar outside the page, so the choice is made in the box behind it.
   await dialog()
@@ -194,7 +194,7 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
   ]);
 
   await open('Cash In Hand');
-  await button('Adjust Cash').click();
+  await addButton(office, 'Adjust Cash').click();
   await refused('Save', 'Amount is required');
   await box('Amount').fill('1000');
   await finish('Save');
@@ -250,7 +250,7 @@ it('does not delete what was ticked in another category, and empties a category 
 });
 
 it('saves an expense once while Enter is held down', async () => {
-  await button('Add Expense').click();
+  await addButton(office, 'Add Expense').click();
   await box('Expense Item').fill('Bulb');
   await box('Amount').fill('0');
   // Presses Enter whenever the page is free, until the dialog is gone.
@@ -281,7 +281,7 @@ it('shows a sale of the till in the open cash list', async () => {
 it('keeps the dialog and its values when an expense falls into a closed year', async () => {
   await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2020', periodEnd: '31/12/2024' });
   await open('Expenses');
-  await button('Add Expense').click();
+  await addButton(office, 'Add Expense').click();
   await box('Date').fill('31/12/2024');
   await box('Expense Item').fill('Late bill');
   await box('Amount').fill('90');

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
+import { addButton, becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
@@ -58,7 +58,7 @@ function post(docKey: LedgerDocKey, ref: string, party: string, fields: Partial<
 
 it('says the same balance of a supplier in the list, the statement, the form and on paper', async () => {
   await office.getByText('No parties found').waitFor();
-  await press('Add Party');
+  await addButton(office, 'Add Party').click();
   await dialog().getByRole('textbox', { name: 'Party Name' }).fill('Bilal Mills');
   await dialog().getByRole('textbox', { name: 'Phone Number' }).fill('3001234567');
   await closeWith('Save');
@@ -198,5 +198,5 @@ it('offers a cashier nothing that edits or deletes, on a desktop or a phone', as
   expect(await entriesOf(office.getByRole('button', { name: 'Party actions' }))).toEqual(['Message on WhatsApp']);
   await expectOnlyToLook();
   await press('Back');
-  await office.getByRole('button', { name: 'Add Party' }).waitFor();
+  await addButton(office, 'Add Party').waitFor();
 });

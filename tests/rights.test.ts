@@ -5,7 +5,7 @@ import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import type { LedgerDraft } from '#shared/records/documents';
 import type { SyncSession } from '#shared/sync/status';
-import { openListPage } from './listPages';
+import { addButton, openListPage } from './listPages';
 import { passWelcome } from './program';
 import { makeAccount, startShop, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
@@ -102,7 +102,7 @@ it('gives a salesman at the console no more than the screens do, and lets them s
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual([[1]]);
 
   await openListPage(page, 'Parties', 'Party Details');
-  await page.getByRole('button', { name: 'Add Party' }).waitFor();
+  await addButton(page, 'Add Party').waitFor();
   expect(await page.getByRole('button', { name: 'Party Settings' }).count()).toBe(0);
 
   const till = await shop.openTill();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { TOURS, type TourKey } from '#services/tours/tours';
-import { becomeStaff, openListPage } from './listPages';
+import { addButton, becomeStaff, openListPage } from './listPages';
 import { OWNER, startProgram, verifyShop } from './program';
 import { startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
@@ -185,7 +185,7 @@ it('begins a tour by itself once, and never over a dialog or when it is turned o
   await button('Home').click();
 
   await openListPage(office, MONEY, 'Cheques');
-  await button('Add Cheque').click();
+  await addButton(office, 'Add Cheque').click();
   await office.waitForTimeout(1500);
   expect(await tip.count()).toBe(0);
   await office.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
@@ -195,7 +195,7 @@ it('begins a tour by itself once, and never over a dialog or when it is turned o
 
   // A tour that is left by a shortcut counts as unseen, and no other tour begins on the next page.
   await office.keyboard.press('Alt+3');
-  await button('Add Item').waitFor();
+  await addButton(office, 'Add Item').waitFor();
   await office.waitForTimeout(1200);
   expect(await tip.count()).toBe(0);
   expect(await toursSeen()).toEqual(['home']);
@@ -288,7 +288,7 @@ it('leads a new owner through the six steps of the checklist, each with its tour
         'party-details',
         'Add Parties / Customers',
         async () => {
-          await press('Add Party');
+          await addButton(page, 'Add Party').click();
           await dialogBox('Party Name').fill('Bilal Traders');
           await dialogBox('Phone Number').fill('3001234567');
           await press('Save');
@@ -298,7 +298,7 @@ it('leads a new owner through the six steps of the checklist, each with its tour
         'bank-accounts',
         'Set Up Cash & Bank Accounts',
         async () => {
-          await press('Add Bank Account');
+          await addButton(page, 'Add Bank Account').click();
           await dialogBox('Account Display Name').fill('City Bank');
           await dialogBox('Opening Balance').fill('500');
           await press('Save Details');

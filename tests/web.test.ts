@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { chooseForRow, openListPage, rowsInGrid } from './listPages';
+import { addButton, chooseForRow, openListPage, rowsInGrid } from './listPages';
 import { OWNER, passWelcome, registerShop } from './program';
 import { SEARCH_BOX, cartOf } from './till';
 import { startWebShop, type WebShop } from './webShop';
@@ -44,7 +44,7 @@ it('asks for the page anew each time, as an update leaves none of the files that
 it('a shop registers, adds an item, sells it, and finds and prints the sale after a reload', async () => {
   await registerShop(shop, page);
   await button('Items').click();
-  await button('Add Item').click();
+  await addButton(page, 'Add Item').click();
   await box('Item Name').fill('Green tea');
   await addNew('Category', { 'Category Name': 'Drinks' });
   await button('Select Unit').click();

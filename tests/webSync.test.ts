@@ -1,7 +1,7 @@
 // A shop that is open in a browser and on a desktop till, with one service between the two.
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
-import { openListPage } from './listPages';
+import { addButton, openListPage } from './listPages';
 import { OWNER, passWelcome, startProgram, verifyShop } from './program';
 import { signInOwner } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
@@ -33,7 +33,7 @@ async function addNew(page: Page, list: string, fields: Record<string, string>):
 async function addTea(page: Page): Promise<void> {
   const box = (name: string) => page.getByRole('textbox', { name });
   await page.getByRole('button', { name: 'Items', exact: true }).click();
-  await page.getByRole('button', { name: 'Add Item', exact: true }).click();
+  await addButton(page, 'Add Item').click();
   await box('Item Name').fill('Green tea');
   await addNew(page, 'Category', { 'Category Name': 'Drinks' });
   await page.getByRole('button', { name: 'Select Unit' }).click();
