@@ -4,7 +4,7 @@ import { EXPENSE_CATEGORIES, formatRs, useFromBooks, type ExpenseCategoryRow } f
 import { useNavIntent } from '#data/navigation/intent';
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
-import { TONES, Tip, usePhoneMenu, type ListTable } from '#kit';
+import { ReasonButton, TONES, usePhoneMenu, type ListTable } from '#kit';
 import { MasterDetail, type RecordAction } from '../common/MasterDetail';
 import { useDialog, type Dialogs } from '../common/useDialog';
 import { useMasterList } from '../common/useMasterList';
@@ -60,17 +60,15 @@ export function ExpensesPage() {
       <Button appearance={selected ? 'secondary' : 'primary'} icon={addCategory.icon} onClick={addCategory.onClick}>
         {addCategory.label}
       </Button>
-      <Tip content="Add a category first" relationship="description" off={selected !== undefined}>
-        <Button
-          appearance={selected ? 'primary' : 'secondary'}
-          icon={<AddRegular />}
-          disabledFocusable={!selected}
-          data-tour="page-add"
-          onClick={newExpense.onAdd}
-        >
-          {newExpense.label}
-        </Button>
-      </Tip>
+      <ReasonButton
+        whyNot={!selected && 'Add a category first'}
+        appearance={selected ? 'primary' : 'secondary'}
+        icon={<AddRegular />}
+        data-tour="page-add"
+        onClick={newExpense.onAdd}
+      >
+        {newExpense.label}
+      </ReasonButton>
     </div>
   );
 
