@@ -180,12 +180,12 @@ it('goes up from the search box to the row that was scanned last', async () => {
 
 it('keeps a warning on the screen while items are scanned', async () => {
   const page = await open('till', SCREEN);
-  await page.keyboard.press('F2');
+  await page.keyboard.press('F5');
   await toasts(page).waitFor();
   await add(page, ...ITEMS.slice(0, 3));
   await expect
     .poll(() => toasts(page).allTextContents())
-    .toEqual(['Complete the saleAdd at least one item to this sale', 'Item addedShampoo', 'Item addedSpice 3']);
+    .toEqual([expect.stringMatching(/^A sale can't be put on hold/), 'Item addedShampoo', 'Item addedSpice 3']);
   await page.close();
 });
 

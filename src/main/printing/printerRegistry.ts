@@ -6,6 +6,7 @@ import {
   type ConnectionType,
   type PrinterInput,
   type RegistryPrinter,
+  addressProblem,
   usedForReceipts,
   withoutPrinter,
 } from '#shared/printing/printers';
@@ -130,13 +131,14 @@ function assertKnownConnectionType(connectionType: string): void {
 const isConnectionType = (value: unknown): value is ConnectionType => CONNECTION_TYPES.some((type) => type === value);
 const isBlank = (value: unknown): boolean => typeof value !== 'string' || value.trim() === '';
 
-function assertValidPrinterInput({ name, connectionType, address }: PrinterInput): void {
+function assertValidPrinterInput(printer: PrinterInput): void {
+  const { name, connectionType, address } = printer;
   if (isBlank(name)) throw new Error('Printer name is required');
   if (!isConnectionType(connectionType))
     throw new Error(
       `Invalid connectionType "${String(connectionType)}" — expected one of: ${CONNECTION_TYPES.join(', ')}`,
     );
   if (isBlank(address)) throw new Error('Printer address is required');
-  if (connectionType === 'network' && !/^[^\s:]+:\d{1,5}$/.test(address))
-    throw new Error(`Network printer address must be "host:port", got "${address}"`);
+  const problem = addressProblem(printer);
+  if (problem) throw new Error(problem);
 }

@@ -33,6 +33,12 @@ export function withoutPrinter(printers: readonly RegistryPrinter[], id: string)
 
 export type PrinterInput = Pick<RegistryPrinter, 'name' | 'connectionType' | 'address'> & { isDefault?: boolean };
 
+/** What is wrong with the address of a printer. */
+export const addressProblem = ({ connectionType, address }: PrinterInput): string | undefined =>
+  connectionType === 'network' && !/^[^\s:]+:\d{1,5}$/.test(address)
+    ? `Network printer address must be "host:port", got "${address}"`
+    : undefined;
+
 /** A printer of the operating system. */
 export interface SystemPrinter {
   name: string;

@@ -1,5 +1,6 @@
 import type { BillFigures } from '#shared/rules/bill';
 import type { BillDraft } from './draft';
+import type { BillFault } from './faults';
 import type { PriceChange } from './priceChanges';
 import type { Prompts } from './prompts';
 import type { CartRow } from './rows';
@@ -20,6 +21,8 @@ export interface EntryState extends Prompts {
   priceUpdateChanges: readonly PriceChange[] | null;
   /** The product of which there isn't enough to save the sale. Only the checkout looks at that. */
   outOfStockItemName: string | null;
+  /** What kept the bill from being saved, until that is put right. */
+  fault: BillFault | null;
 }
 
 export const NOTHING_GOING_ON: EntryState = {
@@ -32,6 +35,7 @@ export const NOTHING_GOING_ON: EntryState = {
   lowStockRowKey: null,
   priceUpdateChanges: null,
   outOfStockItemName: null,
+  fault: null,
 };
 
 /** Why a draft takes no changes, if so: it is on its way to the books, or the user may only look at it. */

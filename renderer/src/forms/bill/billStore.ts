@@ -10,6 +10,7 @@ import type { BillKind } from './billKinds';
 import { NOTHING_GOING_ON, type BillState, type Lock } from './billState';
 import { createDialogOrder } from './dialogOrder';
 import type { BillDraft } from './draft';
+import type { BillFault } from './faults';
 import { pricesToAskAbout, type PriceChange } from './priceChanges';
 import { pricedForParty, type CartRow, type RowTerms } from './rows';
 import { createScans } from './scans';
@@ -49,6 +50,8 @@ interface BillSide<Draft extends BillDraft> {
    * change of the draft alone.
    */
   workOut(draft: Draft, previous?: BillFigures<CartRow>): Pick<BillState<Draft>, 'draft' | 'figures'>;
+  /** The first thing that keeps a draft from being saved. */
+  findFault(draft: Draft, figures: BillFigures<CartRow>): BillFault | undefined;
   lockOf(draft: Draft): Lock;
   /** The tab of a draft. Absent where one draft follows another in the same place. */
   tabOf?(draft: Draft): string;
@@ -66,7 +69,7 @@ export type BillStore<Draft extends BillDraft> = ReturnType<typeof createBillSto
  * what the host is told. Views get its state and the operations on it, never the store itself.
  */
 export function createBillStore<Draft extends BillDraft>(first: Draft, side: BillSide<Draft>) {
-  const { kind, services, phases, termsFor, workOut, lockOf, tabOf = () => '', keeper } = side;
+  const { kind, services, phases, termsFor, workOut, findFault, lockOf, tabOf = () => '', keeper } = side;
   type State = BillState<Draft>;
   let state: State = { ...NOTHING_GOING_ON, drafts: [first], lock: lockOf(first), ...workOut(first) };
   let phase = ENTERING;
@@ -78,6 +81,10 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     listeners.tell();
   };
 
+  /** Whether the marked field hasn't been put right yet. */
+  const isStillWrong = (draft: Draft, figures: BillFigures<CartRow>): boolean =>
+    state.fault !== null && draft.id === state.draft.id && findFault(draft, figures)?.message === state.fault.message;
+
   /** Shows a draft with everything that follows from it. `afresh` is for a change of what the figures are made from. */
   const show = (next: Draft, patch: Partial<State> = {}, afresh = false): void => {
     const lock = lockOf(next);
@@ -86,7 +93,8 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     const drafts = (patch.drafts ?? state.drafts).map((one) => (one.id === draft.id ? draft : one));
     const mayAsk = kind.isInvoice && !lock && phase.prompts;
     const prompts = dialogs.duePrompts(figures.rows, { ...state, ...patch }, mayAsk);
-    set({ ...patch, draft, drafts, figures, lock, ...prompts });
+    const fault = isStillWrong(draft, figures) ? state.fault : null;
+    set({ ...patch, draft, drafts, figures, lock, fault, ...prompts });
   };
   const refresh = (): void => show(state.draft, {}, true);
 

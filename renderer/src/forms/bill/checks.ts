@@ -4,44 +4,56 @@ import { num } from '#shared/records/values';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import type { BillKind } from './billKinds';
 import { typedDateOf, type BillDraft } from './draft';
+import type { BillFault, RowField } from './faults';
 import type { CartRow } from './rows';
 
-export const NO_BANK_ACCOUNT = 'Choose which bank account this money moves through';
+export const NO_BANK_ACCOUNT: BillFault = {
+  field: 'bank',
+  message: 'Choose which bank account this money moves through',
+};
 
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>
   goesThroughBank(paymentMethod) && bankAccountId === null;
 
-/** Says which row is the first with something in it but no item. */
-export function strayRowProblem(rows: readonly CartRow[], isEmpty: (row: CartRow) => boolean): string | undefined {
-  const stray = rows.findIndex((row) => row.itemId === null && !isEmpty(row));
-  if (stray < 0) return undefined;
-  const label = rows[stray]?.item.trim() || 'this line';
-  return `Row ${stray + 1}: "${label}" isn't a saved item — pick it from the list or use + Add New Item`;
+/** The first row with something in it but no item. */
+export function strayRowProblem(rows: readonly CartRow[], isEmpty: (row: CartRow) => boolean): BillFault | undefined {
+  const stray = rows.find((row) => row.itemId === null && !isEmpty(row));
+  if (!stray) return undefined;
+  const place = `Row ${rows.indexOf(stray) + 1}`;
+  const label = stray.item.trim() || 'this line';
+  const message = `${place}: "${label}" isn't a saved item — pick it from the list or use + Add New Item`;
+  return { field: 'item', rowKey: stray.key, message };
 }
 
 /** A date that was typed and names no day. */
-export const billDateProblem = (draft: BillDraft, kind: BillKind): string | undefined =>
-  dateProblem('Date', typedDateOf(draft, kind));
+export function billDateProblem(draft: BillDraft, kind: BillKind): BillFault | undefined {
+  const message = dateProblem('Date', typedDateOf(draft, kind));
+  return message === undefined ? undefined : { field: 'date', message };
+}
 
 export type LineFault = 'gone' | 'quantity' | 'unit' | 'price';
 
 /** Each check goes through all rows before the next one starts. */
-const LINE_CHECKS: readonly { fault: LineFault; isWrong: (row: CartRow) => boolean }[] = [
+const LINE_CHECKS: readonly { fault: LineFault; field: RowField; isWrong: (row: CartRow) => boolean }[] = [
   // A stored document keeps its items, also those that were deleted since.
-  { fault: 'gone', isWrong: ({ itemId, priceHeld }) => !priceHeld && !getItemById(itemId) },
-  { fault: 'quantity', isWrong: (row) => num(row.qty) <= 0 },
-  { fault: 'unit', isWrong: (row) => (row.unit === '' || row.unit === 'None') && needsUnit(row) },
-  { fault: 'price', isWrong: (row) => row.price.trim() === '' || Number(row.price) < 0 },
+  { fault: 'gone', field: 'item', isWrong: ({ itemId, priceHeld }) => !priceHeld && !getItemById(itemId) },
+  { fault: 'quantity', field: 'qty', isWrong: (row) => num(row.qty) <= 0 },
+  // The item has no unit to choose here: another one must take its place.
+  { fault: 'unit', field: 'item', isWrong: (row) => (row.unit === '' || row.unit === 'None') && needsUnit(row) },
+  { fault: 'price', field: 'price', isWrong: (row) => row.price.trim() === '' || Number(row.price) < 0 },
 ];
 
 /** Services need no unit. Neither does a row that was stored without one, since it has no units to choose from. */
 const needsUnit = ({ itemId, priceHeld }: CartRow): boolean => !priceHeld && getItemById(itemId)?.kind !== 'service';
 
-/** The first row whose item can't be billed as it stands, and what it lacks. */
-export function findFaultyLine(rows: readonly CartRow[]): { row: CartRow; fault: LineFault } | undefined {
-  for (const { fault, isWrong } of LINE_CHECKS) {
+/** The first row whose item can't be billed as it stands, and what it lacks. `say` words that as a sentence. */
+export function findFaultyLine(
+  rows: readonly CartRow[],
+  say: (row: CartRow, fault: LineFault) => string,
+): BillFault | undefined {
+  for (const { fault, field, isWrong } of LINE_CHECKS) {
     const row = rows.find((one) => one.itemId !== null && isWrong(one));
-    if (row) return { row, fault };
+    if (row) return { field, rowKey: row.key, message: say(row, fault) };
   }
   return undefined;
 }

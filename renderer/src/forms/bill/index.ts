@@ -5,6 +5,7 @@ export { balanceOf, rateOf, type BillFigures, type BillRules } from '#shared/rul
 export { SALE_INVOICE, billKindOf, type BillKind } from './billKinds';
 export { NO_BANK_ACCOUNT, billDateProblem, findFaultyLine, lacksBankAccount, strayRowProblem } from './checks';
 export type { LineFault } from './checks';
+export type { BillFault } from './faults';
 export { BILL_FIELDS, takeKeptBill, type KeptBill } from './keptBills';
 export { bankAccountOf, dateOf, draftNumber, newBill, withPaymentMethod } from './draft';
 export type { BillDraft } from './draft';

@@ -6,6 +6,7 @@ import { BillBox } from '../bill/views/BillBox';
 import { BillDialogs, type OpenDialog } from '../bill/views/BillDialogs';
 import { Attachments, RowLine } from '../bill/views/billParts';
 import { CartTable, focusLastQty } from '../bill/views/CartTable';
+import { FaultNote } from '../bill/views/FaultNote';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { useBillLayout } from '../bill/views/layout';
 import { PartyAndPayment } from '../bill/views/PartyAndPayment';
@@ -58,6 +59,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
   const page = useRef<HTMLDivElement>(null);
   const party = useRef<HTMLInputElement>(null);
+  const amount = useRef<HTMLInputElement>(null);
   const save = useRef<HTMLButtonElement>(null);
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
@@ -65,6 +67,8 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
 
   const hasRows = editor.kind.kind === 'doc';
   const firstBox = hasRows ? searchRef : party;
+  /** After the party comes what the document is about: its items, or the amount of a payment. */
+  const goOn = useCallback(() => focusWhenFree(hasRows ? searchRef : amount), [hasRows, searchRef]);
   // The first box of a new document gets the focus, and so it does when a draft is unlocked, whose boxes were disabled.
   // Not on a phone, where that would open the keyboard.
   const number = useBill(({ draft }) => draft.number);
@@ -108,6 +112,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
           <div className={mergeClasses(layout.regions, !hasRows && styles.airy)}>
             <PartyAndPayment
               partyRef={party}
+              onPartyPicked={goOn}
               stacked={isPhone}
               onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
               onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
@@ -134,7 +139,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
                   onDone={() => save.current?.focus()}
                 />
               ) : (
-                <AmountBox boxRef={bill} onDone={() => save.current?.focus()} />
+                <AmountBox boxRef={bill} inputRef={amount} onDone={() => save.current?.focus()} />
               )}
             </div>
           </div>
@@ -147,8 +152,9 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
         amongOtherKinds
         opened={opened}
         onClose={closeDialog}
-        onAllClosed={focusSearch}
+        onAllClosed={goOn}
       />
+      <FaultNote screen={page} />
     </>
   );
 }

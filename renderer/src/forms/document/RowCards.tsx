@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { RequiredMark } from '../bill/views/billParts';
-import { DeleteCell, ImageCell, ItemCell, type CellProps } from '../bill/views/cartCells';
+import { DeleteCell, ImageCell, ItemCell, faultIn, type CellProps } from '../bill/views/cartCells';
 import { useCartColumns, type CartColumn } from '../bill/views/cartColumns';
 import type { CartTableProps } from '../bill/views/CartTable';
 import { useItemOptions } from '../bill/views/itemOptions';
@@ -47,6 +47,7 @@ export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
+  const fault = useBill((state) => state.fault);
   const shared = {
     ...forCells,
     entry,
@@ -56,7 +57,13 @@ export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
   return (
     <div role="list" className={styles.cards} data-tour="txn-items-table">
       {rows.map((figures, place) => (
-        <Card key={figures.row.key} {...shared} place={place} figures={figures} />
+        <Card
+          key={figures.row.key}
+          {...shared}
+          place={place}
+          figures={figures}
+          fault={faultIn(figures.row.key, fault)}
+        />
       ))}
     </div>
   );

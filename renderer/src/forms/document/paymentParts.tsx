@@ -3,6 +3,7 @@ import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById, useFromBooks } from '#data/books';
 import { DecimalBox, windowUpTo } from '#kit';
 import { RequiredMark } from '../bill/views/billParts';
+import { useFaultMark } from '../bill/views/FaultNote';
 import { useBill, useBillEntry } from '../bill/views/useBill';
 
 const useStyles = makeStyles({
@@ -50,10 +51,17 @@ export function CurrentBalance() {
   );
 }
 
+interface AmountBoxProps {
+  boxRef: Ref<HTMLDivElement>;
+  inputRef: Ref<HTMLInputElement>;
+  onDone: () => void;
+}
+
 /** The amount of a payment, in the place of a bill's totals. `onDone` is called when Enter is pressed. */
-export function AmountBox({ boxRef, onDone }: { boxRef: Ref<HTMLDivElement>; onDone: () => void }) {
+export function AmountBox({ boxRef, inputRef, onDone }: AmountBoxProps) {
   const styles = useStyles();
   const { kind, typeReceived } = useBillEntry();
+  const mark = useFaultMark('received');
   const received = useBill(({ draft }) => draft.received);
   return (
     <div ref={boxRef} className={styles.box} data-tour="txn-totals">
@@ -62,6 +70,8 @@ export function AmountBox({ boxRef, onDone }: { boxRef: Ref<HTMLDivElement>; onD
         <RequiredMark />
       </span>
       <DecimalBox
+        {...mark}
+        inputRef={inputRef}
         aria-label={kind.amountLabel}
         className={styles.amount}
         value={received}

@@ -73,12 +73,20 @@ export function DateBox({ value, onType, onFocus, onBlur, ...field }: DateBoxPro
   );
 }
 
-/** The same with its label. Once the box is left, it says when its text can't be read. */
+/**
+ * The same with its label. It says when its text can't be read: not of a date that is still being typed, but once the box
+ * was left, and from then on until the date is put right.
+ */
 export function DateField({ label, value, onType }: Pick<DateBoxProps, 'value' | 'onType'> & { label: string }) {
-  const [isTyping, setTyping] = useState(false);
+  const [isBegun, setBegun] = useState(false);
+  const problem = dateProblem(label, value);
+  const type = (text: string): void => {
+    if (!problem) setBegun(true);
+    onType(text);
+  };
   return (
-    <Field label={label} validationMessage={isTyping ? undefined : dateProblem(label, value)}>
-      <DateBox value={value} onType={onType} onFocus={() => setTyping(true)} onBlur={() => setTyping(false)} />
+    <Field label={label} validationMessage={isBegun ? undefined : problem}>
+      <DateBox value={value} onType={type} onBlur={() => setBegun(false)} />
     </Field>
   );
 }

@@ -41,6 +41,7 @@ interface PickBoxProps<Option extends PickOption> {
   /** Looks like the drop-down lists of a dialog, and what is typed replaces the text. */
   asDropdown?: boolean;
   'aria-label'?: string;
+  'aria-invalid'?: boolean;
   id?: string;
   placeholder?: string;
   /** Large, unless it says otherwise. */

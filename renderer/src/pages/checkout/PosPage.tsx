@@ -8,6 +8,7 @@ import { BillBox } from '#forms/bill/views/BillBox';
 import type { OpenDialog } from '#forms/bill/views/BillDialogs';
 import { Attachments, AuthorityWait, GrandTotal, RowLine } from '#forms/bill/views/billParts';
 import { CartTable, focusLastQty } from '#forms/bill/views/CartTable';
+import { FaultNote } from '#forms/bill/views/FaultNote';
 import { focusWhenFree } from '#forms/bill/views/focusWhenFree';
 import { useBillLayout } from '#forms/bill/views/layout';
 import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
@@ -96,6 +97,7 @@ function Till({
   const discount = useRef<HTMLInputElement>(null);
   const received = useRef<HTMLInputElement>(null);
   const save = useRef<HTMLButtonElement>(null);
+  const page = useRef<HTMLDivElement>(null);
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
   useToastsClearOf(bill, footer);
@@ -124,7 +126,7 @@ function Till({
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 
   return (
-    <div className={styles.page}>
+    <div ref={page} className={styles.page}>
       <SearchRow
         searchRef={searchRef}
         mayAddItems={can('items', 'add')}
@@ -133,6 +135,7 @@ function Till({
       <div className={styles.regions}>
         <PartyAndPayment
           partyRef={party}
+          onPartyPicked={focusSearch}
           onAddParty={can('parties', 'add') ? () => setOpened('party') : undefined}
           onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
           onOpenSettings={maySetUp ? () => setOpened('settings') : undefined}
@@ -177,6 +180,7 @@ function Till({
           </SaveButton>
         </div>
       </footer>
+      <FaultNote screen={page} />
       <SaleDialogs checkout={checkout} opened={opened} onClose={close} onAllClosed={focusSearch} />
     </div>
   );

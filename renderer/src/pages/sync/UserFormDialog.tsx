@@ -81,7 +81,8 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
         label="Phone Number"
         required
         hint={messages.phone ? undefined : 'Select a country flag and enter a phone number'}
-        validationState={messages.phone ? 'warning' : 'none'}
+        // A number that looks odd is saved all the same; a missing one isn't.
+        validationState={messages.phone ? (draft.digits ? 'warning' : 'error') : 'none'}
         validationMessage={messages.phone || undefined}
       >
         <InternationalPhoneInput

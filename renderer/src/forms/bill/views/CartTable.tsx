@@ -3,7 +3,7 @@ import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { MARKED, withText } from '#kit';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
-import type { CellProps } from './cartCells';
+import { faultIn, type CellProps } from './cartCells';
 import { END_WIDTH, useCartColumns, type CartColumn } from './cartColumns';
 import { useItemOptions } from './itemOptions';
 import { ROOMY } from './layout';
@@ -76,6 +76,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
+  const fault = useBill((state) => state.fault);
   const itemOptions = useItemOptions(mayAddItems, entry.kind.isSale);
   const columns = useCartColumns();
   const gridTemplateColumns = columns.map(({ width }) => (width ? withText(width) : '1fr')).join(' ');
@@ -118,6 +119,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
               entry={entry}
               onRowDone={onRowDone}
               onAddTax={onAddTax}
+              fault={faultIn(figures.row.key, fault)}
               gridTemplateColumns={gridTemplateColumns}
               columns={columns}
             />

@@ -5,10 +5,13 @@ import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books
 import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip } from '#kit';
 import { phoneToFind, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
+import { useFaultMark } from './FaultNote';
 import { useBillEntry, useBill } from './useBill';
 
 interface PartyAndPaymentProps {
   partyRef: Ref<HTMLInputElement>;
+  /** Called after a party was picked for a bill without items, to go on there, or to the amount of a payment. */
+  onPartyPicked: () => void;
   /** Each of these is absent if the user lacks the right to it. */
   onAddParty?: () => void;
   onAddBank?: () => void;
@@ -46,6 +49,7 @@ const useStyles = makeStyles({
 /** The party that the bill is for, and how it is paid. */
 export function PartyAndPayment({
   partyRef,
+  onPartyPicked,
   onAddParty,
   onAddBank,
   onOpenSettings,
@@ -54,6 +58,9 @@ export function PartyAndPayment({
 }: PartyAndPaymentProps) {
   const styles = useStyles();
   const entry = useBillEntry();
+  const partyMark = useFaultMark('party');
+  const phoneMark = useFaultMark('phone');
+  const bankMark = useFaultMark('bank');
   const draft = useBill((state) => state.draft);
   const bankAccounts = useFromBooks(() => [...BANK_ACCOUNTS], [], 'bankAccounts');
   const bankName = bankAccounts.find(({ id }) => id === draft.bankAccountId)?.name ?? '';
@@ -90,13 +97,18 @@ export function PartyAndPayment({
           className={styles.party}
         >
           <PickBox
+            {...partyMark}
             size="medium"
             inputRef={partyRef}
             placeholder="Search party by name / phone"
             value={draft.party}
             options={parties}
             onType={entry.typeParty}
-            onPick={({ party }) => (party ? entry.pickParty(party) : onAddParty?.())}
+            onPick={({ party }) => {
+              if (!party) return onAddParty?.();
+              entry.pickParty(party);
+              if (draft.rows.every(({ itemId }) => itemId === null)) onPartyPicked();
+            }}
             onLeave={entry.leaveParty}
           />
         </Field>
@@ -106,6 +118,7 @@ export function PartyAndPayment({
           className={styles.phone}
         >
           <Input
+            {...phoneMark}
             type="tel"
             autoComplete="off"
             placeholder="Phone No."
@@ -143,6 +156,7 @@ export function PartyAndPayment({
             className={styles.bank}
           >
             <Dropdown
+              {...bankMark}
               className={styles.control}
               placeholder="Bank Selection"
               button={<ShownChoice>{bankName || 'Bank Selection'}</ShownChoice>}

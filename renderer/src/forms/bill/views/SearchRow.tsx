@@ -6,6 +6,7 @@ import { DateBox, PickBox, useToday, windowUpTo } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { matchedItems } from '../lookups';
+import { useFaultMark } from './FaultNote';
 import { itemOption, type ItemOption } from './itemOptions';
 import { useBillEntry, useBill } from './useBill';
 
@@ -76,6 +77,7 @@ export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxP
 function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBoxProps & { camera: React.JSX.Element }) {
   const entry = useBillEntry();
   const text = useBill(({ search }) => search);
+  const mark = useFaultMark('search');
   const { txnEntry } = useSettings();
   const options = useFromBooks(
     () =>
@@ -102,6 +104,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
   if (!txnEntry.smartBarcodeSearch) {
     return (
       <Input
+        {...mark}
         ref={searchRef}
         size="large"
         style={{ width: '100%' }}
@@ -123,6 +126,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
   return (
     <div onKeyDownCapture={goUp}>
       <PickBox
+        {...mark}
         inputRef={searchRef}
         placeholder="Scan or enter barcode / item name to add"
         aria-label="Scan or enter barcode / item name to add"
@@ -158,9 +162,11 @@ function BillDate() {
 /** A cleared box gives the bill no date of its own, so it is for today. That shows once the box is left. */
 function BillDateBox({ date }: { date: string }) {
   const entry = useBillEntry();
+  const mark = useFaultMark('date');
   const [isCleared, setCleared] = useState(false);
   return (
     <DateBox
+      {...mark}
       aria-label="Date"
       className={useStyles().date}
       value={isCleared ? '' : date}

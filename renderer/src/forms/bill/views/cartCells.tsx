@@ -8,6 +8,7 @@ import { hasSerials } from '../itemLabels';
 import { BOX_UNIT_ID } from '../itemUnits';
 import type { BillEntry } from '../operations';
 import { isBoxRow, priceShownFor, type CartRow } from '../rows';
+import type { BillFault, RowField } from '../faults';
 import type { ItemOption } from './itemOptions';
 import { TaxPicker } from './TaxPicker';
 
@@ -20,7 +21,15 @@ export interface CellProps {
   onRowDone: () => void;
   /** Absent if the user may not add tax rates. */
   onAddTax?: (rowKey: string) => void;
+  /** What is wrong in this row, if that keeps the bill from being saved. */
+  fault?: BillFault;
 }
+
+const markOf = ({ fault }: CellProps, field: RowField) => ({ 'aria-invalid': fault?.field === field || undefined });
+
+/** The fault, if it is in this row. */
+export const faultIn = (key: string, fault: BillFault | null): BillFault | undefined =>
+  fault && 'rowKey' in fault && fault.rowKey === key ? fault : undefined;
 
 const useStyles = makeStyles({
   place: {
@@ -75,11 +84,14 @@ export function ImageCell({ figures: { row } }: CellProps) {
   );
 }
 
-export function ItemCell({ figures: { row }, itemOptions, entry }: CellProps) {
+export function ItemCell(cell: CellProps) {
+  const { figures, itemOptions, entry } = cell;
+  const { row } = figures;
   const styles = useStyles();
   return (
     <>
       <PickBox
+        {...markOf(cell, 'item')}
         size="medium"
         aria-label="Item"
         placeholder="Enter item name"
@@ -131,10 +143,13 @@ export function SerialCell({ figures: { row, item }, entry }: CellProps) {
   );
 }
 
-export function QtyCell({ figures: { row }, entry, onRowDone }: CellProps) {
+export function QtyCell(cell: CellProps) {
+  const { figures, entry, onRowDone } = cell;
+  const { row } = figures;
   return (
     <span data-qty>
       <DecimalBox
+        {...markOf(cell, 'qty')}
         size="medium"
         aria-label="Qty"
         value={row.qty}
@@ -164,10 +179,12 @@ export function UnitCell({ figures: { row, item }, entry }: CellProps) {
   );
 }
 
-export function PriceCell({ figures, entry, onRowDone }: CellProps) {
+export function PriceCell(cell: CellProps) {
+  const { figures, entry, onRowDone } = cell;
   const { row } = figures;
   return (
     <DecimalBox
+      {...markOf(cell, 'price')}
       size="medium"
       aria-label="Price/Unit"
       value={priceShownFor(figures)}

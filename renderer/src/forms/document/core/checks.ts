@@ -1,6 +1,6 @@
 import { getItemName } from '#data/books';
 import { NO_BANK_ACCOUNT, billDateProblem, findFaultyLine, lacksBankAccount, strayRowProblem } from '../../bill';
-import type { CartRow, EnteredBill, LineFault } from '../../bill';
+import type { BillFault, CartRow, EnteredBill, LineFault } from '../../bill';
 import { isLedgerDoc } from '#shared/records/documents';
 import { num } from '#shared/records/values';
 import { openBalance } from '#shared/rules/balances';
@@ -10,27 +10,33 @@ import { receivedWith } from './reopening';
 
 type Entered = EnteredBill<DocumentDraft>;
 
-/** The first thing that stops a draft from being saved, as a sentence. */
-export function validationError(entered: Entered): string | undefined {
+/** The first thing that stops a draft from being saved. */
+export function validationError(entered: Entered): BillFault | undefined {
   const { kind, draft, figures } = entered;
   const problem = partyProblem(entered) ?? bankProblem(entered) ?? billDateProblem(draft, kind);
   if (problem) return problem;
   if (kind.kind === 'doc') return rowProblem(draft.rows, kind.txnTitle.toLowerCase());
-  return figures.grandTotal > 0 ? undefined : `${kind.txnTitle} amount must be greater than zero`;
+  if (figures.grandTotal > 0) return undefined;
+  return { field: 'received', message: `${kind.txnTitle} amount must be greater than zero` };
 }
 
-function partyProblem(entered: Entered): string | undefined {
+function partyProblem(entered: Entered): BillFault | undefined {
   const { kind, draft } = entered;
   const title = kind.txnTitle.toLowerCase();
   const typedName = draft.party.trim();
   const hasParty = partyIdOf(draft) !== null;
   const isSettled = hasParty || keepsGoneParty(draft);
-  const notLinked = `Pick "${typedName}" from the party list, or use + Add New Party — a typed name isn't linked to a party`;
+  const lacksParty = (message: string): BillFault => ({ field: 'party', message });
+  const notLinked = lacksParty(
+    `Pick "${typedName}" from the party list, or use + Add New Party — a typed name isn't linked to a party`,
+  );
   if (typedName !== '' && !isSettled) return notLinked;
-  if (kind.kind === 'payment') return isSettled ? undefined : `Select the party this ${title} is for`;
+  if (kind.kind === 'payment') return isSettled ? undefined : lacksParty(`Select the party this ${title} is for`);
   if (!isOnCredit(draft.paymentMethod) || givesNoNewCredit(entered)) return undefined;
-  if (!hasParty) return typedName ? notLinked : `A credit ${title} must name the party who carries the balance`;
-  return draft.phone.trim() === '' ? `A credit ${title} needs a phone number for the party` : undefined;
+  if (!hasParty)
+    return typedName ? notLinked : lacksParty(`A credit ${title} must name the party who carries the balance`);
+  if (draft.phone.trim() !== '') return undefined;
+  return { field: 'phone', message: `A credit ${title} needs a phone number for the party` };
 }
 
 /**
@@ -47,7 +53,7 @@ function givesNoNewCredit({ kind, draft, figures }: Entered): boolean {
  * A stored document can lack its bank account: a proforma is stored without it, and any other loses it when the account is
  * deleted. It can be saved without choosing one, as long as no more is paid than before.
  */
-function bankProblem({ kind, draft, figures }: Entered): string | undefined {
+function bankProblem({ kind, draft, figures }: Entered): BillFault | undefined {
   if (!lacksBankAccount(draft)) return undefined;
   const doc = draft.opened?.doc;
   if (!doc || !goesThroughBank(doc.paymentMethod)) return NO_BANK_ACCOUNT;
@@ -64,12 +70,13 @@ const LINE_PROBLEMS: Record<LineFault, string> = {
   price: 'needs a valid price',
 };
 
-function rowProblem(rows: readonly CartRow[], title: string): string | undefined {
+function rowProblem(rows: readonly CartRow[], title: string): BillFault | undefined {
   const stray = strayRowProblem(rows, ({ item, qty, price }) => item.trim() === '' && !num(qty) && !num(price));
   if (stray) return stray;
-  if (rows.every(({ itemId }) => itemId === null)) return `Add at least one item to this ${title}`;
-  const line = findFaultyLine(rows);
-  if (!line) return undefined;
-  const name = line.row.item || getItemName(line.row.itemId) || 'this line';
-  return `Row ${rows.indexOf(line.row) + 1}: ${name} ${LINE_PROBLEMS[line.fault]}`;
+  if (rows.every(({ itemId }) => itemId === null))
+    return { field: 'search', message: `Add at least one item to this ${title}` };
+  return findFaultyLine(rows, (row, fault) => {
+    const name = row.item || getItemName(row.itemId) || 'this line';
+    return `Row ${rows.indexOf(row) + 1}: ${name} ${LINE_PROBLEMS[fault]}`;
+  });
 }

@@ -80,22 +80,26 @@ it('offers a purchase no services, but what is out of stock', async () => {
 const lastKey = (editor: TestEditor): string => editor.getState().draft.rows.at(-1)?.key ?? '';
 
 it.each<[DocKey, string, (editor: TestEditor) => void]>([
-  ['sale-invoices', 'A credit sale invoice must name the party who carries the balance', () => {}],
-  ['payment-in', 'Select the party this payment in is for', (editor) => editor.typeReceived('5')],
-  ['payment-out', 'Payment Out amount must be greater than zero', (editor) => editor.pick(CUSTOMER)],
-  ['estimate', 'Add at least one item to this estimate', (editor) => editor.pick(CUSTOMER)],
+  ['sale-invoices', 'party: A credit sale invoice must name the party who carries the balance', () => {}],
+  ['payment-in', 'party: Select the party this payment in is for', (editor) => editor.typeReceived('5')],
+  ['payment-out', 'received: Payment Out amount must be greater than zero', (editor) => editor.pick(CUSTOMER)],
+  ['estimate', 'search: Add at least one item to this estimate', (editor) => editor.pick(CUSTOMER)],
   [
     'estimate',
-    'Pick "Asifa" from the party list, or use + Add New Party — a typed name isn\'t linked to a party',
+    'party: Pick "Asifa" from the party list, or use + Add New Party — a typed name isn\'t linked to a party',
     (editor) => {
       editor.pick(CUSTOMER);
       editor.typeParty('Asifa ');
     },
   ],
-  ['sale-order', 'A credit sale order needs a phone number for the party', (editor) => editor.typeParty('bilal')],
+  [
+    'sale-order',
+    'phone: A credit sale order needs a phone number for the party',
+    (editor) => editor.typeParty('bilal'),
+  ],
   [
     'proforma',
-    'Choose which bank account this money moves through',
+    'bank: Choose which bank account this money moves through',
     (editor) => {
       editor.chooseBankAccount(BANK);
       editor.choosePaymentMethod('cash');
@@ -104,7 +108,7 @@ it.each<[DocKey, string, (editor: TestEditor) => void]>([
   ],
   [
     'sale-return',
-    'Row 2: "this line" isn\'t a saved item — pick it from the list or use + Add New Item',
+    'item: Row 2: "this line" isn\'t a saved item — pick it from the list or use + Add New Item',
     (editor) => {
       editor.pick(CUSTOMER);
       editor.enter(SOAP);
@@ -113,18 +117,19 @@ it.each<[DocKey, string, (editor: TestEditor) => void]>([
   ],
   [
     'purchase-bills',
-    'Row 2: Tea needs a quantity greater than zero',
+    'qty: Row 2: Tea needs a quantity greater than zero',
     (editor) => {
       editor.pick(CUSTOMER);
       editor.enter(SOAP, { price: '' });
       editor.enter(TEA, { qty: '0' });
     },
   ],
-])('does not save %s, and says: %s', async (docKey, problem, fill) => {
+])('does not save %s, and says at a field: %s', async (docKey, problem, fill) => {
   const editor = open(docKey);
   fill(editor);
+  const toastBefore = editor.lastToast();
   await editor.save(false);
-  expect([editor.lastToast(), DOC_CONFIG[docKey].records]).toEqual([`Complete the form: ${problem}`, []]);
+  expect([editor.fault(), editor.lastToast(), DOC_CONFIG[docKey].records]).toEqual([problem, toastBefore, []]);
 });
 
 it('charges the rate of SRB and the percentages of rows on invoices alone', () => {

@@ -59,6 +59,7 @@ export function createEditor(
     phases: { askingAboutPrices: SAVING, storing: SAVING },
     termsFor: (draft) => termsOf(draft, kind),
     workOut: (draft, previous) => ({ draft, figures: figuresOf(draft, kind, previous) }),
+    findFault: (draft, figures) => validationError({ kind, draft, figures }),
     lockOf,
     tabOf: ({ id }) => id,
     // An edit is of a document that may have changed by the time when somebody could go on with it.
@@ -173,8 +174,9 @@ export function createEditor(
       const news = operations.leaveItems() ?? newPricesSince(shown, getState());
       const { draft, figures } = getState();
       const entered = { kind, draft, figures };
-      const problem = news ?? validationError(entered);
-      if (problem) return services.notify({ title: 'Complete the form', body: problem, intent: 'error' });
+      if (news) return services.notify({ title: 'Complete the form', body: news, intent: 'error' });
+      const fault = validationError(entered);
+      if (fault) return store.set({ fault });
 
       const proceedSave = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
         // The window must ask before it closes while an invoice is being reported, even if the editor was closed

@@ -127,12 +127,12 @@ it('keeps the name of a party that is gone until it is taken off, but gives it n
   const editor = open('sale-invoices', recordOf('sale-invoices'));
   editor.choosePaymentMethod('credit');
   await editor.save(false);
-  expect(editor.lastToast()).toContain('Pick "Asif" from the party list');
+  expect(editor.fault()).toContain('Pick "Asif" from the party list');
   editor.choosePaymentMethod('cash');
   editor.typeReceived('1000');
   editor.typeParty('Asi');
   await editor.save(false);
-  expect(editor.lastToast()).toContain('Pick "Asi" from the party list');
+  expect(editor.fault()).toContain('Pick "Asi" from the party list');
   editor.typeParty('Asif');
   await save(editor);
   expect(books.shop.rows('SELECT customer FROM sales')).toEqual([{ customer: 'Asif' }]);

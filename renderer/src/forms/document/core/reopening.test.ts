@@ -256,7 +256,7 @@ it('names an item that was deleted since', async () => {
   await expect.poll(editor.rows).toEqual(['1 Piece Soap 100']);
   editor.setRow(editor.keyOf(SOAP), { qty: '' });
   await editor.save(false);
-  expect(editor.lastToast()).toBe('Complete the form: Row 1: Soap needs a quantity greater than zero');
+  expect(editor.fault()).toBe('qty: Row 1: Soap needs a quantity greater than zero');
 });
 
 it.each(['sale-invoices', 'payment-in'] as const)(

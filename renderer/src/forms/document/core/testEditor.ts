@@ -48,6 +48,11 @@ export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial
         .figures.rows.filter(({ row }) => row.item)
         .map(({ row, rowUnitPrice }) => `${row.qty} ${row.unit} ${row.item} ${rowUnitPrice}`),
     total: () => editor.getState().figures.grandTotal,
+    /** What keeps the document from being saved, after the name of its field. */
+    fault: () => {
+      const { fault } = editor.getState();
+      return fault && `${fault.field}: ${fault.message}`;
+    },
     lastToast: () => [toasts.at(-1)?.title, toasts.at(-1)?.body].filter(Boolean).join(': '),
   };
 }

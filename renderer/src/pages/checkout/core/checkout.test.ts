@@ -219,18 +219,14 @@ describe('rows', () => {
     till.checkout.applyBarcode('soap');
     await till.writeElsewhere({ kind: 'deleteItem', id: SOAP });
     await till.checkout.completeSale();
-    expect(till.titles().at(-1)).toBe(
-      'Complete the sale: Soap: this item has been deleted — remove its row or pick another one',
-    );
+    expect(till.fault()).toBe('item: Soap: this item has been deleted — remove its row or pick another one');
   });
 
   it('lead to the item form of a product that was stored without a unit', async () => {
     const till = await openTill(({ db }) => db.exec(`UPDATE products SET unit = NULL WHERE id = ${SOAP}`));
     till.checkout.applyBarcode('soap');
     await till.checkout.completeSale();
-    expect(till.titles().at(-1)).toBe(
-      'Complete the sale: Soap: this item has no unit — choose one in its item form, then add it again',
-    );
+    expect(till.fault()).toBe('item: Soap: this item has no unit — choose one in its item form, then add it again');
     till.checkout.cancelSale();
     const soap = getItemById(SOAP);
     if (soap) await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(soap, { unitId: PIECE }) });
@@ -318,33 +314,36 @@ describe('the party', () => {
     applyHydration({ parties: [] });
     till.checkout.applyBarcode('soap');
     await till.checkout.completeSale();
-    expect(till.titles().at(-1)).toBe('Complete the sale: Pick "Asif" from the party list, or use + Add New Party');
+    expect(till.fault()).toBe('party: Pick "Asif" from the party list, or use + Add New Party');
   });
 });
 
 describe('saving', () => {
   type Till = Awaited<ReturnType<typeof openTill>>;
   it.each<[string, (till: Till) => void]>([
-    ['Add at least one item to this sale', () => {}],
+    ['search: Add at least one item to this sale', () => {}],
     [
-      'Pick "Zia" from the party list, or use + Add New Party',
+      'party: Pick "Zia" from the party list, or use + Add New Party',
       ({ checkout }) => (checkout.typeParty(' Zia '), checkout.choosePaymentMethod('credit')),
     ],
-    ['Select the party this credit sale is for', ({ checkout }) => checkout.choosePaymentMethod('credit')],
+    ['party: Select the party this credit sale is for', ({ checkout }) => checkout.choosePaymentMethod('credit')],
     [
-      'Enter a phone number for this credit sale',
+      'phone: Enter a phone number for this credit sale',
       ({ checkout }) => (checkout.pickParty(pick(CUSTOMER)), checkout.choosePaymentMethod('credit')),
     ],
-    ['Choose which bank account this money moves through', ({ checkout }) => checkout.choosePaymentMethod('bank')],
     [
-      'Row 2: "shampoo" isn\'t a saved item — pick it from the list or use + Add New Item',
+      'bank: Choose which bank account this money moves through',
+      ({ checkout }) => checkout.choosePaymentMethod('bank'),
+    ],
+    [
+      'item: Row 2: "shampoo" isn\'t a saved item — pick it from the list or use + Add New Item',
       ({ checkout }) => (
         checkout.applyBarcode('soap'),
         checkout.typeItem(checkout.getState().draft.rows[1]?.key ?? '', 'shampoo')
       ),
     ],
     [
-      'Tea: enter a quantity greater than zero',
+      'qty: Tea: enter a quantity greater than zero',
       ({ checkout, keyOf }) => (
         checkout.applyBarcode('soap'),
         checkout.applyBarcode('tea'),
@@ -353,7 +352,7 @@ describe('saving', () => {
       ),
     ],
     [
-      'Soap: enter a valid price',
+      'price: Soap: enter a valid price',
       ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { price: ' ' })),
     ],
   ])('asks first: %s', async (sentence, enter) => {
@@ -361,10 +360,23 @@ describe('saving', () => {
     enter(till);
     till.titles();
     await till.checkout.completeSale();
-    expect([till.titles(), till.shop.number('SELECT count(*) FROM sales')]).toEqual([
-      [`Complete the sale: ${sentence}`],
-      0,
-    ]);
+    expect([till.fault(), till.titles(), till.shop.number('SELECT count(*) FROM sales')]).toEqual([sentence, [], 0]);
+  });
+
+  it('marks a field until it is put right, and no field of the next sale', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('tea');
+    till.checkout.setRow(till.keyOf(TEA), { qty: '0' });
+    await till.checkout.completeSale();
+    till.checkout.setRow(till.keyOf(TEA), { qty: '' });
+    expect(till.fault()).toBe('qty: Tea: enter a quantity greater than zero');
+    till.checkout.setRow(till.keyOf(TEA), { qty: '2' });
+    expect(till.fault()).toBeNull();
+    till.checkout.removeLastRow();
+    await till.checkout.completeSale();
+    expect(till.fault()).toBe('search: Add at least one item to this sale');
+    till.checkout.cancelSale();
+    expect(till.fault()).toBeNull();
   });
 
   it.each([

@@ -59,6 +59,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     phases: PHASES,
     termsFor,
     workOut,
+    findFault: validateSale,
     lockOf: () => null,
     keeper: services.keeper,
   });
@@ -159,8 +160,10 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       const { draft } = getState();
       // The cashier may have cancelled the sale meanwhile.
       if (draft.id !== shown.draft.id) return;
-      const problem = picked ?? newPricesSince(shown, getState()) ?? validateSale(draft);
-      if (problem) return services.notify({ title: 'Complete the sale', body: problem, intent: 'warning' });
+      const news = picked ?? newPricesSince(shown, getState());
+      if (news) return services.notify({ title: 'Complete the sale', body: news, intent: 'warning' });
+      const fault = validateSale(draft);
+      if (fault) return set({ fault });
       const short = findOutOfStockItem(draft);
       if (short) return set({ outOfStockItemName: short.name });
       await store.save(proceedCompleteSale);

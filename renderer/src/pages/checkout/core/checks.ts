@@ -9,6 +9,7 @@ import {
   isBlank,
   lacksBankAccount,
   strayRowProblem,
+  type BillFault,
   type LineFault,
 } from '#forms/bill';
 import type { ItemRow } from '#shared/records/items';
@@ -16,22 +17,28 @@ import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isShort } from '#shared/rules/stock';
 import type { CartDraft } from './cart';
 
-/** The first thing that the cashier still has to do before the sale can be saved, as a sentence. */
-export function validateSale(draft: CartDraft): string | undefined {
+/** The first thing that the cashier still has to do before the sale can be saved. */
+export function validateSale(draft: CartDraft): BillFault | undefined {
   const { paymentMethod, party, partyId, phone, rows } = draft;
   const typedName = party.trim();
-  if (typedName !== '' && partyId === null) return `Pick "${typedName}" from the party list, or use + Add New Party`;
-  if (isOnCredit(paymentMethod) && partyId === null) return 'Select the party this credit sale is for';
-  if (isOnCredit(paymentMethod) && phone.trim() === '') return 'Enter a phone number for this credit sale';
+  if (typedName !== '' && partyId === null)
+    return { field: 'party', message: `Pick "${typedName}" from the party list, or use + Add New Party` };
+  if (isOnCredit(paymentMethod) && partyId === null)
+    return { field: 'party', message: 'Select the party this credit sale is for' };
+  if (isOnCredit(paymentMethod) && phone.trim() === '')
+    return { field: 'phone', message: 'Enter a phone number for this credit sale' };
   if (lacksBankAccount(draft)) return NO_BANK_ACCOUNT;
   const wrongDate = billDateProblem(draft, SALE_INVOICE);
   if (wrongDate) return wrongDate;
 
   const stray = strayRowProblem(rows, isBlank);
   if (stray) return stray;
-  if (rows.every((row) => row.itemId === null)) return 'Add at least one item to this sale';
-  const line = findFaultyLine(rows);
-  return line && `${line.row.item.trim() || getItemName(line.row.itemId)}: ${LINE_PROBLEMS[line.fault]}`;
+  if (rows.every((row) => row.itemId === null))
+    return { field: 'search', message: 'Add at least one item to this sale' };
+  return findFaultyLine(
+    rows,
+    ({ item, itemId }, fault) => `${item.trim() || getItemName(itemId)}: ${LINE_PROBLEMS[fault]}`,
+  );
 }
 
 const LINE_PROBLEMS: Record<LineFault, string> = {

@@ -35,6 +35,11 @@ export async function openTill(
         .draft.rows.filter((row) => row.item)
         .map(({ qty, unit, item, price }) => `${qty} ${unit} ${item} ${price}`),
     keyOf: (itemId: number) => checkout.getState().draft.rows.find((row) => row.itemId === itemId)?.key ?? '',
+    /** What keeps the sale from being saved, after the name of its field. */
+    fault: () => {
+      const { fault } = checkout.getState();
+      return fault && `${fault.field}: ${fault.message}`;
+    },
     titles: () => toasts.splice(0).map(({ title, body }) => (body ? `${title}: ${body}` : title)),
   };
 }

@@ -12,7 +12,7 @@ import {
   tokens,
 } from '@fluentui/react-components';
 import { ArrowUploadRegular, CheckmarkRegular } from '@fluentui/react-icons';
-import { DateField, useAction, windowUpTo } from '#kit';
+import { DateField, dateProblem, focusFault, useAction, windowUpTo } from '#kit';
 import { OptionDropdown } from '#kit/controls/OptionDropdown';
 import { Columns, Panel, Row, Stack } from '#kit/page/cards';
 import { LogoTile } from './LogoTile';
@@ -203,6 +203,11 @@ function SaveRow({ draft }: { draft: ProfileDraft }) {
     const timer = setTimeout(() => setSaved(false), SAVED_SHOWS_MS);
     return () => clearTimeout(timer);
   }, [isSaved]);
+  const save = async (): Promise<void> => {
+    // The field says itself what is wrong with the date.
+    if (dateProblem(BOOKS_BEGIN, draft.booksBeginningDate)) return focusFault(document);
+    setSaved(await saveProfile(draft));
+  };
   return (
     <Row className={styles.bottom}>
       {isSaved && (
@@ -210,7 +215,7 @@ function SaveRow({ draft }: { draft: ProfileDraft }) {
           Saved
         </Badge>
       )}
-      <Button appearance="primary" onClick={() => void run(async () => setSaved(await saveProfile(draft)))}>
+      <Button appearance="primary" onClick={() => void run(save)}>
         Save Profile
       </Button>
     </Row>

@@ -1,12 +1,11 @@
 import { saveSettings } from '#data/settings/settingsStore';
-import { dateProblem } from '#kit/fields/DateBox';
 import { notify } from '#kit/toasts/notify';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { withUnsentNoted } from '#services/account';
 import { updateBusinessBiller } from '#services/account/biller';
 import { pickStoredImage } from '#services/files';
 import type { SettingsVals } from '#shared/settings/settings';
-import { BOOKS_BEGIN, valsOf, type ProfileDraft } from './profile';
+import { valsOf, type ProfileDraft } from './profile';
 
 /** Stores values of the profile, and says `done` or why it isn't. Answers whether they are stored. */
 export async function saveVals(vals: Partial<SettingsVals>, done: string): Promise<boolean> {
@@ -22,11 +21,6 @@ export async function saveVals(vals: Partial<SettingsVals>, done: string): Promi
 
 /** Stores the profile on this device. It is sent to the account in the background. */
 export async function saveProfile(draft: ProfileDraft): Promise<boolean> {
-  const problem = dateProblem(BOOKS_BEGIN, draft.booksBeginningDate);
-  if (problem) {
-    notify({ title: problem, intent: 'warning' });
-    return false;
-  }
   if (!(await saveVals(withUnsentNoted(valsOf(draft)), 'Business profile saved'))) return false;
   updateBusinessBiller(draft).catch(() =>
     notify({ title: 'Saved on this device, but could not update your account details online.', intent: 'warning' }),

@@ -19,14 +19,16 @@ interface NewTicketDialogProps {
 
 export function NewTicketDialog({ open, onOpenChange, onCreated }: NewTicketDialogProps) {
   const [typed, change] = useFreshForm<NewTicket>(open, () => ({ type: 'issue', subject: '', message: '' }));
+  const [faults, mark] = useFreshForm<{ subject?: string; message?: string }>(open, () => ({}));
   const [isSubmitting, setSubmitting] = useState(false);
 
   const submit = async (): Promise<boolean> => {
     const ticket = { type: typed.type, subject: typed.subject.trim(), message: typed.message.trim() };
-    if (!ticket.subject || !ticket.message) {
-      notify({ title: ticket.subject ? 'Please describe your request' : 'Please enter a subject', intent: 'warning' });
-      return false;
-    }
+    mark({
+      subject: ticket.subject ? undefined : 'Please enter a subject',
+      message: ticket.message ? undefined : 'Please describe your request',
+    });
+    if (!ticket.subject || !ticket.message) return false;
     setSubmitting(true);
     try {
       const id = await createTicket(ticket);
@@ -59,20 +61,31 @@ export function NewTicketDialog({ open, onOpenChange, onCreated }: NewTicketDial
           <Option value="feature">Feature request</Option>
         </Dropdown>
       </Field>
-      <Field label="Subject" required>
+      <Field label="Subject" required validationMessage={faults.subject}>
         <Input
           value={typed.subject}
           maxLength={200}
           placeholder={EXAMPLES[typed.type]}
-          onChange={(_, { value }) => change({ subject: value })}
+          onChange={(_, { value }) => {
+            change({ subject: value });
+            mark({ subject: undefined });
+          }}
         />
       </Field>
-      <Field label="Details" required hint="Tell us what you expected and what happened, or what you would like added.">
+      <Field
+        label="Details"
+        required
+        hint="Tell us what you expected and what happened, or what you would like added."
+        validationMessage={faults.message}
+      >
         <Textarea
           value={typed.message}
           rows={6}
           resize="vertical"
-          onChange={(_, { value }) => change({ message: value })}
+          onChange={(_, { value }) => {
+            change({ message: value });
+            mark({ message: undefined });
+          }}
         />
       </Field>
     </FormDialog>

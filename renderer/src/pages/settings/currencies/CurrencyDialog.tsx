@@ -1,7 +1,7 @@
-import { Field, Input, Text, makeStyles, tokens } from '@fluentui/react-components';
+import { Field, Input } from '@fluentui/react-components';
 import { FormDialog, OptionDropdown, sanitizePositiveNumberInput, useFreshForm, type DialogState } from '#kit';
 import { CURRENCY_CATALOG } from './catalog';
-import { recordOf, type CurrencyRecord } from './currencies';
+import { recordOf, type CurrencyFault, type CurrencyRecord } from './currencies';
 
 interface CurrencyDialogProps extends DialogState {
   /** The currency that is edited; undefined for a new one. */
@@ -12,19 +12,16 @@ interface CurrencyDialogProps extends DialogState {
 
 const CODES = CURRENCY_CATALOG.map(({ code, label }) => ({ value: code, label }));
 
-const useStyles = makeStyles({ error: { color: tokens.colorStatusDangerForeground1 } });
-
 export function CurrencyDialog({ initial, liveRateEnabled, onSave, ...frame }: CurrencyDialogProps) {
-  const styles = useStyles();
-  const [{ code, rate, error }, change] = useFreshForm(frame.open, () => ({
-    code: initial?.code ?? '',
-    rate: String(initial?.exchangeRate ?? ''),
-    error: '',
-  }));
+  const [{ code, rate, fault }, change] = useFreshForm<{ code: string; rate: string; fault?: CurrencyFault }>(
+    frame.open,
+    () => ({ code: initial?.code ?? '', rate: String(initial?.exchangeRate ?? '') }),
+  );
+  const problemOf = (field: CurrencyFault['field']) => (fault?.field === field ? fault.error : undefined);
   const entry = CURRENCY_CATALOG.find((each) => each.code === code);
   const save = (): boolean => {
     const outcome = recordOf({ id: initial?.id, code, rate }, liveRateEnabled);
-    if ('error' in outcome) change(outcome);
+    if ('error' in outcome) change({ fault: outcome });
     else onSave(outcome);
     return !('error' in outcome);
   };
@@ -37,13 +34,13 @@ export function CurrencyDialog({ initial, liveRateEnabled, onSave, ...frame }: C
       maxWidth={420}
       onSubmit={save}
     >
-      <Field label="Currency Code" required>
+      <Field label="Currency Code" required validationMessage={problemOf('code')}>
         <OptionDropdown
           placeholder="Select currency code"
           disabled={initial !== undefined}
           options={CODES}
           value={code}
-          onChange={(value) => change({ code: value, error: '' })}
+          onChange={(value) => change({ code: value, fault: undefined })}
         />
       </Field>
       <Field label="Currency Symbol">
@@ -53,19 +50,14 @@ export function CurrencyDialog({ initial, liveRateEnabled, onSave, ...frame }: C
         <Input {...suggested} value={entry?.suggestedName ?? ''} />
       </Field>
       {!liveRateEnabled && (
-        <Field label="Exchange Rate" required>
+        <Field label="Exchange Rate" required validationMessage={problemOf('rate')}>
           <Input
             inputMode="decimal"
             placeholder="e.g. 278.50"
             value={rate}
-            onChange={(_, { value }) => change({ rate: sanitizePositiveNumberInput(value), error: '' })}
+            onChange={(_, { value }) => change({ rate: sanitizePositiveNumberInput(value), fault: undefined })}
           />
         </Field>
-      )}
-      {error && (
-        <Text role="alert" size={200} className={styles.error}>
-          {error}
-        </Text>
       )}
     </FormDialog>
   );

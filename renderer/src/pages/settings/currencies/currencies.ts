@@ -72,16 +72,22 @@ export const withBase = (table: Currencies, { id, code, symbol, rawName, name }:
   base: { id, code, symbol, rawName, name, isBase: true },
 });
 
+/** What keeps a currency from being stored, and in which field. */
+export interface CurrencyFault {
+  field: 'code' | 'rate';
+  error: string;
+}
+
 /** The record of a filled-in form, or what is wrong with it. */
 export function recordOf(
   form: { id?: string; code: string; rate: string },
   isLive: boolean,
-): CurrencyRecord | { error: string } {
+): CurrencyRecord | CurrencyFault {
   const entry = CURRENCY_CATALOG.find(({ code }) => code === form.code);
-  if (!entry) return { error: 'Please select a currency code.' };
+  if (!entry) return { field: 'code', error: 'Please select a currency code.' };
   const { code, label, suggestedSymbol, suggestedName } = entry;
   const rate = isLive ? mockFetchRate(code) : Number(form.rate);
-  if (!(rate > 0 && Number.isFinite(rate))) return { error: 'Please enter a valid exchange rate.' };
+  if (!(rate > 0 && Number.isFinite(rate))) return { field: 'rate', error: 'Please enter a valid exchange rate.' };
   return {
     id: form.id ?? `${code}-${Date.now()}`,
     code,

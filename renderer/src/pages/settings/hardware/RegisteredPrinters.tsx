@@ -1,7 +1,7 @@
 import { useState, type FormEvent } from 'react';
 import { Button, Field, Input, makeStyles, type BadgeProps, tokens } from '@fluentui/react-components';
 import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
-import { OptionDropdown } from '#kit';
+import { OptionDropdown, showFaults } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
 import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
@@ -10,10 +10,12 @@ import { Card } from '../parts/layout';
 import { PrinterRow, Status, type BusyMarker } from './parts';
 import {
   addRegistryPrinter,
+  faultOf,
   removeRegistryPrinter,
   sayFailure,
   testRegistryPrinter,
   sendReceiptsTo,
+  type PrinterFault,
 } from './printerActions';
 import { useReading } from './useReading';
 
@@ -34,12 +36,14 @@ const NEW_PRINTER: PrinterInput = { name: '', connectionType: 'network', address
 const useStyles = makeStyles({
   form: {
     display: 'flex',
-    alignItems: 'flex-end',
+    alignItems: 'flex-start',
     flexWrap: 'wrap',
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     '& .fui-Field': { flex: '1 1 170px', minWidth: 0 },
     '& .fui-Input': { minWidth: 0 },
   },
+  // Beside the boxes, which stand under their labels.
+  add: { marginTop: `calc(${tokens.lineHeightBase300} + 3 * ${tokens.spacingVerticalXXS})` },
 });
 
 const readPrinters = () =>
@@ -98,12 +102,19 @@ function AddPrinterForm({ onAdded }: { onAdded: () => void }) {
   const styles = useStyles();
   const [printer, setPrinter] = useState(NEW_PRINTER);
   const [isAdding, setAdding] = useState(false);
-  const change = (patch: Partial<PrinterInput>): void => setPrinter({ ...printer, ...patch });
+  const [fault, setFault] = useState<PrinterFault>();
+  const change = (patch: Partial<PrinterInput>): void => {
+    setPrinter({ ...printer, ...patch });
+    setFault(undefined);
+  };
+  const problemOf = (field: PrinterFault['field']) => (fault?.field === field ? fault.message : undefined);
   const isNetwork = printer.connectionType === 'network';
 
   const add = async (event: FormEvent): Promise<void> => {
     event.preventDefault();
     if (isAdding) return;
+    const found = faultOf(printer);
+    if (found) return showFaults(() => setFault(found));
     setAdding(true);
     if (await addRegistryPrinter(printer)) {
       setPrinter(NEW_PRINTER);
@@ -114,7 +125,7 @@ function AddPrinterForm({ onAdded }: { onAdded: () => void }) {
 
   return (
     <form className={styles.form} autoComplete="off" onSubmit={(event) => void add(event)}>
-      <Field label="Name">
+      <Field label="Name" validationMessage={problemOf('name')}>
         <Input
           placeholder="Kitchen Printer"
           value={printer.name}
@@ -128,7 +139,7 @@ function AddPrinterForm({ onAdded }: { onAdded: () => void }) {
           onChange={(connectionType) => change({ connectionType })}
         />
       </Field>
-      <Field label={isNetwork ? 'Host:Port' : 'Device path'}>
+      <Field label={isNetwork ? 'Host:Port' : 'Device path'} validationMessage={problemOf('address')}>
         <Input
           placeholder={isNetwork ? '192.168.1.50:9100' : 'COM3'}
           spellCheck={false}
@@ -136,7 +147,13 @@ function AddPrinterForm({ onAdded }: { onAdded: () => void }) {
           onChange={(_, { value }) => change({ address: value })}
         />
       </Field>
-      <Button type="submit" appearance="primary" icon={<AddRegular />} disabledFocusable={isAdding}>
+      <Button
+        type="submit"
+        appearance="primary"
+        className={styles.add}
+        icon={<AddRegular />}
+        disabledFocusable={isAdding}
+      >
         {isAdding ? 'Adding…' : 'Add printer'}
       </Button>
     </form>

@@ -2,7 +2,7 @@
 import { setHardware } from '#data/settings/settingsStore';
 import { notify, reasonOf } from '#kit';
 import { printingService } from '#services/printing';
-import type { PrinterInput, RegistryPrinter } from '#shared/printing/printers';
+import { addressProblem, type PrinterInput, type RegistryPrinter } from '#shared/printing/printers';
 
 export function sayFailure(error: unknown, otherwise?: string): void {
   notify({ title: reasonOf(error, otherwise), intent: 'error' });
@@ -26,15 +26,24 @@ export async function runTestPage(name: string): Promise<void> {
   }
 }
 
+export interface PrinterFault {
+  field: 'name' | 'address';
+  message: string;
+}
+
+/** What keeps a printer from being added, and in which field. */
+export function faultOf(printer: PrinterInput): PrinterFault | undefined {
+  const missing = (['name', 'address'] as const).find((field) => !printer[field].trim());
+  if (missing) return { field: missing, message: 'Name and address/port are required' };
+  const message = addressProblem(printer);
+  return message === undefined ? undefined : { field: 'address', message };
+}
+
 /**
  * Resolves with whether the printer was added. If no printer is the default yet, it becomes the default, because
  * receipts are printed only on that one.
  */
 export async function addRegistryPrinter(printer: PrinterInput): Promise<boolean> {
-  if (!printer.name.trim() || !printer.address.trim()) {
-    notify({ title: 'Name and address/port are required', intent: 'error' });
-    return false;
-  }
   try {
     const hasDefault = (await printingService.listPrinters()).some(({ isDefault }) => isDefault);
     await printingService.addPrinter({ ...printer, isDefault: !hasDefault });

@@ -5,6 +5,7 @@ import {
   ReasonButton,
   notify,
   reasonOf,
+  showFaults,
   useDangerStyle,
   useEnterToAdvance,
   useFreshForm,
@@ -50,7 +51,7 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
       frame.onOpenChange(false);
     } catch (failure) {
       const reason = reasonOf(failure, 'Could not connect to Gmail.');
-      if (isShown.current) change({ error: reason });
+      if (isShown.current) showFaults(() => change({ error: reason }));
       else notify({ title: 'Could not connect Gmail', body: reason, intent: 'error' });
     }
     setBusy(false);
@@ -110,7 +111,7 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
               type="email"
               placeholder="yourshop@gmail.com"
               value={email}
-              onChange={(_, { value }) => change({ email: value })}
+              onChange={(_, { value }) => change({ email: value, error: '' })}
             />
           </Field>
           <Field
@@ -122,7 +123,7 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
             <SecretInput
               placeholder="16-character app password"
               value={appPassword}
-              onChange={(value) => change({ appPassword: value })}
+              onChange={(value) => change({ appPassword: value, error: '' })}
             />
           </Field>
           <div>

@@ -1,9 +1,9 @@
 import { useRef } from 'react';
 import { Button, Field, Input } from '@fluentui/react-components';
-import { OptionDropdown, PlainDialog, notify, reasonOf, useFreshForm, type DialogState } from '#kit';
+import { OptionDropdown, PlainDialog, notify, reasonOf, showFaults, useFreshForm, type DialogState } from '#kit';
 import { Caption } from '#kit/page/cards';
-import { addBinding } from '#services/shortcuts/shortcutClient';
-import { displayAccelerator } from '#shared/shortcuts/accelerator';
+import { addBinding, currentBindings } from '#services/shortcuts/shortcutClient';
+import { displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
 import { CaptureBox } from './CaptureBox';
 
 interface AddShortcutDialogProps extends DialogState {
@@ -11,8 +11,16 @@ interface AddShortcutDialogProps extends DialogState {
   targets: readonly { key: string; label: string }[];
 }
 
+interface ShortcutForm {
+  pages: readonly { value: string; label: string }[];
+  navKey: string;
+  label: string;
+  labelFault?: string;
+  keysFault?: string;
+}
+
 export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps) {
-  const [{ pages, navKey, label }, change] = useFreshForm(frame.open, () => ({
+  const [{ pages, navKey, label, labelFault, keysFault }, change] = useFreshForm<ShortcutForm>(frame.open, () => ({
     pages: targets.map((target) => ({ value: target.key, label: target.label })),
     navKey: targets[0]?.key ?? '',
     label: '',
@@ -21,12 +29,18 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
   const add = async (accelerator: string): Promise<void> => {
     // The capture box still has the focus while the closing dialog fades out. Keys pressed then are ignored.
     if (!frame.open) return;
+    change({ keysFault: undefined });
     try {
       await addBinding({ label: label.trim(), navKey, accelerator });
       notify({ title: 'Shortcut added', body: `${label.trim()} is now ${displayAccelerator(accelerator)}` });
       frame.onOpenChange(false);
     } catch (error) {
-      notify({ title: 'Could not add shortcut', body: reasonOf(error), intent: 'error' });
+      const reason = reasonOf(error);
+      if (!label.trim()) return showFaults(() => change({ labelFault: reason }));
+      // The capture box has the focus still, for another combination.
+      if (currentBindings().some((taken) => isSameAccelerator(taken.accelerator, accelerator)))
+        return change({ keysFault: reason });
+      notify({ title: 'Could not add shortcut', body: reason, intent: 'error' });
     }
   };
   return (
@@ -42,15 +56,23 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
           <Field label="Page">
             <OptionDropdown options={pages} value={navKey} onChange={(value) => change({ navKey: value })} />
           </Field>
-          <Field label="Label">
-            <Input ref={labelBox} value={label} onChange={(_, { value }) => change({ label: value })} />
+          <Field label="Label" validationMessage={labelFault}>
+            <Input
+              ref={labelBox}
+              value={label}
+              onChange={(_, { value }) => change({ label: value, labelFault: undefined })}
+            />
           </Field>
-          <CaptureBox
-            text="Click here, then press the key combination to assign…"
-            onCapture={(accelerator) => void add(accelerator)}
-            // The box captures Tab too, so Escape is the only key that leaves it.
-            onEscape={() => labelBox.current?.focus()}
-          />
+          <Field validationMessage={keysFault}>
+            {() => (
+              <CaptureBox
+                text="Click here, then press the key combination to assign…"
+                onCapture={(accelerator) => void add(accelerator)}
+                // The box captures Tab too, so Escape is the only key that leaves it.
+                onEscape={() => labelBox.current?.focus()}
+              />
+            )}
+          </Field>
           <Caption>The shortcut opens this page from anywhere in the app.</Caption>
         </>
       )}

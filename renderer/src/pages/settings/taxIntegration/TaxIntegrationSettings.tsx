@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { Field, makeStyles, tokens } from '@fluentui/react-components';
 import { getSettings, saveSettings, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown, ReasonButton, notify, reasonOf } from '#kit';
+import { OptionDropdown, ReasonButton, notify, reasonOf, showFaults } from '#kit';
 import { Caption } from '#kit/page/cards';
 import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
 import { Card, CardStack } from '../parts/layout';
 import { AuthorityFields } from './AuthorityFields';
-import { refusalOf } from './refusal';
+import { TYPE_REQUIRED, refusalOf } from './refusal';
 
 const TAX_STATUS_OPTIONS = [
   { value: 'active', label: 'Active' },
@@ -38,14 +38,16 @@ export function TaxIntegrationSettings() {
   const styles = useStyles();
   const stored = useSettings().taxIntegration;
   const [edit, setEdit] = useState<Edit>();
+  /** Whether it was tried to save the settings without an authority. The other fields tell their faults at once. */
+  const [isTypeMissed, setTypeMissed] = useState(false);
   const isEdited = edit?.of === stored;
   const config = isEdited ? edit.config : stored;
   const change = (patch: Partial<TaxIntegrationConfig>): void =>
     setEdit({ of: stored, config: { ...config, ...patch } });
 
   const save = async (): Promise<void> => {
-    const refusal = refusalOf(config);
-    if (refusal) return notify({ ...refusal, intent: 'error' });
+    if (refusalOf(config)) return showFaults(() => setTypeMissed(true));
+    setTypeMissed(false);
     try {
       await saveSettings({ taxIntegration: config });
       notify('Tax Integration settings saved');
@@ -69,7 +71,10 @@ export function TaxIntegrationSettings() {
               onChange={(status) => change({ status })}
             />
           </Field>
-          <Field label="Integration Type">
+          <Field
+            label="Integration Type"
+            validationMessage={isTypeMissed && refusalOf(config) === TYPE_REQUIRED ? TYPE_REQUIRED : undefined}
+          >
             <OptionDropdown
               placeholder="Select Integration"
               options={INTEGRATION_TYPES}

@@ -1,0 +1,6 @@
+/** Where something is put right that keeps a bill from being saved. Items that are missing come from the search box. */
+export type BillField = 'search' | 'party' | 'phone' | 'bank' | 'date' | 'received';
+export type RowField = 'item' | 'qty' | 'price';
+
+/** What keeps a bill from being saved, as the sentence that stands at its field. */
+export type BillFault = { message: string } & ({ field: BillField } | { field: RowField; rowKey: string });

@@ -1,0 +1,73 @@
+import { useEffect, useId, useRef, type RefObject } from 'react';
+import { Portal, makeStyles, tokens, usePositioning, type PositioningImperativeRef } from '@fluentui/react-components';
+import { ErrorCircle12Filled } from '@fluentui/react-icons';
+import type { BillField, RowField } from '../faults';
+import { useBill } from './useBill';
+
+const useStyles = makeStyles({
+  // Above the editor, beneath the list that a box opens.
+  place: { zIndex: 1101 },
+  note: {
+    boxSizing: 'border-box',
+    display: 'flex',
+    alignItems: 'baseline',
+    gap: tokens.spacingHorizontalXS,
+    width: 'max-content',
+    maxWidth: 'min(640px, 100vw)',
+    padding: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalS}`,
+    borderRadius: tokens.borderRadiusMedium,
+    backgroundColor: tokens.colorStatusDangerBackground1,
+    color: tokens.colorStatusDangerForeground1,
+    boxShadow: tokens.shadow4,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+    // What it covers can be clicked all the same.
+    pointerEvents: 'none',
+    // The row of the field was scrolled out of sight.
+    '&[data-popper-reference-hidden]': { visibility: 'hidden' },
+  },
+  mark: { flexShrink: 0, alignSelf: 'center' },
+});
+
+/**
+ * Takes the user to the field that keeps the bill from being saved, and says there what is wrong. The sentence lies over
+ * the bill, so that nothing moves under the cashier's eyes when it comes and goes.
+ */
+export function FaultNote({ screen }: { screen: RefObject<HTMLElement | null> }) {
+  const styles = useStyles();
+  const fault = useBill((state) => state.fault);
+  const id = useId();
+  const positioning = useRef<PositioningImperativeRef>(null);
+  const { containerRef } = usePositioning({
+    positioningRef: positioning,
+    // Beside the search box there is room. Beneath it are the party's boxes.
+    position: fault?.field === 'search' ? 'after' : 'below',
+    align: fault?.field === 'search' ? 'center' : 'start',
+    offset: 2,
+  });
+  useEffect(() => {
+    const field = fault && screen.current?.querySelector<HTMLElement>('[aria-invalid=true]');
+    if (!field) return undefined;
+    positioning.current?.setTarget(field.closest<HTMLElement>('.fui-Input') ?? field);
+    field.setAttribute('aria-describedby', id);
+    field.focus();
+    // The next number typed replaces the wrong one, also if the cursor was there already.
+    if (field instanceof HTMLInputElement && field.inputMode === 'decimal') field.select();
+    return () => field.removeAttribute('aria-describedby');
+  }, [fault, id, screen]);
+  return (
+    fault && (
+      <Portal mountNode={{ className: styles.place }}>
+        <div ref={containerRef} id={id} role="alert" className={styles.note}>
+          <ErrorCircle12Filled className={styles.mark} />
+          {fault.message}
+        </div>
+      </Portal>
+    )
+  );
+}
+
+/** Marks a field of the bill while it keeps the bill from being saved. */
+export function useFaultMark(field: BillField | RowField): { 'aria-invalid'?: true } {
+  return useBill(({ fault }) => fault?.field === field) ? { 'aria-invalid': true } : {};
+}
