@@ -265,7 +265,7 @@ it('opens a page by a new shortcut, and refuses a key that is taken', async () =
   const capture = dialog().getByText('Click here, then press');
   await capture.press('Control+Shift+K');
   await shows('A label is required');
-  await office.keyboard.press('Escape');
+  await dialog().getByRole('textbox', { name: 'Label' }).and(office.locator(':focus')).waitFor();
   await office.keyboard.type('My cheques');
   await capture.press('Control+Shift+K');
   await shows('My cheques is now Ctrl+Shift+K');
