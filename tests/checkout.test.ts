@@ -60,7 +60,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await fill(till, 'Item Code', '');
   await fill(till, 'Barcode / SKU', '');
   await fill(till, 'Sale Price', '1200');
-  await tabTo(till, 'Select Unit', 'Shift+Tab');
+  await tabTo(till, 'Unit', 'Shift+Tab');
   await press(till, 'Enter');
   await focusIs(till, 'Base Unit');
   await press(till, 'Enter', 'Home', 'Enter');
@@ -70,7 +70,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await focusIs(till, 'Base Unit');
   await tabTo(till, 'Save');
   await press(till, 'Enter');
-  await focusIs(till, 'Sk');
+  await focusIs(till, 'Unit');
   await tabTo(till, 'Pricing');
   await press(till, 'ArrowRight', 'Enter', 'Tab');
   await fill(till, 'Opening Quantity', '50');

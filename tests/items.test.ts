@@ -91,7 +91,7 @@ it('adds the first product by keyboard, with its category, brand and units, and 
   await pressIn('Brand', ...ADD_NEW);
   await typeIn('Brand Name', 'Farm');
   await pressIn('Brand', 'Enter');
-  await pressIn('Select Unit', 'Enter');
+  await pressIn('Unit', 'Enter');
   await pressIn('Base Unit', ...ADD_NEW);
   await typeIn('Unit Name', 'Dozen');
   await typeIn('Short Name', 'Dz');

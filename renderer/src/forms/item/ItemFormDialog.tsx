@@ -3,13 +3,13 @@ import { Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { createItemAction, getItemById, getItemsByText, newestOf, updateItemAction } from '#data/books';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import { useSettings } from '#data/settings/settingsStore';
-import { FormDialog, notify, useFreshForm, windowUpTo } from '#kit';
+import { FormDialog, useFreshForm, windowUpTo } from '#kit';
 import type { ItemInput, ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { batchNotice, batchesChange } from './full/batchStock';
 import type { OpenForm } from './full/FormBox';
 import { CodeRows, TopRow } from './full/FormHeader';
-import { formForNewItem, formOfItem, itemChangesOf, itemInputOf, problemOf } from './full/itemForm';
+import { formForNewItem, formOfItem, itemChangesOf, itemInputOf, problemsOf, type FormProblem } from './full/itemForm';
 import { ManufacturingPanel } from './full/ManufacturingPanel';
 import { PricingPanel } from './full/PricingPanel';
 import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
@@ -61,25 +61,27 @@ function ItemForm(props: ItemFormDialogProps) {
   const [form, change] = useFreshForm(open, () =>
     editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode),
   );
-  const [{ tab, wasRefused, dialog }, show] = useFreshForm(open, () => ({
+  const [{ tab, refusedFor, dialog }, show] = useFreshForm(open, () => ({
     tab: 'pricing',
-    wasRefused: false,
+    refusedFor: undefined as FormProblem['field'] | undefined,
     dialog: undefined as SubDialog | undefined,
   }));
   const itemCodeRef = useFocusAfter(dialog === 'unit');
 
   const isProduct = form.kind === 'product';
-  const problem = problemOf(form, settings);
-  const of: OpenForm = { form, change, settings, invalid: wasRefused ? problem?.field : undefined };
+  const problems = problemsOf(form, settings);
+  const of: OpenForm = { form, change, settings, problem: problems.find(({ field }) => field === refusedFor) };
+  /** A code may clash with one that the settings hide. */
+  const hasBox = (field: FormProblem['field']): boolean =>
+    field === 'barcode' ? settings.barcode : !['additionalBarcodes', 'boxBarcode'].includes(field) || checks.it_barcode;
   const openDialog = (next: SubDialog): void => show({ dialog: next });
   const frameOf = (which: SubDialog) => ({ open: dialog === which, onOpenChange: () => show({ dialog: undefined }) });
 
   const saveItem = async (): Promise<boolean> => {
-    if (problem) {
-      show({ wasRefused: true, tab: problem.isPrice ? 'pricing' : tab });
-      notify({ title: problem.message, intent: 'warning' });
-      return false;
-    }
+    const [problem] = problems;
+    show({ refusedFor: problem?.field, tab: problem?.isPrice ? 'pricing' : tab });
+    if (problem && !hasBox(problem.field)) throw new Error(problem.message);
+    if (problem) return false;
     const input = itemInputOf(form, settings);
     const { opened } = form;
     const isStored = await (opened

@@ -1,5 +1,6 @@
 import { leadingNumber, useFreshForm, type SaveRecord } from '#kit';
 import type { TaxRate } from '#shared/settings/settings';
+import { takenBrandName } from './brandNames';
 import { QuickForm, type QuickField } from './QuickForm';
 
 interface SmallFormProps<Record> {
@@ -25,7 +26,12 @@ export function AddCategoryDialog({ onSave, ...frame }: SmallFormProps<string>) 
 }
 
 const BRAND = {
-  name: { label: 'Brand Name', required: true, placeholder: 'e.g. Nestlé', problem: needs('Brand Name is required') },
+  name: {
+    label: 'Brand Name',
+    required: true,
+    placeholder: 'e.g. Nestlé',
+    problem: (text) => needs('Brand Name is required')(text) ?? takenBrandName(text),
+  },
 } satisfies Record<string, QuickField>;
 
 export function AddBrandDialog({ onSave, ...frame }: SmallFormProps<string>) {

@@ -30,6 +30,8 @@ interface PickBoxProps<Option extends PickOption> {
   /** Asked for only while the list shows. The same function as long as it would answer the same. */
   options: (typed: string) => readonly Option[];
   onPick: (option: Option) => void;
+  /** What to look for when a text is typed; the text itself when absent. */
+  soughtFor?: (typed: string) => string;
   /**
    * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Enter should
    * take the first line then.
@@ -97,7 +99,7 @@ const useStyles = makeStyles({
  * takes the marked line. Only the lines in view are drawn, so that ten thousand items open as quickly as ten.
  */
 export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) {
-  const { value, onType, options, onPick, onEnter, onLeave, pickedKey, ...look } = props;
+  const { value, onType, options, onPick, onEnter, onLeave, pickedKey, soughtFor, ...look } = props;
   const { asDropdown = false, contentAfter, className, inputRef, ...field } = look;
   const styles = useStyles();
   const listId = useId();
@@ -119,7 +121,10 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const typed = chosen?.typed ?? value;
   const lines = useMemo(() => (open ? options(typed) : []), [open, options, typed]);
   const takesFirst = onEnter !== undefined;
-  const found = useMemo(() => findLine(lines, typed, { pickedKey, takesFirst }), [lines, typed, pickedKey, takesFirst]);
+  const found = useMemo(
+    () => findLine(lines, typed, { pickedKey, takesFirst, soughtFor }),
+    [lines, typed, pickedKey, takesFirst, soughtFor],
+  );
   const active = chosen?.line ?? found;
 
   const close = (): void => {
@@ -150,7 +155,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     setOpen(true);
     if (!open && !stays) return;
     const all = open ? lines : options(typed);
-    const from = open ? active : findLine(all, typed, { pickedKey, takesFirst });
+    const from = open ? active : findLine(all, typed, { pickedKey, takesFirst, soughtFor });
     const next = Math.min(all.length - 1, Math.max(0, stays && from >= 0 ? from : from + by));
     const line = all[next];
     if (!line) return;
@@ -179,7 +184,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         } else if (opening.current !== undefined) {
           // A quick typist presses Enter before the list shows.
           const all = options(typed);
-          pick(all[findLine(all, typed, {})]);
+          pick(all[findLine(all, typed, { soughtFor })]);
         }
       },
     }[event.key];
@@ -299,14 +304,15 @@ function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: Li
   );
 }
 
-interface Marking {
+interface Marking extends Pick<PickBoxProps<PickOption>, 'soughtFor'> {
   pickedKey?: PickOption['key'];
   /** The lines come in the order of how well they match. */
   takesFirst?: boolean;
 }
 
 /** The line to mark for a text: the one that it is, else the first that begins with it, else one that contains it. */
-function findLine(lines: readonly PickOption[], typed: string, { pickedKey, takesFirst }: Marking): number {
+function findLine(lines: readonly PickOption[], typed: string, marking: Marking): number {
+  const { pickedKey, takesFirst, soughtFor = String } = marking;
   if (pickedKey !== undefined) return lines.findIndex(({ key }) => key === pickedKey);
   const text = typed.trim().toLowerCase();
   if (!text) return -1;
@@ -314,9 +320,7 @@ function findLine(lines: readonly PickOption[], typed: string, { pickedKey, take
   const tests: ((line: PickOption) => boolean)[] = [
     (line) => line.text.toLowerCase() === text,
     (line) => line.text.toLowerCase().startsWith(text),
-    (line) => `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(text),
-    // A number is found however it is spaced.
-    ({ findBy = '' }) => /^[\d\s()-]{5,}$/.test(text) && findBy.includes(text.replace(/\D/g, '')),
+    (line) => `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(soughtFor(text)),
   ];
   for (const matches of tests) {
     const found = lines.findIndex((line) => !line.isAction && matches(line));

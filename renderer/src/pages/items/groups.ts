@@ -13,7 +13,7 @@ import {
   updateBrandAction,
   updateCategoryAction,
 } from '#data/books';
-import { isBrandNameFree } from '#forms/item/parts/brandNames';
+import { takenBrandName } from '#forms/quickAdd/brandNames';
 import type { CategoryRow, ItemRow } from '#shared/records/items';
 import type { CountedGroup } from './columns';
 
@@ -30,8 +30,8 @@ export interface GroupKind {
   emptyText: string;
   /** The words for its items in the question before it is deleted. */
   itsItems: string;
-  /** Whether no other one has the name yet. If one has it, the user is told. */
-  isNameFree: (name: string, ownId?: number) => boolean;
+  /** Says that another one has the name, where that matters. */
+  takenName?: (name: string, ownId?: number) => string | undefined;
   create: (name: string) => Promise<boolean>;
   rename: (id: number, name: string) => Promise<boolean>;
   remove: (id: number) => Promise<boolean>;
@@ -47,7 +47,6 @@ export const GROUP_KINDS: Record<'category' | 'brands', GroupKind> = {
     example: 'e.g. Beverages',
     emptyText: 'No items in this category',
     itsItems: 'in this category',
-    isNameFree: () => true,
     create: createCategoryAction,
     rename: updateCategoryAction,
     remove: deleteCategoryAction,
@@ -61,7 +60,7 @@ export const GROUP_KINDS: Record<'category' | 'brands', GroupKind> = {
     example: 'e.g. Nestlé',
     emptyText: 'No items linked to this brand',
     itsItems: 'using this brand',
-    isNameFree: isBrandNameFree,
+    takenName: takenBrandName,
     create: createBrandAction,
     rename: updateBrandAction,
     remove: deleteBrandAction,

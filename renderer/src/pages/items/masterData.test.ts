@@ -2,9 +2,10 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { ITEMS, ITEM_BRANDS, UNITS, UNIT_CONVERSIONS, ensureHydrated } from '#data/books';
 import { startTestHost } from '#data/books/testHost';
 import { overhearToasts } from '#kit';
+import { checkFields } from '#kit/dialogs/actionFields';
 import { openTestDatabase } from '#main/db/testDatabase';
 import { GROUP_KINDS } from './groups';
-import { adjustStockForm, conversionForm, groupForm } from './masterData';
+import { adjustStockForm, conversionForm, groupForm, type Form } from './masterData';
 
 const { db } = openTestDatabase();
 const host = startTestHost(() => db);
@@ -36,20 +37,22 @@ it('sets the exact stock although it moved while the dialog was open, and claims
 });
 
 it('refuses a brand’s name in other letters, but not to the brand itself', async () => {
-  expect(await groupForm(GROUP_KINDS.brands).onSubmit?.({ name: ' FARM ' })).toBe(false);
-  await groupForm(GROUP_KINDS.brands, ITEM_BRANDS[0]).onSubmit?.({ name: 'FARM' });
-  expect(ITEM_BRANDS.map(({ name }) => name)).toEqual(['FARM']);
-  expect(toasts).toEqual(['A brand with this name already exists', 'Brand updated']);
+  const problemsWith = ({ fields = [] }: Form) => checkFields(fields, { name: ' FARM ' });
+  expect(problemsWith(groupForm(GROUP_KINDS.brands))).toEqual({ name: 'A brand with this name already exists' });
+  expect(problemsWith(groupForm(GROUP_KINDS.brands, ITEM_BRANDS[0]))).toEqual({});
 });
 
 it('links two units once, whichever way round, and takes twelve boxes in a piece for a box of twelve', async () => {
   const [box, piece, crate] = [UNITS[0]!, UNITS[1]!, UNITS[2]!];
   await conversionForm(piece).onSubmit?.({ factor: '12', to: String(box.id) });
-  await conversionForm(box).onSubmit?.({ factor: '2', to: String(piece.id) });
   await conversionForm(crate).onSubmit?.({ factor: '10', to: String(box.id) });
+  const { fields = [] } = conversionForm(box);
+  expect(checkFields(fields, { factor: '0', to: String(piece.id) })).toEqual({
+    factor: 'Enter a conversion rate',
+    to: 'A conversion already links these units',
+  });
   expect(UNIT_CONVERSIONS).toMatchObject([
     { bigUnitId: box.id, factor: 12, smallUnitId: piece.id },
     { bigUnitId: crate.id, factor: 10, smallUnitId: box.id },
   ]);
-  expect(toasts).toEqual(['Conversion added', 'A conversion already links these units', 'Conversion added']);
 });

@@ -15,7 +15,7 @@ import {
   itemRefCount,
   updateUnitAction,
 } from '#data/books';
-import { notify, notifyWhenDone, type ActionDialogProps, type ConfirmDialogProps } from '#kit';
+import { notifyWhenDone, type ActionDialogProps, type ConfirmDialogProps } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import type { ItemRow, UnitRow } from '#shared/records/items';
 import { toNumber } from '#shared/rules/amounts';
@@ -32,11 +32,18 @@ export const groupForm = (kind: GroupKind, group?: Group): Form => ({
   maxWidth: 420,
   noSuccess: true,
   fields: [
-    { key: 'name', label: `${kind.noun} Name`, required: true, span: 2, value: group?.name, placeholder: kind.example },
+    {
+      key: 'name',
+      label: `${kind.noun} Name`,
+      required: true,
+      span: 2,
+      value: group?.name,
+      placeholder: kind.example,
+      problem: (name) => kind.takenName?.(name, group?.id),
+    },
   ],
   onSubmit({ name: typed = '' }) {
     const name = typed.trim();
-    if (!kind.isNameFree(name, group?.id)) return false;
     return group
       ? notifyWhenDone(kind.rename(group.id, name), `${kind.noun} updated`)
       : notifyWhenDone(kind.create(name), `${kind.noun} added`);
@@ -106,18 +113,28 @@ export function conversionForm(opened: UnitRow): Form {
     noSuccess: true,
     fields: [
       { key: 'base', label: 'Base Unit', type: 'readonly', value: `1 ${unit.short}` },
-      { key: 'factor', label: 'Conversion Factor', type: 'number', required: true, placeholder: 'e.g. 12' },
-      { key: 'to', label: 'Secondary Unit', type: 'select', options, value: options[0]?.value },
+      {
+        key: 'factor',
+        label: 'Conversion Factor',
+        type: 'number',
+        required: true,
+        placeholder: 'e.g. 12',
+        problem: (factor) => (toNumber(factor) > 0 ? undefined : 'Enter a conversion rate'),
+      },
+      {
+        key: 'to',
+        label: 'Secondary Unit',
+        type: 'select',
+        options,
+        value: options[0]?.value,
+        problem(to) {
+          if (!to) return 'Select a secondary unit for that conversion rate';
+          return hasUnitConversion(unit.id, Number(to)) ? 'A conversion already links these units' : undefined;
+        },
+      },
     ],
-    onSubmit(values) {
-      const [factor, small] = [toNumber(values.factor), toNumber(values.to)];
-      if (!factor || !small) return true;
-      if (hasUnitConversion(unit.id, small)) {
-        notify({ title: 'A conversion already links these units', intent: 'warning' });
-        return false;
-      }
-      return notifyWhenDone(createUnitConversionAction(unit.id, factor, small), 'Conversion added');
-    },
+    onSubmit: ({ factor, to }) =>
+      notifyWhenDone(createUnitConversionAction(unit.id, toNumber(factor), Number(to)), 'Conversion added'),
   };
 }
 

@@ -47,10 +47,6 @@ export function PhoneNumberDialog({
   const mayEdit = usePermissions().can('parties', 'edit');
 
   const handleUpdatePhoneNumber = async ({ phone = '' }: FieldValues): Promise<boolean> => {
-    if (!phone.trim()) {
-      notify({ title: 'Please enter a mobile number', intent: 'warning' });
-      return false;
-    }
     if (!(await updatePartyAction(party.id, { phone }))) return false;
     notify('Party number updated successfully');
     onUpdated();
@@ -64,7 +60,15 @@ export function PhoneNumberDialog({
       maxWidth={380}
       readOnly={!mayEdit}
       note={mayEdit ? undefined : 'This party has no number. Ask someone who may edit parties to add it.'}
-      fields={[{ key: 'phone', label: 'Mobile Number', placeholder: 'Enter phone number', span: 2 }]}
+      fields={[
+        {
+          key: 'phone',
+          label: 'Mobile Number',
+          placeholder: 'Enter phone number',
+          span: 2,
+          problem: (phone) => (/\d/.test(phone) ? undefined : 'Please enter a mobile number'),
+        },
+      ]}
       primaryLabel="Update"
       noSuccess
       onSubmit={handleUpdatePhoneNumber}

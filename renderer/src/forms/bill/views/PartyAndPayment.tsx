@@ -3,7 +3,7 @@ import { Button, Field, Input, Option, makeStyles, mergeClasses, tokens } from '
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip } from '#kit';
-import { phoneToFind, sanitizePosPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
+import { phoneToFind, sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
 import { useFaultMark } from './FaultNote';
 import { useBillEntry, useBill } from './useBill';
@@ -103,6 +103,7 @@ export function PartyAndPayment({
             placeholder="Search party by name / phone"
             value={draft.party}
             options={parties}
+            soughtFor={soughtText}
             onType={entry.typeParty}
             onPick={({ party }) => {
               if (!party) return onAddParty?.();

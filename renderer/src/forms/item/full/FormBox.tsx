@@ -9,9 +9,13 @@ export interface OpenForm {
   form: ItemFormState;
   change: (change: Partial<ItemFormState>) => void;
   settings: ItemSettings;
-  /** The field that the last Save was refused for, until it is put right. */
-  invalid?: FormProblem['field'];
+  /** What the last Save was refused for, until it is put right. */
+  problem?: FormProblem;
 }
+
+/** The sentence to show beside a field. */
+export const problemAt = ({ problem }: OpenForm, field: FormProblem['field']): string | undefined =>
+  problem?.field === field ? problem.message : undefined;
 
 interface FormBoxProps extends Omit<InputProps, 'form' | 'onChange'> {
   of: OpenForm;
@@ -32,7 +36,8 @@ const useStyles = makeStyles({
 /** The labelled box of one text of the form. */
 export function FormBox({ of, field, label, hint, required, takes, onType, className, ...box }: FormBoxProps) {
   const styles = useStyles();
-  const { form, change, invalid } = of;
+  const { form, change } = of;
+  const problem = problemAt(of, field);
   const isNumber = takes === 'amount' || takes === 'signedAmount';
   const [hasDropped, setHasDropped] = useState(false);
   const store = onType ?? ((text: string) => change({ [field]: text }));
@@ -42,18 +47,17 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
     <div className={className}>
       <Field
         label={label}
-        hint={hint}
+        hint={problem ? undefined : hint}
         required={required}
         className={styles.field}
-        validationState={taught ? 'warning' : 'none'}
-        validationMessage={taught}
+        validationState={problem ? 'error' : taught ? 'warning' : 'none'}
+        validationMessage={problem ?? taught}
       >
         <Input
           autoComplete="off"
           {...(isNumber && { inputMode: 'decimal', placeholder: '0' })}
           appearance={box.readOnly ? 'filled-darker' : undefined}
           {...box}
-          aria-invalid={invalid === field}
           value={form[field]}
           onChange={(_, { value }) => {
             const taken = takes ? TYPING[takes](form[field], value) : value;

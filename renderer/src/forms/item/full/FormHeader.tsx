@@ -1,6 +1,6 @@
 import { useRef, type KeyboardEvent, type Ref } from 'react';
-import { Button, Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { ITEM_BRANDS, ITEM_CATEGORIES, getUnitShort, useFromBooks } from '#data/books';
+import { Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { ITEM_BRANDS, ITEM_CATEGORIES, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { useResponsiveLayout, Dropdown } from '#kit';
@@ -11,7 +11,8 @@ import { newBarcode, newItemCode } from '../parts/newItem';
 import { Picture } from '../parts/Picture';
 import { ADD_BRAND, ADD_CATEGORY } from '../parts/quickAdds';
 import { RecordPicker } from '../parts/RecordPicker';
-import { FormBox, type OpenForm } from './FormBox';
+import { UnitButton } from '../parts/UnitButton';
+import { FormBox, problemAt, type OpenForm } from './FormBox';
 
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
@@ -19,7 +20,7 @@ const useStyles = makeStyles({
   top: {
     display: 'flex',
     flexWrap: 'wrap',
-    alignItems: 'end',
+    alignItems: 'start',
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
   },
   name: { flex: '2 1 200px', minWidth: '200px' },
@@ -43,7 +44,7 @@ interface TopRowProps {
 
 /** The item's name, category and brand. Enter goes from the name through the pickers, which it otherwise skips. */
 export function TopRow({ of, onOpen }: TopRowProps) {
-  const { form, change, settings, invalid } = of;
+  const { form, change, settings } = of;
   const styles = useStyles();
   const mayAdd = usePermissions().can('items', 'add');
   const category = useRef<HTMLButtonElement>(null);
@@ -52,7 +53,6 @@ export function TopRow({ of, onOpen }: TopRowProps) {
   const isProduct = form.kind === 'product';
   const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
   const brands = useFromBooks(() => [...ITEM_BRANDS], [], 'brands');
-  const unitName = useFromBooks(() => getUnitShort(form.unitId), [form.unitId], 'units');
 
   const goToFirstPicker = (event: KeyboardEvent): void => {
     const next = category.current ?? brand.current;
@@ -75,10 +75,9 @@ export function TopRow({ of, onOpen }: TopRowProps) {
         onKeyDown={goToFirstPicker}
       />
       {settings.itemCategory && (
-        <Field label="Category" required className={styles.picker}>
+        <Field label="Category" required validationMessage={problemAt(of, 'categoryId')} className={styles.picker}>
           <RecordPicker
             ref={category}
-            aria-invalid={invalid === 'categoryId'}
             rows={categories}
             nameOf={nameOf}
             id={form.categoryId}
@@ -102,9 +101,12 @@ export function TopRow({ of, onOpen }: TopRowProps) {
               onEnter={() => unit.current?.focus()}
             />
           </Field>
-          <Button ref={unit} appearance="primary" aria-invalid={invalid === 'unitId'} onClick={() => onOpen('unit')}>
-            {unitName || 'Select Unit'}
-          </Button>
+          <UnitButton
+            ref={unit}
+            unitId={form.unitId}
+            problem={problemAt(of, 'unitId')}
+            onClick={() => onOpen('unit')}
+          />
         </>
       )}
       {settings.image && <Picture image={form.image} onChange={(image) => change({ image })} />}

@@ -19,7 +19,7 @@ import {
   itemChangesOf,
   itemInputOf,
   mrpChange,
-  problemOf,
+  problemsOf,
   type ItemFormState,
 } from './itemForm';
 
@@ -80,7 +80,7 @@ it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
   [{ wholesalePrice: '9' }, {}, undefined],
   [{ kind: 'service', unitId: null, purchasePrice: '' }, {}, undefined],
 ])('checks %j under %j', (typed, switches, field) => {
-  expect(problemOf(filled(typed), settingsWith(switches))?.field).toBe(field);
+  expect(problemsOf(filled(typed), settingsWith(switches))[0]?.field).toBe(field);
 });
 
 it.each([

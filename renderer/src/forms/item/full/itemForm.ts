@@ -115,8 +115,8 @@ export interface FormProblem {
   isPrice?: boolean;
 }
 
-/** The first thing that keeps the form from being saved. */
-export function problemOf(form: ItemFormState, settings: ItemSettings): FormProblem | undefined {
+/** All that keeps the form from being saved, in the order in which the user is told. */
+export function problemsOf(form: ItemFormState, settings: ItemSettings): FormProblem[] {
   const isProduct = form.kind === 'product';
   const purchasePrice = numberIn(form.purchasePrice) ?? (isPriceFromMrp(form, settings) ? 0 : -1);
   const lacksWholesalePrice = numberIn(form.wholesalePrice) === null;
@@ -145,7 +145,7 @@ export function problemOf(form: ItemFormState, settings: ItemSettings): FormProb
     ],
     [taken !== undefined, { field: codeFieldWith(form, taken?.code ?? ''), message: taken?.message ?? '' }],
   ];
-  return checks.find(([fails]) => fails)?.[1];
+  return checks.flatMap(([fails, problem]) => (fails ? [problem] : []));
 }
 
 const codeFieldWith = (form: ItemFormState, code: string): TextField =>

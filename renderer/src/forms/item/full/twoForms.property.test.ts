@@ -9,7 +9,7 @@ import { roundToCents } from '#shared/rules/amounts';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { packOfRate } from '#shared/rules/packs';
 import { priceFromMrp } from '#shared/rules/prices';
-import { formOfItem, itemChangesOf, itemInputOf, mrpChange, problemOf, type ItemFormState } from './itemForm';
+import { formOfItem, itemChangesOf, itemInputOf, mrpChange, problemsOf, type ItemFormState } from './itemForm';
 
 // Two forms are open on the same item. Each is changed at random, and one is saved after the other.
 
@@ -100,7 +100,7 @@ it('leaves an item that its own form would have made, with what each window chan
       const save = async (opened: ItemRow, edits: Edit[]) => {
         let form = formOfItem(opened);
         for (const edit of edits) form = { ...form, ...edit(form) };
-        if (problemOf(form, settings)) return opened;
+        if (problemsOf(form, settings).length > 0) return opened;
         await shop.write({ kind: 'updateItem', ...itemEditOf(opened, itemChangesOf(form, opened, settings)) });
         return { ...opened, ...itemInputOf(form, settings) };
       };
@@ -127,7 +127,7 @@ it('leaves an item that its own form would have made, with what each window chan
         packQty: packOfRate(conversionRate),
         isWholesaleEnabled: wholesalePrice !== null && minWholesaleQty !== null,
       });
-      expect(problemOf(formOfItem(stored), settings)).toBeUndefined();
+      expect(problemsOf(formOfItem(stored), settings)).toEqual([]);
 
       const [were, ones, others, are] = [opened, one, other, stored].map(codesOf);
       for (const code of ['X', 'Y', 'Z', '11', '222', '33']) {

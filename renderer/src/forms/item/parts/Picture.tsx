@@ -7,7 +7,14 @@ import { StoredImage } from '#services/files/StoredImage';
 import { keepPicture } from '#services/files/storedImages';
 
 const useStyles = makeStyles({
-  picture: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, minHeight: '36px' },
+  // Stands level with the boxes beside it, which have labels above them.
+  picture: {
+    alignSelf: 'end',
+    display: 'flex',
+    alignItems: 'center',
+    gap: tokens.spacingHorizontalS,
+    minHeight: '36px',
+  },
   preview: { width: '36px', height: '36px', objectFit: 'cover', borderRadius: tokens.borderRadiusMedium },
   link: { display: 'inline-flex', alignItems: 'center', gap: tokens.spacingHorizontalSNudge },
   hidden: { display: 'none' },

@@ -13,7 +13,6 @@ interface RecordPickerProps<Row extends { id: number }> {
   add?: { value: string; label: string; open: () => void };
   offersNone?: boolean;
   disabled?: boolean;
-  'aria-invalid'?: boolean;
   /** Where Enter goes on to. Without it Enter opens the list. */
   onEnter?: () => void;
   ref?: Ref<HTMLButtonElement>;

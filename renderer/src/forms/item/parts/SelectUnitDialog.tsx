@@ -1,8 +1,8 @@
-import { useState } from 'react';
+import { useState, type MouseEvent } from 'react';
 import { Button, Field, Input, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { UNITS, createUnitConversionAction, hasUnitConversion, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { sanitizePositiveNumberInput, FormDialog, notify, useFreshForm } from '#kit';
+import { sanitizePositiveNumberInput, FormDialog, notify, showFaults, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
 import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
 import { RecordPicker } from './RecordPicker';
@@ -42,18 +42,27 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
   const styles = useStyles();
   const known = useFromBooks(() => [...UNITS], [], 'units');
   const mayAdd = usePermissions().can('items', 'add');
-  const [{ unitId, secondaryUnitId, conversionRate }, change] = useFreshForm(open, () => given);
+  const [{ unitId, secondaryUnitId, conversionRate, wasRefused }, change] = useFreshForm(open, () => ({
+    ...given,
+    wasRefused: false,
+  }));
   const [addingFor, setAddingFor] = useState<WhichUnit>();
   const base = known.find(({ id }) => id === unitId);
   const second = known.find(({ id }) => id === secondaryUnitId);
 
+  const problem = problemOf(second, conversionRate);
+  const told = wasRefused ? problem : undefined;
+
   const save = async (): Promise<boolean> => {
-    if (!(await applyConversion(base, second, conversionRate))) return false;
+    change({ wasRefused: problem !== undefined });
+    if (problem) return false;
+    if (base && second) await linkUnits(base, second, Number(conversionRate));
     onSave({ unitId, secondaryUnitId, conversionRate });
     return true;
   };
-  const saveAndGoOn = async (): Promise<void> => {
-    if (await save()) change({ secondaryUnitId: null, conversionRate: '' });
+  const saveAndGoOn = async ({ currentTarget }: MouseEvent): Promise<void> => {
+    if (problem) showFaults(() => change({ wasRefused: true }), currentTarget.closest('[role=dialog]'));
+    else if (await save()) change({ secondaryUnitId: null, conversionRate: '' });
   };
   const addEntry = (which: WhichUnit) =>
     mayAdd ? { value: ADD_UNIT, label: '+ Add New Unit', open: () => setAddingFor(which) } : undefined;
@@ -66,7 +75,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
         title="Select Unit"
         maxWidth={quick ? 460 : 520}
         primaryLabel="Save"
-        extraActions={quick && <Button onClick={() => void saveAndGoOn()}>Save & New</Button>}
+        extraActions={quick && <Button onClick={(event) => void saveAndGoOn(event)}>Save & New</Button>}
         onSubmit={save}
       >
         <div className={mergeClasses(styles.lists, !quick && styles.sideBySide)}>
@@ -80,7 +89,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
               onPick={(next) => next !== unitId && change({ unitId: next, secondaryUnitId: null, conversionRate: '' })}
             />
           </Field>
-          <Field label="Secondary Unit">
+          <Field label="Secondary Unit" validationMessage={told?.secondUnit}>
             <RecordPicker
               disabled={!base}
               rows={known.filter(({ id }) => id !== unitId)}
@@ -93,7 +102,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
           </Field>
         </div>
         {base && second && (
-          <Field label="Conversion Rates">
+          <Field label="Conversion Rates" validationMessage={told?.rate}>
             <div className={styles.rate}>
               <Radio checked tabIndex={-1} label={`1 ${fullNameOf(base)} =`} />
               <Input
@@ -119,22 +128,17 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
   );
 }
 
-/**
- * Whether the units and their rate go together. Two units that no conversion links yet get this one, for the whole
- * shop; if that fails, the item still has its own rate.
- */
-async function applyConversion(base: UnitRow | undefined, second: UnitRow | undefined, typedRate: string) {
-  const rate = Number(typedRate);
-  if (!second && typedRate.trim()) return warn('Select a secondary unit for that conversion rate');
-  if (second && !(rate > 0)) return warn('Enter a conversion rate');
-  if (base && second && !hasUnitConversion(base.id, second.id)) {
-    const isAdded = await createUnitConversionAction(base.id, rate, second.id);
-    if (isAdded) notify('Conversion added');
-  }
-  return true;
+/** Why the units and their rate don't go together, at the field where that is put right. */
+function problemOf(second: UnitRow | undefined, typedRate: string): { secondUnit?: string; rate?: string } | undefined {
+  if (!second) return typedRate.trim() ? { secondUnit: 'Select a secondary unit for that conversion rate' } : undefined;
+  return Number(typedRate) > 0 ? undefined : { rate: 'Enter a conversion rate' };
 }
 
-function warn(title: string): false {
-  notify({ title, intent: 'warning' });
-  return false;
+/**
+ * Two units that no conversion links yet get this one, for the whole shop. If that fails, the item still has its own
+ * rate.
+ */
+async function linkUnits(base: UnitRow, second: UnitRow, rate: number): Promise<void> {
+  if (hasUnitConversion(base.id, second.id)) return;
+  if (await createUnitConversionAction(base.id, rate, second.id)) notify('Conversion added');
 }

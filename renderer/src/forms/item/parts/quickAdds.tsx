@@ -10,7 +10,6 @@ import {
 } from '#data/books';
 import { notify } from '#kit';
 import { AddBrandDialog, AddCategoryDialog, AddUnitDialog } from '../../quickAdd/smallForms';
-import { isBrandNameFree } from './brandNames';
 
 // Records that are added while an item's form is open. Each dialog stores its record and tells the id.
 
@@ -41,7 +40,7 @@ export function NewCategoryDialog({ onAdded, ...frame }: NewRecordProps) {
 
 function NewBrandDialog({ onAdded, ...frame }: NewRecordProps) {
   const save = async (name: string): Promise<boolean> => {
-    if (!isBrandNameFree(name) || !(await createBrandAction(name))) return false;
+    if (!(await createBrandAction(name))) return false;
     notify({ title: 'Brand added', body: name });
     onAdded(newestOf(ITEM_BRANDS, (brand) => brand.name === name)?.id ?? null);
     return true;

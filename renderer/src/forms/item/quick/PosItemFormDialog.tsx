@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { Button, Field, Input, Option, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
-import { ITEM_CATEGORIES, UNITS, getCategoryName, getUnitShort, useFromBooks } from '#data/books';
+import { Field, Input, Option, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
+import { ITEM_CATEGORIES, UNITS, getCategoryName, takenCode, useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import {
   AddOption,
@@ -8,7 +8,6 @@ import {
   Dropdown,
   FormDialog,
   ShownChoice,
-  notify,
   useFreshForm,
   type SaveRecord,
 } from '#kit';
@@ -21,6 +20,7 @@ import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
 import { Picture } from '../parts/Picture';
 import { ADD_CATEGORY, NewCategoryDialog } from '../parts/quickAdds';
 import { SelectUnitDialog } from '../parts/SelectUnitDialog';
+import { UnitButton } from '../parts/UnitButton';
 
 interface PosItemFormDialogProps {
   open: boolean;
@@ -28,6 +28,11 @@ interface PosItemFormDialogProps {
   /** The first text of the barcode box. */
   presetBarcode: string;
   onSave: SaveRecord<ItemInput>;
+}
+
+interface Problem {
+  field: 'name' | 'unit' | 'code' | 'barcode';
+  message: string;
 }
 
 const freshForm = (barcode: string) => ({
@@ -43,7 +48,8 @@ const freshForm = (barcode: string) => ({
   secondaryUnitId: null as number | null,
   image: null as string | null,
   tab: 'pricing',
-  wasRefused: false,
+  /** The field that the last Save was refused for. */
+  refusedFor: undefined as Problem['field'] | undefined,
 });
 
 const useStyles = makeStyles({
@@ -51,7 +57,7 @@ const useStyles = makeStyles({
     display: 'grid',
     gridTemplateColumns: 'repeat(auto-fit, minmax(min(230px, 100%), 1fr))',
     gap: tokens.spacingHorizontalM,
-    alignItems: 'end',
+    alignItems: 'start',
   },
   advice: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
 });
@@ -66,23 +72,17 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
   const sellsWithoutStock = useSettings().toggles.txn_negative_stock;
   const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
   const categoryName = useFromBooks(() => getCategoryName(form.categoryId), [form.categoryId], 'categories');
-  const unitName = useFromBooks(() => getUnitShort(form.unitId), [form.unitId], 'units');
   const [choosingUnit, setChoosingUnit] = useState(false);
   const [addCategoryOpen, setAddCategoryOpen] = useState(false);
 
-  const isMissing = { name: !form.name.trim(), unit: !form.unitId, code: !form.itemCode.trim() };
+  const problems = problemsOf(form);
   const save = async (): Promise<boolean> => {
-    const missing =
-      (isMissing.name && 'Please enter an Item Name') ||
-      (isMissing.unit && 'Please select a unit') ||
-      (isMissing.code && 'Please enter an Item Code');
-    change({ wasRefused: !!missing });
-    if (!missing) return onSave(itemOf(form));
-    notify({ title: missing, intent: 'warning' });
-    return false;
+    change({ refusedFor: problems[0]?.field });
+    return problems.length === 0 && onSave(itemOf(form));
   };
-  /** Marks what is missing once somebody tried to save, so that the form goes there. */
-  const markOf = (part: keyof typeof isMissing) => ({ 'aria-invalid': form.wasRefused && isMissing[part] });
+  /** What the last Save was refused for, until it is put right. */
+  const problemAt = (field: Problem['field']): string | undefined =>
+    form.refusedFor === field ? problems.find((problem) => problem.field === field)?.message : undefined;
 
   const amount = (label: string, key: 'salePrice' | 'purchasePrice' | 'stock') => (
     <Field label={label}>
@@ -107,9 +107,8 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
         onSubmit={save}
       >
         <div className={styles.row}>
-          <Field label="Item Name" required>
+          <Field label="Item Name" required validationMessage={problemAt('name')}>
             <Input
-              {...markOf('name')}
               placeholder="e.g. Premium Gizmo"
               value={form.name}
               onChange={(_, { value }) => change({ name: value })}
@@ -134,9 +133,8 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           </Field>
         </div>
         <div className={styles.row}>
-          <Field label="Item Code">
+          <Field label="Item Code" validationMessage={problemAt('code')}>
             <Input
-              {...markOf('code')}
               placeholder="Required"
               value={form.itemCode}
               contentAfter={
@@ -145,7 +143,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
               onChange={(_, { value }) => change({ itemCode: value })}
             />
           </Field>
-          <Field label="Barcode / SKU">
+          <Field label="Barcode / SKU" validationMessage={problemAt('barcode')}>
             <Input
               {...TAKES_SCANS}
               placeholder="Scan or type"
@@ -161,9 +159,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           </Field>
         </div>
         <div className={styles.row}>
-          <Button {...markOf('unit')} appearance="primary" onClick={() => setChoosingUnit(true)}>
-            {unitName || 'Select Unit'}
-          </Button>
+          <UnitButton unitId={form.unitId} problem={problemAt('unit')} onClick={() => setChoosingUnit(true)} />
           <Picture image={form.image} onChange={(image) => change({ image })} />
         </div>
         <TabList selectedValue={form.tab} onTabSelect={(_, { value }) => change({ tab: String(value) })}>
@@ -197,6 +193,22 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
       />
     </>
   );
+}
+
+/** All that keeps the form from being saved, in the order in which the user is told. */
+function problemsOf(form: ReturnType<typeof freshForm>): Problem[] {
+  const { name, unitId, itemCode } = form;
+  const taken = takenCode(itemOf(form));
+  const checks: [fails: boolean, Problem][] = [
+    [!name.trim(), { field: 'name', message: 'Please enter an Item Name' }],
+    [!unitId, { field: 'unit', message: 'Please select a unit' }],
+    [!itemCode.trim(), { field: 'code', message: 'Please enter an Item Code' }],
+    [
+      taken !== undefined,
+      { field: taken?.code === itemCode.trim() ? 'code' : 'barcode', message: taken?.message ?? '' },
+    ],
+  ];
+  return checks.flatMap(([fails, problem]) => (fails ? [problem] : []));
 }
 
 /** The item that the form describes. A barcode beside the code is one more code that finds it. */

@@ -1,5 +1,6 @@
 import {
   Button,
+  Field,
   Input,
   MessageBar,
   MessageBarActions,
@@ -25,7 +26,9 @@ const useStyles = makeStyles({
   saved: { display: 'inline-flex', alignItems: 'center', gap: tokens.spacingHorizontalXS, color: TONES.green },
   progress: { width: '120px' },
   direction: { minWidth: '110px' },
-  percent: { width: '90px' },
+  // What is wrong stands beside the box, so that the bar keeps its height.
+  percent: { gridAutoFlow: 'column', alignItems: 'center', columnGap: tokens.spacingHorizontalS },
+  box: { width: '90px' },
   refusals: { maxHeight: '120px', overflowY: 'auto', margin: 0, paddingInlineStart: tokens.spacingHorizontalL },
   muted: { color: tokens.colorNeutralForeground3 },
 });
@@ -105,15 +108,17 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
         value={direction}
         onChange={bulk.setDirection}
       />
-      <DecimalBox
-        size="medium"
-        className={styles.percent}
-        aria-label="Percentage"
-        contentAfter="%"
-        value={percent}
-        onType={(text) => bulk.setPercent(sanitizePositiveNumberInput(text))}
-        onEnter={bulk.applyBulkAdjust}
-      />
+      <Field className={styles.percent} validationMessage={bulk.percentProblem}>
+        <DecimalBox
+          size="medium"
+          className={styles.box}
+          aria-label="Percentage"
+          contentAfter="%"
+          value={percent}
+          onType={(text) => bulk.setPercent(sanitizePositiveNumberInput(text))}
+          onEnter={bulk.applyBulkAdjust}
+        />
+      </Field>
       <Button size="small" onClick={bulk.applyBulkAdjust}>
         Apply to {counted(visible.length, 'item')}
       </Button>

@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
 import { useFromBooks } from '#data/books';
-import { notify } from '#kit';
+import { notify, showFaults } from '#kit';
 import { counted } from '#shared/rules/counted';
 import {
   NO_EDITS,
@@ -30,6 +30,7 @@ export function useBulkUpdate() {
   const [search, setSearch] = useState('');
   const [direction, setDirection] = useState<(typeof DIRECTIONS)[number]>('Increase');
   const [percent, setPercent] = useState('10');
+  const [wasRefused, setWasRefused] = useState(false);
   const [state, setState] = useState<SaveState>(EDITED);
   const [refused, setRefused] = useState<SaveOutcome['refused']>([]);
   const visible = useMemo(() => findRows(rows, search), [rows, search]);
@@ -43,9 +44,11 @@ export function useBulkUpdate() {
     [noteEdit],
   );
 
+  const by = Number(percent);
+  const isPercent = by > 0;
   const applyBulkAdjust = (): void => {
-    const by = Number(percent);
-    if (!(by > 0)) return notify({ title: 'Enter a percentage greater than 0', intent: 'warning' });
+    if (!isPercent) return showFaults(() => setWasRefused(true));
+    setWasRefused(false);
     const signed = direction === 'Increase' ? by : -by;
     setEdits(withTyped(edits, visible, 'salePrice', ({ salePrice }) => adjustedPrice(salePrice, signed)));
     noteEdit();
@@ -63,6 +66,7 @@ export function useBulkUpdate() {
 
   return {
     ...{ search, setSearch, direction, setDirection, percent, setPercent },
+    percentProblem: wasRefused && !isPercent ? 'Enter a percentage greater than 0' : undefined,
     ...{ visible, total: rows.length, state, refused, dismissRefused: () => setRefused([]) },
     ...{ type, applyBulkAdjust, saveBulkChanges },
   };

@@ -1,7 +1,7 @@
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { useState } from 'react';
-import { Button, Input, makeStyles, tokens } from '@fluentui/react-components';
-import { updateItemAction, type ItemRow } from '#data/books';
+import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
+import { takenCode, updateItemAction, useFromBooks, type ItemRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ReasonButton, notify } from '#kit';
 import { Row } from '#kit/page/cards';
@@ -25,9 +25,10 @@ export function NewBarcode({ item }: { item: ItemRow }) {
   const { can } = usePermissions();
   const [code, setCode] = useState(() => proposedCode(item.id));
   const [isSaving, setSaving] = useState(false);
+  const barcode = code.trim();
+  const taken = useFromBooks(() => takenCode({ ...item, barcode }, item)?.message, [item, barcode], 'items');
+  const problem = barcode ? taken : 'Enter or generate a code first';
   const save = async (): Promise<void> => {
-    const barcode = code.trim();
-    if (!barcode) return notify({ title: 'Enter or generate a code first', intent: 'error' });
     setSaving(true);
     if (await updateItemAction(itemEditOf(item, { barcode })))
       notify({ title: 'Barcode saved', body: `${item.name} · ${barcode}` });
@@ -39,12 +40,14 @@ export function NewBarcode({ item }: { item: ItemRow }) {
         <b>{item.name}</b> has no barcode saved yet — generate one and save it to the product so it becomes
         searchable/scannable everywhere (POS, stock, etc).
       </span>
-      <Input
-        aria-label="New barcode"
-        className={styles.code}
-        value={code}
-        onChange={(_, { value }) => setCode(value)}
-      />
+      <Field validationMessage={problem}>
+        <Input
+          aria-label="New barcode"
+          className={styles.code}
+          value={code}
+          onChange={(_, { value }) => setCode(value)}
+        />
+      </Field>
       <Row>
         <Button size="small" onClick={() => setCode(proposedCode(item.id))}>
           Regenerate
@@ -53,11 +56,7 @@ export function NewBarcode({ item }: { item: ItemRow }) {
           size="small"
           appearance="primary"
           disabledFocusable={isSaving}
-          whyNot={
-            can('utilities', 'edit')
-              ? !code.trim() && 'Enter or generate a code first.'
-              : 'Your role may not save barcodes. Ask the owner.'
-          }
+          whyNot={can('utilities', 'edit') ? problem : 'Your role may not save barcodes. Ask the owner.'}
           onClick={() => void save()}
         >
           {isSaving ? 'Saving…' : 'Generate & Save'}

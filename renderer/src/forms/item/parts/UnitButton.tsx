@@ -1,0 +1,34 @@
+import type { Ref } from 'react';
+import { Button, Field } from '@fluentui/react-components';
+import { getUnitShort, useFromBooks } from '#data/books';
+
+interface UnitButtonProps {
+  unitId: number | null;
+  /** The sentence that says what is wrong with the choice, if anything is. */
+  problem?: string;
+  onClick: () => void;
+  className?: string;
+  ref?: Ref<HTMLButtonElement>;
+}
+
+/** Shows the unit that an item is counted in, and opens the choice of another one. */
+export function UnitButton({ unitId, problem, onClick, className, ref }: UnitButtonProps) {
+  const unitName = useFromBooks(() => getUnitShort(unitId), [unitId], 'units');
+  return (
+    <Field label="Unit" required validationMessage={problem} className={className}>
+      {({ id, 'aria-labelledby': label, 'aria-describedby': description, 'aria-invalid': invalid }) => (
+        <Button
+          ref={ref}
+          id={id}
+          appearance="primary"
+          aria-labelledby={unitName ? `${label} ${id}` : id}
+          aria-describedby={description}
+          aria-invalid={invalid}
+          onClick={onClick}
+        >
+          {unitName || 'Select Unit'}
+        </Button>
+      )}
+    </Field>
+  );
+}
