@@ -26,7 +26,7 @@ const useStyles = makeStyles({
   saved: { display: 'inline-flex', alignItems: 'center', gap: tokens.spacingHorizontalXS, color: TONES.green },
   progress: { width: '120px' },
   direction: { minWidth: '110px' },
-  // What is wrong stands beside the box, so that the bar keeps its height.
+  // What is wrong with it stands at the end of the bar, where it moves nothing.
   percent: { gridAutoFlow: 'column', alignItems: 'center', columnGap: tokens.spacingHorizontalS },
   box: { width: '90px' },
   refusals: { maxHeight: '120px', overflowY: 'auto', margin: 0, paddingInlineStart: tokens.spacingHorizontalL },
@@ -109,19 +109,21 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
         onChange={bulk.setDirection}
       />
       <Field className={styles.percent} validationMessage={bulk.percentProblem}>
-        <DecimalBox
-          size="medium"
-          className={styles.box}
-          aria-label="Percentage"
-          contentAfter="%"
-          value={percent}
-          onType={(text) => bulk.setPercent(sanitizePositiveNumberInput(text))}
-          onEnter={bulk.applyBulkAdjust}
-        />
+        <Row>
+          <DecimalBox
+            size="medium"
+            className={styles.box}
+            aria-label="Percentage"
+            contentAfter="%"
+            value={percent}
+            onType={(text) => bulk.setPercent(sanitizePositiveNumberInput(text))}
+            onEnter={bulk.applyBulkAdjust}
+          />
+          <Button size="small" onClick={bulk.applyBulkAdjust}>
+            Apply to {counted(visible.length, 'item')}
+          </Button>
+        </Row>
       </Field>
-      <Button size="small" onClick={bulk.applyBulkAdjust}>
-        Apply to {counted(visible.length, 'item')}
-      </Button>
     </Row>
   );
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { Button, Checkbox } from '@fluentui/react-components';
+import { Button, Checkbox, Field } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
-import { OptionDropdown, notify, useAction } from '#kit';
+import { OptionDropdown, showFaults, useAction } from '#kit';
 import { Panel, Row, Title } from '#kit/page/cards';
 import { IMPORT_EXPORT_DOMAINS } from '../exchange/domains';
 import { exportCombined } from './exportCombined';
@@ -10,14 +10,18 @@ import { FORMATS, type Format } from './formats';
 /** Puts several kinds of records into one file. */
 export function CombineCard() {
   const [left, setLeft] = useState<readonly string[]>([]);
+  const [wasRefused, setWasRefused] = useState(false);
   const [isCombining, setCombining] = useState(false);
   const [format, setFormat] = useState<Format>('Excel (.xlsx)');
   const { busy, run } = useAction();
   const chosen = IMPORT_EXPORT_DOMAINS.filter(({ key }) => !left.includes(key));
 
+  const lacksChoice = wasRefused && chosen.length === 0;
+
   const start = async (): Promise<void> => {
-    if (chosen.length > 0) await run(() => exportCombined(chosen, format));
-    else notify({ title: 'Select at least one tab to combine', intent: 'warning' });
+    if (chosen.length === 0) return showFaults(() => setWasRefused(true));
+    setWasRefused(false);
+    await run(() => exportCombined(chosen, format));
   };
 
   return (
@@ -28,10 +32,12 @@ export function CombineCard() {
           <Checkbox
             key={key}
             label={label}
+            aria-invalid={lacksChoice}
             checked={!left.includes(key)}
             onChange={(_, { checked }) => setLeft(checked ? left.filter((one) => one !== key) : [...left, key])}
           />
         ))}
+        {lacksChoice && <Field validationMessage="Select at least one tab to combine" />}
       </Row>
       <Row wrap>
         <Checkbox
