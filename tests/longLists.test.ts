@@ -68,12 +68,16 @@ describe('a list of documents', () => {
     await eventually(() => page.getByText(/^The Quetta/).count()).toBe(10);
   });
 
-  it('widens a column for a long text that comes into view', async () => {
+  it('widens a column for a long text that comes into view, as far as the figures leave room', async () => {
+    const cutOff = (box: Locator) => box.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth);
     await open('sales');
-    await page.setViewportSize({ width: 800, height: 768 });
+    await page.setViewportSize({ width: 1366, height: 768 });
     await fromMenu(row(3).getByRole('button'), 'Rename party');
     const name = row(3).getByText(/^The Quetta/);
-    expect(await name.evaluate((text) => text.scrollWidth - text.clientWidth)).toBe(0);
+    expect(await cutOff(name)).toBe(0);
+    await page.setViewportSize({ width: 800, height: 768 });
+    await eventually(() => cutOff(name)).toBeGreaterThan(0);
+    expect(await cutOff(page.locator('[data-tour=data-grid]'))).toBe(0);
   });
 
   it('shows what a search finds from its beginning', async () => {
