@@ -81,12 +81,28 @@ async function inspect(page: Page, place: string, part?: string, schemes = SCHEM
     const instead = page.getByText(/This \w+ (is coming soon|has stopped|could not be loaded)/);
     if (await instead.isVisible()) complain(page, await instead.innerText());
 
+    if (colorScheme === 'light') for (const text of await nameless(page)) complain(page, text);
     const rules = colorScheme === 'dark' ? ['color-contrast'] : undefined;
     let found = await runAxe(page, part, rules);
     // Checks again what was found, because a button that is just being enabled still has the colours of a disabled one.
     if (found.length > 0) found = await settle(page).then(() => runAxe(page, part, rules));
     for (const text of found) complain(page, text);
   }
+}
+
+/** What a screen reader has to call by its name, beyond the fields that axe looks at. */
+const NAMED = new Set(['button', 'link', 'image', 'grid', 'dialog', 'alertdialog', 'tablist', 'list', 'listitem']);
+
+/** The elements that a screen reader finds no name for. */
+async function nameless(page: Page): Promise<string[]> {
+  const devTools = await page.context().newCDPSession(page);
+  const { nodes } = await devTools.send('Accessibility.getFullAXTree');
+  const found = nodes.filter(({ ignored, role, name }) => !ignored && NAMED.has(role?.value) && !name?.value);
+  const texts = found.map(async ({ role, backendDOMNodeId }) => {
+    const { outerHTML } = await devTools.send('DOM.getOuterHTML', { backendNodeId: backendDOMNodeId });
+    return `A ${role?.value} without a name: ${outerHTML.slice(0, 300)}`;
+  });
+  return Promise.all(texts).finally(() => devTools.detach());
 }
 
 async function runAxe(page: Page, part?: string, rules?: string[]): Promise<string[]> {

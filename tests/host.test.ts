@@ -105,7 +105,7 @@ describe('without a display', () => {
     // Only a checkout can begin a new sale.
     await page.keyboard.press('F10');
     await bar.getByRole('button', { name: 'Sale', exact: true }).click();
-    expect(await page.getByRole('menuitem', { name: 'New Sale' }).isDisabled()).toBe(true);
+    expect(await page.getByRole('menuitem', { name: 'Save Sale' }).isDisabled()).toBe(true);
     await page.mouse.click(1200, 760);
     await bar.waitFor({ state: 'detached' });
 

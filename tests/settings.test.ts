@@ -255,7 +255,7 @@ it('opens a page by a new shortcut, and refuses a key that is taken', async () =
   await entry('Go to Home').getByLabel('Edit').click();
   await office.keyboard.press('Shift');
   await office.keyboard.press('F2');
-  await shows(`"F2" already exists — it's assigned to "New Sale"`);
+  await shows(`"F2" already exists — it's assigned to "Save Sale"`);
   await entry('Go to Home').getByLabel('Edit').click();
   await entry('Go to Home').getByLabel('Cancel').click();
   await entry('Go to Home').getByText('Alt+1').waitFor();

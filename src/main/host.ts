@@ -28,6 +28,7 @@ import { openUploads } from './backup/uploads';
 import { systemClock } from './clock/clock';
 import { accountsPath, prepareDataFolder } from './dataFolder';
 import { closeDatabase, databasePath, getDb, startDatabase } from './db/database';
+import { NumberTakenError } from '#shared/erp/write/documentRows';
 import { explainRefusal } from './db/refusals';
 import { readOrMakeId } from './device/device';
 import { openDrafts } from './drafts/drafts';
@@ -104,7 +105,8 @@ export async function startHost(
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
 
   const bridge = new BridgeServer((error, channel) => {
-    log.warn({ err: error }, `${channel} failed`);
+    if (error instanceof NumberTakenError) log.info(error.message);
+    else log.warn({ err: error }, `${channel} failed`);
     return explain(error);
   });
   const pages = await servePages(environment.isDevelopment);

@@ -142,6 +142,11 @@ it('changes nothing when a write fails half-way, and goes on', async () => {
 
   await shop.write(shop.till, sale, 'sale');
   expect(shop.newsOf(shop.office)).toMatchObject([{ history: { records: { sales: [{ ref: 'INV-1' }] } } }]);
+
+  // The till takes the next number by itself, so the log has no failure of it.
+  shop.failures.length = 0;
+  await expect(shop.write(shop.office, sale, 'sale of another till')).rejects.toThrow('already taken');
+  expect(shop.failures).toEqual([]);
 });
 
 it('never reports a stored write as failed, even when the books can no longer be read', async () => {

@@ -29,7 +29,7 @@ test('changes made at the same time all last, and a refused one changes nothing'
     shortcuts.addBinding({ label: ' Stock ', navKey: 'items', accelerator: 'Alt+Shift+3' }),
   ]);
   await expect(shortcuts.updateBinding('sale.payment', 'F6')).rejects.toThrow(
-    '"F6" already exists — it\'s assigned to "New Sale"',
+    '"F6" already exists — it\'s assigned to "Save Sale"',
   );
   shortcuts = openShortcuts(folder);
   expect([await accelerator('sale.new'), await accelerator('sale.void'), await accelerator('sale.payment')]).toEqual([

@@ -80,7 +80,7 @@ describe('changing shortcuts', () => {
   });
 
   it.each([
-    ['F2', () => changeAccelerator(fresh, 'sale.void', 'F2'), '"F2" already exists — it\'s assigned to "New Sale"'],
+    ['F2', () => changeAccelerator(fresh, 'sale.void', 'F2'), '"F2" already exists — it\'s assigned to "Save Sale"'],
     ['an unknown id', () => changeAccelerator(fresh, 'sale.gone', 'F9'), 'Unknown shortcut id "sale.gone"'],
     ['a number', () => changeAccelerator(fresh, 'sale.new', 7), 'accelerator must be a string, e.g. "CmdOrCtrl+N"'],
     ['no label', () => addShortcut(fresh, { ...stock, label: ' ', navKey: '' }), 'A label is required'],
@@ -104,7 +104,7 @@ describe('changing shortcuts', () => {
     ['Alt++', 'Alt+Plus'],
   ])('takes %s and %s for the same keys', (one, other) => {
     expect(() => changeAccelerator(changeAccelerator(fresh, 'sale.new', one), 'sale.void', other)).toThrow(
-      'assigned to "New Sale"',
+      'assigned to "Save Sale"',
     );
   });
 

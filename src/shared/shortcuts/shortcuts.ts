@@ -38,8 +38,8 @@ export interface NewShortcut {
 export const CUSTOM_SHORTCUT_ID_PREFIX = 'navigation.custom.';
 
 export const DEFAULT_SHORTCUTS: readonly ShortcutBinding[] = [
-  { id: 'sale.new', label: 'New Sale', category: 'sale', accelerator: 'F2', menu: true },
-  { id: 'sale.void', label: 'Void Sale', category: 'sale', accelerator: 'F3', menu: true },
+  { id: 'sale.new', label: 'Save Sale', category: 'sale', accelerator: 'F2', menu: true },
+  { id: 'sale.void', label: 'Cancel Sale', category: 'sale', accelerator: 'F3', menu: true },
   { id: 'sale.payment', label: 'Take Payment', category: 'sale', accelerator: 'F4', menu: true },
   { id: 'sale.holdResume', label: 'Hold / Resume Sale', category: 'sale', accelerator: 'F5', menu: true },
   {
@@ -50,7 +50,7 @@ export const DEFAULT_SHORTCUTS: readonly ShortcutBinding[] = [
     menu: false,
   },
   { id: 'sale.applyDiscount', label: 'Apply Discount', category: 'sale', accelerator: 'CmdOrCtrl+D', menu: true },
-  { id: 'sale.focusParty', label: 'Open Party / Customer Picker', category: 'sale', accelerator: 'Alt+C', menu: false },
+  { id: 'sale.focusParty', label: 'Find Party / Customer', category: 'sale', accelerator: 'Alt+C', menu: false },
   {
     id: 'sale.deleteLastRow',
     label: 'Delete Last Item Row',
@@ -58,7 +58,13 @@ export const DEFAULT_SHORTCUTS: readonly ShortcutBinding[] = [
     accelerator: 'CmdOrCtrl+Delete',
     menu: false,
   },
-  { id: 'device.printReceipt', label: 'Print Receipt', category: 'device', accelerator: 'CmdOrCtrl+P', menu: true },
+  {
+    id: 'device.printReceipt',
+    label: 'Print Last Receipt',
+    category: 'device',
+    accelerator: 'CmdOrCtrl+P',
+    menu: true,
+  },
   {
     id: 'device.openCashDrawer',
     label: 'Open Cash Drawer',

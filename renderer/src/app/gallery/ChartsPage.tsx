@@ -75,7 +75,7 @@ export function ChartsPage({ count }: { count: number }) {
         onSearchChange={setSearch}
         visualize={{ title: 'Sale invoices', columns: COLUMNS, rows: rows.all }}
       />
-      <TavoDataGrid columns={COLUMNS} rows={rows} />
+      <TavoDataGrid name="Sales" columns={COLUMNS} rows={rows} />
       <Button onClick={() => setBare(true)}>Chart without amounts</Button>
       <DataVisualizerDialog open={bare} onOpenChange={setBare} columns={WITHOUT_AMOUNTS} rows={rows.all} />
     </Page>

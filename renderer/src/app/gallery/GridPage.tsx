@@ -55,6 +55,7 @@ export function GridPage() {
         onClear={() => setSelected(new Set())}
       />
       <TavoDataGrid
+        name="Sales"
         columns={SALE_COLUMNS}
         rows={rows}
         selectable

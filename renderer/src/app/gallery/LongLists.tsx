@@ -105,6 +105,7 @@ export function LongSaleList() {
         onClear={() => setTicked(new Set())}
       />
       <TavoDataGrid
+        name="Sales"
         columns={table.columns}
         rows={rows}
         selectable

@@ -128,7 +128,7 @@ function PaneGrid({ sales }: { sales: readonly Sale[] }) {
   return (
     <div className={styles.pane}>
       <TxnListToolbar onExport={() => notify('Exported')} />
-      <TavoDataGrid columns={SALE_COLUMNS} rows={rows} />
+      <TavoDataGrid name="Sales" columns={SALE_COLUMNS} rows={rows} />
     </div>
   );
 }

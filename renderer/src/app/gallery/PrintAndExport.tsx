@@ -49,7 +49,7 @@ export function PrintAndExport({ count }: { count: number }) {
         }
       />
       <ListToolbar title="Parties" list={list} />
-      <TavoDataGrid columns={COLUMNS} rows={rows} />
+      <TavoDataGrid name="Sales" columns={COLUMNS} rows={rows} />
     </Page>
   );
 }

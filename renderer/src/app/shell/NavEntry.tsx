@@ -12,6 +12,7 @@ import {
   makeStyles,
   mergeClasses,
   tokens,
+  type NavCategoryItemProps,
 } from '@fluentui/react-components';
 import { useState, type ReactElement } from 'react';
 import { ChromeIcons, NAV_ICONS } from '#data/navigation/icons';
@@ -118,7 +119,8 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
       >
         <CollapsedTip entry={entry} collapsed={collapsed && !menuOpen}>
           <MenuTrigger disableButtonEnhancement>
-            <NavCategoryItem
+            <SectionButton
+              collapsed={collapsed}
               icon={iconFor(entry, isActive)}
               className={mergeClasses(
                 styles.item,
@@ -127,7 +129,7 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
               )}
             >
               <NavLabel entry={{ key: entry.key, label: entry.label }} hidden={collapsed} />
-            </NavCategoryItem>
+            </SectionButton>
           </MenuTrigger>
         </CollapsedTip>
         <MenuPopover>
@@ -157,6 +159,13 @@ function Section({ entry, activeKey, collapsed = false, onSelect }: NavEntryProp
       </NavSubItemGroup>
     </NavCategory>
   );
+}
+
+/** A section of the expanded navigation opens in its place. It leaves out what its button says of a menu. */
+function SectionButton({ collapsed, ...props }: NavCategoryItemProps & { collapsed: boolean }) {
+  if (collapsed) return <NavCategoryItem {...props} aria-expanded={props['aria-expanded'] ?? false} />;
+  const { 'aria-expanded': _isMenuOpen, 'aria-haspopup': _menu, ...section } = props;
+  return <NavCategoryItem {...section} />;
 }
 
 /** Shows an entry's name as a tooltip while only its icon is visible. */

@@ -1,14 +1,16 @@
-import { Badge, Button, Subtitle2, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Caption1, Subtitle2, makeStyles, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
 import { PlainDialog } from '#kit';
+import { KeyCap } from '#services/shortcuts/KeyCap';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
-import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
+import { useHandledShortcut, useShortcutBindings } from '#services/shortcuts/useShortcuts';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
 
 const useStyles = makeStyles({
   groups: { columns: '300px 2', columnGap: tokens.spacingHorizontalXXXL },
   group: { breakInside: 'avoid', marginBottom: tokens.spacingVerticalL },
   title: { display: 'block', margin: `0 0 ${tokens.spacingVerticalXS}` },
+  note: { margin: `0 0 ${tokens.spacingVerticalXS}`, color: tokens.colorNeutralForeground3 },
   keys: {
     display: 'grid',
     gridTemplateColumns: '1fr auto',
@@ -19,12 +21,16 @@ const useStyles = makeStyles({
   key: { margin: 0, textAlign: 'right' },
 });
 
+/** Its key and its menu entry only say what to do instead, as no sale can be put on hold. */
+const WITHOUT_ACTION = 'sale.holdResume';
+
 /** All keyboard shortcuts at a glance, as they are set now. Pages that the user may not view are left out. */
 export function ShortcutHelp({ open, onOpenChange }: { open: boolean; onOpenChange: (open: boolean) => void }) {
   const styles = useStyles();
   const { canForNavKey } = usePermissions();
+  const isAtTill = useHandledShortcut('sale.new') !== undefined;
   const usable = useShortcutBindings().filter(
-    ({ accelerator, navKey }) => accelerator && (!navKey || canForNavKey(navKey)),
+    ({ id, accelerator, navKey }) => accelerator && id !== WITHOUT_ACTION && (!navKey || canForNavKey(navKey)),
   );
   return (
     <PlainDialog
@@ -44,6 +50,11 @@ export function ShortcutHelp({ open, onOpenChange }: { open: boolean; onOpenChan
             <Subtitle2 as="h3" className={styles.title}>
               {title}
             </Subtitle2>
+            {categories.includes('sale') && !isAtTill && (
+              <Caption1 as="p" className={styles.note}>
+                These work in the checkout. The cash drawer opens from anywhere.
+              </Caption1>
+            )}
             <dl className={styles.keys}>
               {usable
                 .filter(({ category }) => categories.includes(category))
@@ -62,10 +73,8 @@ function Shortcut({ label, keys }: { label: string; keys: string }) {
   return (
     <>
       <dt>{label}</dt>
-      <dd dir="ltr" className={useStyles().key}>
-        <Badge shape="rounded" appearance="tint" color="informative">
-          {keys}
-        </Badge>
+      <dd className={useStyles().key}>
+        <KeyCap>{keys}</KeyCap>
       </dd>
     </>
   );

@@ -117,7 +117,7 @@ const isShortcut = (event: KeyboardEvent): boolean =>
   currentBindings().some(({ accelerator }) => isSameAccelerator(accelerator, acceleratorFromEvent(event)));
 
 /**
- * Whether the entry is a shortcut that the open page doesn't handle, such as "New Sale" on any page but the checkout.
+ * Whether the entry is a shortcut that the open page doesn't handle, such as "Save Sale" on any page but the checkout.
  */
 const isIdle = ({ id = '' }: MenuEntry): boolean => currentBindings().some((one) => one.id === id) && !isHandled(id);
 

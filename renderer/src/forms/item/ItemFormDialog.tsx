@@ -106,6 +106,7 @@ function ItemForm(props: ItemFormDialogProps) {
           <TopRow of={of} onOpen={openDialog} />
           {isProduct && <CodeRows of={of} itemCodeRef={itemCodeRef} />}
           <TabList
+            aria-label="Parts of the form"
             className={styles.tabs}
             selectedValue={tab}
             onTabSelect={(_, { value }) => show({ tab: String(value) })}

@@ -79,7 +79,7 @@ export function CategoryBarChart({
       >
         <div className={styles.content} style={{ width: data.length * slot }}>
           <div className={styles.drawn} style={{ left: first * slot, width: shown.length * slot }}>
-            <svg className={styles.bars}>
+            <svg aria-hidden className={styles.bars}>
               {max > 0 && (
                 <line x2="100%" y1="50%" y2="50%" stroke={tokens.colorNeutralStroke2} shapeRendering="crispEdges" />
               )}

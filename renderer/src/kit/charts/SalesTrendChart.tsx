@@ -87,6 +87,7 @@ export function SalesTrendChart<Key>({
       ticks={ticks.map((tick) => ({ text: formatAxisValue(tick), top: `${downPct(tick)}%` }))}
     >
       <svg
+        aria-hidden
         className={styles.drawing}
         viewBox={`0 0 ${VB_W} ${VB_H}`}
         preserveAspectRatio="none"

@@ -1,16 +1,28 @@
 import { useEffect, useState } from 'react';
 import { Tooltip, type TooltipProps } from '@fluentui/react-components';
 
+interface TipProps {
+  off?: boolean;
+  /** It doesn't show at the focus, and goes at the next key: for a box that is typed in all day. */
+  onlyUnderPointer?: boolean;
+}
+
 /** A tip under the pointer or at the focus. It makes way for what a click opens, where Fluent UI's own would stay. */
-export function Tip({ off = false, ...props }: TooltipProps & { off?: boolean }) {
+export function Tip({ off = false, onlyUnderPointer = false, ...props }: TooltipProps & TipProps) {
   const [isShown, setShown] = useState(false);
   useEffect(() => {
     if (!isShown) return;
     const hide = (): void => setShown(false);
-    document.addEventListener('pointerdown', hide, true);
-    return () => document.removeEventListener('pointerdown', hide, true);
-  }, [isShown]);
+    const endings = onlyUnderPointer ? ['pointerdown', 'keydown'] : ['pointerdown'];
+    for (const ending of endings) document.addEventListener(ending, hide, true);
+    return () => endings.forEach((ending) => document.removeEventListener(ending, hide, true));
+  }, [isShown, onlyUnderPointer]);
   return (
-    <Tooltip withArrow {...props} visible={isShown && !off} onVisibleChange={(_, { visible }) => setShown(visible)} />
+    <Tooltip
+      withArrow
+      {...props}
+      visible={isShown && !off}
+      onVisibleChange={(event, { visible }) => setShown(visible && !(onlyUnderPointer && event?.type === 'focus'))}
+    />
   );
 }

@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import { Checkbox, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import type { GridColumn, GridRow, RowList } from './gridModel';
@@ -7,6 +8,7 @@ import { RowMenu } from './RowMenu';
 import { WarningSign } from './WarningSign';
 
 interface CardListProps {
+  name: string;
   columns: readonly GridColumn[];
   rows: RowList;
   onRowClick: ((row: GridRow) => void) | undefined;
@@ -22,9 +24,21 @@ const useStyles = makeStyles({
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
     borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
-    ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}`, outlineOffset: '-2px' },
   },
   pressable: { cursor: 'pointer' },
+  opener: {
+    display: 'flex',
+    flex: '1 1 0',
+    minWidth: 0,
+    padding: 0,
+    border: 'none',
+    backgroundColor: 'transparent',
+    color: 'inherit',
+    font: 'inherit',
+    textAlign: 'start',
+    cursor: 'pointer',
+    ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}` },
+  },
   head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, minHeight: '32px' },
   title: { flex: '1 1 0', fontWeight: tokens.fontWeightSemibold },
   amount: { fontWeight: tokens.fontWeightSemibold, whiteSpace: 'nowrap' },
@@ -49,7 +63,7 @@ const useStyles = makeStyles({
 const filled = (value: string | number | null | undefined): boolean => String(value ?? '').trim() !== '';
 
 /** A phone's form of the grid: a card for each row, its first column as the title and its last amount beside it. */
-export function CardList({ columns, rows, onRowClick, selection, bottomSpace }: CardListProps) {
+export function CardList({ name, columns, rows, onRowClick, selection, bottomSpace }: CardListProps) {
   const styles = useStyles();
   const { scroller, scrollerProps } = useGridScroll(Math.min(rows.length, 3) * 90, false);
   useScrollToTop(scroller, rows.search);
@@ -68,7 +82,7 @@ export function CardList({ columns, rows, onRowClick, selection, bottomSpace }: 
 
   return (
     <div {...scrollerProps}>
-      <div className={styles.list} style={{ height: virtualizer.getTotalSize() }}>
+      <div role="list" aria-label={name} className={styles.list} style={{ height: virtualizer.getTotalSize() }}>
         {virtualizer.getVirtualItems().map(({ index, key, start }) => {
           const row = rows.at(index);
           return (
@@ -83,6 +97,8 @@ export function CardList({ columns, rows, onRowClick, selection, bottomSpace }: 
                 <Card
                   key={row.id}
                   row={row}
+                  place={index + 1}
+                  count={rows.length}
                   title={title}
                   amount={amount}
                   fields={fields}
@@ -100,6 +116,9 @@ export function CardList({ columns, rows, onRowClick, selection, bottomSpace }: 
 
 interface CardProps {
   row: GridRow;
+  /** Only the cards in view are drawn, so each says which one it is. */
+  place: number;
+  count: number;
   title: GridColumn | undefined;
   amount: GridColumn | undefined;
   fields: readonly GridColumn[];
@@ -107,18 +126,30 @@ interface CardProps {
   selection: GridSelection | undefined;
 }
 
-function Card({ row, title, amount, fields, onRowClick, selection }: CardProps) {
+function Card({ row, place, count, title, amount, fields, onRowClick, selection }: CardProps) {
   const styles = useStyles();
   const { id, cells, colors, warnings, boldKeys, strike, opacity, menuItems } = row;
   const shown = fields.filter(({ key }) => filled(cells[key]));
   const struck = strike && styles.strike;
+  const titleId = useId();
+  const name = title && (
+    <span
+      id={titleId}
+      className={mergeClasses(styles.line, styles.title, struck)}
+      style={{ color: colors?.[title.key] }}
+    >
+      {cells[title.key] || '—'}
+    </span>
+  );
   return (
     <div
       className={mergeClasses(styles.card, onRowClick && styles.pressable)}
       style={{ opacity }}
-      tabIndex={onRowClick ? 0 : undefined}
+      role="listitem"
+      aria-labelledby={titleId}
+      aria-posinset={place}
+      aria-setsize={count}
       onClick={onRowClick && (() => onRowClick(row))}
-      onKeyDown={(event) => event.key === 'Enter' && event.target === event.currentTarget && onRowClick?.(row)}
     >
       <div className={styles.head}>
         {selection && (
@@ -130,10 +161,13 @@ function Card({ row, title, amount, fields, onRowClick, selection }: CardProps) 
             />
           </span>
         )}
-        {title && (
-          <span className={mergeClasses(styles.line, styles.title, struck)} style={{ color: colors?.[title.key] }}>
-            {cells[title.key] || '—'}
-          </span>
+        {onRowClick ? (
+          // The click goes on to the card, which opens the record wherever it is pressed.
+          <button type="button" className={styles.opener}>
+            {name}
+          </button>
+        ) : (
+          name
         )}
         {amount && filled(cells[amount.key]) && (
           <span className={mergeClasses(styles.amount, struck)} style={{ color: colors?.[amount.key] }}>

@@ -7,6 +7,8 @@ import { useFocusAfterDeletion } from './rowFocus';
 import { rowListOf, type GridColumn, type GridRow, type GridRows, type RowId } from './gridModel';
 
 interface DataGridProps {
+  /** Tells a screen reader which list this is: its heading. */
+  name: string;
   columns: readonly GridColumn[];
   /** In the order to show before any sorting. Keep an array of them the same while nothing changed. */
   rows: GridRows;
@@ -30,6 +32,7 @@ interface DataGridProps {
  * left.
  */
 export function TavoDataGrid({
+  name,
   columns,
   rows,
   emptyText = 'No records found',
@@ -59,7 +62,7 @@ export function TavoDataGrid({
   }
   const selection =
     selectable && selectedIds && onSelectedIdsChange ? { ids: selectedIds, change: onSelectedIdsChange } : undefined;
-  const view = { columns, rows: list, onRowClick, selection };
+  const view = { name, columns, rows: list, onRowClick, selection };
   return layout === 'phone' && columns.length > 2 ? (
     <CardList {...view} bottomSpace={listBottomSpace} />
   ) : (

@@ -27,6 +27,7 @@ import { WarningSign } from './WarningSign';
 const ROW_HEIGHT = 34;
 
 interface GridTableProps {
+  name: string;
   columns: readonly GridColumn[];
   rows: RowList;
   onRowClick: ((row: GridRow) => void) | undefined;
@@ -80,7 +81,7 @@ const useStyles = makeStyles({
   strike: { textDecorationLine: 'line-through' },
 });
 
-export function GridTable({ columns, rows, onRowClick, selection }: GridTableProps) {
+export function GridTable({ name, columns, rows, onRowClick, selection }: GridTableProps) {
   const styles = useStyles();
   const { scroller, scrollerProps, width, textScale } = useGridScroll(
     (Math.min(rows.length, 6) + 1) * ROW_HEIGHT + 2,
@@ -172,6 +173,7 @@ export function GridTable({ columns, rows, onRowClick, selection }: GridTablePro
         noNativeElements
         size="small"
         role="grid"
+        aria-label={name}
         aria-rowcount={rows.length + 1}
         aria-multiselectable={selection ? true : undefined}
         className={styles.table}

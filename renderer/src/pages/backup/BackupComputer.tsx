@@ -160,7 +160,7 @@ function RecentBackups({ list, reload }: Backups) {
         <GridVisualizeButton {...grid} size="medium" />
         <GridPrintButton {...grid} />
       </Row>
-      <TavoDataGrid columns={BACKUP_COLUMNS} rows={rows} emptyText="No backups yet" />
+      <TavoDataGrid name="Backups" columns={BACKUP_COLUMNS} rows={rows} emptyText="No backups yet" />
       <RestoreDialog {...restoring.dialog} target={restoring.target} />
       <ConfirmDialog
         {...deleting.dialog}

@@ -16,6 +16,7 @@ import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
 import { notify, useToastsClearOf } from '#kit';
+import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { useScreenTour } from '#services/tours';
 import type { DraftAuthor } from '#shared/drafts/drafts';
@@ -163,9 +164,11 @@ function Till({
         <GrandTotal />
         <AuthorityWait />
         <div className={styles.buttons} data-tour="pos-save">
-          <Button size="large" className={styles.button} onClick={checkout.cancelSale}>
-            Cancel
-          </Button>
+          <KeyTip actionId="sale.void">
+            <Button size="large" className={styles.button} onClick={checkout.cancelSale}>
+              Cancel
+            </Button>
+          </KeyTip>
           <SaveButton className={styles.button} appearance="outline" disabled={saving} onSave={completeSale}>
             Save & New
           </SaveButton>

@@ -87,6 +87,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
           />
         )}
         <TavoDataGrid
+          name={config.title}
           columns={table.columns}
           rows={rows}
           emptyText="No transactions yet"

@@ -19,6 +19,7 @@ export function TabStrip({ tab, onChange, isPhone = false }: TabStripProps) {
   const phone = isPhone ? styles : undefined;
   return (
     <TabList
+      aria-label="Items"
       data-tour="items-tabs"
       size={isPhone ? 'small' : 'medium'}
       className={phone?.phoneStrip}

@@ -117,6 +117,7 @@ export function LoyaltyPage() {
           <GridPrintButton {...list} />
         </div>
         <TavoDataGrid
+          name="Loyalty Points"
           columns={POINTS_TABLE.columns}
           rows={rows}
           emptyText="No parties yet"

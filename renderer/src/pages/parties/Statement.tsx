@@ -63,6 +63,7 @@ export function Statement({ party, statement }: { party: PartyRow; statement: St
         />
       )}
       <TavoDataGrid
+        name={list.title}
         columns={TXN_COLUMNS}
         rows={rows}
         emptyText="No transactions yet"

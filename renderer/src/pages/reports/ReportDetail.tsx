@@ -138,7 +138,7 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
           list={{ title, columns: table.columns, rows: listed.all }}
           printTitle={def.isAllTime ? title : `${title} — ${periodName(period)}`}
         />
-        <TavoDataGrid columns={table.columns} rows={listed} emptyText="No records for this report" />
+        <TavoDataGrid name={title} columns={table.columns} rows={listed} emptyText="No records for this report" />
       </Page>
     </div>
   );

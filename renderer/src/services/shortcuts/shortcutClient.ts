@@ -8,6 +8,7 @@ type Callback = (actionId: string) => void;
 
 const handlers = new Map<string, Set<Callback>>();
 const listeners = new Listeners();
+const handled = new Listeners();
 let bindings: readonly ShortcutBinding[] = DEFAULT_SHORTCUTS;
 
 /** The bindings as this page last heard of them. */
@@ -33,8 +34,14 @@ export const removeBinding = (id: string): Promise<readonly ShortcutBinding[]> =
 export function registerHandler(actionId: string, callback: Callback): () => void {
   const registered = handlers.get(actionId) ?? new Set();
   handlers.set(actionId, registered.add(callback));
-  return () => registered.delete(callback);
+  handled.tell();
+  return () => {
+    registered.delete(callback);
+    handled.tell();
+  };
 }
+
+export const onHandledChanged = handled.add;
 
 /** Whether a shortcut would do something on the page that is open now. */
 export const isHandled = (actionId: string): boolean => (handlers.get(actionId)?.size ?? 0) > 0;

@@ -2,7 +2,14 @@ import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { isNavKey, type NavKey } from '#data/navigation/nav';
 import { isDialogOpen } from '#kit';
 import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
-import { currentBindings, init, onBindingsChanged, registerHandler } from './shortcutClient';
+import {
+  currentBindings,
+  init,
+  isHandled,
+  onBindingsChanged,
+  onHandledChanged,
+  registerHandler,
+} from './shortcutClient';
 
 /**
  * Runs the callback of the latest drawing when the action fires, for as long as the view shows and no dialog covers it.
@@ -14,6 +21,13 @@ export function useKeyboardShortcut(actionId: string, callback: (actionId: strin
 
 export const useShortcutBindings = (): readonly ShortcutBinding[] =>
   useSyncExternalStore(onBindingsChanged, currentBindings);
+
+/** The shortcut as it is set now, if the open page handles it. */
+export function useHandledShortcut(actionId: string): ShortcutBinding | undefined {
+  const isOn = useSyncExternalStore(onHandledChanged, () => isHandled(actionId));
+  const binding = useShortcutBindings().find(({ id }) => id === actionId);
+  return isOn && binding?.accelerator ? binding : undefined;
+}
 
 /** For the frame of a window, once: starts its shortcuts, and opens the pages of the navigation shortcuts. */
 export function useWindowShortcuts(navigate: (key: NavKey) => void): void {

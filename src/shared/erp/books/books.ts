@@ -18,6 +18,7 @@ import { statementsOf, type Keys, type PackedRows } from '../read/reading';
 import { largestSaleNumber } from '../read/saleNumbers';
 import { resetAll } from '../reset';
 import { applyWrite } from '../write/applyWrite';
+import { NumberTakenError } from '../write/documentRows';
 import { isStoredWrite } from '../write/storedWrites';
 import type { ErpWriteOp } from '../writeOp';
 import type { BooksExecutor } from './executor';
@@ -108,7 +109,7 @@ export class Books<Page = never> {
       try {
         await store(this.executor, op, createdBy, writeId);
       } catch (error) {
-        logFailure(error, `erp: write failed for op.kind=${op.kind}`);
+        if (!(error instanceof NumberTakenError)) logFailure(error, `erp: write failed for op.kind=${op.kind}`);
         throw error;
       }
       try {

@@ -60,6 +60,9 @@ const NAMED_WITH: Record<LedgerSource['table'], string | null> = {
   deposits: null,
 };
 
+/** Two tills that save at the same moment ask for the same number. The slower one then takes the next. */
+export class NumberTakenError extends Error {}
+
 /** Refuses a number that another document of the table has. `replaced` may keep its number. */
 export async function assertNumberFree(
   exec: ErpExecutor,
@@ -70,7 +73,7 @@ export async function assertNumberFree(
   const ownId = replaced?.table === table ? replaced.pk : 0;
   const taken = await exec.query(`SELECT id FROM ${table} WHERE reference_no = ? AND id <> ?`, [ref, ownId]);
   if (taken.length > 0)
-    throw new Error(
+    throw new NumberTakenError(
       `The number ${ref} is already taken, so nothing was saved. Try again, or give this document another number.`,
     );
 }

@@ -3,6 +3,7 @@ import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-compon
 import { formatRs } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox, withText } from '#kit';
+import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import { ROOMY } from './layout';
@@ -114,14 +115,18 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
           />
         ) : (
           <Line label="Discount %" amount={`-${formatRs(figures.discountRs)}`} look={styles.red}>
-            <DecimalBox
-              size="medium"
-              aria-label="Discount %"
-              className={styles.discount}
-              inputRef={discountRef}
-              value={draft.discountPct}
-              onType={(discountPct) => entry.update({ discountPct })}
-            />
+            <KeyTip actionId="sale.applyDiscount">
+              <span>
+                <DecimalBox
+                  size="medium"
+                  aria-label="Discount %"
+                  className={styles.discount}
+                  inputRef={discountRef}
+                  value={draft.discountPct}
+                  onType={(discountPct) => entry.update({ discountPct })}
+                />
+              </span>
+            </KeyTip>
           </Line>
         )}
         {itemWiseTax ? (
@@ -149,17 +154,19 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
           className={styles.payment}
           onFocus={({ currentTarget }) => currentTarget.scrollIntoView({ block: 'nearest' })}
         >
-          <div className={styles.line}>
-            <span className={styles.label}>{entry.kind.amountLabel}</span>
-            <DecimalBox
-              aria-label={entry.kind.amountLabel}
-              className={styles.received}
-              inputRef={receivedRef}
-              disabled={isOnCredit(draft.paymentMethod)}
-              value={draft.received}
-              onType={entry.typeReceived}
-            />
-          </div>
+          <KeyTip actionId="sale.payment">
+            <div className={styles.line}>
+              <span className={styles.label}>{entry.kind.amountLabel}</span>
+              <DecimalBox
+                aria-label={entry.kind.amountLabel}
+                className={styles.received}
+                inputRef={receivedRef}
+                disabled={isOnCredit(draft.paymentMethod)}
+                value={draft.received}
+                onType={entry.typeReceived}
+              />
+            </div>
+          </KeyTip>
           <Line
             label={<b>Balance</b>}
             amount={formatRs(figures.balance)}

@@ -3,6 +3,7 @@ import { Button, Field, Input, Option, makeStyles, mergeClasses, tokens } from '
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip } from '#kit';
+import { KeyTip } from '#services/shortcuts/KeyTip';
 import { phoneToFind, sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
 import { useFaultMark } from './FaultNote';
@@ -91,28 +92,30 @@ export function PartyAndPayment({
   return (
     <div className={mergeClasses(styles.row, stacked && styles.stacked)}>
       <div className={mergeClasses(styles.fields, stacked && styles.stackedFields)} data-tour={`${entry.tour}-party`}>
-        <Field
-          label={{ children: 'Party (by name)', size: 'small', className: styles.label }}
-          required
-          className={styles.party}
-        >
-          <PickBox
-            {...partyMark}
-            size="medium"
-            inputRef={partyRef}
-            placeholder="Search party by name / phone"
-            value={draft.party}
-            options={parties}
-            soughtFor={soughtText}
-            onType={entry.typeParty}
-            onPick={({ party }) => {
-              if (!party) return onAddParty?.();
-              entry.pickParty(party);
-              if (draft.rows.every(({ itemId }) => itemId === null)) onPartyPicked();
-            }}
-            onLeave={entry.leaveParty}
-          />
-        </Field>
+        <KeyTip actionId="sale.focusParty" positioning="above">
+          <Field
+            label={{ children: 'Party (by name)', size: 'small', className: styles.label }}
+            required
+            className={styles.party}
+          >
+            <PickBox
+              {...partyMark}
+              size="medium"
+              inputRef={partyRef}
+              placeholder="Search party by name / phone"
+              value={draft.party}
+              options={parties}
+              soughtFor={soughtText}
+              onType={entry.typeParty}
+              onPick={({ party }) => {
+                if (!party) return onAddParty?.();
+                entry.pickParty(party);
+                if (draft.rows.every(({ itemId }) => itemId === null)) onPartyPicked();
+              }}
+              onLeave={entry.leaveParty}
+            />
+          </Field>
+        </KeyTip>
         <Field
           label={{ children: 'Phone No', size: 'small', className: styles.label }}
           required

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import { Button, type ButtonProps } from '@fluentui/react-components';
+import { KeyTip } from '#services/shortcuts/KeyTip';
 
 interface SaveButtonProps extends Pick<ButtonProps, 'className' | 'appearance' | 'icon' | 'disabled'> {
   buttonRef?: Ref<HTMLButtonElement>;
@@ -15,18 +16,20 @@ interface SaveButtonProps extends Pick<ButtonProps, 'className' | 'appearance' |
  */
 export function SaveButton({ buttonRef, onSave, children, ...look }: SaveButtonProps) {
   return (
-    <Button
-      ref={buttonRef}
-      size="large"
-      {...look}
-      onMouseDown={(event) => event.preventDefault()}
-      onClick={(event) => {
-        if (event.detail > 1) return;
-        onSave();
-        event.currentTarget.focus();
-      }}
-    >
-      {children}
-    </Button>
+    <KeyTip actionId="sale.new">
+      <Button
+        ref={buttonRef}
+        size="large"
+        {...look}
+        onMouseDown={(event) => event.preventDefault()}
+        onClick={(event) => {
+          if (event.detail > 1) return;
+          onSave();
+          event.currentTarget.focus();
+        }}
+      >
+        {children}
+      </Button>
+    </KeyTip>
   );
 }

@@ -4,6 +4,7 @@ import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { DateBox, PickBox, useToday, windowUpTo } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
+import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { matchedItems } from '../lookups';
 import { useFaultMark } from './FaultNote';
@@ -54,14 +55,16 @@ export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxP
   return (
     <div className={styles.row} data-tour={lineAnchor}>
       {hasRows && (
-        <div className={styles.search} data-tour={boxAnchor}>
-          <SearchBox
-            searchRef={searchRef}
-            mayAddItems={mayAddItems}
-            onLeaveUpwards={onLeaveUpwards}
-            camera={<CameraButton onScan={entry.applyBarcode} />}
-          />
-        </div>
+        <KeyTip actionId="sale.focusSearch" positioning="after">
+          <div className={styles.search} data-tour={boxAnchor}>
+            <SearchBox
+              searchRef={searchRef}
+              mayAddItems={mayAddItems}
+              onLeaveUpwards={onLeaveUpwards}
+              camera={<CameraButton onScan={entry.applyBarcode} />}
+            />
+          </div>
+        </KeyTip>
       )}
       <div className={styles.facts}>
         <span className={styles.fact}>

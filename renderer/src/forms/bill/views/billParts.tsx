@@ -18,7 +18,7 @@ export function GrandTotal() {
   const grandTotal = useBill(({ figures }) => figures.grandTotal);
   const totalLabel = isSale ? 'Total Receivable' : 'Total Payable';
   return (
-    <span className={styles.receivable}>
+    <span role="status" className={styles.receivable}>
       {kind === 'payment' ? amountLabel : totalLabel}: <b className={styles.grandTotal}>{formatRs(grandTotal)}</b>
     </span>
   );

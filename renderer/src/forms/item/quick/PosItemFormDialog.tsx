@@ -162,7 +162,11 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
           <UnitButton unitId={form.unitId} problem={problemAt('unit')} onClick={() => setChoosingUnit(true)} />
           <Picture image={form.image} onChange={(image) => change({ image })} />
         </div>
-        <TabList selectedValue={form.tab} onTabSelect={(_, { value }) => change({ tab: String(value) })}>
+        <TabList
+          aria-label="Parts of the form"
+          selectedValue={form.tab}
+          onTabSelect={(_, { value }) => change({ tab: String(value) })}
+        >
           <Tab value="pricing">Pricing</Tab>
           <Tab value="stock">Stock</Tab>
         </TabList>

@@ -72,6 +72,7 @@ export function GroupDetail({ kind, group, open, onBack, list }: DetailProps & {
         list={{ title: `${group.name} — Items`, columns: table.columns, rows: rows.all }}
       />
       <TavoDataGrid
+        name={`${group.name} — Items`}
         columns={table.columns}
         rows={rows}
         emptyText={kind.emptyText}

@@ -113,6 +113,7 @@ function Transactions({
         />
       )}
       <TavoDataGrid
+        name={`${name} — Transactions`}
         columns={table.columns}
         rows={rows}
         emptyText="No transactions yet"

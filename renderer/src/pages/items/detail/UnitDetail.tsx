@@ -64,6 +64,7 @@ export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: U
         />
       )}
       <TavoDataGrid
+        name={`${unit.full} — Conversions`}
         columns={table.columns}
         rows={rows}
         emptyText="No conversions yet"

@@ -46,7 +46,11 @@ export function ChequesPage() {
     <>
       <SummaryListPage
         tabs={
-          <TabList selectedValue={tab} onTabSelect={(_, { value }) => setTab(value === 'open' ? 'open' : 'closed')}>
+          <TabList
+            aria-label="Cheques"
+            selectedValue={tab}
+            onTabSelect={(_, { value }) => setTab(value === 'open' ? 'open' : 'closed')}
+          >
             <Tab value="open">Open</Tab>
             <Tab value="closed">Closed</Tab>
           </TabList>

@@ -57,6 +57,7 @@ export function RecordList<T>({
         />
       )}
       <TavoDataGrid
+        name={listTitle}
         key={scope}
         columns={table.columns}
         rows={rows}

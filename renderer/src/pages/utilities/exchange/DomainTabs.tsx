@@ -21,6 +21,7 @@ export function DomainTabs({ selected, onSelect, last }: DomainTabsProps) {
   const narrow = useResponsiveLayout().layout === 'desktop' ? undefined : styles;
   return (
     <TabList
+      aria-label="Kinds of records"
       size={narrow ? 'small' : 'medium'}
       className={narrow?.wrapped}
       selectedValue={selected}

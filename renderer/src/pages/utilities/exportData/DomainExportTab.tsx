@@ -89,7 +89,7 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
           <GridVisualizeButton title={label} columns={exportColumns} rows={all} size="medium" />
         </Row>
         <div className={styles.grid}>
-          <TavoDataGrid columns={exportColumns} rows={rows} emptyText="Nothing to export" />
+          <TavoDataGrid name={`${label} — Preview`} columns={exportColumns} rows={rows} emptyText="Nothing to export" />
         </div>
       </Panel>
     </div>

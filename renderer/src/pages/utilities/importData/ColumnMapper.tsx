@@ -173,7 +173,7 @@ function Preview({ domain, table, mapping }: PreviewProps) {
         Preview of the first {rows.length} of {table.rows.length} rows:
       </Caption>
       <div className={styles.preview} style={{ height: rows.length > 0 ? (rows.length + 1) * ROW_HEIGHT : undefined }}>
-        <TavoDataGrid columns={columns} rows={rows} emptyText="No rows detected" />
+        <TavoDataGrid name="Preview" columns={columns} rows={rows} emptyText="No rows detected" />
       </div>
       {warning && (
         <MessageBar intent="warning" layout="multiline">

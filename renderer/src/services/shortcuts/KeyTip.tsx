@@ -1,0 +1,35 @@
+import { cloneElement, type ReactElement } from 'react';
+import type { PositioningProps } from '@fluentui/react-components';
+import { Tip } from '#kit';
+import { displayAccelerator } from '#shared/shortcuts/accelerator';
+import { KeyCap } from './KeyCap';
+import { useHandledShortcut } from './useShortcuts';
+
+interface KeyTipProps {
+  actionId: string;
+  /** Where it covers nothing that is read now. */
+  positioning?: PositioningProps['position'];
+  /** A button, or the element around a box. */
+  children: ReactElement<{ 'aria-keyshortcuts'?: string }>;
+}
+
+/** Says under the pointer which key does the same. There is no tip on a page where the key does nothing. */
+export function KeyTip({ actionId, positioning = 'before', children }: KeyTipProps) {
+  const shortcut = useHandledShortcut(actionId);
+  const told = shortcut?.accelerator.replace('CmdOrCtrl', 'Control');
+  return (
+    <Tip
+      off={!shortcut}
+      onlyUnderPointer
+      relationship="inaccessible"
+      positioning={positioning}
+      content={
+        <>
+          {shortcut?.label} <KeyCap>{displayAccelerator(shortcut?.accelerator ?? '')}</KeyCap>
+        </>
+      }
+    >
+      {cloneElement(children, { 'aria-keyshortcuts': told })}
+    </Tip>
+  );
+}
