@@ -128,7 +128,8 @@ export function GlobalSearch({
           note={!withHistory && query.trim() && <HistoryNote />}
           onPick={pick}
           onPoint={(row) => setActive(row.key)}
-          style={{ insetBlockStart: 'calc(100% + 6px)', maxHeight: 'min(420px, 60vh)', zIndex: 500 }}
+          // Wider than the box in a narrow window, where names would be cut.
+          style={{ insetBlockStart: 'calc(100% + 6px)', minWidth: '320px', maxHeight: 'min(420px, 60vh)', zIndex: 500 }}
         />
       )}
     </div>

@@ -69,7 +69,10 @@ export function MenuBar() {
       className={styles.bar}
       size="small"
       aria-label="Application menu"
-      onKeyDown={(event) => event.key === 'Escape' && setShown(false)}
+      onKeyDown={({ key, target }) => {
+        // React also passes on the Escape that closes an open menu, though the menu is drawn elsewhere in the page.
+        if (key === 'Escape' && target instanceof Node && bar.current?.contains(target)) setShown(false);
+      }}
     >
       {menu.map(({ label, submenu = [] }) => (
         <Menu key={label}>
