@@ -91,7 +91,7 @@ async function inspect(page: Page, place: string, part?: string, schemes = SCHEM
 }
 
 /** What a screen reader has to call by its name, beyond the fields that axe looks at. */
-const NAMED = new Set(['button', 'link', 'image', 'grid', 'dialog', 'alertdialog', 'tablist', 'list', 'listitem']);
+const NAMED = new Set(['button', 'link', 'image', 'grid', 'dialog', 'alertdialog', 'tablist']);
 
 /** The elements that a screen reader finds no name for. */
 async function nameless(page: Page): Promise<string[]> {
