@@ -123,13 +123,15 @@ it('connects a tax authority, which hears of the next sale', async () => {
   await choose('Tax Status', 'Active');
   await choose('Integration Type', 'SRB');
   await button('Save').click();
-  await shows('Enter a POSID for SRB before saving');
+  await shows('POSID is required');
+  await box('POSID').and(office.locator(':focus')).waitFor();
   await box('POSID').fill('S-9');
   await box('POS User').fill('till');
   await office.getByLabel('POS Password').fill('hush-hush');
   await box('Tax Rate — Cash (%)').fill('-8');
   await button('Save').click();
-  await shows('Enter SRB rates of 0 or more before saving');
+  await shows('A tax rate cannot be negative');
+  await box('Tax Rate — Cash (%)').and(office.locator(':focus')).waitFor();
   await box('Tax Rate — Cash (%)').fill('10');
 
   await till.evaluate(() => api?.settings.set({ appearance: { fontSize: 'sm' } }));

@@ -187,12 +187,14 @@ export function changeAccelerator(stored: StoredShortcuts, id: string, accelerat
   return { ...stored, overrides: { ...stored.overrides, [id]: accelerator } };
 }
 
+export const LABEL_REQUIRED = 'A label is required';
+
 /** Adds a navigation shortcut under a new id. */
 export function addShortcut(stored: StoredShortcuts, input: Partial<NewShortcut>): StoredShortcuts {
   const label = input.label?.trim();
   const navKey = input.navKey?.trim();
   const accelerator = input.accelerator?.trim();
-  if (!label) throw new Error('A label is required');
+  if (!label) throw new Error(LABEL_REQUIRED);
   if (!navKey) throw new Error('A target page is required');
   if (!accelerator) throw new Error('A key combination is required');
   refuseClash(mergeBindings(stored), accelerator);

@@ -4,6 +4,7 @@ import { OptionDropdown, PlainDialog, notify, reasonOf, showFaults, useFreshForm
 import { Caption } from '#kit/page/cards';
 import { addBinding, currentBindings } from '#services/shortcuts/shortcutClient';
 import { displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
+import { LABEL_REQUIRED } from '#shared/shortcuts/shortcuts';
 import { CaptureBox } from './CaptureBox';
 
 interface AddShortcutDialogProps extends DialogState {
@@ -29,6 +30,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
   const add = async (accelerator: string): Promise<void> => {
     // The capture box still has the focus while the closing dialog fades out. Keys pressed then are ignored.
     if (!frame.open) return;
+    if (!label.trim()) return showFaults(() => change({ labelFault: LABEL_REQUIRED }));
     change({ keysFault: undefined });
     try {
       await addBinding({ label: label.trim(), navKey, accelerator });
@@ -36,7 +38,6 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
       frame.onOpenChange(false);
     } catch (error) {
       const reason = reasonOf(error);
-      if (!label.trim()) return showFaults(() => change({ labelFault: reason }));
       // The capture box has the focus still, for another combination.
       if (currentBindings().some((taken) => isSameAccelerator(taken.accelerator, accelerator)))
         return change({ keysFault: reason });
