@@ -1,31 +1,35 @@
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 
 const useStyles = makeStyles({
   place: { containerType: 'inline-size', width: '100%' },
   text: {
     display: 'block',
-    color: tokens.colorNeutralForeground1,
-    lineHeight: tokens.lineHeightBase600,
     fontWeight: tokens.fontWeightSemibold,
+    fontVariantNumeric: 'tabular-nums',
+    whiteSpace: 'nowrap',
   },
+  card: { color: tokens.colorNeutralForeground1, lineHeight: tokens.lineHeightBase600 },
+  row: {},
 });
 
-/** The width of a letter as a share of its height, a little more than the average in an amount. */
-const LETTER_WIDTH = 0.54;
+/** The size of an amount that has room enough. */
+const LARGEST = { card: tokens.fontSizeBase600, row: tokens.fontSizeBase400 };
+
+/** The width of a figure's letter as a share of its height. */
+const LETTER_WIDTH = 0.58;
 
 /**
- * The large amount on a card. On a narrow card it gets smaller, because an amount that is broken over two lines reads
- * like two amounts.
+ * The amount of a card, or of a row of a bill. Where it is long it gets smaller, because an amount that is cut off or
+ * broken over two lines reads like another one.
  */
-export function Figure({ text, color }: { text: string; color?: string }) {
+export function Figure({ text, color, on = 'card' }: { text: string; color?: string; on?: keyof typeof LARGEST }) {
   const styles = useStyles();
-  const fitting = `calc(100cqi / ${text.length * LETTER_WIDTH})`;
-  const fontSize = `clamp(${tokens.fontSizeBase300}, ${fitting}, ${tokens.fontSizeBase600})`;
+  const fontSize = `min(${LARGEST[on]}, 100cqi / ${text.length * LETTER_WIDTH})`;
   return (
     <div className={styles.place}>
-      <span className={styles.text} style={{ color, fontSize }}>
+      <bdi className={mergeClasses(styles.text, styles[on])} style={{ color, fontSize }}>
         {text}
-      </span>
+      </bdi>
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { Button, Input, Option, makeStyles, mergeClasses, tokens } from '@fluent
 import { BarcodeScannerRegular, DeleteRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
 import { DecimalBox, Dropdown, PickBox, ShownChoice, Tip } from '#kit';
+import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
 import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
 import { hasSerials } from '../itemLabels';
@@ -56,13 +57,6 @@ const useStyles = makeStyles({
     lineHeight: '14px',
   },
   model: { color: tokens.colorNeutralForeground3, paddingInlineStart: tokens.spacingHorizontalM },
-  amount: {
-    containerType: 'inline-size',
-    fontWeight: tokens.fontWeightSemibold,
-    fontSize: tokens.fontSizeBase400,
-    fontVariantNumeric: 'tabular-nums',
-    whiteSpace: 'nowrap',
-  },
   wholesale: { color: tokens.colorPaletteGreenForeground1 },
   control: { width: '100%', minWidth: 0 },
   // Boxes that can't be changed have no frame, so that they don't look like those that can.
@@ -217,21 +211,13 @@ export function TaxCell({ figures: { row }, entry, onAddTax }: CellProps) {
   );
 }
 
-/** The width of a figure's letter as a share of its height. */
-const LETTER_WIDTH = 0.58;
-
-/** Gets smaller for a long amount, which must never be cut off. */
-const fittingSize = (text: string): string => `min(${tokens.fontSizeBase400}, 100cqi / ${text.length * LETTER_WIDTH})`;
-
 export function AmountCell({ figures }: CellProps) {
   const styles = useStyles();
   const { row, amount, isWholesale, rowUnitPrice } = figures;
   const perBox = isBoxRow(row) ? `/${row.unit.toLowerCase()}` : '';
   return (
     <>
-      <div className={styles.amount}>
-        <bdi style={{ fontSize: fittingSize(formatRs(amount)) }}>{formatRs(amount)}</bdi>
-      </div>
+      <Figure on="row" text={formatRs(amount)} />
       {isWholesale && (
         <Tip
           content={`Wholesale Price applied — Rs ${formatNum(rowUnitPrice)}${perBox} · saved ${formatRs(wholesaleSavingsOf(figures))}`}
