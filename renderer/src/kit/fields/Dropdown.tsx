@@ -1,6 +1,8 @@
 import { useRef, type KeyboardEvent, type Ref } from 'react';
 import { flushSync } from 'react-dom';
 import {
+  makeStyles,
+  mergeClasses,
   renderDropdown_unstable,
   useComboboxContextValues,
   useDropdownStyles_unstable,
@@ -12,6 +14,13 @@ import {
 /** After a longer pause, the next letter begins a new search. */
 const SEARCH_PAUSE_MS = 1000;
 
+/** As high as an `Input` of the same size at every text size. Fluent's own grows with the text, and an input doesn't. */
+const useStyles = makeStyles({
+  small: { paddingTop: 0, paddingBottom: 0, minHeight: '22px' },
+  medium: { paddingTop: 0, paddingBottom: 0, minHeight: '30px' },
+  large: { paddingTop: 0, paddingBottom: 0, minHeight: '38px' },
+});
+
 /**
  * Fluent UI's drop-down list, with the keys of a `PickBox`: typing marks the line that matches best, from the first
  * letter on and across blanks, and the first arrow key after it stays there. Fluent's own goes on to the line beneath,
@@ -22,7 +31,8 @@ export function Dropdown({ ref = null, ...props }: DropdownProps & { ref?: Ref<H
   const press = useSearchByKeys(state);
   const context = useComboboxContextValues(state);
   useDropdownStyles_unstable(state);
-  return renderDropdown_unstable({ ...state, button: { ...state.button, onKeyDown: press } }, context);
+  const className = mergeClasses(state.button.className, useStyles()[state.size]);
+  return renderDropdown_unstable({ ...state, button: { ...state.button, className, onKeyDown: press } }, context);
 }
 
 type KeyPress = KeyboardEvent<HTMLButtonElement>;
