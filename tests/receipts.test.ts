@@ -6,6 +6,8 @@ import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { printed } from '#shared/printing/escpos/testPrinter';
+import { todayStr } from '#shared/rules/dates';
+import { openListPage } from './listPages';
 import { startNetworkPrinter } from './networkPrinter';
 import { startShop, type Shop } from './shop';
 import { SEARCH_BOX } from './till';
@@ -87,6 +89,25 @@ it('keeps the sale when the printer is off, and says what to do', async () => {
   const db = new Database(join(shop.program.dataFolder, 'tavo.db'), { readonly: true });
   expect(db.prepare('SELECT grand_total FROM sales WHERE reference_no = ?').pluck().get('INV-3')).toBe(250);
   db.close();
+});
+
+it('lets the last row of a list be pressed while the toast about a receipt stays', async () => {
+  const { office, stored, write } = shop;
+  await write({ kind: 'createParty', form: { name: 'Ali' } });
+  const [partyId, itemId] = ['companies', 'products'].map((table) =>
+    Number(stored(`SELECT max(id) FROM ${table}`).flat()[0]),
+  );
+  for (let count = 0; count < 20; count++) {
+    const items = [{ itemId, qty: 0.1, unitId: 0, price: 250 }];
+    const sale = { docKey: 'sale-invoices', type: 'Sale', ref: `OLD-${count}`, paymentMethod: 'cash' } as const;
+    await write({ kind: 'postLedgerTxn', draft: { ...sale, date: todayStr(), partyId, items, total: 25 } });
+  }
+  await openListPage(office, 'Sale', 'Sale Invoices');
+  await office.getByText('The receipt is missing').last().waitFor();
+  await office.locator('[data-tour="data-grid"]').evaluate((grid) => grid.scrollTo({ top: grid.scrollHeight }));
+  await office.getByRole('button', { name: 'Row actions' }).last().click({ timeout: 10_000 });
+  await office.getByRole('menu').waitFor();
+  await office.keyboard.press('Escape');
 });
 
 it('tells another window of receipts that a closed one leaves unprinted, and prints all of them there', async () => {

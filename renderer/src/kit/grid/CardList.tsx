@@ -2,7 +2,7 @@ import { useId } from 'react';
 import { Checkbox, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import type { GridColumn, GridRow, RowList } from './gridModel';
-import { useGridScroll, useScrollToTop } from './gridScroll';
+import { SCROLLS_CLEAR, useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { RowMenu } from './RowMenu';
 import { WarningSign } from './WarningSign';
@@ -17,7 +17,7 @@ interface CardListProps {
 }
 
 const useStyles = makeStyles({
-  list: { position: 'relative' },
+  list: SCROLLS_CLEAR,
   place: { position: 'absolute', insetInline: 0, top: 0, paddingBottom: tokens.spacingVerticalS },
   card: {
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,

@@ -16,7 +16,7 @@ import {
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { ACTIONS_WIDTH, SELECTION_WIDTH } from './columnWidths';
 import { toggleSort, type GridColumn, type GridRow, type GridSort, type RowList } from './gridModel';
-import { useGridScroll, useScrollToTop } from './gridScroll';
+import { SCROLLS_CLEAR, useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { placeOf, useRowFocus } from './rowFocus';
 import { RowMenu } from './RowMenu';
@@ -39,7 +39,7 @@ const useStyles = makeStyles({
   table: { minWidth: '100%', width: 'max-content', overflowX: 'clip' },
   header: { position: 'sticky', top: 0, zIndex: 1, backgroundColor: tokens.colorNeutralBackground2 },
   headerRow: { backgroundColor: 'inherit' },
-  body: { position: 'relative' },
+  body: SCROLLS_CLEAR,
   row: {
     display: 'grid',
     gridTemplateColumns: 'var(--grid-columns)',
@@ -83,7 +83,7 @@ const useStyles = makeStyles({
 
 export function GridTable({ name, columns, rows, onRowClick, selection }: GridTableProps) {
   const styles = useStyles();
-  const { scroller, scrollerProps, width, textScale } = useGridScroll(
+  const { scroller, scrollerProps, width, textScale, covered } = useGridScroll(
     (Math.min(rows.length, 6) + 1) * ROW_HEIGHT + 2,
     true,
   );
@@ -103,6 +103,7 @@ export function GridTable({ name, columns, rows, onRowClick, selection }: GridTa
     estimateSize: () => ROW_HEIGHT,
     overscan: 6,
     scrollPaddingStart: ROW_HEIGHT,
+    scrollPaddingEnd: covered,
     scrollMargin: ROW_HEIGHT,
     initialRect: { width: 0, height: 800 },
     useFlushSync: false,

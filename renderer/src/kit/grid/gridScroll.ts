@@ -1,5 +1,6 @@
-import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { useLayoutEffect, useRef, useState, type CSSProperties, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { heightUnderToasts, onToastsMoved } from '../toasts/underToasts';
 import { USUAL_TEXT } from '../theme/textSize';
 import { TOPBAR_HEIGHT } from '../window/layout';
 import { WINDOW_HEIGHT, pageZoom } from '../window/pageZoom';
@@ -12,6 +13,21 @@ function addTextProbe(element: HTMLElement): HTMLElement {
   element.append(probe);
   return probe;
 }
+
+/**
+ * The style of what holds the rows. It adds to what can be scrolled but not to the height, or a short list would grow
+ * under the toasts.
+ */
+export const SCROLLS_CLEAR = {
+  position: 'relative',
+  '::after': {
+    content: '""',
+    position: 'absolute',
+    top: '100%',
+    width: '1px',
+    height: 'var(--under-toasts)',
+  },
+} as const;
 
 const useStyles = makeStyles({
   scroller: {
@@ -32,7 +48,10 @@ const useStyles = makeStyles({
   },
 });
 
-/** The box that a grid scrolls in, its inner width, and how large the user's text size makes its text. */
+/**
+ * The box that a grid scrolls in, its inner width, how large the user's text size makes its text, and how much of its
+ * foot lies under toasts. Rows in a `SCROLLS_CLEAR` can be scrolled above them.
+ */
 export function useGridScroll(
   minHeight: number,
   framed: boolean,
@@ -41,15 +60,16 @@ export function useGridScroll(
   scrollerProps: {
     ref: RefObject<HTMLDivElement | null>;
     className: string;
-    style: { minHeight: number };
+    style: CSSProperties;
     'data-tour': string;
   };
   width: number;
   textScale: number;
+  covered: number;
 } {
   const styles = useStyles();
   const scroller = useRef<HTMLDivElement>(null);
-  const [{ width, textScale }, setSize] = useState({ width: 0, textScale: 1 });
+  const [{ width, textScale, covered }, setSize] = useState({ width: 0, textScale: 1, covered: 0 });
 
   useLayoutEffect(() => {
     const element = scroller.current;
@@ -59,15 +79,20 @@ export function useGridScroll(
       const next = {
         width: element.clientWidth,
         textScale: probe.getBoundingClientRect().width / pageZoom() / USUAL_TEXT,
+        covered: heightUnderToasts(element),
       };
       if (next.width > 0)
-        setSize((last) => (last.width === next.width && last.textScale === next.textScale ? last : next));
+        setSize((last) =>
+          last.width === next.width && last.textScale === next.textScale && last.covered === next.covered ? last : next,
+        );
     };
     measure();
     const observer = new ResizeObserver(measure);
     observer.observe(element);
     observer.observe(probe);
+    const unfollow = onToastsMoved(measure);
     return () => {
+      unfollow();
       observer.disconnect();
       probe.remove();
     };
@@ -78,11 +103,12 @@ export function useGridScroll(
     scrollerProps: {
       ref: scroller,
       className: mergeClasses(styles.scroller, framed && styles.framed),
-      style: { minHeight },
+      style: { minHeight, scrollPaddingBottom: covered, '--under-toasts': `${covered}px` } as CSSProperties,
       'data-tour': 'data-grid',
     },
     width,
     textScale,
+    covered,
   };
 }
 

@@ -20,6 +20,7 @@ import {
 } from '@fluentui/react-icons';
 import { toastsToRemove, mustBeRead } from './crowding';
 import { registerToastDispatch, type Dispatch, type ToastMessage } from './notify';
+import { markAsStaying } from './underToasts';
 import { WIDTH_BESIDE_WORK, toastPlace, useToastPlace } from './toastPlace';
 
 /** The one toaster of a window. */
@@ -73,7 +74,7 @@ export function ToastHost() {
         />
       );
       dispatchToast(
-        <Toast className={mergeClasses(isLow && styles.low)}>
+        <Toast ref={until && markAsStaying} className={mergeClasses(isLow && styles.low)}>
           <ToastTitle media={ICONS[intent]} action={dismiss} className={styles.text}>
             {title}
           </ToastTitle>
