@@ -8,7 +8,7 @@ import { openListPage } from './listPages';
 import type { Shop } from './shop';
 
 /** A page of the navigation, with the section that it stands in. */
-export interface Stop {
+interface Stop {
   section?: string;
   label: string;
 }

@@ -94,9 +94,9 @@ it('keeps the sale when the printer is off, and says what to do', async () => {
 it('lets the last row of a list be pressed while the toast about a receipt stays', async () => {
   const { office, stored, write } = shop;
   await write({ kind: 'createParty', form: { name: 'Ali' } });
-  const [partyId, itemId] = ['companies', 'products'].map((table) =>
-    Number(stored(`SELECT max(id) FROM ${table}`).flat()[0]),
-  );
+  const newest = (table: string): number => Number(stored(`SELECT max(id) FROM ${table}`).flat()[0]);
+  const partyId = newest('companies');
+  const itemId = newest('products');
   for (let count = 0; count < 20; count++) {
     const items = [{ itemId, qty: 0.1, unitId: 0, price: 250 }];
     const sale = { docKey: 'sale-invoices', type: 'Sale', ref: `OLD-${count}`, paymentMethod: 'cash' } as const;
