@@ -174,6 +174,20 @@ it('opens on the tab of a cheque that was searched for', async () => {
   await expectRows([`${today} | Bilal Traders | CHQ-1 | Received | Cleared | +Rs 5,000`]);
 });
 
+it('has the keyboard in the list after a cheque was deleted, down to the last one', async () => {
+  await shop.write({ kind: 'createParty', form: { name: 'Waqar' } });
+  const partyId = Number(shop.stored(`SELECT id FROM companies WHERE name = 'Waqar'`).flat()[0]);
+  for (const ref of ['W-1', 'W-2'])
+    await shop.write({ kind: 'createCheque', date: today, ref, amount: 10, direction: 'in', partyId });
+  await open('Cheques');
+  await office.getByRole('tab', { name: 'Open' }).click();
+  await chooseForRow(office, 'W-1', 'Delete');
+  await rowOf(office, 'W-2').and(office.locator(':focus')).waitFor();
+  await chooseForRow(office, 'W-2', 'Delete');
+  await button('Add Cheque').and(office.locator(':focus')).waitFor();
+  await shop.write({ kind: 'deleteParty', id: partyId });
+});
+
 it('reckons a loan from its charges and payments, and takes those out of cash', async () => {
   await open('Loan Accounts');
   await addButton(office, 'Add Charges').click();
