@@ -189,6 +189,24 @@ it('keeps a warning on the screen while items are scanned', async () => {
   await page.close();
 });
 
+it('leads to what a sale lacks, says so there, and moves nothing on the screen', async () => {
+  const page = await open('till', SCREEN);
+  await add(page, 'Bread');
+  const place = () => rowAt(page, 1).boundingBox();
+  const before = await place();
+  const quantity = rowAt(page, 1).getByRole('textbox', { name: 'Qty' });
+  await quantity.fill('0');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  const sentence = page.getByRole('alert').getByText('Bread: enter a quantity greater than zero');
+  await sentence.waitFor();
+  await quantity.and(page.locator(':focus')).waitFor();
+  expect(await place()).toEqual(before);
+  await page.keyboard.type('2');
+  await sentence.waitFor({ state: 'detached' });
+  await expect.poll(() => cartOf(page)).toEqual(['2 Bread 250']);
+  await page.close();
+});
+
 it('tells two parties of one name apart by their phones', async () => {
   const page = await open('till', SCREEN);
   for (const phone of ['+923001234567', '+923217654321'])
