@@ -12,6 +12,7 @@ export { ConfirmDialog, type ConfirmDialogProps } from './dialogs/ConfirmDialog'
 export { FeedbackDialog } from './dialogs/FeedbackDialog';
 export { FormDialog } from './dialogs/FormDialog';
 export { PlainDialog } from './dialogs/PlainDialog';
+export { AskBeforeDiscarding, useDiscardQuestion, useFormClosing } from './dialogs/discarding';
 export { DialogFrame } from './dialogs/DialogFrame';
 export { useDangerStyle, useDialogAction } from './dialogs/ActionFrame';
 export { reasonOf, useAction } from './dialogs/runAction';

@@ -85,6 +85,8 @@ export function GlobalSearch({
     if (event.key === 'ArrowDown') highlight(place + step);
     else if (event.key === 'ArrowUp') highlight(place - step);
     else if (event.key === 'Enter') {
+      // Opening a page may bring up a question, which this key mustn't answer.
+      event.preventDefault();
       const row = rows[place];
       if (row) pick(row);
     } else if (event.key === 'Escape') {

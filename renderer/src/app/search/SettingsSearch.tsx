@@ -58,8 +58,11 @@ export function SettingsSearch({ query, onQueryChange, onPick, autoFocus }: Sett
           setOpen(true);
         }}
         onKeyDown={(event) => {
-          if (event.key === 'Enter' && rows[0]) pick(rows[0].found);
-          else if (event.key === 'Escape') setOpen(false);
+          if (event.key === 'Enter' && rows[0]) {
+            // Opening the settings may bring up a question, which this key mustn't answer.
+            event.preventDefault();
+            pick(rows[0].found);
+          } else if (event.key === 'Escape') setOpen(false);
         }}
         {...focusProps}
       />

@@ -40,6 +40,7 @@ import { createTicket } from '#services/support/tickets';
 import { useTour } from '#services/tours';
 import { GlobalSearch } from '../search';
 import type { Select } from './select';
+import { useLeavePage } from './useLeavePage';
 import { quickAddGroups } from './quickAdd';
 import { ThemeModeToggle } from './ThemeModeToggle';
 import { UpdateStatus } from './UpdateStatus';
@@ -111,7 +112,9 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
   const controls = useWindowControls();
   const { logout } = useAuth();
   const { canForNavKey } = usePermissions();
-  useKeyboardShortcut('system.logout', () => void logout());
+  const { leave, question } = useLeavePage();
+  const signOut = (): void => leave(() => void logout());
+  useKeyboardShortcut('system.logout', signOut);
   useReturnToChecklist(activeKey, onSelect);
   const title = findLabel(activeKey) || 'Home';
 
@@ -159,12 +162,13 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
       <GuideMenu isHome={activeKey === 'home'} title={title} />
       {layout === 'desktop' && <ThemeModeToggle className={styles.round} />}
       <Divider vertical className={styles.divider} />
-      <ProfileMenu onSelect={onSelect} />
+      <ProfileMenu onSelect={onSelect} onSignOut={signOut} />
       {hasCaptionButtons && (
         <div data-tour="window-controls">
           <CaptionButtons controls={controls} />
         </div>
       )}
+      {question}
     </header>
   );
 }
@@ -293,9 +297,9 @@ function GuideMenu({ isHome, title }: { isHome: boolean; title: string }) {
   );
 }
 
-function ProfileMenu({ onSelect }: { onSelect: Select }) {
+function ProfileMenu({ onSelect, onSignOut }: { onSelect: Select; onSignOut: () => void }) {
   const styles = useStyles();
-  const { user, logout } = useAuth();
+  const { user } = useAuth();
   const name = user?.username || 'TAVO User';
   return (
     <TopBarMenu
@@ -308,7 +312,7 @@ function ProfileMenu({ onSelect }: { onSelect: Select }) {
           {name}
         </MenuItem>
         <MenuDivider />
-        <MenuItem icon={<SignOutRegular />} onClick={() => void logout()}>
+        <MenuItem icon={<SignOutRegular />} onClick={onSignOut}>
           Sign out
         </MenuItem>
       </MenuList>

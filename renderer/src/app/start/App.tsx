@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
-import { ToastHost, notify } from '#kit';
+import { useSettings } from '#data/settings/settingsStore';
+import { AskBeforeDiscarding, ToastHost, notify } from '#kit';
 import { AuthProvider, request } from '#services/account';
 import type { UpdateReports } from '#services/account/auth';
 import { followProductCheckpoint } from '#services/sync/productCheckpoint';
@@ -24,6 +25,7 @@ const UPDATES: UpdateReports = {
 
 /** The parts that every window has, whichever app it shows. */
 export function App() {
+  const { gen_confirm: asks } = useSettings().toggles;
   useEffect(() => followProductCheckpoint(), []);
   useEffect(() => followInstalls(), []);
   useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
@@ -31,7 +33,9 @@ export function App() {
   return (
     <AppearanceProvider>
       <AuthProvider updates={UPDATES}>
-        <AuthGate />
+        <AskBeforeDiscarding isWanted={asks}>
+          <AuthGate />
+        </AskBeforeDiscarding>
         <UpdateInstallingOverlay />
       </AuthProvider>
       {/* Outside `AuthGate`, so that a toast about signing out stays on the screen. */}

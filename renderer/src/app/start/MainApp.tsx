@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { ensureHistory, tellOfInterruptedWrites, useHistory } from '#data/books';
-import { isNavKey, type NavKey } from '#data/navigation/nav';
+import { holdNavIntent } from '#data/navigation/intent';
+import { isNavKey, pageFor, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { getSettings, setOnboarding } from '#data/settings/settingsStore';
 import { useSharedRoster } from '#services/sync/roster';
@@ -8,6 +9,7 @@ import { TourProvider } from '#services/tours';
 import { analyticsService } from '#services/usage/analyticsService';
 import { readsHistory, renderRoute } from '../routes';
 import { AppShell } from '../shell/AppShell';
+import { useLeavePage } from '../shell/useLeavePage';
 import { BetaNoticeDialog } from './BetaNoticeDialog';
 import { HydrationSplash } from './HydrationSplash';
 import { useMainWindowRequests } from './mainWindow';
@@ -24,9 +26,18 @@ interface Place {
 /** The main window of a signed-in user. */
 export function MainApp() {
   const [{ activeKey, activeLabel }, setPlace] = useState(landingPlace);
+  const { leave, question } = useLeavePage();
   const handleNavigate = useCallback(
-    (key: NavKey, label: string) => setPlace({ activeKey: key, activeLabel: label }),
-    [],
+    (key: NavKey, label: string) => {
+      const go = (): void => setPlace({ activeKey: key, activeLabel: label });
+      if (pageFor(key) === pageFor(activeKey)) return go();
+      const showRecord = holdNavIntent();
+      leave(() => {
+        showRecord();
+        go();
+      });
+    },
+    [activeKey, leave],
   );
   const permissions = usePermissions();
   const { ready, done } = useSplashGate();
@@ -68,6 +79,7 @@ export function MainApp() {
       )}
       {done ? <BetaNoticeDialog onOver={() => setIsWelcomed(true)} /> : <HydrationSplash />}
       {isWelcomed && <RestoreNotice />}
+      {question}
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { findLabel, isNavKey, type NavKey } from '#data/navigation/nav';
 import { isDialogOpen, notify } from '#kit';
+import { isPageUnsaved } from '#services/updates/unsavedPage';
 
 const CHANNEL = 'tavo.mainWindow';
 /**
@@ -35,15 +36,15 @@ export function openInMainWindow(key: NavKey): void {
 }
 
 /**
- * In the main window, opens the pages that checkout windows ask for. It refuses while a dialog is open, whose entries
- * would be lost.
+ * In the main window, opens the pages that checkout windows ask for. It refuses while that would lose what
+ * was typed into a dialog or a page.
  */
 export function useMainWindowRequests(navigate: (key: NavKey, label: string) => void): void {
   const open = useEffectEvent(navigate);
   useEffect(() => {
     const channel = new BroadcastChannel(CHANNEL);
     const answer = (key: NavKey): void => {
-      if (isDialogOpen()) return channel.postMessage({ refused: key } satisfies Message);
+      if (isDialogOpen() || isPageUnsaved()) return channel.postMessage({ refused: key } satisfies Message);
       open(key, findLabel(key));
       channel.postMessage({ opened: key } satisfies Message);
     };

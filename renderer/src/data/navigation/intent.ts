@@ -27,6 +27,13 @@ export function setNavIntent(intent?: NavIntent): void {
   openPages.tell();
 }
 
+/** Takes the waiting intent away while the user is asked something. What it answers sets the intent again. */
+export function holdNavIntent(): () => void {
+  const held = pending;
+  pending = undefined;
+  return () => setNavIntent(held);
+}
+
 /**
  * Calls `follow` with each intent of this type: the one that is waiting when the page opens, and any that is set while
  * it is open. Where several pages share a type, as the document lists do, `isMine` leaves the others' intents to them.

@@ -5,7 +5,7 @@ import { createDraftKeeper, releaseDraft } from '#data/drafts/drafts';
 import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
 import { billKindOf } from '../bill';
-import { ReturnFocus, notify, useOpener } from '#kit';
+import { ReturnFocus, notify, useDiscardQuestion, useOpener } from '#kit';
 import { useScreenTour } from '#services/tours';
 import { SHOP_OUTLETS } from '../bill/outlets';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
@@ -97,6 +97,8 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
   );
   useEffect(() => editor.start(), [editor]);
   useScreenTour('txn-form');
+  const { discard, question } = useDiscardQuestion();
+  const close = (): void => discard(editor.hasUnsaved(), editor.close);
 
   return (
     <Portal mountNode={{ className: styles.place }}>
@@ -109,8 +111,9 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
         className={styles.layer}
       >
         <BillContext value={editor}>
-          <EditorScreen editor={editor} searchRef={search} focusSearch={focusSearch} onClose={editor.close} />
+          <EditorScreen editor={editor} searchRef={search} focusSearch={focusSearch} onClose={close} />
         </BillContext>
+        {question}
         <ReturnFocus to={opener} />
       </div>
     </Portal>

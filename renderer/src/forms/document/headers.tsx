@@ -3,6 +3,7 @@ import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-compon
 import { AddRegular, DismissRegular } from '@fluentui/react-icons';
 import { SettingsButton } from '../bill/views/PartyAndPayment';
 import { useBill } from '../bill/views/useBill';
+import { useDiscardQuestion } from '#kit';
 import type { Editor } from './core';
 
 interface HeaderProps {
@@ -116,6 +117,7 @@ interface TabProps {
 const Tab = memo(function Tab({ elementId, editor, id, name, isActive }: TabProps) {
   const styles = useStyles();
   const tab = useRef<HTMLDivElement>(null);
+  const { discard, question } = useDiscardQuestion();
   useEffect(() => {
     if (isActive) tab.current?.scrollIntoView({ block: 'nearest', inline: 'center' });
   }, [isActive]);
@@ -136,8 +138,9 @@ const Tab = memo(function Tab({ elementId, editor, id, name, isActive }: TabProp
         appearance="subtle"
         icon={<DismissRegular className={styles.small} />}
         aria-label="Close tab"
-        onClick={() => editor.closeTab(id)}
+        onClick={() => discard(editor.hasUnsaved(id), () => editor.closeTab(id))}
       />
+      {question}
     </div>
   );
 });

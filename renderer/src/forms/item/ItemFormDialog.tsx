@@ -100,6 +100,7 @@ function ItemForm(props: ItemFormDialogProps) {
         title={form.opened ? 'Edit Item' : isProduct ? 'Add Item' : 'Add Service'}
         maxWidth={680}
         primaryLabel="Save"
+        entered={itemInputOf(form, settings)}
         onSubmit={saveItem}
       >
         <div className={styles.header}>

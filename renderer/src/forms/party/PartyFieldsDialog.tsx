@@ -113,6 +113,7 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, onSave }
       title={stored ? 'Edit Party' : 'Add Party'}
       maxWidth={540}
       primaryLabel="Save"
+      entered={fields}
       onSubmit={save}
     >
       <div className={styles.grid}>

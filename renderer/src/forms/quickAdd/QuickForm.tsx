@@ -68,7 +68,14 @@ export function QuickForm<Key extends string>({
   };
 
   return (
-    <FormDialog {...frame} open={open} maxWidth={columns === 1 ? 380 : 540} primaryLabel={saveLabel} onSubmit={save}>
+    <FormDialog
+      {...frame}
+      open={open}
+      maxWidth={columns === 1 ? 380 : 540}
+      primaryLabel={saveLabel}
+      entered={texts}
+      onSubmit={save}
+    >
       <div className={columns === 1 ? styles.one : styles.two}>
         {entries.map(([key, field]) => (
           <Field

@@ -18,7 +18,7 @@ import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
 import { windowUpTo } from '../window/layout';
 
-export interface ActionDialogProps extends Omit<FormDialogProps, 'onSubmit' | 'success' | 'children'> {
+export interface ActionDialogProps extends Omit<FormDialogProps, 'entered' | 'onSubmit' | 'success' | 'children'> {
   /** The fields in order. Their values are read when the dialog opens; all else may change while it is open. */
   fields?: readonly ActionDialogField[];
   successTitle?: string;
@@ -105,6 +105,7 @@ export function ActionDialog({
     <FormDialog
       {...frame}
       open={open}
+      entered={values}
       success={noSuccess ? undefined : { title: successTitle, message: successMessage }}
       onSubmit={submit}
     >

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type ReactElement, type ReactNode } from 'react';
+import { useEffect, useRef, type ReactElement, type ReactNode } from 'react';
 import {
   Button,
   DialogActions,
@@ -15,6 +15,7 @@ import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '../window/layout';
 import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
 import { focusFault } from '../fields/faults';
+import { useFormClosing } from './discarding';
 import { firstField } from './dialogFocus';
 import { useEnterToAdvance } from './enterToAdvance';
 import type { Action, ActionOutcome } from './runAction';
@@ -44,6 +45,11 @@ export interface FormDialogProps {
   success?: { title: string; message?: string };
   /** More buttons, at the start of the button row. */
   extraActions?: ReactNode;
+  /**
+   * What the user can lose by closing the form, as plain data. Closing asks first if it has changed since the dialog
+   * opened. It is `null` where nothing is lost, as in a dialog that only chooses a printer.
+   */
+  entered: unknown;
   /** Awaited. See `ActionOutcome` for how to keep the dialog open. */
   onSubmit: () => ActionOutcome | Promise<ActionOutcome>;
   children?: ReactNode;
@@ -105,16 +111,31 @@ const useStyles = makeStyles({
  * The frame of every form dialog: heading, fields and two buttons. It runs `onSubmit`, shows that it works, closes on
  * success and stays open with the reason on failure. Enter goes from field to field and submits in the last one.
  */
-export function FormDialog({ open, onOpenChange, maxWidth = 520, ...form }: FormDialogProps) {
+export function FormDialog({ open, onOpenChange, maxWidth = 520, entered, ...form }: FormDialogProps) {
+  const { cancel, isSaved, markSaved, question } = useFormClosing({ open, onOpenChange }, entered);
   return (
-    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={maxWidth}>
-      {(action) => <FormPane {...form} action={action} onClose={() => onOpenChange(false)} />}
-    </ActionFrame>
+    <>
+      <ActionFrame open={open} onOpenChange={cancel} maxWidth={maxWidth}>
+        {(action) => (
+          <FormPane
+            {...form}
+            action={action}
+            succeeded={isSaved}
+            onDone={form.success ? markSaved : () => onOpenChange(false)}
+            onClose={cancel}
+          />
+        )}
+      </ActionFrame>
+      {question}
+    </>
   );
 }
 
-type FormPaneProps = Omit<FormDialogProps, 'open' | 'onOpenChange' | 'maxWidth'> & {
+type FormPaneProps = Omit<FormDialogProps, 'open' | 'onOpenChange' | 'maxWidth' | 'entered'> & {
   action: Action;
+  succeeded: boolean;
+  /** The form was submitted. */
+  onDone: () => void;
   onClose: () => void;
 };
 
@@ -134,11 +155,12 @@ function FormPane({
   onSubmit,
   children,
   action: { busy, failure, run },
+  succeeded,
+  onDone,
   onClose,
 }: FormPaneProps) {
   const styles = useStyles();
   const { layout } = useResponsiveLayout();
-  const [succeeded, setSucceeded] = useState(false);
   const content = useRef<HTMLDivElement>(null);
   const doneButton = useRef<HTMLButtonElement>(null);
 
@@ -152,9 +174,8 @@ function FormPane({
 
   const submit = async (): Promise<void> => {
     if (readOnly) return;
-    if (!(await run(onSubmit))) requestAnimationFrame(() => focusFault(content.current));
-    else if (success) setSucceeded(true);
-    else onClose();
+    if (await run(onSubmit)) onDone();
+    else requestAnimationFrame(() => focusFault(content.current));
   };
   const advance = useEnterToAdvance(() => void submit());
 

@@ -15,7 +15,7 @@ import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
 import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
-import { notify, useToastsClearOf } from '#kit';
+import { notify, useDiscardQuestion, useToastsClearOf } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { useScreenTour } from '#services/tours';
@@ -106,6 +106,8 @@ function Till({
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
 
+  const { discard, question } = useDiscardQuestion();
+  const cancelSale = (): void => discard(checkout.hasUnsaved(), checkout.cancelSale);
   const completeSale = (): void => void checkout.completeSale();
 
   // The next sale begins with a scan.
@@ -117,7 +119,7 @@ function Till({
   }, [number, focusSearch]);
 
   useKeyboardShortcut('sale.new', completeSale);
-  useKeyboardShortcut('sale.void', checkout.cancelSale);
+  useKeyboardShortcut('sale.void', cancelSale);
   useKeyboardShortcut('sale.payment', () => received.current?.focus());
   useKeyboardShortcut('sale.holdResume', refuseToHold);
   useKeyboardShortcut('sale.focusSearch', () => searchRef.current?.focus());
@@ -165,7 +167,7 @@ function Till({
         <AuthorityWait />
         <div className={styles.buttons} data-tour="pos-save">
           <KeyTip actionId="sale.void">
-            <Button size="large" className={styles.button} onClick={checkout.cancelSale}>
+            <Button size="large" className={styles.button} onClick={cancelSale}>
               Cancel
             </Button>
           </KeyTip>
@@ -185,6 +187,7 @@ function Till({
       </footer>
       <FaultNote screen={page} />
       <SaleDialogs checkout={checkout} opened={opened} onClose={close} onAllClosed={focusSearch} />
+      {question}
     </div>
   );
 }

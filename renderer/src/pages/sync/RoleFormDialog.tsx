@@ -80,6 +80,7 @@ export function RoleFormDialog({ open, onOpenChange, editing, takenNames, onSave
       readOnly={readOnly}
       primaryLabel={editing?.id ? 'Save Changes' : 'Create Role'}
       maxWidth={640}
+      entered={[name, description, rightsIn(permissions)]}
       onSubmit={submit}
     >
       <div className={styles.fields}>
@@ -104,6 +105,10 @@ export function RoleFormDialog({ open, onOpenChange, editing, takenNames, onSave
     </FormDialog>
   );
 }
+
+/** The rights of a role, whichever of them was ticked first. */
+const rightsIn = (grid: PermissionGrid): boolean[] =>
+  PERMISSION_MODULES.flatMap(({ key }) => GRID_ACTIONS.map((action) => can(grid, key, action)));
 
 function titleOf(role: Role | undefined): string {
   if (!role) return 'Add a Role';

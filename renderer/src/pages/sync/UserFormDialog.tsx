@@ -63,6 +63,7 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
       icon={editing ? <PersonEditRegular /> : <PersonAddRegular />}
       primaryLabel={editing ? 'Save Changes' : 'Add User'}
       maxWidth={480}
+      entered={{ ...draft, isPasswordShown: undefined, savedAs: undefined }}
       onSubmit={submit}
     >
       <Field label="Full Name" required validationMessage={messages.name}>

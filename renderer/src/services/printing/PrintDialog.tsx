@@ -70,6 +70,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
             Share
           </Button>
         }
+        entered={null}
         // Printing can take a while. The dialog doesn't wait for it, and a toast tells how it went.
         onSubmit={() =>
           void printCopies(

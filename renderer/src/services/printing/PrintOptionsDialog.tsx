@@ -65,6 +65,7 @@ export function PrintOptionsDialog({
       title={`Print — ${title}`}
       maxWidth={900}
       primaryLabel="Print"
+      entered={null}
       // Printing can take a while. The list can be used meanwhile, so the dialog doesn't wait for it.
       onSubmit={() => void onSubmit({ orientation, pageSize, deviceName })}
     >

@@ -1,7 +1,7 @@
 import { getItemById, itemNamesOf } from '#data/books';
 import type { DraftKeeper } from '#data/drafts/drafts';
 import { moduleForNavKey } from '#data/rights/navRights';
-import { ENTERING, billOperations, createBillStore, newPricesSince, storePrices } from '../../bill';
+import { ENTERING, billOperations, createBillStore, isTypedInto, newPricesSince, storePrices } from '../../bill';
 import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, SavedBillServices } from '../../bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import { unreportedReason } from '#services/tax/storedSales';
@@ -70,6 +70,8 @@ export function createEditor(
   });
   if (unsaved.length > 1) store.show(first, { drafts: unsaved });
   const { getState, change, type } = store;
+  /** How the drafts began that weren't empty then, by their tabs. */
+  const starts = new Map<string, DocumentDraft>(record ? [[first.id, getState().draft]] : []);
   const operations = billOperations(store);
 
   const savedServices: EntryServices & SavedBillServices = {
@@ -116,6 +118,7 @@ export function createEditor(
   const emptyTab = (saved: DocumentDraft): void => {
     const { draft: shown, drafts } = getState();
     const next = nextDraft(saved, kind);
+    starts.set(next.id, next);
     showTab(
       shown.id === next.id ? next : shown,
       drafts.map((draft) => (draft.id === next.id ? next : draft)),
@@ -150,6 +153,14 @@ export function createEditor(
       const chosen = drafts.find((draft) => draft.id === id);
       if (chosen && chosen !== shown) showTab(chosen, drafts);
     },
+    /** Whether closing a tab, or all of them, drops something typed. What is just being saved isn't dropped. */
+    hasUnsaved: (id?: string): boolean =>
+      getState().drafts.some(
+        (draft) =>
+          (id === undefined || draft.id === id) &&
+          draft.id !== savedId &&
+          isTypedInto(draft, starts.get(draft.id) ?? newDraft(kind)),
+      ),
     closeTab,
     /** Closes the editor, and drops what isn't saved. */
     close,

@@ -91,6 +91,7 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
       title={kind.title}
       maxWidth={480}
       primaryLabel="Save"
+      entered={rows.filter(({ number, qty }) => number || qty)}
       onSubmit={save}
     >
       <div className={styles.rows}>

@@ -42,8 +42,9 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
   const styles = useStyles();
   const known = useFromBooks(() => [...UNITS], [], 'units');
   const mayAdd = usePermissions().can('items', 'add');
-  const [{ unitId, secondaryUnitId, conversionRate, wasRefused }, change] = useFreshForm(open, () => ({
+  const [{ unitId, secondaryUnitId, conversionRate, saved, wasRefused }, change] = useFreshForm(open, () => ({
     ...given,
+    saved: given,
     wasRefused: false,
   }));
   const [addingFor, setAddingFor] = useState<WhichUnit>();
@@ -61,8 +62,9 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
     return true;
   };
   const saveAndGoOn = async ({ currentTarget }: MouseEvent): Promise<void> => {
+    const next = { unitId, secondaryUnitId: null, conversionRate: '' };
     if (problem) showFaults(() => change({ wasRefused: true }), currentTarget.closest('[role=dialog]'));
-    else if (await save()) change({ secondaryUnitId: null, conversionRate: '' });
+    else if (await save()) change({ ...next, saved: next });
   };
   const addEntry = (which: WhichUnit) =>
     mayAdd ? { value: ADD_UNIT, label: '+ Add New Unit', open: () => setAddingFor(which) } : undefined;
@@ -75,6 +77,11 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
         title="Select Unit"
         maxWidth={quick ? 460 : 520}
         primaryLabel="Save"
+        entered={
+          unitId !== saved.unitId ||
+          secondaryUnitId !== saved.secondaryUnitId ||
+          conversionRate !== saved.conversionRate
+        }
         extraActions={quick && <Button onClick={(event) => void saveAndGoOn(event)}>Save & New</Button>}
         onSubmit={save}
       >

@@ -104,6 +104,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
         title="Add Item"
         maxWidth={680}
         primaryLabel="Save"
+        entered={itemOf(form)}
         onSubmit={save}
       >
         <div className={styles.row}>

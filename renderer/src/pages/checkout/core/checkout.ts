@@ -10,6 +10,7 @@ import {
   createBillStore,
   getItemUnits,
   isBlank,
+  isTypedInto,
   newPricesSince,
   newRow,
   reportAndPrint,
@@ -67,6 +68,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
   const operations = billOperations(store);
 
   let storedAt = -Infinity;
+  /** The sale that is being stored. */
+  let postedId: string | undefined;
   /** The sale that was saved last. The promise resolves when the tax authority has answered. */
   let lastSold: Promise<SavedBill> | undefined;
 
@@ -84,7 +87,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     const short = findOutOfStockItem(draft);
     if (short) return set({ outOfStockItemName: short.name });
     await storePrices(pricesToStore);
-    const posted = await persistSale(sale, services.notify);
+    postedId = draft.id;
+    const posted = await persistSale(sale, services.notify).finally(() => (postedId = undefined));
     if (!posted) return;
     // The page may have gone meanwhile, and left the sale to the next one.
     dropDraft(draft.id);
@@ -179,6 +183,11 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
         body: 'Save a sale first. Earlier ones can be printed from the list of sales.',
         intent: 'warning',
       });
+    },
+    /** Whether `cancelSale` drops something typed. */
+    hasUnsaved(): boolean {
+      const { draft } = getState();
+      return draft.id !== postedId && isTypedInto(draft, newSale());
     },
     /** Discards the sale at once, without a question. A sale that is already being stored is stored all the same. */
     cancelSale(): void {

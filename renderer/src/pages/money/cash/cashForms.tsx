@@ -34,7 +34,14 @@ export function AdjustCashDialog(frame: DialogState) {
   };
 
   return (
-    <FormDialog {...frame} title="Adjust Cash In Hand" maxWidth={440} primaryLabel="Save" onSubmit={saveAdjust}>
+    <FormDialog
+      {...frame}
+      title="Adjust Cash In Hand"
+      maxWidth={440}
+      primaryLabel="Save"
+      entered={[direction, amount, description]}
+      onSubmit={saveAdjust}
+    >
       <Field label="Adjustment">
         <RadioGroup
           layout="horizontal"

@@ -4,11 +4,12 @@ import { useSettings, useSettingsReady } from '#data/settings/settingsStore';
 import { useResponsiveLayout } from '#kit';
 import { getSession } from '#services/account';
 import { useStoredImage } from '#services/files';
+import { useUnsavedPage } from '#services/updates/unsavedPage';
 import type { SettingsVals } from '#shared/settings/settings';
 import { Stack } from '#kit/page/cards';
 import { CardPreview } from './CardPreview';
 import { GoogleBusinessProfileCard } from './GoogleBusinessProfileCard';
-import { contactOf, draftOf, updateUntouched, type ProfileDraft } from './profile';
+import { contactOf, draftOf, isUnsaved, updateUntouched, type ProfileDraft } from './profile';
 import { ProfileForm } from './ProfileForm';
 
 const useStyles = makeStyles({
@@ -52,5 +53,6 @@ function useDraft(vals: SettingsVals): [ProfileDraft, (change: Partial<ProfileDr
     const seed = contactOf(vals, getSession()?.biller);
     setState({ stored, seed, draft: updateUntouched(state.draft, state.seed, seed) });
   }
+  useUnsavedPage(isUnsaved(state.draft, vals, state.seed));
   return [state.draft, (change) => setState((now) => ({ ...now, draft: { ...now.draft, ...change } }))];
 }

@@ -1,4 +1,5 @@
 import type { SessionBiller } from '#services/account';
+import { changesOf } from '#shared/records/changes';
 import { dbDateToDisplay, displayDateToDb, readTypedDate } from '#shared/rules/dates';
 import type { SettingsVals } from '#shared/settings/settings';
 
@@ -79,6 +80,15 @@ export const valsOf = ({ name, address, phone, email, booksBeginningDate, ...res
   booksBeginningDate: displayDateToDb(readTypedDate(booksBeginningDate)),
   ...rest,
 });
+
+/** Whether something was typed that is neither stored nor what the form was filled in with. */
+export function isUnsaved(draft: ProfileDraft, vals: Stored, seed: Contact): boolean {
+  const typed = valsOf(draft);
+  // A date that can't be read is typed all the same.
+  const booksBeginningDate = typed.booksBeginningDate || draft.booksBeginningDate.trim();
+  const changes = changesOf(valsOf(draftOf(vals, seed)), { ...typed, booksBeginningDate });
+  return Object.keys(changesOf(vals, changes)).length > 0;
+}
 
 export const initialsOf = (name: string): string =>
   (name || DEFAULT_NAME)

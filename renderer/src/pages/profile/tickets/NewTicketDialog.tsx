@@ -49,6 +49,7 @@ export function NewTicketDialog({ open, onOpenChange, onCreated }: NewTicketDial
       onOpenChange={onOpenChange}
       title="New ticket"
       primaryLabel={isSubmitting ? 'Submitting…' : 'Submit'}
+      entered={typed}
       onSubmit={submit}
     >
       <Field label="What is this about?">

@@ -32,6 +32,7 @@ export function CurrencyDialog({ initial, liveRateEnabled, onSave, ...frame }: C
       title={initial ? 'Edit Currency' : 'Add New Currency'}
       primaryLabel="Save Details"
       maxWidth={420}
+      entered={[code, rate]}
       onSubmit={save}
     >
       <Field label="Currency Code" required validationMessage={problemOf('code')}>

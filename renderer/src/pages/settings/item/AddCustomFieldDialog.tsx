@@ -23,7 +23,14 @@ export function AddCustomFieldDialog({
     return true;
   };
   return (
-    <FormDialog {...frame} title="Add Custom Field" primaryLabel="Add Field" maxWidth={420} onSubmit={add}>
+    <FormDialog
+      {...frame}
+      title="Add Custom Field"
+      primaryLabel="Add Field"
+      maxWidth={420}
+      entered={null}
+      onSubmit={add}
+    >
       <Field label="Field label" required validationMessage={form.error}>
         <Input
           placeholder="e.g. Warranty Period"

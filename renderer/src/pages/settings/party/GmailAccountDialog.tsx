@@ -8,6 +8,7 @@ import {
   showFaults,
   useDangerStyle,
   useEnterToAdvance,
+  useFormClosing,
   useFreshForm,
   type DialogState,
 } from '#kit';
@@ -32,6 +33,7 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
     appPassword: '',
     error: '',
   }));
+  const { cancel, question } = useFormClosing(frame, busy || sender ? '' : email + appPassword);
   const isShown = useRef(false);
   useEffect(() => {
     isShown.current = frame.open;
@@ -73,7 +75,7 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
   const spinner = busy ? <Spinner size="extra-tiny" aria-label="Working" /> : undefined;
   const actions = (
     <>
-      <Button onClick={() => frame.onOpenChange(false)}>Close</Button>
+      <Button onClick={cancel}>Close</Button>
       {sender ? (
         <Button
           appearance="primary"
@@ -98,7 +100,7 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
     </>
   );
   return (
-    <PlainDialog {...frame} title="Gmail Sender" actions={actions} onKeyDown={advance}>
+    <PlainDialog open={frame.open} onOpenChange={cancel} title="Gmail Sender" actions={actions} onKeyDown={advance}>
       {sender ? (
         <div>
           <Text weight="semibold">Connected as {sender}</Text>
@@ -131,6 +133,7 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
           </div>
         </>
       )}
+      {question}
     </PlainDialog>
   );
 }

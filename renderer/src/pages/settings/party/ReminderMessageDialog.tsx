@@ -17,6 +17,7 @@ export function ReminderMessageDialog(frame: DialogState) {
       {...frame}
       title="Reminder Message"
       primaryLabel="Save"
+      entered={text === stored ? '' : text}
       onSubmit={() => saveSettings({ vals: { reminderMessage: text } })}
     >
       <Field label="Message sent to parties with a due payment" hint={{ children: hint }}>

@@ -37,6 +37,7 @@ export function ChangeTransactionNamesDialog(frame: DialogState) {
       {...frame}
       title="Change Transaction Names"
       primaryLabel="Save"
+      entered={FIELDS.map(({ key }) => names[key] !== stored[key] && names[key])}
       onSubmit={() => saveSettings({ txnNames: names })}
     >
       <div className={styles.grid}>

@@ -1,6 +1,15 @@
 import { useRef } from 'react';
 import { Button, Field, Input } from '@fluentui/react-components';
-import { OptionDropdown, PlainDialog, notify, reasonOf, showFaults, useFreshForm, type DialogState } from '#kit';
+import {
+  OptionDropdown,
+  PlainDialog,
+  notify,
+  reasonOf,
+  showFaults,
+  useFormClosing,
+  useFreshForm,
+  type DialogState,
+} from '#kit';
 import { Caption } from '#kit/page/cards';
 import { addBinding, currentBindings } from '#services/shortcuts/shortcutClient';
 import { displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
@@ -26,6 +35,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
     navKey: targets[0]?.key ?? '',
     label: '',
   }));
+  const { cancel, question } = useFormClosing(frame, [navKey, label]);
   const labelBox = useRef<HTMLInputElement>(null);
   const add = async (accelerator: string): Promise<void> => {
     // The capture box still has the focus while the closing dialog fades out. Keys pressed then are ignored.
@@ -46,9 +56,10 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
   };
   return (
     <PlainDialog
-      {...frame}
+      open={frame.open}
+      onOpenChange={cancel}
       title="Add Shortcut"
-      actions={<Button onClick={() => frame.onOpenChange(false)}>Cancel</Button>}
+      actions={<Button onClick={cancel}>Cancel</Button>}
     >
       {pages.length === 0 ? (
         'Every page already has a shortcut assigned. Edit or remove an existing shortcut to reassign it.'
@@ -77,6 +88,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
           <Caption>The shortcut opens this page from anywhere in the app.</Caption>
         </>
       )}
+      {question}
     </PlainDialog>
   );
 }

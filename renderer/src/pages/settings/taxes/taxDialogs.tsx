@@ -34,6 +34,7 @@ export function TaxRateDialog({ editing, ...frame }: DialogState & { editing: Ta
       title={editing ? 'Edit Tax Rate' : 'Add Tax Rate'}
       primaryLabel="Save"
       maxWidth={420}
+      entered={[name, rate, type]}
       onSubmit={save}
     >
       <Field label="Name" required validationMessage={nameError}>
@@ -81,6 +82,7 @@ export function TaxGroupDialog({ editing, ...frame }: DialogState & { editing: T
       title={editing ? 'Edit Tax Group' : 'Add Tax Group'}
       primaryLabel="Save"
       maxWidth={420}
+      entered={[name, [...rateIds].sort()]}
       onSubmit={save}
     >
       <Field label="Name" required validationMessage={nameError}>

@@ -101,6 +101,8 @@ export async function saveEdits(
   return outcome;
 }
 
+export const hasChanges = (edits: BulkEdits): boolean => [...edits.values()].some(isChange);
+
 const isChange = ({ typed, was }: BulkEdit): boolean =>
   typed.salePrice !== was.salePrice || typed.purchasePrice !== was.purchasePrice || typed.stock !== was.stock;
 

@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useState } from 'react';
 import { useFromBooks } from '#data/books';
 import { notify, showFaults } from '#kit';
+import { useUnsavedPage } from '#services/updates/unsavedPage';
 import { counted } from '#shared/rules/counted';
 import {
   NO_EDITS,
@@ -8,6 +9,7 @@ import {
   buildRows,
   editedRows,
   findRows,
+  hasChanges,
   saveEdits,
   withTyped,
   type BulkField,
@@ -26,6 +28,7 @@ export type BulkUpdating = ReturnType<typeof useBulkUpdate>;
 export function useBulkUpdate() {
   const items = useFromBooks(buildRows, [], 'items');
   const [edits, setEdits] = useState(NO_EDITS);
+  useUnsavedPage(useMemo(() => hasChanges(edits), [edits]));
   const rows = useMemo(() => editedRows(items, edits), [items, edits]);
   const [search, setSearch] = useState('');
   const [direction, setDirection] = useState<(typeof DIRECTIONS)[number]>('Increase');

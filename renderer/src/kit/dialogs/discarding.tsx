@@ -1,0 +1,71 @@
+import { createContext, useCallback, useContext, useEffect, useRef, type ReactNode, type RefObject } from 'react';
+import { ConfirmDialog } from './ConfirmDialog';
+import { useFreshForm } from './useFreshForm';
+import { useTarget, type DialogState } from './useTarget';
+
+const FIELDS = 'input, textarea, select, [role=combobox]';
+
+/** The field of a page or dialog that had the focus last, or null where nobody is asked. */
+const Asking = createContext<RefObject<HTMLElement | null> | null>(null);
+
+/** With `isWanted`, everything inside asks before it drops what was typed. */
+export function AskBeforeDiscarding({ isWanted, children }: { isWanted: boolean; children: ReactNode }) {
+  const lastField = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (!isWanted) return;
+    const note = ({ target }: FocusEvent): void => {
+      if (target instanceof HTMLElement && target.matches(FIELDS) && target.closest('main, [role=dialog]'))
+        lastField.current = target;
+    };
+    document.addEventListener('focusin', note);
+    return () => document.removeEventListener('focusin', note);
+  }, [isWanted]);
+  return <Asking value={isWanted ? lastField : null}>{children}</Asking>;
+}
+
+/**
+ * For whatever drops typed changes when it is left. `discard` leaves, but first asks if there are changes and the user
+ * wants to be asked. `question` is that dialog, for the view to draw.
+ */
+export function useDiscardQuestion() {
+  const lastField = useContext(Asking);
+  const { target: leave, show, dialog } = useTarget<() => void>();
+  const discard = useCallback(
+    (hasChanges: boolean, go: () => void): void => {
+      if (!lastField || !hasChanges) return go();
+      // The dialog gives the focus back to what has it now, and whoever stays goes on typing.
+      if (lastField.current?.isConnected) lastField.current.focus();
+      show(go);
+    },
+    [lastField, show],
+  );
+  const question = (
+    <ConfirmDialog
+      {...dialog}
+      title="Discard your changes?"
+      message="What you changed here has not been saved."
+      cancelLabel="Keep Editing"
+      confirmLabel="Discard"
+      onConfirm={() => leave?.()}
+    />
+  );
+  return { discard, question };
+}
+
+/**
+ * The closing of a form in a dialog. `cancel` asks first while `entered` differs from what it was when the dialog opened,
+ * unless `markSaved` was called since.
+ */
+export function useFormClosing({ open, onOpenChange }: DialogState, entered: unknown) {
+  const [{ start, isSaved }, change] = useFreshForm(open, () => ({ start: entered, isSaved: false }));
+  const { discard, question } = useDiscardQuestion();
+  return {
+    question,
+    isSaved,
+    markSaved: (): void => change({ isSaved: true }),
+    cancel: (): void => discard(!isSaved && !isAlike(start, entered), () => onOpenChange(false)),
+  };
+}
+
+const isAlike = (one: unknown, other: unknown): boolean =>
+  one === other || JSON.stringify(one) === JSON.stringify(other);
