@@ -82,11 +82,14 @@ it('asks before the bulk update is left, and opens what was searched for then', 
   expect((await closing).type()).toBe('beforeunload');
   await (await closing).dismiss();
 
-  await office.getByRole('combobox', { name: 'Search anything' }).fill('Soap');
-  await office.getByRole('option', { name: /Soap/ }).waitFor();
+  await office.getByRole('combobox', { name: 'Search anything' }).fill('Tea');
+  await office.getByRole('option', { name: /Tea/ }).waitFor();
   await office.keyboard.press('Enter');
   await answer(office, 'Discard');
-  await office.getByRole('heading', { name: 'Soap' }).first().waitFor();
+  const items = office.getByRole('main');
+  await items.getByRole('button', { name: 'Adjust' }).waitFor();
+  await expect.poll(() => items.getByText('Tea', { exact: true }).count()).toBe(2);
+  await expect.poll(() => items.evaluate((page) => page.contains(document.activeElement))).toBe(true);
 
   await openListPage(office, 'Utilities', 'Update Items In Bulk');
   await price.fill('300');

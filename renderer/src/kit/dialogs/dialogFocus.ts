@@ -24,6 +24,14 @@ export function useOpener(open: boolean): HTMLElement | null {
 }
 
 /**
+ * Where the keyboard goes on in a list after a record was deleted: the row that Tab stops at, or the button that adds the
+ * first record to an empty list. A grid goes before the master list beside it.
+ */
+export const placeInList = (around: ParentNode): HTMLElement | null =>
+  around.querySelector<HTMLElement>('[role=grid] [data-index][tabindex="0"]') ??
+  around.querySelector<HTMLElement>('[data-index][tabindex="0"], [data-adds-first]');
+
+/**
  * Returns the focus to what had it before the dialog, or to the list if that was deleted with its record. If the list is
  * gone too, the page takes it. Place it inside the dialog's surface: it acts when that disappears.
  */
