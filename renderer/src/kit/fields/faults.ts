@@ -1,8 +1,12 @@
 import { flushSync } from 'react-dom';
 
 /** Takes the user to the first marked field of a form. */
-export const focusFault = (form: ParentNode | null): void =>
-  form?.querySelector<HTMLElement>('[aria-invalid=true]')?.focus();
+export function focusFault(form: ParentNode | null): void {
+  const field = form?.querySelector<HTMLElement>('[aria-invalid=true]');
+  field?.focus();
+  // The focus brings only the box itself into view, not its label and what is wrong with it.
+  field?.closest('.fui-Field')?.scrollIntoView({ block: 'nearest' });
+}
 
 /** Draws the marks of the fields that need another look, and takes the user to the first of them. */
 export function showFaults(mark: () => void, form: ParentNode | null = document): void {
