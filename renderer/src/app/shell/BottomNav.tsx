@@ -1,9 +1,10 @@
+import { useRef } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { NAV_ICONS } from '#data/navigation/icons';
 import { BOTTOM_TABS, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useT } from '#data/translations/useT';
-import { BOTTOMNAV_HEIGHT } from '#kit';
+import { BOTTOMNAV_HEIGHT, useToastsAbove } from '#kit';
 import type { Select } from './select';
 
 const useStyles = makeStyles({
@@ -48,8 +49,10 @@ export function BottomNav({ activeKey, drawerOpen, onSelect }: BottomNavProps) {
   const styles = useStyles();
   const t = useT();
   const { canForNavKey } = usePermissions();
+  const bar = useRef<HTMLElement>(null);
+  useToastsAbove(bar);
   return (
-    <nav className={styles.bar} aria-label="Main pages" data-tour="bottom-nav">
+    <nav ref={bar} className={styles.bar} aria-label="Main pages" data-tour="bottom-nav">
       {BOTTOM_TABS.filter(({ key }) => canForNavKey(key)).map(({ key, label, iconKey }) => {
         const isActive = !drawerOpen && key === activeKey;
         const Icon = NAV_ICONS[iconKey][isActive ? 'filled' : 'regular'];

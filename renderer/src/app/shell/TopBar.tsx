@@ -87,7 +87,7 @@ const useStyles = makeStyles({
     padding: tokens.spacingHorizontalM,
   },
   groupTitle: {
-    fontSize: tokens.fontSizeBase100,
+    fontSize: tokens.fontSizeBase200,
     fontWeight: tokens.fontWeightSemibold,
     color: tokens.colorNeutralForeground3,
   },

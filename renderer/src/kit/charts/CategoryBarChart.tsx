@@ -62,9 +62,10 @@ export function CategoryBarChart({
   const shown = data.slice(first, end);
   const barWidth = Math.min(slot, MAX_BAR_PX);
   const plotHeight = Math.max(0, view.height - PAD_TOP - PAD_BOTTOM - XAXIS_HEIGHT);
-  const ticks = buildTicks(max).map((tick) => ({
+  const levels = buildTicks(max).map((tick) => ({ tick, down: 1 - tick / (max || 1) }));
+  const ticks = levels.map(({ tick, down }) => ({
     text: formatAxisValue(tick),
-    top: `${PAD_TOP + plotHeight * (1 - tick / (max || 1))}px`,
+    top: `${PAD_TOP + plotHeight * down}px`,
   }));
   const pointed = hovered === undefined ? undefined : data[hovered];
 
@@ -80,9 +81,19 @@ export function CategoryBarChart({
         <div className={styles.content} style={{ width: data.length * slot }}>
           <div className={styles.drawn} style={{ left: first * slot, width: shown.length * slot }}>
             <svg aria-hidden className={styles.bars}>
-              {max > 0 && (
-                <line x2="100%" y1="50%" y2="50%" stroke={tokens.colorNeutralStroke2} shapeRendering="crispEdges" />
-              )}
+              <g stroke={tokens.colorNeutralStroke2} shapeRendering="crispEdges">
+                {levels.map(({ tick, down }) => (
+                  <line
+                    key={tick}
+                    x2="100%"
+                    y1={`${down * 100}%`}
+                    y2={`${down * 100}%`}
+                    // The outer lines would lie half outside the drawing, which cuts them off.
+                    transform={`translate(0 ${0.5 - down})`}
+                    strokeDasharray={tick === 0 ? undefined : '3 4'}
+                  />
+                ))}
+              </g>
               {shown.map(({ y }, place) => {
                 const index = first + place;
                 return (

@@ -82,7 +82,7 @@ const useStyles = makeStyles({
     flexDirection: 'column',
     gap: tokens.spacingVerticalM,
     overflowX: 'hidden',
-    paddingBlock: tokens.spacingVerticalS,
+    paddingBlock: `${tokens.spacingVerticalS} calc(${tokens.spacingVerticalL} - ${tokens.strokeWidthThick})`,
     // A form that is too tall scrolls; it doesn't squeeze its messages.
     '& > .fui-MessageBar': { flexShrink: 0 },
   },

@@ -24,7 +24,7 @@ import { showWhole } from './showWhole';
 import { useColumnWidths } from './useColumnWidths';
 import { WarningSign } from './WarningSign';
 
-const ROW_HEIGHT = 34;
+export const ROW_HEIGHT = 34;
 
 interface GridTableProps {
   name: string;
@@ -76,7 +76,8 @@ const useStyles = makeStyles({
   },
   left: { justifyContent: 'flex-start', textAlign: 'left' },
   center: { justifyContent: 'center', textAlign: 'center' },
-  right: { justifyContent: 'flex-end', textAlign: 'right' },
+  // Figures are read from left to right in every language, so their units stand below each other only on the right.
+  right: { justifyContent: 'right /* @noflip */' },
   bold: { fontWeight: tokens.fontWeightSemibold },
   strike: { textDecorationLine: 'line-through' },
 });

@@ -1,12 +1,15 @@
 import { useState } from 'react';
-import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { DeleteRegular, DismissRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
 import { ActionDialog } from '../dialogs/ActionDialog';
 import { useDangerStyle } from '../dialogs/ActionFrame';
 import { attempt, type ActionOutcome } from '../dialogs/runAction';
+import { SELECTION_WIDTH } from '../grid/columnWidths';
 import { idsOf, type GridRows, type RowId } from '../grid/gridModel';
+import { ROW_HEIGHT } from '../grid/GridTable';
 import { notify, type ToastMessage } from '../toasts/notify';
+import { useResponsiveLayout } from '../window/layout';
 
 interface BulkDeleteBarProps<Id extends RowId> {
   selectedIds: readonly Id[];
@@ -22,22 +25,46 @@ interface BulkDeleteBarProps<Id extends RowId> {
 const useStyles = makeStyles({
   bar: {
     display: 'flex',
-    flexWrap: 'wrap',
     alignItems: 'center',
-    justifyContent: 'space-between',
-    gap: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
+    gap: tokens.spacingHorizontalM,
+    backgroundColor: tokens.colorBrandBackground2,
+    color: tokens.colorBrandForeground2,
+  },
+  // Over the headings and beside the box that ticks all rows. If the bar took room of its own, the rows would move, and
+  // the next click would tick the wrong one.
+  place: {
+    position: 'relative',
+    zIndex: 2,
+    flexShrink: 0,
+    height: 0,
+    marginBottom: 'calc(-1 * var(--page-gap, 0px))',
+  },
+  overHeadings: {
+    position: 'absolute',
+    top: '1px',
+    insetInline: `${SELECTION_WIDTH + 1}px 1px`,
+    height: `${ROW_HEIGHT}px`,
+    paddingInline: tokens.spacingHorizontalS,
+    borderStartEndRadius: tokens.borderRadiusXLarge,
+  },
+  // A phone's cards have no headings.
+  overCards: {
     flexShrink: 0,
     marginBottom: `calc(${tokens.spacingVerticalS} - var(--page-gap, 0px))`,
     padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalM}`,
     borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorBrandBackground2,
-    color: tokens.colorBrandForeground2,
   },
-  count: { fontWeight: tokens.fontWeightSemibold },
-  tools: { display: 'flex', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
+  count: {
+    flex: '1 1 0',
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+    fontWeight: tokens.fontWeightSemibold,
+  },
+  tools: { display: 'flex', flexShrink: 0, gap: tokens.spacingHorizontalS },
 });
 
-/** The bar over a grid with ticked rows: how many there are, and the way to delete them all. */
+/** The bar directly before a grid with ticked rows: how many there are, and the way to delete them all. */
 export function BulkDeleteBar<Id extends RowId>({
   selectedIds,
   rows,
@@ -47,6 +74,7 @@ export function BulkDeleteBar<Id extends RowId>({
 }: BulkDeleteBarProps<Id>) {
   const styles = useStyles();
   const danger = useDangerStyle();
+  const isPhone = useResponsiveLayout().layout === 'phone';
   const [asking, setAsking] = useState(false);
   // While records are being deleted, their rows leave the list one by one. The bar still counts all of them.
   const [running, setRunning] = useState<readonly Id[]>();
@@ -68,8 +96,8 @@ export function BulkDeleteBar<Id extends RowId>({
     }
   };
 
-  return (
-    <div className={styles.bar}>
+  const bar = (
+    <div className={mergeClasses(styles.bar, isPhone ? styles.overCards : styles.overHeadings)}>
       <span className={styles.count}>{howMany} selected</span>
       <div className={styles.tools}>
         <Button appearance="subtle" size="small" icon={<DismissRegular />} disabled={busy} onClick={onClear}>
@@ -100,6 +128,7 @@ export function BulkDeleteBar<Id extends RowId>({
       />
     </div>
   );
+  return isPhone ? bar : <div className={styles.place}>{bar}</div>;
 }
 
 function stillListed<Id extends RowId>(ids: readonly Id[], rows: GridRows): readonly Id[] {

@@ -142,6 +142,8 @@ const useStyles = makeStyles({
     fontSize: tokens.fontSizeBase200,
     whiteSpace: 'nowrap',
   },
+  // The selected row has the pill's own grey.
+  selectedPill: { backgroundColor: tokens.colorNeutralBackground1 },
 });
 
 /** A list to search, sort and choose from, beside a detail. It draws only the rows in view. */
@@ -208,7 +210,11 @@ export function MasterListPane<Filter extends string>({
         />
       </div>
       {(leftSort || rightSort || multiFilter || filterOptions) && (
-        <div className={styles.sortBar} data-tour="list-sort">
+        <div
+          className={styles.sortBar}
+          style={{ paddingInline: `calc(${tokens.spacingHorizontalS} + ${rowInset}px)` }}
+          data-tour="list-sort"
+        >
           <span className={styles.start}>
             <SortButton config={leftSort} />
             {multiFilter && <MultiFilter {...multiFilter} />}
@@ -316,7 +322,7 @@ function ListRow({ item, index, tabbable, onFocused, variant, marks, divided, st
       </span>
       {right !== null && right !== undefined && (
         <span
-          className={variant === 'pill' ? styles.pill : styles.amount}
+          className={variant === 'pill' ? mergeClasses(styles.pill, marked && styles.selectedPill) : styles.amount}
           style={variant === 'pill' ? undefined : { color: rightColor }}
         >
           {right}

@@ -35,7 +35,7 @@ const useStyles = makeStyles({
     flex: '1 1 0',
     minHeight: '220px',
     boxSizing: 'border-box',
-    padding: tokens.spacingHorizontalM,
+    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
     borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,

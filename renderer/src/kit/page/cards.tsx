@@ -16,9 +16,14 @@ const useStyles = makeStyles({
     borderRadius: tokens.borderRadiusXLarge,
     backgroundColor: tokens.colorNeutralBackground1,
     overflowWrap: 'anywhere',
+    // A card's edges are those of the boxes and switches themselves, without the room that Fluent UI leaves around them.
+    '& .fui-Checkbox:has(.fui-Checkbox__label)': { marginInlineStart: `calc(-1 * ${tokens.spacingHorizontalS})` },
+    '& .fui-Switch:has(> .fui-Switch__indicator:last-child)': {
+      marginInlineEnd: `calc(-1 * ${tokens.spacingHorizontalS})`,
+    },
   },
-  stack: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalL, minWidth: 0 },
-  grid: { display: 'grid', gap: tokens.spacingHorizontalL },
+  stack: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalM, minWidth: 0 },
+  grid: { display: 'grid', gap: tokens.spacingHorizontalM },
   row: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalM, minWidth: 0 },
   wrapping: { flexWrap: 'wrap' },
   title: {

@@ -1,6 +1,6 @@
 import { createDarkTheme, createLightTheme, type BrandVariants, type Theme } from '@fluentui/react-components';
 import type { AccentKey, FontSizeKey } from '#shared/settings/settings';
-import { buildRamp, readableOn } from './ramp';
+import { buildRamp, readableOn, withCalmLights } from './ramp';
 import { withOneScale } from './scale';
 
 interface AccentTheme {
@@ -40,15 +40,19 @@ export const rampFor = builtOnce((accentKey): BrandVariants =>
 );
 export const getLightThemeFor = builtOnce((accentKey): Theme => adapt(createLightTheme(rampFor(accentKey))));
 export const getDarkThemeFor = builtOnce((accentKey): Theme =>
-  adapt(withVisibleTint(createDarkTheme(rampFor(accentKey)))),
+  adapt(withRaisedWells(withVisibleTint(createDarkTheme(withCalmLights(rampFor(accentKey)))))),
 );
 
 const adapt = (theme: Theme): Theme => withArabicFont(withOneScale(withReadableText(withPressedShade(theme))));
 
-/** Fluent UI shows a pressed button in one of the darkest shades, which is almost black. */
+/**
+ * Fluent UI shows a pressed button in one of the darkest shades, which is almost black. A chosen toggle button gets the
+ * colour of every other filled button.
+ */
 const withPressedShade = (theme: Theme): Theme => ({
   ...theme,
   colorBrandBackgroundPressed: theme.colorBrandBackgroundSelected,
+  colorBrandBackgroundSelected: theme.colorBrandBackground,
 });
 
 /** The colours in which texts and figures stand out. */
@@ -92,6 +96,18 @@ function withVisibleTint(theme: Theme): Theme {
     colorBrandBackground2Pressed: tint(22),
   };
 }
+
+/** Fluent UI makes badges, tiles and disabled buttons almost black in the dark, where they look like holes in a card. */
+const withRaisedWells = (theme: Theme): Theme => ({
+  ...theme,
+  colorNeutralBackground3: '#333333',
+  colorNeutralBackground3Hover: '#3d3d3d',
+  colorNeutralBackground3Pressed: '#2e2e2e',
+  colorNeutralBackground4: '#333333',
+  colorNeutralBackground5: '#3d3d3d',
+  colorNeutralBackgroundDisabled: '#333333',
+  colorNeutralForegroundDisabled: '#757575',
+});
 
 function builtOnce<T>(build: (key: string) => T): (key: string) => T {
   const built = new Map<string, T>();

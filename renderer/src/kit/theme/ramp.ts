@@ -40,6 +40,20 @@ export function buildRamp({ color, hover, pressed }: { color: string; hover: str
   return { ...shades, 60: pressed, 70: hover, 80: color };
 }
 
+/** The strongest saturation of light shades on a dark page, where purer ones glare. */
+const CALM_SATURATION = 0.5;
+
+/** The shades with the light ones, those after the brand colour, toned down for a dark page. */
+export function withCalmLights(ramp: BrandRamp): BrandRamp {
+  const calm = (color: string): string => {
+    const { h, s, l } = rgbToHsl(hexToRgb(color));
+    const { r, g, b } = hslToRgb(h, Math.min(s, CALM_SATURATION), l);
+    return rgbToHex(r, g, b);
+  };
+  const shades = SHADE_KEYS.map((key) => [key, key > 80 ? calm(ramp[key]) : ramp[key]]);
+  return Object.fromEntries(shades) as BrandRamp;
+}
+
 /** The least contrast for small text, by the accessibility guidelines (WCAG AA). */
 const LEAST_CONTRAST = 4.5;
 

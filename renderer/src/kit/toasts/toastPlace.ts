@@ -15,7 +15,9 @@ const CORNER: ToastPlace = { kind: 'corner', vertical: 16, horizontal: 20, most:
 export const WIDTH_BESIDE_WORK = 340;
 const GAP = 12;
 
-let place = CORNER;
+/** Where toasts stand while no busy page keeps them away. */
+let rest = CORNER;
+let place = rest;
 const listeners = new Listeners();
 
 function move(next: ToastPlace): void {
@@ -23,8 +25,23 @@ function move(next: ToastPlace): void {
   listeners.tell();
 }
 
+function restAt(next: ToastPlace): void {
+  const isResting = place === rest;
+  rest = next;
+  if (isResting) move(next);
+}
+
 export const toastPlace = (): ToastPlace => place;
 export const useToastPlace = (): ToastPlace => useSyncExternalStore(listeners.add, toastPlace);
+
+/** Keeps toasts above a phone's tabs, for as long as those show. */
+export function useToastsAbove(tabs: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const height = (tabs.current?.getBoundingClientRect().height ?? 0) / pageZoom();
+    restAt({ ...CORNER, vertical: height + CORNER.vertical, horizontal: GAP });
+    return () => restAt(CORNER);
+  }, [tabs]);
+}
 
 /**
  * Keeps toasts from covering a busy page such as the checkout, for as long as it shows. They stand above its `foot`,
@@ -51,7 +68,7 @@ export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: R
       if (element) sizes.observe(element);
     return () => {
       sizes.disconnect();
-      move(CORNER);
+      move(rest);
     };
   }, [figures, foot]);
 }

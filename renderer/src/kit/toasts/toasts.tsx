@@ -18,6 +18,7 @@ import {
   InfoFilled,
   WarningFilled,
 } from '@fluentui/react-icons';
+import { windowUpTo } from '../window/layout';
 import { toastsToRemove, mustBeRead } from './crowding';
 import { registerToastDispatch, type Dispatch, type ToastMessage } from './notify';
 import { markAsStaying } from './underToasts';
@@ -39,6 +40,8 @@ const useStyles = makeStyles({
     padding: tokens.spacingHorizontalXXS,
     marginBlock: `calc(-1 * ${tokens.spacingVerticalXXS})`,
   },
+  // On a phone a toast has the same margin on both sides.
+  toaster: { [windowUpTo(480)]: { width: 'calc(100cqi - 24px)' } },
   wide: { width: `${WIDTH_BESIDE_WORK}px`, maxWidth: 'calc(100cqi - 24px)' },
   low: { paddingBlock: tokens.spacingVerticalS },
   lowBody: { paddingTop: 0 },
@@ -120,7 +123,7 @@ export function ToastHost() {
     <Toaster
       toasterId={APP_TOASTER_ID}
       position="bottom-end"
-      className={mergeClasses(kind === 'besideWork' && styles.wide)}
+      className={mergeClasses(kind === 'besideWork' && styles.wide, styles.toaster)}
       offset={{ horizontal, vertical }}
     />
   );

@@ -13,12 +13,12 @@ import { SalesCard } from './SalesCard';
 import { WidgetPane } from './WidgetPane';
 
 const useStyles = makeStyles({
-  page: { display: 'flex', alignItems: 'flex-start', gap: tokens.spacingHorizontalL },
+  page: { display: 'flex', alignItems: 'flex-start', gap: tokens.spacingHorizontalM },
   phone: { flexDirection: 'column', alignItems: 'stretch' },
   main: { flex: '1 1 0' },
   // At least as high as the window, where the chart fills the height that the other cards leave.
   desktopMain: { minHeight: PAGE_HEIGHT },
-  kpis: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalL },
+  kpis: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalM },
   phoneKpis: { gridTemplateColumns: '1fr' },
 });
 

@@ -21,7 +21,7 @@ export function TabStrip({ tab, onChange, isPhone = false }: TabStripProps) {
     <TabList
       aria-label="Items"
       data-tour="items-tabs"
-      size={isPhone ? 'small' : 'medium'}
+      size="small"
       className={phone?.phoneStrip}
       selectedValue={tab}
       onTabSelect={(_, { value }) => isTabKey(value) && onChange(value)}

@@ -76,7 +76,7 @@ const useStyles = makeStyles({
     color: ACCENT,
     fontSize: tokens.fontSizeBase500,
   },
-  title: { flex: '1 1 0', fontWeight: tokens.fontWeightSemibold },
+  title: { flex: '1 1 0', fontSize: tokens.fontSizeBase400, fontWeight: tokens.fontWeightSemibold },
   caption: {
     color: tokens.colorNeutralForeground3,
     fontSize: tokens.fontSizeBase200,

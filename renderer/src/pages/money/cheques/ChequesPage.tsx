@@ -48,6 +48,7 @@ export function ChequesPage() {
         tabs={
           <TabList
             aria-label="Cheques"
+            size="small"
             selectedValue={tab}
             onTabSelect={(_, { value }) => setTab(value === 'open' ? 'open' : 'closed')}
           >

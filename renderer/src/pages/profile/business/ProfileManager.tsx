@@ -13,7 +13,7 @@ import { contactOf, draftOf, isUnsaved, updateUntouched, type ProfileDraft } fro
 import { ProfileForm } from './ProfileForm';
 
 const useStyles = makeStyles({
-  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', alignItems: 'start', gap: tokens.spacingHorizontalL },
+  page: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', alignItems: 'start', gap: tokens.spacingHorizontalM },
   twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 380px' },
   inView: { position: 'sticky', top: 0 },
 });

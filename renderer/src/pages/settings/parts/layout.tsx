@@ -12,14 +12,12 @@ const useStyles = makeStyles({
     display: 'flex',
     flexWrap: 'wrap',
     alignItems: 'flex-start',
-    gap: tokens.spacingHorizontalL,
+    gap: tokens.spacingHorizontalM,
     '& > section': { flex: '1 1 300px' },
   },
   card: {
     gap: tokens.spacingVerticalXS,
     overflowWrap: 'normal',
-    // The boxes stand under the heading, not their frames.
-    '& .fui-Checkbox': { marginInlineStart: `calc(-1 * ${tokens.spacingHorizontalS})` },
   },
   head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalSNudge, minHeight: '32px' },
   heading: {

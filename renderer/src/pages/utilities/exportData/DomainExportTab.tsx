@@ -23,7 +23,7 @@ const useStyles = makeStyles({
   cards: {
     display: 'grid',
     gridTemplateColumns: 'minmax(0, 360px) minmax(0, 1fr)',
-    gap: tokens.spacingHorizontalL,
+    gap: tokens.spacingHorizontalM,
     [windowUpTo(900)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   ticks: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },

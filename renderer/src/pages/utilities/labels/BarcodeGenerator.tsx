@@ -10,7 +10,7 @@ import { LabelPreview } from './LabelPreview';
 import { LabelSettings } from './LabelSettings';
 
 const useStyles = makeStyles({
-  page: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-start', gap: tokens.spacingHorizontalL },
+  page: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-start', gap: tokens.spacingHorizontalM },
 });
 
 /** Stickers with the code, name and price of an item. */
