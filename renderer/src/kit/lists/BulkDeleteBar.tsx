@@ -26,7 +26,7 @@ const useStyles = makeStyles({
   bar: {
     display: 'flex',
     alignItems: 'center',
-    gap: tokens.spacingHorizontalM,
+    gap: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
     backgroundColor: tokens.colorBrandBackground2,
     color: tokens.colorBrandForeground2,
   },
@@ -49,19 +49,20 @@ const useStyles = makeStyles({
   },
   // A phone's cards have no headings.
   overCards: {
+    flexWrap: 'wrap',
     flexShrink: 0,
     marginBottom: `calc(${tokens.spacingVerticalS} - var(--page-gap, 0px))`,
     padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalM}`,
     borderRadius: tokens.borderRadiusXLarge,
   },
   count: {
-    flex: '1 1 0',
+    flex: '1 1 auto',
     overflow: 'hidden',
     textOverflow: 'ellipsis',
     whiteSpace: 'nowrap',
     fontWeight: tokens.fontWeightSemibold,
   },
-  tools: { display: 'flex', flexShrink: 0, gap: tokens.spacingHorizontalS },
+  tools: { display: 'flex', flexShrink: 0, gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
 });
 
 /** The bar directly before a grid with ticked rows: how many there are, and the way to delete them all. */

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 
 const useStyles = makeStyles({
@@ -18,13 +19,18 @@ const LARGEST = { card: tokens.fontSizeBase600, row: tokens.fontSizeBase400 };
 /** The width of a figure's letter as a share of its height. */
 const LETTER_WIDTH = 0.58;
 
+/** The style of a row of cards whose amounts get one size, the one that the longest of them needs. */
+export const figuresAlike = (texts: readonly string[]): CSSProperties =>
+  ({ '--longest-figure': Math.max(0, ...texts.map(({ length }) => length)) }) as CSSProperties;
+
 /**
  * The amount of a card, or of a row of a bill. Where it is long it gets smaller, because an amount that is cut off or
  * broken over two lines reads like another one.
  */
 export function Figure({ text, color, on = 'card' }: { text: string; color?: string; on?: keyof typeof LARGEST }) {
   const styles = useStyles();
-  const fontSize = `min(${LARGEST[on]}, 100cqi / ${text.length * LETTER_WIDTH})`;
+  const letters = `max(var(--longest-figure, 0), ${text.length})`;
+  const fontSize = `min(${LARGEST[on]}, 100cqi / ${LETTER_WIDTH} / ${letters})`;
   return (
     <div className={styles.place}>
       <bdi className={mergeClasses(styles.text, styles[on])} style={{ color, fontSize }}>

@@ -5,6 +5,8 @@ import type { Navigate } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useResponsiveLayout } from '#kit';
 import { Caption, Panel, Stack, Title } from '#kit/page/cards';
+import { figuresAlike } from '#kit/page/Figure';
+import { exactRs } from './amounts';
 import { KpiCard } from './KpiCard';
 import { MostUsedReportsSection } from './MostUsedReportsSection';
 import { PAGE_HEIGHT } from './pageHeight';
@@ -65,7 +67,7 @@ function KpiRow({ className }: { className: string }) {
   const receivable = useFromBooks(getTotalReceivable, [], 'parties');
   const payable = useFromBooks(getTotalPayable, [], 'parties');
   return (
-    <div className={className} data-tour="home-kpis">
+    <div className={className} style={figuresAlike([receivable, payable].map(exactRs))} data-tour="home-kpis">
       <KpiCard
         label="Total Receivable"
         value={receivable}

@@ -14,6 +14,7 @@ import {
   type ListTable,
   windowUpTo,
 } from '#kit';
+import { figuresAlike } from '#kit/page/Figure';
 import { GridPrintButton } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
 import { loyaltyFor, type LoyaltyPoints } from './loyalty';
@@ -100,14 +101,15 @@ export function LoyaltyPage() {
   const rows = useListRows(points, POINTS_TABLE);
   const list = { title: 'Loyalty Points', columns: POINTS_TABLE.columns, rows: rows.all };
   const sumOf = (key: keyof LoyaltyPoints): string => formatNum(points.reduce((sum, one) => sum + one[key], 0));
+  const [earned, redeemed, balance] = [sumOf('earned'), sumOf('redeemed'), sumOf('balance')];
 
   return (
     <div className={styles.page}>
       <LoyaltySettings pointsPerRs={loyaltyPointsPerRs} redeemValue={loyaltyRedeemValue} />
-      <div className={styles.tiles}>
-        <SummaryCard label="Points Earned" value={sumOf('earned')} />
-        <SummaryCard label="Points Redeemed" value={sumOf('redeemed')} />
-        <SummaryCard label="Points Balance" value={sumOf('balance')} valueColor={ACCENT} />
+      <div className={styles.tiles} style={figuresAlike([earned, redeemed, balance])}>
+        <SummaryCard label="Points Earned" value={earned} />
+        <SummaryCard label="Points Redeemed" value={redeemed} />
+        <SummaryCard label="Points Balance" value={balance} valueColor={ACCENT} />
       </div>
       <section className={mergeClasses(styles.card, styles.points)}>
         <div className={styles.head}>

@@ -14,6 +14,7 @@ import {
   useListRows,
   type ListTable,
 } from '#kit';
+import { figuresAlike } from '#kit/page/Figure';
 import { ALL_TIME, DATE_RANGE_OPTIONS, periodName, spanOf, type Period } from './periods';
 import type { ReportDef } from './reportDef';
 
@@ -125,7 +126,10 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
             />
           )}
         </div>
-        <div className={mergeClasses(styles.tiles, isPhone && styles.inPairs)}>
+        <div
+          className={mergeClasses(styles.tiles, isPhone && styles.inPairs)}
+          style={figuresAlike(tiles.map(({ value }) => value))}
+        >
           {tiles.map((tile) => (
             <SummaryCard key={tile.label} {...tile} />
           ))}
