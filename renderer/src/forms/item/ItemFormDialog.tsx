@@ -40,7 +40,7 @@ const useStyles = makeStyles({
   header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalS, flexShrink: 0 },
   tabs: { overflowX: 'auto', borderBottom: `1px solid ${tokens.colorNeutralStroke2}` },
   // Only the panel scrolls, so that the tabs stay in view.
-  panel: { minHeight: '96px', overflowY: 'auto', [windowUpTo(767)]: { flexShrink: 0 } },
+  panel: { minHeight: '76px', overflowY: 'auto', [windowUpTo(767)]: { flexShrink: 0 } },
 });
 
 /** Adds or changes a product or service. It stores the item itself, and stays open with all that was typed if that fails. */
