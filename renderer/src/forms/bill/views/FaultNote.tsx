@@ -43,6 +43,8 @@ export function FaultNote({ screen }: { screen: RefObject<HTMLElement | null> })
     // Beside the search box there is room. Beneath it are the party's boxes.
     position: fault?.field === 'search' ? 'after' : 'below',
     align: fault?.field === 'search' ? 'center' : 'start',
+    // On a phone there is no room beside it.
+    fallbackPositions: fault?.field === 'search' ? ['below-start'] : undefined,
     offset: 2,
   });
   useEffect(() => {
