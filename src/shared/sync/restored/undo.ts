@@ -93,7 +93,9 @@ const COMPARED = (Object.keys(SYNCED) as SyncedTable[])
   .filter((table) => !SYNCED[table].keepsRemoved)
   .sort((a, b) => Number(isDocument(b)) - Number(isDocument(a)));
 
-function isDocument(table: SyncedTable): table is 'sales' | 'purchases' {
+const DOCUMENTS = ['sales', 'purchases'] as const;
+
+function isDocument(table: SyncedTable): table is (typeof DOCUMENTS)[number] {
   return table === 'sales' || table === 'purchases';
 }
 
@@ -152,11 +154,16 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
         SELECT record_table, iif(${hasSameKeys ? IS_AS_SENT : '0'}, local_id, -local_id), ${PENDING_COLUMNS}
         FROM cloud.unanswered_creates`,
     },
+    ...DOCUMENTS.map((table) => ({
+      // The backup's form must not go up under the name of a later one, whose record is reported as deleted.
+      sql: `UPDATE unanswered_creates SET reference = NULL
+        WHERE record_table = '${table}' AND replaces IS NOT NULL AND local_id NOT IN (SELECT id FROM ${table})`,
+    })),
     {
       sql: `INSERT INTO deleted_tavo (user_id, del_id, type, sync, reference)
         SELECT user_id, del_id, type, sync, reference FROM cloud.deleted_tavo WHERE sync = 0`,
     },
-    ...(['sales', 'purchases'] as const).map((table) => ({
+    ...DOCUMENTS.map((table) => ({
       // The cloud may have the new form already, under the name by which it is sent again.
       sql: `UPDATE deleted_tavo SET replaced_by = local_id FROM unanswered_creates
         WHERE sync = 0 AND type = ${deletionTypeOf(table)} AND record_table = '${table}' AND replaces = del_id AND local_id > 0`,

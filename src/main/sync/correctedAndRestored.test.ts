@@ -1,0 +1,49 @@
+// A record is made and corrected, with backups, restores and failing lines in between.
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { NoAnswer } from '#shared/apiError';
+import { RECORDS } from './testRecords';
+import { openTwoTills, startTestService, untilQuiet, type Line, type TestService, type TestTill } from './testTills';
+
+let service: TestService;
+beforeAll(async () => void (service = await startTestService()));
+afterAll(() => service.cloud.close());
+
+/** It breaks while the service answers to the first change. */
+function breakingLine(): Line {
+  let isDown = false;
+  return async ({ method }, deliver) => {
+    const answer = isDown ? undefined : await deliver();
+    isDown ||= method !== 'GET';
+    if (isDown) throw new NoAnswer('The line is down.');
+    return answer;
+  };
+}
+
+const STEPS = {
+  sync: (till) => till.sync(),
+  'lose the answer': (till) => till.sync(breakingLine()),
+  'go back': (till, backup) => till.restore(backup),
+} satisfies Record<string, (till: TestTill, backup: ReturnType<TestTill['backUp']>) => Promise<unknown>>;
+
+/** An amount makes the record, or corrects it. */
+type Story = (number | 'back up' | keyof typeof STEPS)[];
+
+const STORIES: { story: Story; left: number }[] = [
+  { story: [500, 'back up', 'sync', 800, 'lose the answer', 400, 'go back'], left: 500 },
+  { story: [500, 'sync', 'back up', 800, 'lose the answer', 'go back'], left: 500 },
+  { story: [500, 'sync', 800, 'back up', 'lose the answer', 400, 'go back'], left: 800 },
+];
+
+describe.each(Object.entries(RECORDS))('one %s', (_kind, { save, amountsIn }) => {
+  it.each(STORIES)('is left with $left after $story', async ({ story, left }) => {
+    const [front, back] = await openTwoTills(service);
+    let backup = front.backUp();
+    for (const step of story) {
+      if (typeof step === 'number') await save(front, step);
+      else if (step === 'back up') backup = front.backUp();
+      else await STEPS[step](front, backup);
+    }
+    await untilQuiet(front, back);
+    for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([left]);
+  });
+});
