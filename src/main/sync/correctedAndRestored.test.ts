@@ -23,6 +23,7 @@ const STEPS = {
   sync: (till) => till.sync(),
   'lose the answer': (till) => till.sync(breakingLine()),
   'go back': (till, backup) => till.restore(backup),
+  'keep later changes': (till, backup) => till.restore(backup, { answer: 'keep' }),
 } satisfies Record<string, (till: TestTill, backup: ReturnType<TestTill['backUp']>) => Promise<unknown>>;
 
 /** An amount makes the record, or corrects it. */
@@ -32,6 +33,7 @@ const STORIES: { story: Story; left: number }[] = [
   { story: [500, 'back up', 'sync', 800, 'lose the answer', 400, 'go back'], left: 500 },
   { story: [500, 'sync', 'back up', 800, 'lose the answer', 'go back'], left: 500 },
   { story: [500, 'sync', 800, 'back up', 'lose the answer', 400, 'go back'], left: 800 },
+  { story: [500, 'back up', 'go back', 800, 'sync', 400, 'sync', 'keep later changes'], left: 400 },
 ];
 
 describe.each(Object.entries(RECORDS))('one %s', (_kind, { save, amountsIn }) => {

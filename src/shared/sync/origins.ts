@@ -1,7 +1,7 @@
 // Rows that come out of a backup may have been sent since it was made, and changed or deleted. So each new record goes up
 // with a name that every copy of the books gives it. By that the cloud recognises it, and lets what was done later stand.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
-import { str } from '../records/values';
+import { num, str } from '../records/values';
 import type { AttachedBooks } from './cloudBooks';
 import { lastKeysIn, notedDevices, type LastKeys } from './firstDevice';
 import type { OriginExtensions } from './protocolExtensions';
@@ -41,12 +41,13 @@ export async function originOf(
   const { changedAt, keepsRemoved } = SYNCED[table];
   if (keepsRemoved) return {};
   const origins = await originsIn(exec);
-  const has = ({ lastKeys }: Origin): boolean => key <= (lastKeys[table] ?? 0);
-  const name = origins.find(has)?.name ?? (await presentName(exec));
+  const has = ({ lastKeys }: Origin, ownKey: number): boolean => ownKey <= (lastKeys[table] ?? 0);
   // An edited sale or purchase gets another key, and keeps its number.
+  const firstKey = num(row.first_id) || key;
+  const name = origins.find((origin) => has(origin, firstKey))?.name ?? (await presentName(exec));
   const self = (!changedAt && str(row.reference_no)) || key;
   const restored = origins.at(-1);
-  const isYielding = restored?.yieldsAt && has(restored) && str(changedAt && row[changedAt]) <= restored.yieldsAt;
+  const isYielding = restored?.yieldsAt && has(restored, key) && str(changedAt && row[changedAt]) <= restored.yieldsAt;
   return { made_as: `${name} ${self}`, ...(isYielding && { known_at: str(row.synced_last_updated) }) };
 }
 
@@ -54,7 +55,7 @@ export async function originOf(
 export async function nameOfSale(exec: ErpExecutor, books: AttachedBooks): Promise<string> {
   const quoted = (name: string): string => `'${name.replaceAll("'", "''")}'`;
   const cases = (await originsIn(exec, books)).map(
-    ({ name, lastKeys }) => `WHEN sales.id <= ${lastKeys.sales ?? 0} THEN ${quoted(name)}`,
+    ({ name, lastKeys }) => `WHEN coalesce(sales.first_id, sales.id) <= ${lastKeys.sales ?? 0} THEN ${quoted(name)}`,
   );
   return `(CASE ${cases.join(' ')} WHEN 1 THEN ${quoted(await presentName(exec, books))} END || ' ' || sales.reference_no)`;
 }

@@ -142,6 +142,12 @@ export const documents = tables({
           idx_sales_number: 'length(reference_no), reference_no COLLATE NOCASE',
         },
       },
+      '0051_first_keys.sqm': {
+        columns: {
+          // An edit stores the sale as a new row. This is the key that it had before its first one.
+          first_id: 'INTEGER',
+        },
+      },
     },
   },
 
@@ -309,6 +315,12 @@ export const documents = tables({
         indexes: {
           idx_purchases_remote_id: 'remote_id',
           idx_purchases_sync: 'sync',
+        },
+      },
+      '0051_first_keys.sqm': {
+        columns: {
+          // As for sales.
+          first_id: 'INTEGER',
         },
       },
     },

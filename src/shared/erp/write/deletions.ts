@@ -99,7 +99,11 @@ export async function noteReplaced(
   if (edited?.table !== table) return [];
   const type = table === 'sales' ? DELETED_TAVO_TYPE.sale : DELETED_TAVO_TYPE.purchase;
   const known = await knownToCloudAs(exec, type, edited.pk);
+  const [first] = await exec.query<{ id: number }>(`SELECT coalesce(first_id, id) AS id FROM ${table} WHERE id = ?`, [
+    edited.pk,
+  ]);
   return [
+    { sql: `UPDATE ${table} SET first_id = ? WHERE id = (${by.sql})`, params: [first?.id ?? null, ...by.params] },
     {
       sql: `UPDATE deleted_tavo SET replaced_by = (${by.sql}) WHERE sync = 0 AND +type = ? AND (del_id = ? OR replaced_by = ?)`,
       params: [...by.params, type, known?.id ?? null, edited.pk],
