@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
@@ -25,6 +25,9 @@ beforeAll(async () => {
   parties = shop.stored(PARTIES);
   expect(sales).toHaveLength(1);
   await shop.office.evaluate(() => api!.backup.create());
+  await scan(till, 'Tea');
+  await vi.waitFor(() => expect(readFileSync(join(shop.program.dataFolder, 'drafts.json'), 'utf8')).toContain('Tea'));
+  await till.close();
 });
 afterAll(() => shop?.program.remove());
 
@@ -45,11 +48,11 @@ function spoil(from: number, length: number): void {
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 it.each([
-  { what: 'its sales', damage: () => spoilTable('sales') },
+  { what: 'its sales', damage: () => spoilTable('sales'), leftOpen: 'Sale' },
   { what: 'its items', damage: () => spoilTable('products') },
   { what: 'the list of its tables', damage: () => spoil(100, 3000) },
   { what: 'the head of its file', damage: () => spoil(0, 100) },
-])('a shop gets from the message about $what to its backup, by keyboard', async ({ damage }) => {
+])('a shop gets from the message about $what to its backup, by keyboard', async ({ damage, leftOpen }) => {
   await shop.program.stop();
   damage();
   await shop.program.start();
@@ -70,7 +73,9 @@ it.each([
   await button(office, 'Restore')
     .and(made.filter({ hasText: wanted }).getByRole('button'))
     .press('Enter');
-  await office.getByRole('dialog').getByRole('button', { name: 'Restore', exact: true }).press('Enter');
+  const question = office.getByRole('dialog');
+  if (leftOpen) await question.getByText(`What was left open and never saved is lost: ${leftOpen}.`).waitFor();
+  await question.getByRole('button', { name: 'Restore', exact: true }).press('Enter');
   // Damaged books can't tell what the account holds, so the usual answer for them has the focus.
   const keep = office.getByRole('button', { name: 'Keep the later changes' });
   await expect.poll(() => keep.evaluate((one) => one === document.activeElement)).toBe(true);

@@ -301,7 +301,7 @@ test('no restore begins or ends while a sale is open, nor without a backup of th
   const { id } = await shop.backups.createBackup('manual');
   const before = whole();
   isSaleOpen = true;
-  await expect(shop.restore({ id })).rejects.toThrow('A sale is still open.');
+  await expect(shop.restore({ id })).rejects.toThrow('still being entered in a window');
   isSaleOpen = false;
   writeFileSync(inFolder('no folder'), '');
   await shop.backups.saveBackupSettings({ folder: inFolder('no folder', 'backups') });
@@ -309,6 +309,14 @@ test('no restore begins or ends while a sale is open, nor without a backup of th
   await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
   await restart();
   expect(whole()).toEqual(before);
+});
+
+test('what was left open and never saved goes with the books whose items it names', async () => {
+  const { id } = await shop.backups.createBackup('manual');
+  writeFileSync(inFolder('drafts.json'), '[{"id": "left open"}]');
+  await shop.restore({ id });
+  await restart();
+  expect(readFileSync(inFolder('drafts.json'), 'utf8')).toBe('[]');
 });
 
 test('a backup from before an update is brought up to date, and a copy of it kept', async () => {

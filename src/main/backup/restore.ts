@@ -32,8 +32,10 @@ interface Options {
   settings: Settings;
   erp: Pick<ErpService, 'inTurn'>;
   log: Log;
-  /** Whether any window has a sale that isn't stored yet. */
+  /** Whether a sale or another document is being entered in any window. */
   isSaleOpen(): boolean;
+  /** What was entered and not saved in windows that have closed since. */
+  drafts: { flush(): void; reload(): Promise<void> };
   /** Syncs once more, if anyone is signed in and the service answers soon. */
   syncBefore(): Promise<void>;
   /** Stops the sync, which would go on writing to the books. */
@@ -46,7 +48,8 @@ interface Options {
 type ArchiveSource = { id?: string; filePath?: string };
 
 const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
-const SALE_OPEN = 'A sale is still open. Save or cancel it, then restore the backup.';
+const SALE_OPEN =
+  'A sale or another document is still being entered in a window. Save or cancel it there, then restore the backup.';
 
 const backupOf = (owner: string): string =>
   `This is a backup of ${owner}'s shop, which is put away on this computer. Sign in as ${owner} to restore it.`;
@@ -68,7 +71,7 @@ export type Restore = (
  * Where the cloud holds later changes, the restore needs to be told what becomes of them, and until then only asks.
  */
 export function openRestore(options: Options): Restore {
-  const { dataFolder, backups, settings, erp, log, isSaleOpen, syncBefore, endSync, hasOtherTills } = options;
+  const { dataFolder, backups, settings, erp, log, isSaleOpen, drafts, syncBefore, endSync, hasOtherTills } = options;
   let isReplaced = false;
 
   const refuseDuringSale = (): void => {
@@ -81,6 +84,7 @@ export function openRestore(options: Options): Restore {
    */
   const holdChanges = async (): Promise<() => void> => {
     settings.flush();
+    drafts.flush();
     await allWritten();
     refuseWrites(UNTIL_RESTART);
     endSync('The sync was stopped, because a backup is being restored.');
@@ -126,6 +130,8 @@ export function openRestore(options: Options): Restore {
       await runInWorker('settleLaterChanges', { ...exchange(), answer });
       await backUp();
       if (answer === 'keep') await addLaterPictures(dataFolder);
+      // What was never saved names items and parties of the present books.
+      await writeJsonFile(join(preparationFolder(dataFolder), 'drafts.json'), []);
       await commitPrepared(dataFolder);
       isReplaced = true;
     } catch (error) {
@@ -139,6 +145,7 @@ export function openRestore(options: Options): Restore {
       closeDatabase();
       await putPreparedInPlace(dataFolder);
       initDatabase(dataFolder, log);
+      await drafts.reload();
     });
 
   return (source, laterChanges) =>

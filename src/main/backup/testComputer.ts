@@ -34,6 +34,7 @@ export async function startComputer(dataFolder: string, isSaleOpen = () => false
     erp,
     log,
     isSaleOpen,
+    drafts: { flush: () => undefined, reload: async () => undefined },
     syncBefore: async () => undefined,
     endSync: () => undefined,
     hasOtherTills: false,

@@ -1,7 +1,9 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ArrowUploadRegular } from '@fluentui/react-icons';
+import { waitingDrafts } from '#data/drafts/drafts';
 import { ActionDialog, notify, type DialogState } from '#kit';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { restoreBackup, type RestoreSource } from './backups';
 import { LaterChangesDialog, SAVED_FIRST } from './LaterChangesDialog';
 
@@ -21,6 +23,7 @@ const DONE = { title: 'Backup Restored', body: 'TAVO is restarting to load the r
 export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps) {
   const [question, setQuestion] = useState<LaterChangesQuestion>();
   const [isAsking, setAsking] = useState(false);
+  const unsaved = useUnsaved(open);
 
   const begin = async (): Promise<void | false> => {
     const asked = target && (await restoreBackup(target.source));
@@ -45,7 +48,11 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
         subtitle={target?.subtitle}
         icon={<ArrowUploadRegular />}
         accent="red"
-        note={`${SAVED_FIRST} Restoring replaces your current data and restarts TAVO. This cannot be undone.`}
+        note={[
+          SAVED_FIRST,
+          'Restoring replaces your current data and restarts TAVO. This cannot be undone.',
+          ...(unsaved.length > 0 ? [`What was left open and never saved is lost: ${unsaved.join(', ')}.`] : []),
+        ].join(' ')}
         noteIntent="warning"
         primaryLabel="Restore"
         danger
@@ -62,4 +69,18 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
       />
     </>
   );
+}
+
+/** What was being entered in windows that have closed since. None if that can't be read: the shop may be damaged. */
+function useUnsaved(open: boolean): string[] {
+  const [kinds, setKinds] = useState<string[]>([]);
+  useEffect(() => {
+    if (!open) return;
+    waitingDrafts().then(
+      (drafts) =>
+        setKinds([...new Set(drafts.map(({ place }) => (place === 'checkout' ? 'Sale' : DOC_KINDS[place].txnTitle)))]),
+      () => setKinds([]),
+    );
+  }, [open]);
+  return kinds;
 }
