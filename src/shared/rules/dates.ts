@@ -70,14 +70,30 @@ export function isRealDate(text: string): boolean {
 }
 
 /**
- * The day that a person typed, as "DD/MM/YYYY": 5/3/2026, 05-03-2026, 5.3.26 or 2026-03-05. Nothing for a text that names
- * no day of the calendar.
+ * The day that a person or a spreadsheet wrote, as "DD/MM/YYYY": 5/3/2026, 05-03-2026, 5.3.26, 5-Mar-26, March 5, 2026 or
+ * 2026-03-05. Nothing for a text that names no day of the calendar.
  */
 export function readTypedDate(text: string): string | undefined {
-  const typed = text.trim();
-  const [, day, month, year = ''] = /^(\d{1,2})[-/.](\d{1,2})[-/.](\d{4}|\d{2})$/.exec(typed) ?? [];
-  const [, isoYear, isoMonth, isoDay] = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})$/.exec(typed) ?? [];
-  const inOrder = day ? [day, month, year.padStart(4, '20')] : [isoDay, isoMonth, isoYear];
-  const date = inOrder.map((part = '') => part.padStart(2, '0')).join('/');
-  return isRealDate(date) ? date : undefined;
+  for (const form of WRITTEN_DATES) {
+    const { day, month = '', year = '' } = form.exec(text.trim())?.groups ?? {};
+    if (!day) continue;
+    const date = [day.padStart(2, '0'), monthOf(month), year.padStart(4, '20')].join('/');
+    return isRealDate(date) ? date : undefined;
+  }
+  return undefined;
 }
+
+const WRITTEN_DATES = [
+  /^(?<day>\d{1,2})[-/.](?<month>\d{1,2})[-/.](?<year>\d{4}|\d{2})$/,
+  /^(?<year>\d{4})[-/.](?<month>\d{1,2})[-/.](?<day>\d{1,2})$/,
+  /^(?<day>\d{1,2})[-/., ]*(?<month>[a-z]{3,9})[-/., ]*(?<year>\d{4}|\d{2})$/i,
+  /^(?<month>[a-z]{3,9})[. ]*(?<day>\d{1,2})[, ]+(?<year>\d{4}|\d{2})$/i,
+];
+
+/** A month that is written as a number or by its name, as its two digits. An unknown name gives "00". */
+function monthOf(text: string): string {
+  const named = MONTHS.findIndex((name) => name.startsWith(text.toLowerCase()));
+  return pad2(Number(text) || named + 1);
+}
+
+const MONTHS = 'january february march april may june july august september october november december'.split(' ');

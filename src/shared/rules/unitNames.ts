@@ -1,36 +1,55 @@
-/** Names of units, in lower case. */
-type Names = ReadonlySet<string>;
+type Kind = 'single piece' | 'tin' | 'packet' | 'box' | 'carton' | 'small measure' | 'measure' | 'load';
 
-const SINGLE_PIECES: Names = new Set([
-  ...['pcs', 'pc', 'piece', 'pieces', 'nos', 'no', 'unit', 'each', 'ea'],
-  ...['btl', 'bottle', 'can'],
-]);
-const TINS: Names = new Set(['tin', 'jar']);
-const PACKETS: Names = new Set(['pair', 'dz', 'doz', 'dozen', 'pkt', 'packet', 'pack']);
-const BOXES: Names = new Set(['box']);
-const CARTONS: Names = new Set(['ctn', 'carton', 'crate']);
-const SMALL_MEASURES: Names = new Set(['g', 'gm', 'mg', 'cm', 'mm', 'ml']);
-const MEASURES: Names = new Set(['kg', 'kgs', 'm', 'mtr', 'l', 'ltr', 'litre']);
-/** A ton of 40 boxes is one. */
-const LOADS: Names = new Set(['ton']);
+interface KnownUnit {
+  kind: Kind;
+  /** What people call it, in lower case. */
+  names: readonly string[];
+}
+
+const UNITS: readonly KnownUnit[] = [
+  { kind: 'single piece', names: ['pcs', 'pc', 'piece', 'pieces', 'nos', 'no', 'unit', 'each', 'ea', 'عدد'] },
+  { kind: 'single piece', names: ['btl', 'bottle'] },
+  { kind: 'single piece', names: ['can'] },
+  { kind: 'tin', names: ['tin'] },
+  { kind: 'tin', names: ['jar'] },
+  { kind: 'packet', names: ['pair'] },
+  { kind: 'packet', names: ['dz', 'doz', 'dozen'] },
+  { kind: 'packet', names: ['pkt', 'packet', 'pack'] },
+  { kind: 'box', names: ['box'] },
+  { kind: 'carton', names: ['ctn', 'carton'] },
+  { kind: 'carton', names: ['crate'] },
+  { kind: 'small measure', names: ['g', 'gm', 'gram'] },
+  { kind: 'small measure', names: ['mg'] },
+  { kind: 'small measure', names: ['cm'] },
+  { kind: 'small measure', names: ['mm'] },
+  { kind: 'small measure', names: ['ml'] },
+  { kind: 'measure', names: ['kg', 'kgs', 'kilo', 'kilogram'] },
+  { kind: 'measure', names: ['m', 'mtr', 'meter', 'metre'] },
+  { kind: 'measure', names: ['l', 'ltr', 'litre', 'liter'] },
+  // A ton of 40 boxes is one.
+  { kind: 'load', names: ['ton'] },
+];
+
+const BY_NAME = new Map(UNITS.flatMap((unit) => unit.names.map((name) => [name, unit] as const)));
+const kindOf = (name: string): Kind | undefined => BY_NAME.get(name.toLowerCase())?.kind;
 
 /** Which units can't hold several of which others. A kilo makes four packets, but never 25 boxes. */
-const NEVER_HOLDS: readonly { units: Names; others: readonly Names[] }[] = [
-  { units: SINGLE_PIECES, others: [PACKETS, BOXES, CARTONS] },
-  { units: TINS, others: [BOXES, CARTONS] },
-  { units: SMALL_MEASURES, others: [PACKETS, BOXES, CARTONS, MEASURES] },
-  { units: MEASURES, others: [BOXES, CARTONS] },
-  { units: PACKETS, others: [CARTONS] },
-  { units: BOXES, others: [CARTONS] },
-];
+const NEVER_HOLDS: Partial<Record<Kind, readonly Kind[]>> = {
+  'single piece': ['packet', 'box', 'carton'],
+  tin: ['box', 'carton'],
+  'small measure': ['packet', 'box', 'carton', 'measure'],
+  measure: ['box', 'carton'],
+  packet: ['carton'],
+  box: ['carton'],
+};
 
 /**
  * Whether "1 `base` = `rate` `second`" is typed the wrong way round. "1 Piece = 12 Box" can only mean a box of 12
  * pieces, and people do type it. What can be true, such as "1 Tray = 10 Box", means what it says.
  */
 export function isTypedBackwards(rate: number, base: string, second: string): boolean {
-  if (rate < 1) return false;
-  return NEVER_HOLDS.some(({ units, others }) => isOneOf([units], base) && isOneOf(others, second));
+  const [unit, other] = [kindOf(base), kindOf(second)];
+  return rate >= 1 && !!unit && !!other && !!NEVER_HOLDS[unit]?.includes(other);
 }
 
 /**
@@ -38,16 +57,18 @@ export function isTypedBackwards(rate: number, base: string, second: string): bo
  * units that the shop has named itself, nobody knows.
  */
 export function isBiggerUnit(base: string, second: string): boolean {
-  const isKnown = isOneOf(ALL, base) || isOneOf(ALL, second);
-  return isOneOf(ALL_MEASURES, second) || (isKnown && !isSinglePiece(base));
+  const [unit, other] = [kindOf(base), kindOf(second)];
+  if (other && MEASURES.includes(other)) return true;
+  // A tin may be a single thing as well as a pack.
+  const isKnown = [unit, other].some((kind) => kind && kind !== 'tin');
+  return isKnown && unit !== 'single piece';
 }
-const ALL_MEASURES = [SMALL_MEASURES, MEASURES, LOADS];
-const ALL = [SINGLE_PIECES, PACKETS, BOXES, CARTONS, ...ALL_MEASURES];
+const MEASURES: readonly Kind[] = ['small measure', 'measure', 'load'];
 
-/** Whether one of the unit is a single thing, as in "each" or "bottle". */
-export const isSinglePiece = (name: string): boolean => isOneOf([SINGLE_PIECES], name);
+export const isBox = (name: string): boolean => kindOf(name) === 'box';
 
-export const isBox = (name: string): boolean => isOneOf([BOXES], name);
-
-const isOneOf = (kinds: readonly Names[], name: string): boolean =>
-  kinds.some((names) => names.has(name.toLowerCase()));
+/** Whether two names mean the same unit. A bottle of what is counted in pieces is a piece. */
+export function isSameUnit(name: string, other: string): boolean {
+  const [unit, same] = [name, other].map((one) => BY_NAME.get(one.toLowerCase()));
+  return !!unit && (unit === same || (unit.kind === 'single piece' && same?.kind === 'single piece'));
+}

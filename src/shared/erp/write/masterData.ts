@@ -21,7 +21,13 @@ export const masterDataWrites: WriteHandlers<
   | 'deleteBrand'
 > = {
   createCategory: ({ name }) => [insertRow('categories', { code: name, name })],
-  updateCategory: ({ id, name }) => [updateRow('categories', id, { name, updated_at: now() })],
+  // An import names every category again. One that stays as it is isn't sent to the cloud anew.
+  updateCategory: ({ id, name }) => [
+    {
+      sql: 'UPDATE categories SET name = ?, updated_at = ? WHERE id = ? AND name IS NOT ?',
+      params: [name, now(), id, name],
+    },
+  ],
   deleteCategory: async ({ id }, { exec, createdBy }) => [
     unlinkItems('category_id', id),
     ...(await deleteRecord(exec, 'category', id, createdBy)),

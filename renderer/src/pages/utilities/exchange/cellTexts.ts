@@ -1,7 +1,7 @@
 import { formatNum, formatRs } from '#data/books';
 import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
-import { formatDMY, isRealDate } from '#shared/rules/dates';
+import { formatDMY, readTypedDate } from '#shared/rules/dates';
 import type { ImportColumn, RowValues } from './domain';
 
 /** The number that a cell begins with, with or without its currency: "Rs 1,200", "-Rs 50", "PKR 80", "12 kg". */
@@ -118,5 +118,8 @@ const DAY_NUMBER = /^\d{5}(\.\d+)?$/;
 export function dateIn(text: string): string | undefined {
   const typed = text.trim();
   if (DAY_NUMBER.test(typed)) return formatDMY(new Date(1899, 11, 30 + Math.floor(Number(typed))));
-  return isRealDate(typed) ? typed : undefined;
+  return readTypedDate(typed.replace(TIME_OF_DAY, ''));
 }
+
+/** Many lists of sales have it behind the date: "05/03/2026 14:30". */
+const TIME_OF_DAY = /[T, ]+\d{1,2}:\d{2}.*$/;

@@ -8,7 +8,6 @@ import {
   getUnitShort,
   isBoxLikeUnit,
   nextFormattedRef,
-  packOf,
   txnsByKind,
   type LedgerTxnRow,
 } from '#data/books';
@@ -20,7 +19,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { dateIn, numberIn } from './cellTexts';
 import { exported, type ImportExportDomain } from './domain';
-import { soldIn } from './productUnits';
+import { soldIn, type SoldIn } from './productUnits';
 
 interface LedgerKind {
   key: string;
@@ -28,6 +27,8 @@ interface LedgerKind {
   docKey: 'sale-invoices' | 'purchase-bills';
   fallbackPrefix: string;
   partyLabel: string;
+  /** What one document is, as the headings of its price and date call it. */
+  txnName: 'Sale' | 'Purchase';
 }
 
 /** The ways to pay that a sheet can name, credit last. */
@@ -41,6 +42,7 @@ export const SALES = makeLedgerDomain({
   docKey: 'sale-invoices',
   fallbackPrefix: 'INV',
   partyLabel: 'Customer',
+  txnName: 'Sale',
 });
 
 export const PURCHASES = makeLedgerDomain({
@@ -49,23 +51,39 @@ export const PURCHASES = makeLedgerDomain({
   docKey: 'purchase-bills',
   fallbackPrefix: 'BILL',
   partyLabel: 'Supplier',
+  txnName: 'Purchase',
 });
 
 /** One row is one new document with one line. An export has the first line of each document. */
-function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: LedgerKind): ImportExportDomain {
+function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnName }: LedgerKind): ImportExportDomain {
   return {
     key,
     label,
     matching: 'always creates',
     dbColumns: [
-      { key: 'date', label: 'Date', required: true, shown: (text) => dateIn(text) ?? text },
+      {
+        key: 'date',
+        label: 'Date',
+        required: true,
+        alsoCalled: ['Bill Date', 'Invoice Date', `${txnName} Date`, 'Voucher Date'],
+        shown: (text) => dateIn(text) ?? text,
+      },
       { key: 'party', label: partyLabel, required: true },
-      { key: 'item', label: 'Item', required: true },
+      { key: 'item', label: 'Item', required: true, alsoCalled: ['Product', 'Product Name', 'Description'] },
       { key: 'qty', label: 'Quantity', required: true },
       { key: 'unit', label: 'Unit' },
-      { key: 'price', label: 'Price', required: true, alsoCalled: ['Unit Price'] },
+      {
+        key: 'price',
+        label: 'Price',
+        required: true,
+        alsoCalled: ['Unit Price', `${txnName} Price`, 'Rate', 'Unit Rate', `${txnName} Rate`],
+      },
       { key: 'paymentMethod', label: `Payment Method (${METHODS.join('/')})` },
-      { key: 'ref', label: 'Reference No.' },
+      {
+        key: 'ref',
+        label: 'Reference No.',
+        alsoCalled: ['Bill No', 'Invoice No', 'Inv No', 'Voucher No', 'Receipt No'],
+      },
     ],
     resolveRow(values) {
       const { date: typedDate = '', qty: typedQty = '', unit = '', price: typedPrice = '', ref = '' } = values;
@@ -82,7 +100,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
       // A document without a day would be in no report, and in no closed year.
       if (!typedDate.trim()) return { error: 'date is required' };
       const date = dateIn(typedDate);
-      if (!date) return { error: `date '${typedDate.trim()}' is not valid` };
+      if (!date) return { error: `date '${typedDate.trim()}' is not valid. Write the day first, such as 31/12/2025` };
 
       const sold = soldIn(unit, item);
       if ('error' in sold) return sold;
@@ -94,7 +112,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
         ref: ref.trim() || nextFormattedRef(docKey, SAMPLE_TXNS, fallbackPrefix),
         date,
         partyId: party.id,
-        items: [{ itemId: item.id, ...countedLine(item, sold.unitId, qty, price) }],
+        items: [{ itemId: item.id, ...countedLine(item, sold, qty, price) }],
         total,
         balance: isOnCredit(paymentMethod) ? total : 0,
         paymentMethod,
@@ -112,10 +130,9 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel }: Le
 }
 
 /** A line in boxes is stored as what is in them, as the till stores it. */
-function countedLine(item: ItemRow, unitId: number, qty: number, price: number) {
+function countedLine(item: ItemRow, { unitId, size }: SoldIn, qty: number, price: number) {
   if (!isBoxLikeUnit(item, unitId)) return { qty, unitId, price };
-  const pack = packOf(item);
-  return { qty: withoutDust(qty * pack), unitId: item.unitId ?? 0, price: price / pack };
+  return { qty: withoutDust(qty * size), unitId: item.unitId ?? 0, price: price / size };
 }
 
 function columnsOf(partyLabel: string): ListColumn<LedgerTxnRow>[] {

@@ -1,6 +1,15 @@
 import { execFileSync } from 'node:child_process';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { ITEMS, PARTIES, SAMPLE_TXNS, getItemsByName, getPartyByName, write, type ItemRow } from '#data/books';
+import {
+  ITEMS,
+  PARTIES,
+  SAMPLE_TXNS,
+  getItemsByName,
+  getPartyByName,
+  showOtherBooks,
+  write,
+  type ItemRow,
+} from '#data/books';
 import { findProgram } from '#platform/programs';
 import { openTestBooks } from '#data/books/testBooks';
 import { overhearToasts } from '#kit/toasts/notify';
@@ -52,7 +61,7 @@ describe('products', () => {
         'Purchase Price': 'PKR 900',
         'Item Code': 'T-1',
         Barcode: 8964000123456,
-        Unit: 'no such unit',
+        Unit: 'pcs',
       },
       { 'Item Name': ' ', 'Sale Price': 5 },
       { 'Item Name': 'Sugar', 'Item Code': 'soap' },
@@ -208,11 +217,27 @@ describe('products', () => {
       expect(getItemsByName('ghee')).toMatchObject([{ unitId: BOX, stock: 10, salePrice: 660 }]);
     });
 
+    it('take no box for the dozen that the item is sold in, but a bottle for a piece', async () => {
+      const dozen = { secondaryUnitId: DOZEN, conversionRate: 24, packQty: 24 };
+      const form = { name: 'Fanta', unitId: PIECE, salePrice: 10, stock: 5, ...dozen };
+      books.shop.db.exec('DELETE FROM unit_conversions');
+      await showOtherBooks();
+      await write({ kind: 'createItem', form });
+      const { errors } = await importRows('products', [
+        { Name: 'Fanta', Unit: 'Box', Price: 120 },
+        { Name: 'Fanta', Unit: 'Dozen', Price: 264 },
+        { Name: 'Fanta', Unit: 'Bottles', Price: '' },
+      ]);
+      expect(errors).toEqual([expect.stringMatching(/^Row 1: “Fanta” .* one Box is/)]);
+      expect(getItemsByName('fanta')).toMatchObject([{ salePrice: 11, stock: 5 }]);
+    });
+
     it('stay as they are where nothing links the two, unless nothing was counted yet', async () => {
       const before = structuredClone(getItemsByName('juice'));
       const { errors } = await importRows('products', [
         { Name: 'Juice', Stock: 7, Unit: 'Dozen' },
         { Name: 'Juice', Stock: 7, Unit: 'Crates' },
+        { Name: 'Juice', Stock: 7, Unit: 'Tray', Price: 240 },
         { Name: 'Water', Stock: 7, Unit: 'Dozen' },
         { Name: 'Water', Stock: 7, Unit: 'Piece' },
       ]);
@@ -221,7 +246,8 @@ describe('products', () => {
           /^Row 1: “Juice” is counted in Piece, and nothing says how many Piece one Dozen is\. Write/,
         ),
         expect.stringMatching(/^Row 2: “Juice” .* one Crates is/),
-        expect.stringMatching(/^Row 4: “Water” is counted in Dozen/),
+        expect.stringMatching(/^Row 3: “Juice” .* one Tray is\. Write .* or add Tray to the item's units/),
+        expect.stringMatching(/^Row 5: “Water” is counted in Dozen/),
       ]);
       expect(getItemsByName('juice')).toEqual(before);
       expect(getItemsByName('water')).toMatchObject([{ unitId: DOZEN, stock: 7 }]);
@@ -367,7 +393,7 @@ describe('sales and purchases', () => {
     const stop = overhearToasts(({ title }) => toasts.push(title));
     const result = await importRows('sales', [
       row,
-      { ...row, Date: '5/3/2025', 'Payment Method': ' Cash ', Unit: 'box' },
+      { ...row, Date: '05-Mar-2025 14:30', 'Payment Method': ' Cash ', Unit: 'box' },
       { ...row, Customer: '' },
       { ...row, Customer: 'Nobody' },
       { ...row, Item: '' },
@@ -386,7 +412,7 @@ describe('sales and purchases', () => {
       'Row 5: item is required',
       "Row 6: item 'صابن' not found — import Products first",
       'Row 7: quantity must be greater than zero',
-      "Row 8: date '31/02/2025' is not valid",
+      "Row 8: date '31/02/2025' is not valid. Write the day first, such as 31/12/2025",
       'Row 9: date is required',
       expect.stringMatching(/^Row 11: .*X-9/),
     ]);
@@ -462,6 +488,11 @@ describe('sales and purchases', () => {
 it('takes categories and units by their full names', async () => {
   await importRows('categories', [{ 'Category Name': 'Drinks' }, { 'Category Name': ' DRINKS ' }]);
   expect(exportOf('categories').filter(({ Name }) => /drinks/i.test(String(Name)))).toEqual([{ Name: 'DRINKS' }]);
+  const changedAt = () =>
+    books.shop.rows('SELECT updated_at, NULL FROM categories UNION ALL SELECT NULL, last_updated FROM units');
+  const before = changedAt();
+  for (const key of ['categories', 'units']) expect(await importRows(key, exportOf(key))).toMatchObject({ errors: [] });
+  expect(changedAt()).toEqual(before);
   const result = await importRows('units', [
     { 'Full Name': 'piece', 'Short Name': 'pc' },
     { 'Full Name': 'Packet', 'Short Name': 'pc' },
@@ -527,6 +558,16 @@ describe('the columns of a file', () => {
       ['Customer Name', 'Quantity', 'Unit Price'],
       { party: 'Customer Name', qty: 'Quantity', price: 'Unit Price' },
     ],
+    [
+      'sales',
+      ['Bill No', 'Bill Date', 'Party', 'Product', 'Qty', 'Rate', 'Payment'],
+      { ref: 'Bill No', date: 'Bill Date', party: 'Party', item: 'Product', qty: 'Qty', price: 'Rate' },
+    ],
+    ['sales', ['Bill', 'Date', 'Invoice Number'], { date: 'Date', ref: 'Invoice Number' }],
+    ['purchases', ['Purchase Date', 'Purchase Rate'], { date: 'Purchase Date', price: 'Purchase Rate' }],
+    ...['Mobile', 'Mobile No', 'Mobile Number', 'Contact No', 'Contact', 'Cell', 'Cell #', 'Phone Number'].map(
+      (phone): [string, string[], Record<string, string>] => ['parties', ['Contact Person', phone], { phone }],
+    ),
     ['sales', ['Customer', 'Reference No.', 'Cash'], { party: 'Customer', ref: 'Reference No.' }],
     [
       'parties',

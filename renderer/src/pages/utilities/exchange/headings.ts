@@ -44,6 +44,7 @@ const wordsOf = (text: string): Words =>
   text
     .toLowerCase()
     .replaceAll('#', ' no ')
+    .replace(/\bnumber\b/g, 'no')
     .replace(/\b[io]n (?=hand|stock|rs|pkr)/g, '')
     .match(/[a-z0-9]+/g) ?? [];
 
@@ -124,11 +125,16 @@ const holds: Likeness['isLike'] = (names, field, column) =>
   );
 
 /**
- * "Code" for Item Code. One or two letters are too few to tell: "S#" and "No." number the rows. A figure needs its whole
+ * "Code" for Item Code. The "Bill" of a sale isn't its Bill Date, nor its "Payment" the method: only the word that says
+ * what a field is can stand for it. One or two letters are too few to tell: "S#" and "No." number the rows. A figure needs its whole
  * name: the "Sale" of a stock report is what was sold, and would overwrite every price.
  */
 const isPartOf: Likeness['isLike'] = (names, field, column) =>
-  !column.figure && !namesOtherMatter(names, field, column) && names.some((name) => isWithin(name, field));
+  !column.figure &&
+  !namesOtherMatter(names, field, column) &&
+  names.some((name) => isWithin(name, field) && name.includes(mainWord(field)));
+
+const mainWord = (field: Words): string => field.findLast((word) => word !== 'no' && word !== 'name') ?? '';
 
 const isWithin = (name: Words, field: Words): boolean =>
   joined(name).length > 2 && name.every((word) => field.includes(word));

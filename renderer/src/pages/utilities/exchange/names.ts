@@ -8,6 +8,7 @@ import {
   type UnitRow,
 } from '#data/books';
 import type { ListColumn } from '#kit';
+import { changesOf } from '#shared/records/changes';
 import { exported, type ImportExportDomain } from './domain';
 
 const CATEGORY_COLUMNS: ListColumn<CategoryRow>[] = [{ key: 'name', label: 'Name', value: ({ name }) => name }];
@@ -52,7 +53,7 @@ export const UNIT_NAMES: ImportExportDomain = {
     // Units are matched by their full name, because many may share a short name such as "pc".
     const unit = getUnitsByName(full).find((one) => normLower(one.full) === normLower(full));
     return unit
-      ? { action: 'update', op: { kind: 'updateUnit', id: unit.id, changes: { full, short } } }
+      ? { action: 'update', op: { kind: 'updateUnit', id: unit.id, changes: changesOf(unit, { full, short }) } }
       : { action: 'create', op: { kind: 'createUnit', full, short } };
   },
   ...exported({ columns: UNIT_COLUMNS, id: ({ id }) => id, records: () => UNITS, domain: 'units' }),

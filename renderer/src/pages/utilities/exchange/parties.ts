@@ -46,7 +46,7 @@ export const PARTY_LIST: ImportExportDomain = {
       required: true,
       alsoCalled: ['Customer Name', 'Supplier Name', 'Company Name', 'Customer', 'Supplier'],
     },
-    { key: 'phone', label: 'Phone' },
+    { key: 'phone', label: 'Phone', alsoCalled: ['Mobile', 'Cell', 'Contact No', 'Telephone', 'WhatsApp'] },
     { key: 'type', label: 'Type (Customer/Supplier)' },
     { key: 'openingBalance', label: 'Opening Balance', figure: 'money', alsoCalled: ['Balance'] },
     { key: 'email', label: 'Email', alsoCalled: ['Email Address'] },
