@@ -8,9 +8,9 @@ import { linkedCloudBooks, type AttachedBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
 import { countPending } from '#shared/sync/push';
 import { carryOver } from '#shared/sync/restored/carryOver';
-import { isComparisonDue, noteAfterRestore } from '#shared/sync/restored/comparison';
+import { isBehindCloud, noteAfterRestore } from '#shared/sync/restored/comparison';
 import { nameRestoredBooks } from '#shared/sync/origins';
-import { areSameBooks, haveSameKeys } from '#shared/sync/sameBooks';
+import { areOfOneDevice, areSameBooks } from '#shared/sync/sameBooks';
 import { keepTaxReports } from '#shared/sync/restored/taxReports';
 import { hasLaterChanges, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
@@ -41,7 +41,7 @@ export const askAboutLaterChanges = (
       return { suggested: 'keep', losses: { undo: unsent, keep } };
     }
     if (await isMovedHere(exec, exchange)) return null;
-    const suggested = (await haveSameKeys(exec)) ? 'undo' : 'keep';
+    const suggested = (await areOfOneDevice(exec)) ? 'undo' : 'keep';
     return unsent || (await hasLaterChanges(exec)) ? { suggested, losses: { undo: unsent, keep: returns } } : null;
   });
 
@@ -67,16 +67,17 @@ async function prepareForSync(
   answer: LaterChanges,
   exchange: Exchange,
 ): Promise<void> {
-  const pullAll = noteAfterRestore({ kind: 'pullAll' });
+  const catchUp = noteAfterRestore({ kind: 'catchUp' });
   if (ofCloud === 'all' && !(await isMovedHere(exec, exchange))) {
-    if (answer === 'undo') return undoLaterChanges(exec, { with: 'replaced', along: [pullAll] });
+    if (answer === 'undo')
+      return undoLaterChanges(exec, { with: 'replaced', along: [noteAfterRestore({ kind: 'pullAll' })] });
     if ((await pendingIn(exchange.replaced)) > 0) throw new Error(await unsentThatStay(exec));
     await carryOver(exec);
-    return exec.writeTx([...(await keptStaff(exec)), pullAll]);
+    return exec.writeTx([...(await keptStaff(exec)), catchUp]);
   }
   const isToCompare = ofCloud === 'unknown' && answer === 'undo';
   return exec.writeTx([
-    isToCompare ? noteAfterRestore({ kind: 'compare', cloudBooks: await nameOfCloudBooks(exec) }) : pullAll,
+    isToCompare ? noteAfterRestore({ kind: 'compare', cloudBooks: await nameOfCloudBooks(exec) }) : catchUp,
   ]);
 }
 
@@ -141,9 +142,8 @@ async function knowledgeOf(db: Database.Database, exec: ErpExecutor, replaced: s
     // A quick check misses an index that lacks rows, which the comparison wouldn't see then.
     if (db.pragma('cloud.integrity_check(1)', { simple: true }) !== 'ok') return { ...DAMAGED, ofCloud: unread };
     const areSame = await areSameBooks(exec);
-    // Books that still have to be compared after an earlier restore don't know yet what the cloud holds.
-    if (await isComparisonDue(exec, 'cloud')) return { areWhole: true, areSame, ofCloud: 'unknown' };
-    return { areWhole: true, areSame, ofCloud: (await isShared(exec, 'cloud')) ? 'all' : unread };
+    if (!(await isShared(exec, 'cloud'))) return { areWhole: true, areSame, ofCloud: unread };
+    return { areWhole: true, areSame, ofCloud: (await isBehindCloud(exec, 'cloud')) ? 'unknown' : 'all' };
   } catch (error) {
     // Damage can also show in a note that is no JSON any more.
     if (!(error instanceof Database.SqliteError || error instanceof SyntaxError)) throw error;

@@ -48,4 +48,29 @@ describe.each(Object.entries(RECORDS))('one %s', (_kind, { save, amountsIn }) =>
     await untilQuiet(front, back);
     for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([left]);
   });
+
+  it.each([
+    { answer: 'undo', isSynced: true },
+    { answer: 'undo', isSynced: false },
+    { answer: 'keep', isSynced: true },
+    { answer: 'keep', isSynced: false },
+  ] as const)(
+    'is back after the backup of another till stood in its place ($answer, synced: $isSynced)',
+    async ({ answer, isSynced }) => {
+      const [front, back] = await openTwoTills(service);
+      await back.begin();
+      await save(back, 900);
+      await back.sync();
+      const theirs = back.backUp();
+      await save(front, 200);
+      const own = front.backUp();
+      await untilQuiet(front, back);
+      await front.restore(theirs, { answer });
+      if (isSynced) await untilQuiet(front, back);
+      await front.restore(own);
+      expect(amountsIn(await front.books())).toEqual([200]);
+      await untilQuiet(front, back);
+      for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([200]);
+    },
+  );
 });

@@ -12,6 +12,11 @@ const KEY = 'sync.devices';
 interface Devices {
   /** The one that these books are on. */
   present: string;
+  /**
+   * Names the books in which the present device gives out keys. Only books with the same name have a record under the
+   * same key. Missing in books of an earlier version, which are named by their device alone.
+   */
+  keys?: string | undefined;
   /** The devices that the books were on before, oldest first, each with the highest key of every table at that time. */
   former: { deviceId: string; lastKeys: LastKeys }[];
 }
@@ -27,7 +32,7 @@ export async function noteDevice(exec: ErpExecutor, deviceId: string): Promise<v
   const noted = await notedDevices(exec);
   if (noted?.present === deviceId) return;
   const former = noted ? [...noted.former, { deviceId: noted.present, lastKeys: await lastKeysIn(exec) }] : [];
-  await exec.writeTx([noteOf({ present: deviceId, former })]);
+  await exec.writeTx([noteOf({ present: deviceId, keys: nameNow(deviceId), former })]);
 }
 
 /** The same run, with the id of the device that made this row. */
@@ -40,14 +45,12 @@ export async function asFirstDevice(exec: ErpExecutor, run: SyncRun, table: Tabl
  * Has every row that these tables hold now sent under a name that the cloud has never heard. It would take a record
  * under its old one to be deleted already, and an edit to be a repeated one.
  */
-export async function nameRowsAnew(
-  exec: ErpExecutor,
-  present: string,
-  tables: readonly SyncedTable[],
-): Promise<SqlStatement> {
-  const deviceId = `${present}.${Date.now().toString(36)}`;
-  return noteOf({ present, former: [{ deviceId, lastKeys: await lastKeysIn(exec, tables) }] });
+export async function nameRowsAnew(exec: ErpExecutor, tables: readonly SyncedTable[]): Promise<SqlStatement> {
+  const { present, keys } = (await notedDevices(exec)) ?? { present: '' };
+  return noteOf({ present, keys, former: [{ deviceId: nameNow(present), lastKeys: await lastKeysIn(exec, tables) }] });
 }
+
+const nameNow = (deviceId: string): string => `${deviceId}.${Date.now().toString(36)}`;
 
 const noteOf = (devices: Devices): SqlStatement => ({
   sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',

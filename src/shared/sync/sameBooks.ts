@@ -16,8 +16,17 @@ export const NAME_BOOKS_ANEW: SqlStatement = {
 export const areSameBooks = async (exec: ErpExecutor): Promise<boolean> =>
   (await haveSameKeys(exec)) && (await nameOf(exec, 'main')) === (await nameOf(exec, 'cloud'));
 
-/** Whether both books were written on one till. Then a record has the same key in both. */
+/**
+ * Whether a record has the same key in both books. That isn't so for all that were on one computer: it may have held the
+ * backup of another till meanwhile, or another shop.
+ */
 export async function haveSameKeys(exec: ErpExecutor): Promise<boolean> {
+  const [here, there] = [await notedDevices(exec), await notedDevices(exec, 'cloud')];
+  return here !== undefined && (here.keys ?? here.present) === (there?.keys ?? there?.present);
+}
+
+/** Whether the backup was made on the computer that has the attached books. */
+export async function areOfOneDevice(exec: ErpExecutor): Promise<boolean> {
   const [here, there] = [await notedDevices(exec), await notedDevices(exec, 'cloud')];
   return here !== undefined && here.present === there?.present;
 }

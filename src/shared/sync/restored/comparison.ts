@@ -13,6 +13,8 @@ const KEY = 'sync.restored';
 type AfterRestore =
   /** The cursors that came with the backup, or stayed from before it, say nothing of these books. */
   | { kind: 'pullAll' }
+  /** The same, and the books don't know yet what has changed since the backup. */
+  | { kind: 'catchUp' }
   /**
    * The same, and the cloud has to follow these books. At the restore nobody knew what it holds. The answer of the user
    * was about the books of that name at the service, and about no others.
@@ -32,8 +34,14 @@ async function dueAfterRestore(exec: ErpExecutor, books: AttachedBooks = 'main')
 }
 
 /** Until then the books hold changes that no row is marked with. */
-export const isComparisonDue = async (exec: ErpExecutor, books?: AttachedBooks): Promise<boolean> =>
-  (await dueAfterRestore(exec, books))?.kind === 'compare';
+export const isComparisonDue = async (exec: ErpExecutor): Promise<boolean> =>
+  (await dueAfterRestore(exec))?.kind === 'compare';
+
+/** Until the first cycle after a restore, the books may not tell what the cloud holds. */
+export async function isBehindCloud(exec: ErpExecutor, books: AttachedBooks): Promise<boolean> {
+  const due = await dueAfterRestore(exec, books);
+  return due !== undefined && due.kind !== 'pullAll';
+}
 
 /** A second set of books, in which a pull can store what the cloud has. */
 export interface BooksBeside {

@@ -13,7 +13,7 @@ import { BOOK_COLUMNS, type BookTable } from '../../erp/read/columns';
 import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED, type DeletionSource } from '../../erp/write/deletions';
 import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { SYNC_USER } from '../linkCreate';
-import { nameRowsAnew, notedDevices } from '../firstDevice';
+import { nameRowsAnew } from '../firstDevice';
 import { NAMED, namesUnknown } from '../naming';
 import { SYNCED, deletionTypeOf, keyOf, type SyncedTable } from '../sharing';
 import { LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
@@ -36,7 +36,6 @@ export async function undoLaterChanges(
   const staff = source === 'replaced' ? await keptStaff(exec) : [];
   await linkToCloudBooks(exec, await linkedCloudBooks(exec, 'cloud'), async () => undefined);
   const hasSameKeys = await haveSameKeys(exec);
-  const device = (await notedDevices(exec, 'cloud')) ?? (await notedDevices(exec));
   const tables = COMPARED.filter((table) => !unlisted.has(table));
   await exec.writeTx([
     ...(hasSameKeys ? tables.flatMap(takeOverIds) : []),
@@ -49,7 +48,7 @@ export async function undoLaterChanges(
     ...tables.flatMap((table) => reportDeleted('cloud', table, `NOT ${isIn('main', table)}${SPARED[table] ?? ''}`)),
     ...(unlisted.has('adjustments') ? [] : TAKE_BACK_ADJUSTMENTS),
     ...staff,
-    await nameRowsAnew(exec, device?.present ?? '', COMPARED),
+    await nameRowsAnew(exec, COMPARED),
     ...along,
   ]);
 }
