@@ -59,6 +59,8 @@ const useStyles = makeStyles({
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
     gap: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalM}`,
     alignItems: 'start',
+    // The last field's empty line lies in the room that the dialog leaves above its buttons.
+    marginBottom: `calc(${tokens.strokeWidthThick} - ${tokens.spacingVerticalL})`,
     [windowUpTo(600)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
   wide: { gridColumn: '1 / -1' },

@@ -8,6 +8,7 @@ import { attempt, type ActionOutcome } from '../dialogs/runAction';
 import { SELECTION_WIDTH } from '../grid/columnWidths';
 import { idsOf, type GridRows, type RowId } from '../grid/gridModel';
 import { ROW_HEIGHT } from '../grid/GridTable';
+import { showWhole } from '../grid/showWhole';
 import { notify, type ToastMessage } from '../toasts/notify';
 import { useResponsiveLayout } from '../window/layout';
 
@@ -99,7 +100,9 @@ export function BulkDeleteBar<Id extends RowId>({
 
   const bar = (
     <div className={mergeClasses(styles.bar, isPhone ? styles.overCards : styles.overHeadings)}>
-      <span className={styles.count}>{howMany} selected</span>
+      <span className={styles.count} onPointerEnter={showWhole}>
+        {howMany} selected
+      </span>
       <div className={styles.tools}>
         <Button appearance="subtle" size="small" icon={<DismissRegular />} disabled={busy} onClick={onClear}>
           Clear
