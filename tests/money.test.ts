@@ -172,6 +172,7 @@ it('opens on the tab of a cheque that was searched for', async () => {
   await office.getByRole('combobox', { name: 'Search anything' }).fill('CHQ-1');
   await office.getByRole('option', { name: /CHQ-1/ }).click();
   await expectRows([`${today} | Bilal Traders | CHQ-1 | Received | Cleared | +Rs 5,000`]);
+  await button('Close search').click();
 });
 
 it('has the keyboard in the list after a cheque was deleted, down to the last one', async () => {

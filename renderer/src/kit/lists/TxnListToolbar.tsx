@@ -69,8 +69,9 @@ export function TxnListToolbar({
   visualize,
 }: TxnListToolbarProps) {
   const styles = useStyles();
-  // A search that the page kept from its last visit still hides rows, so its box has to show.
-  const [searching, setSearching] = useState(search !== '');
+  const [searching, setSearching] = useState(false);
+  // A search that the page kept from its last visit, or that another page asked for, hides rows, so its box has to show.
+  if (search !== '' && !searching) setSearching(true);
   const searchButton = useRef<HTMLButtonElement>(null);
   const closeSearch = (): void => {
     setSearching(false);
