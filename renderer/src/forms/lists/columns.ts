@@ -1,6 +1,6 @@
 // The columns that most lists have.
 import { formatNum, formatRs } from '#data/books';
-import type { ListColumn } from '#kit';
+import { TONES, type ListColumn } from '#kit';
 
 /** The day of a document or entry. */
 export const DATE_COLUMN = {
@@ -46,3 +46,7 @@ export const countColumn = <T>(
   width: number,
   countOf: (record: T) => number,
 ): ListColumn<T> => ({ ...moneyColumn(key, label, width, countOf), value: (record) => formatNum(countOf(record)) });
+
+/** The colour of a party's balance: green for what the shop is owed, red for what it owes. */
+export const balanceColor = (balance: number): string =>
+  balance > 0 ? TONES.green : balance < 0 ? TONES.red : TONES.neutral;

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Button, makeStyles, mergeClasses, shorthands, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import {
   ArchiveRegular,
   ArrowUploadRegular,
@@ -12,9 +12,9 @@ import { useHistory } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { EditGate } from '#forms/rights/EditGate';
 import { AlertTip } from '#kit/page/AlertTip';
+import { DropZone } from '#kit/page/DropZone';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
-import { useFileDrop } from '#kit/page/useFileDrop';
 import { BackupPage } from './BackupPage';
 import { pickBackupFile, type RestoreSource } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
@@ -34,20 +34,6 @@ interface PickedFile {
 }
 
 const useStyles = makeStyles({
-  zone: {
-    display: 'flex',
-    flexDirection: 'column',
-    alignItems: 'center',
-    gap: tokens.spacingVerticalS,
-    padding: `${tokens.spacingVerticalXXL} ${tokens.spacingHorizontalL}`,
-    border: `2px dashed ${tokens.colorNeutralStroke1}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    textAlign: 'center',
-    cursor: 'pointer',
-  },
-  over: { ...shorthands.borderColor(tokens.colorBrandStroke1), backgroundColor: tokens.colorBrandBackground2 },
-  zoneIcon: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeHero800 },
-  zoneTitle: { fontWeight: tokens.fontWeightSemibold },
   texts: { flex: '1 1 0', minWidth: 0 },
   name: { fontWeight: tokens.fontWeightSemibold, overflowWrap: 'anywhere' },
   list: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, margin: 0, padding: 0 },
@@ -61,6 +47,16 @@ export function RestoreBackup() {
   const { target, show, dialog } = useTarget<RestoreTarget>();
   const mayRestore = usePermissions().can('sync', 'edit');
   const isDamaged = useHistory().kind === 'failed';
+
+  const drop = (file: File): void => {
+    setPicked({ name: file.name, source: { dropped: file } });
+    notify({ title: 'Backup file loaded', body: file.name });
+  };
+  const choose = async (): Promise<void> => {
+    const filePath = await pickBackupFile();
+    if (filePath) setPicked({ name: lastSegment(filePath), source: { filePath } });
+  };
+
   return (
     <BackupPage
       backups={backups}
@@ -76,7 +72,16 @@ export function RestoreBackup() {
       <EditGate module="sync">
         {mayRestore && (
           <Panel>
-            <DropZone onPick={setPicked} />
+            <DropZone
+              icon={<ArrowUploadRegular />}
+              title="Drop a backup file here"
+              hint="or click to browse for a .tvb file"
+              button={{ label: 'Choose File', icon: <FolderOpenRegular /> }}
+              low={!!picked}
+              onDrop={drop}
+              onBrowse={() => void choose()}
+              onButton={() => void choose()}
+            />
             {picked && (
               <Row>
                 <IconTile icon={<CheckmarkRegular />} color="green" />
@@ -128,33 +133,5 @@ export function RestoreBackup() {
       </EditGate>
       <RestoreDialog {...dialog} target={target} />
     </BackupPage>
-  );
-}
-
-/** Takes a file from a click or a drop. */
-function DropZone({ onPick }: { onPick: (file: PickedFile) => void }) {
-  const styles = useStyles();
-  const { isOver, zone } = useFileDrop((file) => {
-    onPick({ name: file.name, source: { dropped: file } });
-    notify({ title: 'Backup file loaded', body: file.name });
-  });
-
-  const choose = async (): Promise<void> => {
-    const filePath = await pickBackupFile();
-    if (filePath) onPick({ name: lastSegment(filePath), source: { filePath } });
-  };
-
-  return (
-    <div
-      className={mergeClasses(styles.zone, isOver && styles.over)}
-      // A click on the button inside also reaches this handler, so the button has none of its own.
-      onClick={() => void choose()}
-      {...zone}
-    >
-      <ArrowUploadRegular className={styles.zoneIcon} />
-      <span className={styles.zoneTitle}>Drop a backup file here</span>
-      <Caption>or click to browse for a .tvb file</Caption>
-      <Button icon={<FolderOpenRegular />}>Choose File</Button>
-    </div>
   );
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Divider, Field, Input, Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Divider, Field, Input, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { StarFilled } from '@fluentui/react-icons';
 import { PARTIES, formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -15,6 +15,7 @@ import {
   windowUpTo,
 } from '#kit';
 import { figuresAlike } from '#kit/page/Figure';
+import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { GridPrintButton } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
 import { loyaltyFor, type LoyaltyPoints } from './loyalty';
@@ -49,15 +50,6 @@ const POINTS_TABLE: ListTable<PartyPoints> = {
 
 const useStyles = makeStyles({
   page: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, height: '100%' },
-  card: {
-    display: 'flex',
-    flexDirection: 'column',
-    gap: tokens.spacingVerticalS,
-    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorNeutralBackground1,
-  },
   // A short window scrolls rather than squeeze the grid away.
   points: {
     flex: '1 0 300px',
@@ -65,24 +57,7 @@ const useStyles = makeStyles({
     // On a phone the settings scroll away, and the points get most of the screen.
     [windowUpTo(767)]: { flexBasis: '70cqb' },
   },
-  head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
-  star: {
-    display: 'grid',
-    placeItems: 'center',
-    flexShrink: 0,
-    width: '40px',
-    height: '40px',
-    borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorPaletteMarigoldBackground1,
-    color: ACCENT,
-    fontSize: tokens.fontSizeBase500,
-  },
-  title: { flex: '1 1 0', fontSize: tokens.fontSizeBase400, fontWeight: tokens.fontWeightSemibold },
-  caption: {
-    color: tokens.colorNeutralForeground3,
-    fontSize: tokens.fontSizeBase200,
-    fontWeight: tokens.fontWeightRegular,
-  },
+  title: { flex: '1 1 0', minWidth: 0 },
   fields: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, '& > *': { flex: '1 1 240px' } },
   tiles: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, '& > *': { flex: '1 1 100px' } },
 });
@@ -111,13 +86,15 @@ export function LoyaltyPage() {
         <SummaryCard label="Points Redeemed" value={redeemed} />
         <SummaryCard label="Points Balance" value={balance} valueColor={ACCENT} />
       </div>
-      <section className={mergeClasses(styles.card, styles.points)}>
-        <div className={styles.head}>
-          <span className={styles.title}>Party Points</span>
-          <span className={styles.caption}>{points.length} parties</span>
+      <Panel className={styles.points}>
+        <Row>
+          <div className={styles.title}>
+            <Title>Party Points</Title>
+          </div>
+          <Caption>{points.length} parties</Caption>
           <GridVisualizeButton {...list} size="medium" />
           <GridPrintButton {...list} />
-        </div>
+        </Row>
         <TavoDataGrid
           name="Loyalty Points"
           columns={POINTS_TABLE.columns}
@@ -125,7 +102,7 @@ export function LoyaltyPage() {
           emptyText="No parties yet"
           emptyHint="Add one under Party Details."
         />
-      </section>
+      </Panel>
     </div>
   );
 }
@@ -143,14 +120,12 @@ function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; re
     />
   );
   return (
-    <section className={styles.card} data-tour="loyalty-setup">
-      <div className={styles.head}>
-        <span className={styles.star}>
-          <StarFilled />
-        </span>
+    <Panel data-tour="loyalty-setup">
+      <Row>
+        <IconTile icon={<StarFilled />} color="gold" />
         <div className={styles.title}>
-          Enable Loyalty Program
-          <div className={styles.caption}>Award points to parties on every sale.</div>
+          <Title>Enable Loyalty Program</Title>
+          <Caption>Award points to parties on every sale.</Caption>
         </div>
         <Switch
           aria-label="Enable Loyalty Program"
@@ -158,7 +133,7 @@ function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; re
           checked={enabled}
           onChange={(_, data) => setEnabled(data.checked)}
         />
-      </div>
+      </Row>
       <Divider />
       <div className={styles.fields}>
         <Field label="Points earned per Rs 100 spent" hint="Higher values reward customers faster.">
@@ -168,6 +143,6 @@ function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; re
           {box('loyaltyRedeemValue', redeemValue)}
         </Field>
       </div>
-    </section>
+    </Panel>
   );
 }

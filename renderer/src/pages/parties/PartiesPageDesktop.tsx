@@ -95,7 +95,7 @@ function PartyActions({ party, show }: { party: PartyRow; show: PartiesLayoutPro
   const { can } = usePermissions();
   const button = (label: string, icon: ReactElement, onClick: () => void) => (
     <Tip content={label} relationship="label">
-      <Button appearance="subtle" icon={icon} onClick={onClick} />
+      <Button appearance="subtle" size="small" icon={icon} onClick={onClick} />
     </Tip>
   );
   const handleWhatsAppClick = () => show({ kind: hasPhone(party) ? 'message' : 'askPhone', party });

@@ -1,11 +1,7 @@
 import { formatRs } from '#data/books';
-import { TONES, type ListColumn, type ListTable } from '#kit';
+import type { ListColumn, ListTable } from '#kit';
 import { phoneToFind } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyRow } from '#shared/records/parties';
-
-/** Green for what the shop is owed, red for what it owes. */
-export const balanceColor = (balance: number): string =>
-  balance > 0 ? TONES.green : balance < 0 ? TONES.red : TONES.neutral;
 
 /** The party list as it is printed, exported and charted. */
 export const PARTY_COLUMNS: readonly ListColumn<PartyRow>[] = [

@@ -1,11 +1,11 @@
 import { formatRs, partyLedgerDelta, partyRunningBalances, sourceKey, txnsForParty } from '#data/books';
+import { balanceColor } from '#forms/lists/columns';
 import type { DocumentActions } from '#forms/storedDocuments';
 import type { ListColumn, ListTable } from '#kit';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { GenericDoc } from '#shared/printing/toPrintDoc';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PartyRow } from '#shared/records/parties';
-import { balanceColor } from './partyList';
 
 /** A party's document, with the party's balance after it in the order of their dates. */
 export interface StatementEntry {

@@ -1,18 +1,11 @@
 import { useState } from 'react';
 import { PARTIES, formatRs, getPartyById, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
+import { balanceColor } from '#forms/lists/columns';
 import { useListRows, useListSort, type MasterListItem } from '#kit';
 import type { PartyRow } from '#shared/records/parties';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
-import {
-  ALL_PARTIES,
-  DESKTOP_FILTERS,
-  PARTY_COLUMNS,
-  PHONE_FILTERS,
-  balanceColor,
-  filterParties,
-  partyTable,
-} from './partyList';
+import { ALL_PARTIES, DESKTOP_FILTERS, PARTY_COLUMNS, PHONE_FILTERS, filterParties, partyTable } from './partyList';
 
 export type PartiesScreen = ReturnType<typeof usePartiesScreen>;
 

@@ -114,7 +114,14 @@ function Header({ user, isPhone }: { user: SessionUser; isPhone: boolean }) {
   const line = isPhone ? styles.centredLine : undefined;
   return (
     <Panel data-tour="profile-header" className={mergeClasses(styles.header, isPhone && styles.centred)}>
-      <Avatar size={96} color="brand" name={name} image={picture ? { src: picture } : undefined} />
+      <Avatar
+        size={96}
+        color="colorful"
+        // Gives the same colour as in the top bar.
+        idForColor={user.username || undefined}
+        name={name}
+        image={picture ? { src: picture } : undefined}
+      />
       <Stack className={styles.who}>
         <PageTitle>{name}</PageTitle>
         <Row wrap className={line}>

@@ -1,6 +1,6 @@
 import { formatNum, formatRs, type DaySpan, type LedgerTxnRow } from '#data/books';
-import { DATE_COLUMN, moneyColumn } from '#forms/lists/columns';
-import { TONES, type ListColumn, type RowId } from '#kit';
+import { DATE_COLUMN, balanceColor, moneyColumn } from '#forms/lists/columns';
+import type { ListColumn, RowId } from '#kit';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { sumBy } from '#shared/rules/exactSum';
 
@@ -71,8 +71,7 @@ export const amountColumn = <T>(width: number, amountOf: (row: T) => number): Li
   bold: true,
 });
 
-/** Green when money is owed to the shop, and red for all other balances, 0 included. */
 export const balanceColumn = <T extends { balance: number }>(): ListColumn<T> => ({
   ...moneyColumn<T>('balance', 'Balance', 120, ({ balance }) => balance),
-  color: ({ balance }) => (balance > 0 ? TONES.green : TONES.red),
+  color: ({ balance }) => balanceColor(balance),
 });

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { Button, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Tab, TabList, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useNavIntent } from '#data/navigation/intent';
 import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
@@ -23,9 +23,16 @@ const useStyles = makeStyles({
   list: {
     flex: '0 0 248px',
     boxSizing: 'border-box',
-    padding: tokens.spacingHorizontalS,
+    paddingBlock: tokens.spacingVerticalS,
     overflowY: 'auto',
     borderRight: LINE,
+  },
+  category: { paddingInline: tokens.spacingHorizontalM, borderRadius: 0 },
+  chosen: {
+    backgroundColor: tokens.colorSubtleBackgroundSelected,
+    '& .fui-Tab__content': { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightRegular },
+    ':enabled:hover .fui-Tab__content': { color: tokens.colorBrandForeground1 },
+    ':enabled:active .fui-Tab__content': { color: tokens.colorBrandForeground1 },
   },
   detail: { display: 'flex', flexDirection: 'column', flex: 1, minWidth: 0 },
   title: {
@@ -112,8 +119,8 @@ function Categories() {
     <div className={styles.frame}>
       <TabList
         vertical
+        appearance="subtle"
         reserveSelectedTabSpace={false}
-        size="large"
         className={styles.list}
         selectedValue={category}
         aria-label="Settings"
@@ -121,7 +128,12 @@ function Categories() {
       >
         {SETTINGS_CATS.map(({ key, label }) => (
           // A click on the current tab counts too. It marks "General", which is shown first, as seen.
-          <Tab key={key} value={key} onClick={() => show(key)}>
+          <Tab
+            key={key}
+            value={key}
+            className={mergeClasses(styles.category, key === category && styles.chosen)}
+            onClick={() => show(key)}
+          >
             {label}
           </Tab>
         ))}

@@ -52,7 +52,16 @@ export function UsersCard({ users, roles, owner, whyNot, tellsOwnerOnly }: Users
         {shown.map((user) => (
           <CardRow
             key={user.id}
-            picture={<Avatar name={user.name} color="colorful" size={36} aria-hidden />}
+            picture={
+              <Avatar
+                name={user.name}
+                color="colorful"
+                // Gives the same colour as in the top bar.
+                idForColor={(user.isOwner ? owner?.username : user.username) || undefined}
+                size={36}
+                aria-hidden
+              />
+            }
             name={user.name}
             caption={user.phone}
             badge={<NameBadge name={heldRole(user.role, roles).name} color={user.isOwner ? 'brand' : 'informative'} />}

@@ -27,7 +27,8 @@ const useStyles = makeStyles({
   rowTexts: {
     flex: '1 1 auto',
     minWidth: 0,
-    maxWidth: 'calc(100% - 48px)',
+    // Beside the picture, which is up to 42 px wide, also on a phone.
+    maxWidth: `calc(100% - 42px - ${tokens.spacingHorizontalM})`,
     [windowFrom(600)]: { flexBasis: 0 },
     overflowWrap: 'anywhere',
   },

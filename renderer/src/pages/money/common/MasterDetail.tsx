@@ -9,10 +9,12 @@ import {
   MobileDetailOverlay,
   Page,
   PhonePage,
+  SummaryCard,
   useResponsiveLayout,
   type PageMenuItem,
   Tip,
 } from '#kit';
+import { figuresAlike } from '#kit/page/Figure';
 import type { MasterList } from './useMasterList';
 
 /** An action on the selected record: a button over its detail, or on a phone an entry of its menu. */
@@ -54,23 +56,12 @@ const useStyles = makeStyles({
   inset: { flex: '1 1 0', minHeight: 0, padding: tokens.spacingHorizontalM },
   rest: { flex: '1 1 0', minHeight: '160px' },
   divider: { width: '1px', height: '18px', backgroundColor: tokens.colorNeutralStroke2 },
-  figures: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalS, flexShrink: 0 },
-  figure: {
+  figures: {
     display: 'flex',
-    flexDirection: 'column',
-    flex: '1 1 130px',
-    boxSizing: 'border-box',
-    minWidth: 0,
-    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
-    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
-    borderRadius: tokens.borderRadiusXLarge,
-    overflowWrap: 'anywhere',
-  },
-  label: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
-  value: {
-    fontSize: tokens.fontSizeBase400,
-    lineHeight: tokens.lineHeightBase400,
-    fontWeight: tokens.fontWeightSemibold,
+    flexWrap: 'wrap',
+    gap: tokens.spacingHorizontalM,
+    flexShrink: 0,
+    '& > *': { display: 'grid', flex: '1 1 130px', minWidth: 0 },
   },
 });
 
@@ -150,13 +141,10 @@ function DetailBody({ figures, body }: Detail) {
   return (
     <Page>
       {figures && (
-        <div className={styles.figures}>
+        <div className={styles.figures} style={figuresAlike(figures.map(({ value }) => value))}>
           {figures.map(({ label, value, color }) => (
-            <div key={label} role="group" aria-label={label} className={styles.figure}>
-              <span className={styles.label}>{label}</span>
-              <span className={styles.value} style={{ color }}>
-                {value}
-              </span>
+            <div key={label} role="group" aria-label={label}>
+              <SummaryCard label={label} value={value} valueColor={color} />
             </div>
           ))}
         </div>

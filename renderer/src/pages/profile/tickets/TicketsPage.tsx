@@ -3,7 +3,7 @@ import { Button, Spinner, Text, makeStyles, tokens } from '@fluentui/react-compo
 import { AddRegular, ChatHelpRegular } from '@fluentui/react-icons';
 import { EmptyState, TONES, reasonOf } from '#kit';
 import { listTickets, type TicketId, type TicketSummary } from '#services/support/conversations';
-import { Caption, PageTitle, Panel, Row, Stack } from '#kit/page/cards';
+import { Caption, Title, Panel, Row, Stack } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import { fmt } from '../parts/times';
 import { StatusBadge, TYPE_LABEL, TicketBadge } from './labels';
@@ -11,7 +11,6 @@ import { NewTicketDialog } from './NewTicketDialog';
 import { TicketThread } from './TicketThread';
 
 const useStyles = makeStyles({
-  page: { maxWidth: '900px', marginInline: 'auto' },
   head: { justifyContent: 'space-between' },
   list: { gap: 0, padding: 0, overflow: 'hidden' },
   error: { margin: 0, padding: tokens.spacingHorizontalL, color: TONES.red },
@@ -45,7 +44,7 @@ export function TicketsPage() {
       reload();
     };
     return (
-      <Stack className={styles.page}>
+      <Stack>
         <TicketThread id={openId} onBack={back} />
       </Stack>
     );
@@ -57,10 +56,10 @@ export function TicketsPage() {
     else setOpenId(id);
   };
   return (
-    <Stack className={styles.page}>
+    <Stack>
       <Row wrap className={styles.head}>
         <div>
-          <PageTitle>Support Tickets</PageTitle>
+          <Title>Support Tickets</Title>
           <Caption>Report an issue or request a feature — replies from our team show up here.</Caption>
         </div>
         <Button appearance="primary" icon={<AddRegular />} onClick={() => setFiling(true)}>

@@ -13,7 +13,7 @@ const useStyles = makeStyles({
   news: {
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL}`,
     borderRadius: tokens.borderRadiusXLarge,
-    backgroundColor: tokens.colorPaletteYellowBackground2,
+    backgroundColor: `color-mix(in srgb, ${tokens.colorPaletteYellowBackground3} 20%, transparent)`,
     textAlign: 'center',
   },
   tools: {

@@ -48,7 +48,8 @@ const BLOCK = {
 
 const useStyles = makeStyles({
   wide: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalM, flex: '3 1 400px', minWidth: 0 },
-  narrow: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalS, flex: '2 1 260px', minWidth: 0 },
+  narrow: { flex: '2 1 260px', minWidth: 0 },
+  message: { display: 'flex', flexDirection: 'column', gap: tokens.spacingHorizontalS },
   channel: {
     ...BLOCK,
     display: 'flex',
@@ -106,33 +107,37 @@ export function TransactionMessageSettings() {
         </Card>
       </div>
       <div className={styles.narrow}>
-        <Line>
-          <span>Transaction Type :</span>
-          <OptionDropdown
-            size="small"
-            aria-label="Transaction Type"
-            options={TXN_TYPES}
-            value={vals.txnType}
-            onChange={(type) => setVal('txnType', type)}
-          />
-        </Line>
-        <Text align="center" weight="semibold">
-          Edit Message
-        </Text>
-        <div className={styles.box}>
-          <div className={styles.shaded}>{linesOf(GREETING)}</div>
-          <div className={styles.bordered}>{linesOf(FIGURES)}</div>
-        </div>
-        <Text align="center" weight="semibold">
-          Message Preview
-        </Text>
-        <div className={styles.bubble}>
-          <div className={styles.attached}>
-            <AttachRegular />
-            Transaction Image Attached
+        <Card>
+          <div className={styles.message}>
+            <Line>
+              <span>Transaction Type :</span>
+              <OptionDropdown
+                size="small"
+                aria-label="Transaction Type"
+                options={TXN_TYPES}
+                value={vals.txnType}
+                onChange={(type) => setVal('txnType', type)}
+              />
+            </Line>
+            <Text align="center" weight="semibold">
+              Edit Message
+            </Text>
+            <div className={styles.box}>
+              <div className={styles.shaded}>{linesOf(GREETING)}</div>
+              <div className={styles.bordered}>{linesOf(FIGURES)}</div>
+            </div>
+            <Text align="center" weight="semibold">
+              Message Preview
+            </Text>
+            <div className={styles.bubble}>
+              <div className={styles.attached}>
+                <AttachRegular />
+                Transaction Image Attached
+              </div>
+              {linesOf([...GREETING, ...FIGURES])}
+            </div>
           </div>
-          {linesOf([...GREETING, ...FIGURES])}
-        </div>
+        </Card>
       </div>
       <SimplePlaceholderDialog
         {...login.dialog}

@@ -21,6 +21,7 @@ const FIELD_NUMBERS = [1, 2, 3, 4] as const;
 const DATE_FORMAT = 'dd/mm/yy';
 
 const useStyles = makeStyles({
+  box: { marginInlineStart: `calc(-1 * ${tokens.spacingHorizontalS})` },
   field: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
   name: { flex: 1, minWidth: 0 },
   print: { display: 'flex', justifyContent: 'flex-end' },
@@ -99,7 +100,7 @@ function AdditionalField({ number }: { number: (typeof FIELD_NUMBERS)[number] })
   return (
     <div role="group" aria-label={name}>
       <div className={styles.field}>
-        <Checkbox aria-label={name} checked={checks[key]} onChange={() => toggleCheck(key)} />
+        <Checkbox className={styles.box} aria-label={name} checked={checks[key]} onChange={() => toggleCheck(key)} />
         <Input readOnly size="small" tabIndex={-1} className={styles.name} placeholder={name} />
         {number === 4 && (
           <OptionDropdown

@@ -5,10 +5,12 @@ import { FitPreview, PrintPreview } from '#services/printing';
 import { ContentControls } from './ContentControls';
 import { TemplateControls } from './TemplateControls';
 
+const OUTLINE = tokens.spacingHorizontalSNudge;
+
 /** Below this width the two panes are placed below each other, as on a phone. */
 const NARROW = '@container (max-width: 615px)';
 const STACKED_PANES = { display: 'block', height: 'auto' } as const;
-const STACKED_CONTROLS = { minWidth: 0, maxWidth: 'none', padding: 0, overflowY: 'visible' } as const;
+const STACKED_CONTROLS = { minWidth: 0, maxWidth: 'none', margin: 0, padding: 0, overflowY: 'visible' } as const;
 const STACKED_PREVIEW = { minWidth: 0, height: '380px', marginTop: tokens.spacingVerticalL } as const;
 
 const useStyles = makeStyles({
@@ -23,8 +25,9 @@ const useStyles = makeStyles({
     boxSizing: 'border-box',
     minWidth: '300px',
     maxWidth: '640px',
-    // Leaves room for the outline that marks a row found by the search.
-    padding: `${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalS} ${tokens.spacingVerticalSNudge} ${tokens.spacingHorizontalSNudge}`,
+    // Leaves room for the outline that marks a row found by the search, without moving the cards.
+    margin: `calc(-1 * ${OUTLINE})`,
+    padding: OUTLINE,
     overflowY: 'auto',
     [NARROW]: STACKED_CONTROLS,
   },

@@ -21,13 +21,13 @@ const useStyles = makeStyles({
     alignItems: 'center',
     flexWrap: 'wrap',
     gap: tokens.spacingHorizontalSNudge,
-    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
+    paddingBlock: tokens.spacingVerticalXS,
   },
   control: { marginInlineStart: 'auto', maxWidth: '100%' },
   text: {
     display: 'flex',
     alignItems: 'flex-end',
-    padding: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalS}`,
+    paddingBlock: tokens.spacingVerticalXXS,
     '& .fui-Input': { minWidth: 0 },
   },
   // On a page that reads from right to left, a phone number's plus sign would otherwise move to its end.

@@ -51,10 +51,15 @@ const useStyles = makeStyles({
     top: 0,
     borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke3}`,
   },
-  phone: { gridTemplateColumns: 'repeat(3, minmax(0, 1fr))', columnGap: tokens.spacingHorizontalSNudge },
+  // A price needs more room than a stock.
+  phone: {
+    gridTemplateColumns: 'minmax(0, 5fr) minmax(0, 5fr) minmax(0, 4fr)',
+    columnGap: tokens.spacingHorizontalSNudge,
+  },
   phoneName: { gridColumn: '1 / -1' },
   name: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: tokens.fontWeightSemibold },
-  figure: { textAlign: 'end' },
+  // As far from the cell's edge as the figures in the boxes.
+  figure: { paddingInlineEnd: `calc(${tokens.spacingHorizontalM} + ${tokens.strokeWidthThin})`, textAlign: 'right' },
   muted: { color: tokens.colorNeutralForeground3 },
 });
 
@@ -155,14 +160,14 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
         {row.name}
       </bdi>
       {COLUMNS.map(({ field, label, isMoney }) => (
-        <div key={field} role="gridcell" data-field={field} className={styles.figure}>
+        <div key={field} role="gridcell" data-field={field}>
           {field === 'stock' && row.isService ? (
-            <span className={styles.muted}>N/A</span>
+            <div className={mergeClasses(styles.figure, styles.muted)}>N/A</div>
           ) : (
             <DecimalBox
               size="medium"
               aria-label={`${label} of ${row.name}`}
-              contentBefore={isMoney ? 'Rs' : undefined}
+              contentBefore={isMoney && !isPhone ? 'Rs' : undefined}
               value={row[field]}
               onType={(text) => onType(row, field, isMoney ? sanitizePositiveNumberInput(text) : signedNumber(text))}
             />

@@ -5,7 +5,7 @@ import { IMPORT_EXPORT_DOMAINS } from './domains';
 const useStyles = makeStyles({
   wrapped: { display: 'grid', gridTemplateColumns: 'repeat(4, minmax(0, 1fr))' },
   narrowTab: { paddingInline: tokens.spacingHorizontalXXS },
-  narrowLabel: { fontSize: tokens.fontSizeBase100, textAlign: 'center', whiteSpace: 'normal' },
+  narrowLabel: { fontSize: tokens.fontSizeBase200, textAlign: 'center', whiteSpace: 'normal' },
 });
 
 interface DomainTabsProps {

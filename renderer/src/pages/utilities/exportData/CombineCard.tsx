@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Button, Checkbox, Field } from '@fluentui/react-components';
+import { Button, Checkbox, Field, makeStyles } from '@fluentui/react-components';
 import { ArrowDownloadRegular } from '@fluentui/react-icons';
 import { OptionDropdown, showFaults, useAction } from '#kit';
 import { Panel, Row, Title } from '#kit/page/cards';
@@ -7,8 +7,11 @@ import { IMPORT_EXPORT_DOMAINS } from '../exchange/domains';
 import { exportCombined } from './exportCombined';
 import { FORMATS, type Format } from './formats';
 
+const useStyles = makeStyles({ kinds: { rowGap: 0 } });
+
 /** Puts several kinds of records into one file. */
 export function CombineCard() {
+  const styles = useStyles();
   const [left, setLeft] = useState<readonly string[]>([]);
   const [wasRefused, setWasRefused] = useState(false);
   const [isCombining, setCombining] = useState(false);
@@ -27,7 +30,7 @@ export function CombineCard() {
   return (
     <Panel>
       <Title>Combine selected tabs into one file</Title>
-      <Row wrap>
+      <Row wrap className={styles.kinds}>
         {IMPORT_EXPORT_DOMAINS.map(({ key, label }) => (
           <Checkbox
             key={key}

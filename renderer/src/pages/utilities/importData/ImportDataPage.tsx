@@ -1,15 +1,15 @@
 import { useState } from 'react';
-import { LightbulbRegular } from '@fluentui/react-icons';
+import { ArrowUploadRegular, DocumentTableRegular, LightbulbRegular } from '@fluentui/react-icons';
 import { notify, reasonOf } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Panel } from '#kit/page/cards';
+import { DropZone } from '#kit/page/DropZone';
 import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import { counted } from '#shared/rules/counted';
 import { DomainTabs } from '../exchange/DomainTabs';
 import { getDomain } from '../exchange/domains';
 import { ColumnMapper } from './ColumnMapper';
-import { DropZone } from './DropZone';
 import { importSpreadsheet, importSpreadsheetWeb, parseSpreadsheetFile } from './readSpreadsheet';
 
 const IMPORT_TIPS = [
@@ -53,11 +53,15 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
       <DomainTabs selected={domain.key} onSelect={open} />
       <Panel>
         <DropZone
+          data-tour="import-drop"
+          icon={<DocumentTableRegular />}
+          title={`Drag & drop your ${records} file here`}
+          hint="or browse from your computer — XLSX or CSV, up to 5 MB"
+          button={{ label: 'Upload File', icon: <ArrowUploadRegular /> }}
           low={!!parsed}
-          records={records}
           onDrop={(file) => void load(parseSpreadsheetFile(file), 'Could not read file')}
           onBrowse={() => void load(importSpreadsheetWeb(), 'Could not read file')}
-          onUpload={() => void load(importSpreadsheet(), 'Import failed')}
+          onButton={() => void load(importSpreadsheet(), 'Import failed')}
         />
         <Caption>Supported formats: Excel (.xlsx) and comma-separated values (.csv).</Caption>
         {parsed ? (

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Badge, Button, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import {
-  ArrowSyncRegular,
+  ArrowClockwiseRegular,
   CheckmarkCircleFilled,
   CheckmarkCircleRegular,
   ShieldCheckmarkRegular,
@@ -114,7 +114,7 @@ function Results({ checks, onRerun }: { checks: VerifyCheck[]; onRerun: () => vo
             ? 'Everything checks out — your data is consistent.'
             : 'Most checks passed. Review the flagged item below.'}
         </span>
-        <Button size="small" icon={<ArrowSyncRegular />} onClick={onRerun}>
+        <Button size="small" icon={<ArrowClockwiseRegular />} onClick={onRerun}>
           Re-run
         </Button>
       </Row>

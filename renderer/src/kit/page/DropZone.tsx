@@ -1,7 +1,7 @@
+import type { ReactElement } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { ArrowUploadRegular, DocumentTableRegular } from '@fluentui/react-icons';
-import { Caption, Title } from '#kit/page/cards';
-import { useFileDrop } from '#kit/page/useFileDrop';
+import { Caption, Title } from './cards';
+import { useFileDrop } from './useFileDrop';
 
 const useStyles = makeStyles({
   zone: {
@@ -16,59 +16,63 @@ const useStyles = makeStyles({
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
-  // A flat zone, which leaves room for the file's preview.
   low: {
-    flexDirection: 'row',
+    flexFlow: 'row wrap',
     gap: tokens.spacingHorizontalM,
     paddingBlock: tokens.spacingVerticalS,
     textAlign: 'start',
   },
   texts: { flexGrow: 1, minWidth: 0 },
+  // The button moves below where a phone has no room for all in one line.
+  lowTexts: { flexBasis: '160px' },
   over: {
     backgroundColor: tokens.colorBrandBackground2,
     border: `${tokens.strokeWidthThick} dashed ${tokens.colorBrandStroke1}`,
   },
-  icon: { flexShrink: 0, color: tokens.colorBrandForeground1, fontSize: tokens.fontSizeHero800 },
+  icon: { display: 'flex', flexShrink: 0, color: tokens.colorBrandForeground1, fontSize: tokens.fontSizeHero800 },
   button: { flexShrink: 0 },
 });
 
 interface DropZoneProps {
-  /** Whether a file was chosen already. The zone is flat then, to leave room for the preview. */
+  icon: ReactElement;
+  title: string;
+  hint: string;
+  button: { label: string; icon: ReactElement };
+  /** Whether a file was chosen already. The zone is flat then, to leave room for what comes next. */
   low: boolean;
-  /** The records in the file: "products". */
-  records: string;
   onDrop: (file: File) => void;
   /** Called on a click anywhere in the zone but on the button. */
   onBrowse: () => void;
-  onUpload: () => void;
+  onButton: () => void;
+  'data-tour'?: string;
 }
 
 /** Takes a file that is dropped on it, or lets the user look for one. */
-export function DropZone({ low, records, onDrop, onBrowse, onUpload }: DropZoneProps) {
+export function DropZone({ icon, title, hint, button, low, onDrop, onBrowse, onButton, ...rest }: DropZoneProps) {
   const styles = useStyles();
   const { isOver, zone } = useFileDrop(onDrop);
   return (
     <div
+      {...rest}
       className={mergeClasses(styles.zone, low && styles.low, isOver && styles.over)}
-      data-tour="import-drop"
       onClick={onBrowse}
       {...zone}
     >
-      <DocumentTableRegular className={styles.icon} />
-      <div className={styles.texts}>
-        <Title>Drag & drop your {records} file here</Title>
-        <Caption>or browse from your computer — XLSX or CSV, up to 5 MB</Caption>
+      <span className={styles.icon}>{icon}</span>
+      <div className={mergeClasses(styles.texts, low && styles.lowTexts)}>
+        <Title>{title}</Title>
+        <Caption>{hint}</Caption>
       </div>
       <Button
-        appearance="primary"
-        icon={<ArrowUploadRegular />}
+        appearance={low ? 'secondary' : 'primary'}
+        icon={button.icon}
         className={styles.button}
         onClick={(event) => {
           event.stopPropagation();
-          onUpload();
+          onButton();
         }}
       >
-        Upload File
+        {button.label}
       </Button>
     </div>
   );
