@@ -411,7 +411,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await button('Items').click();
     await office.getByRole('button', { name: /^Eggs/ }).click();
     await button('Edit').click();
-    await button('Dz').click();
+    await office.getByRole('button', { name: /^Unit.*Dz$/ }).click();
     await choose('Secondary Unit', 'Piece');
     await fill({ 'Piece in one Dozen': '12' });
     await finish('Save');
