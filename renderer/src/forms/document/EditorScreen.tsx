@@ -36,7 +36,7 @@ const useStyles = makeStyles({
     width: '100%',
     maxWidth: '1600px',
     marginInline: 'auto',
-    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalXL}`,
+    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
     outlineStyle: 'none',
     [windowUpTo(767)]: { paddingInline: tokens.spacingHorizontalM },
   },

@@ -1,7 +1,7 @@
 import type { Ref } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById, useFromBooks } from '#data/books';
-import { DecimalBox, windowUpTo } from '#kit';
+import { DecimalBox, TONES, windowUpTo } from '#kit';
 import { RequiredMark } from '../bill/views/billParts';
 import { useFaultMark } from '../bill/views/FaultNote';
 import { useBill, useBillEntry } from '../bill/views/useBill';
@@ -16,12 +16,12 @@ const useStyles = makeStyles({
   },
   label: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   figure: {
-    color: tokens.colorPaletteGreenForeground1,
+    color: TONES.green,
     fontSize: tokens.fontSizeBase500,
     lineHeight: tokens.lineHeightBase600,
     fontWeight: tokens.fontWeightSemibold,
   },
-  owed: { color: tokens.colorPaletteRedForeground1 },
+  owed: { color: TONES.red },
   box: {
     boxSizing: 'border-box',
     display: 'flex',

@@ -57,7 +57,7 @@ const useStyles = makeStyles({
   grid: {
     display: 'grid',
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
-    gap: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalM}`,
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     alignItems: 'start',
     // The last field's empty line lies in the room that the dialog leaves above its buttons.
     marginBottom: `calc(${tokens.strokeWidthThick} - ${tokens.spacingVerticalL})`,
@@ -145,10 +145,15 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, onSave }
           <Input type="email" placeholder="name@example.com" {...box('email')} />
         </Field>
         <Field label="Opening Balance" {...frame('openingBalance')}>
-          <Input inputMode="decimal" placeholder="0" {...box('openingBalance', sanitizePositiveNumberInput)} />
+          <Input
+            inputMode="decimal"
+            contentBefore="Rs"
+            placeholder="0"
+            {...box('openingBalance', sanitizePositiveNumberInput)}
+          />
         </Field>
         {asksDirection && (
-          <Field label="Balance Type" required {...emptyLine()}>
+          <Field label="Balance Type" required>
             <div role="group" aria-label="Balance Type" className={styles.directions}>
               {DIRECTIONS.map(({ value, label }) => (
                 <ToggleButton
@@ -167,7 +172,7 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, onSave }
           <Input placeholder="Optional" {...box('gstin')} />
         </Field>
         {stored && (
-          <Field label="Current Balance" className={styles.wide} {...emptyLine()}>
+          <Field label="Current Balance" className={styles.wide}>
             <Input readOnly appearance="filled-darker" value={formatRs((editing ?? stored).balance)} />
           </Field>
         )}

@@ -29,13 +29,14 @@ interface QuickFormProps<Key extends string> {
 }
 
 const FILTERS = {
-  amount: { inputMode: 'decimal', clean: sanitizePositiveNumberInput },
+  amount: { inputMode: 'decimal', prefix: 'Rs', clean: sanitizePositiveNumberInput },
   number: {
     inputMode: 'decimal',
+    prefix: undefined,
     clean: (text: string) => (text.trimStart().startsWith('-') ? '-' : '') + sanitizePositiveNumberInput(text),
   },
-  words: { inputMode: 'text', clean: (text: string) => text.replace(/[^A-Za-z\d ]/g, '') },
-  code: { inputMode: 'text', clean: (text: string) => text.replace(/[^A-Za-z\d]/g, '') },
+  words: { inputMode: 'text', prefix: undefined, clean: (text: string) => text.replace(/[^A-Za-z\d ]/g, '') },
+  code: { inputMode: 'text', prefix: undefined, clean: (text: string) => text.replace(/[^A-Za-z\d]/g, '') },
 } as const;
 
 const useStyles = makeStyles({
@@ -90,6 +91,7 @@ export function QuickForm<Key extends string>({
               autoComplete="off"
               disabled={field.disabled}
               inputMode={field.keeps && FILTERS[field.keeps].inputMode}
+              contentBefore={field.keeps && FILTERS[field.keeps].prefix}
               placeholder={field.placeholder}
               value={texts[key]}
               onChange={(_, { value }) =>

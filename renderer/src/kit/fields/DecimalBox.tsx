@@ -46,7 +46,8 @@ export function DecimalBox({
       inputMode="decimal"
       autoComplete="off"
       className={mergeClasses(styles.box, className)}
-      input={{ className: styles.input }}
+      // Figures are read from left to right in every language, and units stand under units.
+      input={{ className: styles.input, dir: 'ltr' }}
       ref={inputRef}
       value={value}
       placeholder={placeholder}

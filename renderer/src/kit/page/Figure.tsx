@@ -14,7 +14,7 @@ const useStyles = makeStyles({
 });
 
 /** The size of an amount that has room enough. */
-const LARGEST = { card: tokens.fontSizeBase600, row: tokens.fontSizeBase400 };
+const LARGEST = { card: tokens.fontSizeBase600, row: tokens.fontSizeBase300 };
 
 /** The width of a figure's letter as a share of its height. */
 const LETTER_WIDTH = 0.58;

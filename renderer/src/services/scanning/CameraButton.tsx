@@ -37,7 +37,7 @@ const useStyles = makeStyles({
 });
 
 /** Reads one code with the camera. */
-export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
+export function CameraButton({ onScan, size }: { onScan: (code: string) => void; size?: 'small' }) {
   const styles = useStyles();
   const latest = useRef(onScan);
   useEffect(() => {
@@ -49,6 +49,7 @@ export function CameraButton({ onScan }: { onScan: (code: string) => void }) {
     <>
       <Tip content="Scan with camera" relationship="description">
         <Button
+          size={size}
           appearance="transparent"
           icon={<BarcodeScannerRegular />}
           aria-label="Scan barcode with camera"

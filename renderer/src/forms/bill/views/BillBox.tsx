@@ -2,7 +2,7 @@ import type { ReactNode, Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { formatRs } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
-import { useEnterToAdvance, DecimalBox, withText } from '#kit';
+import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
@@ -56,13 +56,14 @@ const useStyles = makeStyles({
   amount: {
     flexShrink: 0,
     minWidth: '72px',
-    textAlign: 'end',
+    // Mirrored in right-to-left languages, where `end` would follow each text's own letters.
+    textAlign: 'right',
     fontVariantNumeric: 'tabular-nums',
     whiteSpace: 'nowrap',
   },
   semibold: { fontWeight: tokens.fontWeightSemibold },
   green: { color: tokens.colorPaletteGreenForeground1, fontWeight: tokens.fontWeightSemibold },
-  red: { color: tokens.colorPaletteRedForeground1 },
+  red: { color: TONES.red },
   small: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   total: {
     marginBottom: tokens.spacingVerticalXS,

@@ -18,6 +18,8 @@ const ROW_HEIGHT = 37;
 /** The narrowest column in which an item's name can still be read. */
 const ITEM_WIDTH = 180;
 
+const CELL_PADDING = tokens.spacingHorizontalXS;
+
 const useStyles = makeStyles({
   card: {
     flexShrink: 0,
@@ -41,7 +43,7 @@ const useStyles = makeStyles({
   headers: { display: 'grid', backgroundColor: tokens.colorNeutralBackground3 },
   header: {
     paddingBlock: 0,
-    paddingInline: tokens.spacingHorizontalSNudge,
+    paddingInline: CELL_PADDING,
     lineHeight: `${HEAD_HEIGHT}px`,
     color: tokens.colorNeutralForeground2,
     fontSize: tokens.fontSizeBase200,
@@ -61,15 +63,18 @@ const useStyles = makeStyles({
     containIntrinsicSize: `auto none auto ${ROW_HEIGHT - 1}px`,
   },
   lastAdded: MARKED,
-  cell: { minWidth: 0, padding: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalXS}` },
+  cell: { minWidth: 0, padding: `${tokens.spacingVerticalXXS} ${CELL_PADDING}` },
   // If there are so many columns that they scroll, the item and its amount stay in sight.
   stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },
   // Fills the whole height of the row, to hide what scrolls beneath it.
   covering: { [ROOMY]: { alignSelf: 'stretch', display: 'grid', alignContent: 'center' } },
   center: { textAlign: 'center', justifyItems: 'center' },
-  // Mirrored in right-to-left languages, where `end` would follow each text's own letters.
-  end: { textAlign: 'right' },
+  // As far from the edge as the figures in the boxes beneath it.
+  overBoxes: { paddingRight: `calc(${CELL_PADDING} + ${tokens.spacingHorizontalM}) /* @noflip */` },
 });
+
+/** Units stand under units, in every language: a style that is set on the element itself isn't mirrored. */
+const FIGURE = { textAlign: 'right' } as const;
 
 /** The rows of the bill. A change draws only the rows that it changes. */
 export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) {
@@ -95,12 +100,17 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
       <table role="table" className={styles.table} style={{ minWidth }}>
         <thead role="rowgroup" className={styles.head}>
           <tr role="row" className={styles.headers} style={{ gridTemplateColumns }}>
-            {columns.map(({ header, align, required, stays }) => (
+            {columns.map(({ header, align, isTyped, required, stays }) => (
               <th
                 key={header}
                 role="columnheader"
-                className={mergeClasses(styles.header, align && styles[align], stays && styles.stays)}
-                style={stays}
+                className={mergeClasses(
+                  styles.header,
+                  align === 'center' && styles.center,
+                  isTyped && styles.overBoxes,
+                  stays && styles.stays,
+                )}
+                style={{ ...stays, ...(align === 'figure' && FIGURE) }}
               >
                 {header}
                 {required && <RequiredMark />}
@@ -149,8 +159,13 @@ const Row = memo(function Row({ gridTemplateColumns, columns, isLastAdded, ...pr
         <td
           key={header}
           role="cell"
-          className={mergeClasses(styles.cell, align && styles[align], stays && styles.stays, stays && styles.covering)}
-          style={stays}
+          className={mergeClasses(
+            styles.cell,
+            align === 'center' && styles.center,
+            stays && styles.stays,
+            stays && styles.covering,
+          )}
+          style={{ ...stays, ...(align === 'figure' && FIGURE) }}
         >
           <Cell {...props} />
         </td>

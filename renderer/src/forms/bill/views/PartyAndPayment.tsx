@@ -93,11 +93,7 @@ export function PartyAndPayment({
     <div className={mergeClasses(styles.row, stacked && styles.stacked)}>
       <div className={mergeClasses(styles.fields, stacked && styles.stackedFields)} data-tour={`${entry.tour}-party`}>
         <KeyTip actionId="sale.focusParty" positioning="above">
-          <Field
-            label={{ children: 'Party (by name)', size: 'small', className: styles.label }}
-            required
-            className={styles.party}
-          >
+          <Field label={{ children: 'Party (by name)', className: styles.label }} required className={styles.party}>
             <PickBox
               {...partyMark}
               size="medium"
@@ -116,11 +112,7 @@ export function PartyAndPayment({
             />
           </Field>
         </KeyTip>
-        <Field
-          label={{ children: 'Phone No', size: 'small', className: styles.label }}
-          required
-          className={styles.phone}
-        >
+        <Field label={{ children: 'Phone No', className: styles.label }} required className={styles.phone}>
           <Input
             {...phoneMark}
             type="tel"
@@ -131,11 +123,7 @@ export function PartyAndPayment({
             onChange={(_, { value }) => entry.update({ phone: sanitizePosPhoneInput(value) })}
           />
         </Field>
-        <Field
-          label={{ children: 'Payment Method', size: 'small', className: styles.label }}
-          required
-          className={styles.method}
-        >
+        <Field label={{ children: 'Payment Method', className: styles.label }} required className={styles.method}>
           <Dropdown
             className={styles.control}
             disabled={isCreditOnlyDoc}
@@ -154,11 +142,7 @@ export function PartyAndPayment({
           </Dropdown>
         </Field>
         {goesThroughBank(draft.paymentMethod) && (
-          <Field
-            label={{ children: 'Bank Selection', size: 'small', className: styles.label }}
-            required
-            className={styles.bank}
-          >
+          <Field label={{ children: 'Bank Selection', className: styles.label }} required className={styles.bank}>
             <Dropdown
               {...bankMark}
               className={styles.control}

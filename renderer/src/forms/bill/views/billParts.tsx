@@ -1,13 +1,13 @@
-import { Button, tokens } from '@fluentui/react-components';
+import { Button } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { FileAttachmentTile, TextAttachmentTile } from '#kit';
+import { FileAttachmentTile, TONES, TextAttachmentTile } from '#kit';
 import { useBillLayout } from './layout';
 import { useBill, useBillEntry } from './useBill';
 
 /** Stands after the label of a box that must be filled in. */
 export const RequiredMark = () => (
-  <span style={{ color: tokens.colorPaletteRedForeground1 }} aria-hidden>
+  <span style={{ color: TONES.red }} aria-hidden>
     {' *'}
   </span>
 );

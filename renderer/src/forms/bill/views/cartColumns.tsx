@@ -25,7 +25,9 @@ export interface CartColumn {
   header: string;
   /** In pixels at the usual text size. */
   width?: number;
-  align?: 'center' | 'end';
+  align?: 'center' | 'figure';
+  /** The figures stand in boxes, and the heading over them. */
+  isTyped?: boolean;
   required?: boolean;
   /** For a column that stays in sight while the others scroll: its distance from that edge. */
   stays?: { insetInlineStart: number } | { insetInlineEnd: string | number };
@@ -80,15 +82,22 @@ const COLUMNS: readonly CartColumn[] = [
     Cell: ({ figures: { row } }) => <Shown label="Mfg" text={dbDateToDisplay(row.mfg)} />,
   },
   { header: 'Size', width: 90, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
-  { header: 'Qty', width: 84, required: true, Cell: QtyCell },
+  { header: 'Qty', width: 84, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
   { header: 'Unit', width: 132, required: true, Cell: UnitCell },
-  { header: 'Price/Unit', width: 120, required: true, Cell: PriceCell },
-  { header: 'Disc %', width: 100, isShown: ({ itemWiseDiscount }) => itemWiseDiscount, Cell: DiscountCell },
+  { header: 'Price/Unit', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },
+  {
+    header: 'Disc %',
+    width: 100,
+    align: 'figure',
+    isTyped: true,
+    isShown: ({ itemWiseDiscount }) => itemWiseDiscount,
+    Cell: DiscountCell,
+  },
   { header: 'Tax', width: 150, isShown: ({ itemWiseTax }) => itemWiseTax, Cell: TaxCell },
   {
     header: 'Amount',
     width: AMOUNT_WIDTH,
-    align: 'end',
+    align: 'figure',
     stays: { insetInlineEnd: withText(DELETE_WIDTH) },
     Cell: AmountCell,
   },

@@ -145,7 +145,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
             contentAfter={
               <>
                 <Generate label="Auto-generate barcode" onClick={makeUpBarcode} />
-                {checks.it_barcode && <CameraButton onScan={(barcode) => change({ barcode })} />}
+                {checks.it_barcode && <CameraButton size="small" onScan={(barcode) => change({ barcode })} />}
               </>
             }
             onKeyDown={({ key }) => key === 'Enter' && !form.barcode.trim() && makeUpBarcode()}

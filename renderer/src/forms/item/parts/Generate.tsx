@@ -6,7 +6,7 @@ import { Tip } from '#kit';
 export function Generate({ label, onClick }: { label: string; onClick: () => void }) {
   return (
     <Tip content={label} relationship="label">
-      <Button appearance="transparent" icon={<ArrowClockwiseRegular />} onClick={onClick} />
+      <Button size="small" appearance="transparent" icon={<ArrowClockwiseRegular />} onClick={onClick} />
     </Tip>
   );
 }
