@@ -14,13 +14,12 @@ const useStyles = makeStyles({
     gap: tokens.spacingHorizontalXS,
     width: 'max-content',
     maxWidth: 'min(640px, 100vw)',
-    padding: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalS}`,
+    // High enough to hide the line of text beneath it, not just half of its letters.
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
     borderRadius: tokens.borderRadiusMedium,
     backgroundColor: tokens.colorStatusDangerBackground1,
     color: tokens.colorStatusDangerForeground1,
     boxShadow: tokens.shadow4,
-    fontSize: tokens.fontSizeBase200,
-    lineHeight: tokens.lineHeightBase200,
     // What it covers can be clicked all the same.
     pointerEvents: 'none',
     // The row of the field was scrolled out of sight.
