@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { MARKED, withText } from '#kit';
+import { FIGURE_COLUMN, MARKED, withText } from '#kit';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
 import { faultIn, type CellProps } from './cartCells';
@@ -73,9 +73,6 @@ const useStyles = makeStyles({
   overBoxes: { paddingRight: `calc(${CELL_PADDING} + ${tokens.spacingHorizontalM}) /* @noflip */` },
 });
 
-/** Units stand under units, in every language: a style that is set on the element itself isn't mirrored. */
-const FIGURE = { textAlign: 'right' } as const;
-
 /** The rows of the bill. A change draws only the rows that it changes. */
 export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) {
   const styles = useStyles();
@@ -110,7 +107,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
                   isTyped && styles.overBoxes,
                   stays && styles.stays,
                 )}
-                style={{ ...stays, ...(align === 'figure' && FIGURE) }}
+                style={{ ...stays, ...(align === 'figure' && FIGURE_COLUMN) }}
               >
                 {header}
                 {required && <RequiredMark />}
@@ -165,7 +162,7 @@ const Row = memo(function Row({ gridTemplateColumns, columns, isLastAdded, ...pr
             stays && styles.stays,
             stays && styles.covering,
           )}
-          style={{ ...stays, ...(align === 'figure' && FIGURE) }}
+          style={{ ...stays, ...(align === 'figure' && FIGURE_COLUMN) }}
         >
           <Cell {...props} />
         </td>

@@ -2,7 +2,14 @@ import { memo, useEffect, useRef, type KeyboardEvent } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { BoxMultipleRegular, SearchRegular } from '@fluentui/react-icons';
-import { DecimalBox, EmptyState, sanitizePositiveNumberInput, useResponsiveLayout, type FirstRecord } from '#kit';
+import {
+  DecimalBox,
+  FIGURE_COLUMN,
+  EmptyState,
+  sanitizePositiveNumberInput,
+  useResponsiveLayout,
+  type FirstRecord,
+} from '#kit';
 import type { BulkField, BulkRow } from './bulkRows';
 
 const HEADER_HEIGHT = 36;
@@ -59,7 +66,7 @@ const useStyles = makeStyles({
   phoneName: { gridColumn: '1 / -1' },
   name: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: tokens.fontWeightSemibold },
   // As far from the cell's edge as the figures in the boxes.
-  figure: { paddingInlineEnd: `calc(${tokens.spacingHorizontalM} + ${tokens.strokeWidthThin})`, textAlign: 'right' },
+  figure: { paddingRight: `calc(${tokens.spacingHorizontalM} + ${tokens.strokeWidthThin}) /* @noflip */` },
   muted: { color: tokens.colorNeutralForeground3 },
 });
 
@@ -99,7 +106,7 @@ export function BulkGrid({ rows, search, first, onType }: BulkGridProps) {
       <div role="row" aria-rowindex={1} className={mergeClasses(styles.row, styles.header, isPhone && styles.phone)}>
         {!isPhone && <span role="columnheader">Item</span>}
         {COLUMNS.map(({ field, label }) => (
-          <span key={field} role="columnheader" className={styles.figure}>
+          <span key={field} role="columnheader" className={styles.figure} style={FIGURE_COLUMN}>
             {label}
           </span>
         ))}
@@ -162,7 +169,9 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
       {COLUMNS.map(({ field, label, isMoney }) => (
         <div key={field} role="gridcell" data-field={field}>
           {field === 'stock' && row.isService ? (
-            <div className={mergeClasses(styles.figure, styles.muted)}>N/A</div>
+            <div className={mergeClasses(styles.figure, styles.muted)} style={FIGURE_COLUMN}>
+              N/A
+            </div>
           ) : (
             <DecimalBox
               size="medium"
