@@ -12,6 +12,8 @@ const SALES = 'SELECT id, reference_no, grand_total, date FROM sales ORDER BY id
 const LOGO = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
 let folder: string;
+/** Of the shop called Carried Shop. */
+let archive: string;
 let shop: Shop | undefined;
 
 beforeAll(async () => {
@@ -52,7 +54,7 @@ it('a shop moves to a new computer by its backup, and its new owner there stays 
     fileName,
   );
   const made = await shop.office.evaluate(() => api!.backup.create());
-  const archive = join(folder, made.fileName);
+  archive = join(folder, made.fileName);
   await writeFile(archive, await readFile(made.path));
   const sales = shop.stored(SALES);
   expect(sales).toHaveLength(2);
@@ -73,4 +75,21 @@ it('a shop moves to a new computer by its backup, and its new owner there stays 
   const logo = await next.evaluate((name) => api!.files.readStoredImageAsDataUrl(name), fileName);
   expect(logo).toBe(`data:image/png;base64,${LOGO}`);
   expect((await next.evaluate(() => api!.backup.list())).map(({ kind }) => kind)).toContain('pre-restore');
+});
+
+it('a backup of another shop is never mixed into this one', async () => {
+  await shop?.program.remove();
+  shop = await startShop();
+  await shop.addItems(['Rice']);
+  const { office } = shop;
+  await restoreDropped(office, archive);
+  const question = office.getByRole('dialog', { name: 'A backup of another shop' });
+  await question.getByText('This backup is of Carried Shop').waitFor();
+  expect(await question.getByRole('button').allTextContents()).toEqual([
+    expect.stringContaining('Replace the shop that is here'),
+    'Cancel',
+  ]);
+  await office.keyboard.press('Enter');
+  await question.waitFor({ state: 'detached' });
+  expect(shop.stored('SELECT name FROM products')).toEqual([['Rice']]);
 });

@@ -81,6 +81,23 @@ it.each<[string, () => Promise<TestTill>, string | null]>([
   expect(question?.suggested ?? null).toBe(suggested);
 });
 
+const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false };
+
+it.each([
+  { present: 'another till of the shop', archived: { ...NAMED_ALIKE, isNamedOtherwise: true }, isOther: false },
+  { present: 'another shop of the same name', archived: NAMED_ALIKE, isOther: true },
+  { present: 'another shop, which moved', archived: { ...NAMED_ALIKE, isFromHere: true }, isOther: false },
+  { present: 'an offline shop', archived: { ...NAMED_ALIKE, isNamedOtherwise: true }, isOther: true },
+  { present: 'an offline till', archived: NAMED_ALIKE, isOther: false },
+])('$present meets a backup with $archived', async ({ present, archived, isOther }) => {
+  if (present.startsWith('another shop')) other = new TestTill(await service.openShop());
+  await other.begin();
+  await other.write({ kind: 'createParty', form: { name: 'Danish' } });
+  if (!present.startsWith('an offline')) await untilQuiet(own, other);
+  const question = await askAboutLaterChanges({ ...exchangeWith(other), archived });
+  expect(question?.otherShop).toBe(isOther ? 'Corner Shop' : undefined);
+});
+
 /** Sells one piece of soap, which gets a number from the tax authority. */
 async function sell(till: TestTill, ref: string): Promise<void> {
   const { items } = await till.books();

@@ -9,8 +9,8 @@ import { hasSentAny } from '#shared/sync/onlyHere';
 import { countPending } from '#shared/sync/push';
 import { carryOver } from '#shared/sync/restored/carryOver';
 import { isBehindCloud, noteAfterRestore } from '#shared/sync/restored/comparison';
-import { nameRestoredBooks } from '#shared/sync/origins';
-import { areOfOneDevice, areSameBooks } from '#shared/sync/sameBooks';
+import { goesOnFromBackup, nameRestoredBooks } from '#shared/sync/origins';
+import { areOfOneDevice, areSameBooks, haveSameKeys } from '#shared/sync/sameBooks';
 import { keepTaxReports } from '#shared/sync/restored/taxReports';
 import { hasLaterChanges, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
@@ -28,10 +28,16 @@ export interface Exchange {
  * What to ask the user, who has to say what becomes of later changes. Null when there are none, as far as this computer
  * knows.
  */
-export const askAboutLaterChanges = (
-  exchange: Exchange,
-): Promise<Pick<LaterChangesQuestion, 'suggested' | 'losses'> | null> =>
-  withBoth(exchange, false, async (exec, { ofCloud, areSame }) => {
+export const askAboutLaterChanges = ({
+  archived,
+  ...exchange
+}: Exchange & { archived?: ArchivedShop }): Promise<Pick<
+  LaterChangesQuestion,
+  'suggested' | 'losses' | 'otherShop'
+> | null> =>
+  withBoth(exchange, false, async (exec, { ofCloud, areSame, areWhole }) => {
+    if (areWhole && archived && !isEmptyShop(exchange.replaced) && (await isOtherShop(exec, archived)))
+      return { suggested: 'undo', losses: { undo: await unsentThatGo(exec), keep: '' }, otherShop: archived.name };
     if (ofCloud === 'none') return null;
     const unsent = await unsentThatGo(exec);
     const returns = areSame ? '' : await deletedThatReturns(exec);
@@ -44,6 +50,24 @@ export const askAboutLaterChanges = (
     const suggested = (await areOfOneDevice(exec)) ? 'undo' : 'keep';
     return unsent || (await hasLaterChanges(exec)) ? { suggested, losses: { undo: unsent, keep: returns } } : null;
   });
+
+/** Whose shop an archive holds, as far as its own files tell. */
+export interface ArchivedShop {
+  name: string;
+  /** Whether it is a backup of the data on this computer. */
+  isFromHere: boolean;
+  isNamedOtherwise: boolean;
+}
+
+/**
+ * Whether nothing ties the backup to the present shop. Each till has a data folder and keys of its own, but the tills of
+ * a shop share their books at the service. A till that was never signed in has only the shop's name.
+ */
+async function isOtherShop(exec: ErpExecutor, { isFromHere, isNamedOtherwise }: ArchivedShop): Promise<boolean> {
+  if (isFromHere || (await haveSameKeys(exec)) || (await goesOnFromBackup(exec))) return false;
+  const [backup, present] = [await linkedCloudBooks(exec), await linkedCloudBooks(exec, 'cloud')];
+  return backup !== null && present !== null ? backup !== present : isNamedOtherwise;
+}
 
 /**
  * Prepares the restored books for their first sync. If the present ones are the same books, only later, and the user

@@ -4,10 +4,13 @@ import { join } from 'node:path';
 import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor } from '#shared/db/executor';
+import { str } from '#shared/records/values';
+import { isSameName } from '#shared/rules/sameName';
+import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';
 import { BUSINESS_DETAILS, type BusinessDetailKey, type HostSettings } from '#shared/settings/settings';
-import { shopsPutAway } from '../shopHere';
+import { readShop, shopsPutAway } from '../shopHere';
 import { closeDatabase, databasePath, getDb, initDatabase, refuseWrites } from '../db/database';
 import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
@@ -15,7 +18,7 @@ import type { Settings } from '../settings/settings';
 import { runInWorker } from './workerThread';
 import type { Backups } from './backups';
 import { CONFIG_FILES } from './format';
-import type { Exchange } from './laterChanges';
+import type { ArchivedShop, Exchange } from './laterChanges';
 import {
   addLaterPictures,
   carryCountersOver,
@@ -97,7 +100,7 @@ export function openRestore(options: Options): Restore {
     };
   };
 
-  const prepare = async (source: ArchiveSource): Promise<{ isForeign: boolean }> => {
+  const prepare = async (source: ArchiveSource): Promise<{ isForeign: boolean; archived: ArchivedShop }> => {
     const known = await backups.listBackups();
     const archive = source.filePath || known.find(({ id }) => id === source.id)?.path;
     if (!archive) throw new Error(NOT_FOUND);
@@ -108,8 +111,13 @@ export function openRestore(options: Options): Restore {
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
     if (other) throw new Error(backupOf(other.username));
     const isForeign = !known.some((entry) => entry.dbChecksum === dbChecksum);
-    await fitSettings(join(into, 'settings.json'), settings.getSettings(), isForeign);
-    return { isForeign };
+    const present = settings.getSettings();
+    const name = (await fitSettings(join(into, 'settings.json'), present, isForeign)) ?? '';
+    const here = await readShop(dataFolder).catch(() => undefined);
+    const isFromHere = !isForeign || (shop !== undefined && shop === here?.id);
+    const isNamed = [name, present.vals.companyName].every((one) => one && one !== HOST_DEFAULTS.vals.companyName);
+    const isNamedOtherwise = isNamed && !isSameName(name, present.vals.companyName);
+    return { isForeign, archived: { name, isFromHere, isNamedOtherwise } };
   };
 
   const exchange = (): Exchange => ({
@@ -155,10 +163,10 @@ export function openRestore(options: Options): Restore {
       if (isReplaced) throw new Error(UNTIL_RESTART);
       refuseDuringSale();
       try {
-        const { isForeign } = await prepare(source);
+        const { isForeign, archived } = await prepare(source);
         if (!laterChanges) {
           await syncBefore();
-          const question = await runInWorker('askAboutLaterChanges', exchange());
+          const question = await runInWorker('askAboutLaterChanges', { ...exchange(), archived });
           if (question) return { asksAbout: 'laterChanges', ...question, hasOtherTills };
         }
         await replace(isForeign, laterChanges ?? 'undo', backUp);
@@ -171,11 +179,14 @@ export function openRestore(options: Options): Restore {
     });
 }
 
-/** Adapts the settings of an archive to this computer, and leaves out the values that the program can't use. */
-async function fitSettings(path: string, present: HostSettings, isForeign: boolean): Promise<void> {
-  if (!existsSync(path)) return;
+/**
+ * Adapts the settings of an archive to this computer, and leaves out the values that the program can't use. Answers the
+ * shop's name in them.
+ */
+async function fitSettings(path: string, present: HostSettings, isForeign: boolean): Promise<string | undefined> {
+  if (!existsSync(path)) return undefined;
   const stored = parsed(await readFile(path, 'utf8'));
-  if (!isPlainObject(stored)) return;
+  if (!isPlainObject(stored)) return undefined;
   // The sync reads from its beginning again, whichever books it finds.
   const { syncCursors: _, ...settings } = withoutBadValues(stored);
   const { vals, sync } = settings;
@@ -205,6 +216,7 @@ async function fitSettings(path: string, present: HostSettings, isForeign: boole
     fitted.vals = { ...vals, unsentDetails: unsent.length > 0 ? unsent : undefined };
   }
   await writeJsonFile(path, fitted);
+  return isPlainObject(vals) ? str(vals.companyName) : undefined;
 }
 
 /** Undefined for damaged settings, which stay as they are: the program can start with them. */

@@ -51,6 +51,8 @@ export type LaterChanges = 'undo' | 'keep';
 export interface LaterChangesQuestion {
   asksAbout: 'laterChanges';
   suggested: LaterChanges;
+  /** The name of the shop that the backup is of, if that is another one. Two shops can't become one, so only `undo` is left. */
+  otherShop?: string | undefined;
   /** What each answer takes away for good, in sentences. Empty when nothing is lost. */
   losses: Record<LaterChanges, string>;
   /** Whether the shop can have tills on other computers. */

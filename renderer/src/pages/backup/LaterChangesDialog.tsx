@@ -38,6 +38,16 @@ const choicesFor = (hasOtherTills: boolean): { answer: LaterChanges; label: stri
   },
 ];
 
+const replaceBy = (hasOtherTills: boolean): ReturnType<typeof choicesFor> => [
+  {
+    answer: 'undo',
+    label: 'Replace the shop that is here',
+    effect: hasOtherTills
+      ? 'All its items, parties and sales go, here, in its account and on your other tills.'
+      : 'All its items, parties and sales go.',
+  },
+];
+
 export const SAVED_FIRST = 'TAVO first saves the shop as it is now.';
 
 interface LaterChangesDialogProps extends DialogState {
@@ -50,26 +60,31 @@ interface LaterChangesDialogProps extends DialogState {
 /** Asks what becomes of the changes that were made after the backup. */
 export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: LaterChangesDialogProps) {
   const styles = useStyles();
-  const suggested = useRef<HTMLButtonElement>(null);
+  // Enter never replaces a shop by another one.
+  const focused = useRef<HTMLButtonElement>(null);
+  const isOtherShop = question?.otherShop !== undefined;
+  const choices = (isOtherShop ? replaceBy : choicesFor)(question?.hasOtherTills ?? false);
   useEffect(() => {
     // The dialog itself first focuses its first button.
-    if (frame.open) queueMicrotask(() => suggested.current?.focus());
+    if (frame.open) queueMicrotask(() => focused.current?.focus());
   }, [frame.open]);
   return (
     <ActionFrame {...frame} maxWidth={520}>
       {({ busy, failure, run }) => (
         <DialogBody>
-          <DialogTitle>Changes made after this backup</DialogTitle>
+          <DialogTitle>{isOtherShop ? 'A backup of another shop' : 'Changes made after this backup'}</DialogTitle>
           <DialogContent className={styles.content}>
             <Caption>{backup}</Caption>
-            The shop's account may hold changes that are newer than this backup. What should become of them?{' '}
+            {isOtherShop
+              ? `This backup is of ${question.otherShop || 'a shop without a name'}, not of the shop that is here.`
+              : "The shop's account may hold changes that are newer than this backup. What should become of them?"}{' '}
             {SAVED_FIRST}
-            {choicesFor(question?.hasOtherTills ?? false).map(({ answer, label, effect }) => {
-              const isSuggested = answer === question?.suggested;
+            {choices.map(({ answer, label, effect }) => {
+              const isSuggested = !isOtherShop && answer === question?.suggested;
               return (
                 <CompoundButton
                   key={answer}
-                  ref={isSuggested ? suggested : undefined}
+                  ref={isSuggested ? focused : undefined}
                   appearance={isSuggested ? 'primary' : 'secondary'}
                   className={styles.choice}
                   secondaryContent={{
@@ -87,7 +102,11 @@ export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: Lat
             <Failure reason={failure} />
           </DialogContent>
           <DialogActions>
-            <Button disabledFocusable={busy} onClick={() => frame.onOpenChange(false)}>
+            <Button
+              ref={isOtherShop ? focused : undefined}
+              disabledFocusable={busy}
+              onClick={() => frame.onOpenChange(false)}
+            >
               Cancel
             </Button>
           </DialogActions>
