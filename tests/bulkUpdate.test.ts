@@ -42,7 +42,6 @@ it('raises all prices while a till sells, and keeps its sales', async () => {
   await press('Save Changes');
   await till.getByRole('button', { name: 'Save', exact: true }).click();
   await expect.poll(() => shop.stored('SELECT count(*) FROM sales')).toEqual([[1]]);
-  expect(await office.getByRole('progressbar', { name: 'Saving' }).count(), 'the sale came in between').toBe(1);
   await toast('301 items updated');
   await office.getByText('Changes saved').waitFor();
 
@@ -89,20 +88,52 @@ it('leaves alone what another window changed meanwhile', async () => {
   expect(storedOf('Soap 3')).toEqual([[300, 150, 10]]);
 });
 
-it('counts and lists what was refused, with the reason', async () => {
+it('saves all or nothing, and says what has to be put right first', async () => {
   await cell('Sale Price', 'Soap 4').fill('9'.repeat(20));
   await cell('Sale Price', 'Soap 5').fill('280');
   await cell('Sale Price', 'Soap 5').press('Enter');
   await office.keyboard.type('290');
   await press('Save Changes');
-  await toast('2 items updated, 1 failed');
-  await office.getByRole('listitem').filter({ hasText: 'Soap 4' }).waitFor();
+  const fault = office.getByRole('listitem').filter({ hasText: 'Soap 4: The sale price is too large' });
+  await fault.waitFor();
+  await expect.poll(() => cell('Sale Price', 'Soap 4').evaluate((box) => box === document.activeElement)).toBe(true);
+  expect([storedOf('Soap 5'), storedOf('Soap 6')]).toEqual([[[275, 0, 10]], [[275, 0, 10]]]);
+  await office.keyboard.type('275');
+  await fault.waitFor({ state: 'detached' });
+  await press('Save Changes');
+  await toast('2 items updated');
   expect([storedOf('Soap 4'), storedOf('Soap 5'), storedOf('Soap 6')]).toEqual([
     [[275, 0, 10]],
     [[280, 0, 10]],
     [[290, 0, 10]],
   ]);
-  expect(await cell('Sale Price', 'Soap 4').inputValue()).toBe('275');
+});
+
+it('keeps what is typed while it saves, and is not left before it has saved', async () => {
+  // The host answers late, as a slow computer's would.
+  await office.evaluate(() => {
+    const { write } = api!.erp;
+    api!.erp.write = async (...sent) => {
+      await new Promise((resolve) => setTimeout(resolve, 1500));
+      api!.erp.write = write;
+      return write(...sent);
+    };
+  });
+  await cell('Sale Price', 'Soap 8').fill('300');
+  await press('Save Changes');
+  await office.getByRole('progressbar', { name: 'Saving' }).waitFor();
+  await cell('Sale Price', 'Soap 7').fill('777');
+  const closing = office.waitForEvent('dialog');
+  await office.close({ runBeforeUnload: true });
+  const question = await closing;
+  expect(question.type()).toBe('beforeunload');
+  await question.dismiss();
+  await office.getByRole('button', { name: 'Save Changes' }).waitFor();
+  expect([storedOf('Soap 7'), storedOf('Soap 8')]).toEqual([[[275, 0, 10]], [[300, 0, 10]]]);
+  expect(await cell('Sale Price', 'Soap 7').inputValue()).toBe('777');
+  expect(await office.getByText('Changes saved').count()).toBe(0);
+  await press('Save Changes');
+  await expect.poll(() => storedOf('Soap 7')).toEqual([[777, 0, 10]]);
 });
 
 it('draws only the rows in view, and saves nothing without the right to edit', async () => {

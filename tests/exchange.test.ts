@@ -70,7 +70,7 @@ it.skipIf(!findProgram('soffice'))(
     await chooseFile(join(folder, 'sales.xlsx'));
     await expect.poll(() => rowsInGrid(office)).toHaveLength(4);
     expect((await rowsInGrid(office))[1]).toBe(
-      "error: Row 2: date 'someday' is not valid | someday | Salt & Pepper | چائے | 1 | 100",
+      "error: Row 2: date 'someday' is not valid. Write the day first, such as 31/12/2025 | someday | Salt & Pepper | چائے | 1 | 100",
     );
     expect((await rowsInGrid(office))[0]).toMatch(/^will create \| 05\/03\/2025 \| /);
     await press('Import 4 rows');
@@ -79,7 +79,7 @@ it.skipIf(!findProgram('soffice'))(
     await office.getByRole('button', { name: 'Import 4 rows' }).dispatchEvent('click', { detail: 2 });
     const reasons = (await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n');
     expect(reasons).toEqual([
-      "Row 2: date 'someday' is not valid",
+      "Row 2: date 'someday' is not valid. Write the day first, such as 31/12/2025",
       "Row 3: party 'علی' not found — import Parties first",
       'Row 4: quantity must be greater than zero',
     ]);

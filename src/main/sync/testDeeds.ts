@@ -157,6 +157,13 @@ const MASTER_DEEDS = {
     scene.model.deals.set(scene.serial, { moves: [[keyOf(item.name), delta]] });
     return { kind: 'adjustStock', itemId: item.id, delta, reason: 'Counted' };
   },
+  setItemFigures(scene) {
+    const item = current(scene, scene.books.items);
+    const stockDelta = pick(scene, [4, -2]);
+    Object.assign(scene.model.masters.get(keyOf(item.name)) ?? {}, { price: scene.serial });
+    scene.model.deals.set(scene.serial, { moves: [[keyOf(item.name), stockDelta]] });
+    return { kind: 'setItemFigures', items: [{ id: item.id, salePrice: scene.serial, stockDelta }] };
+  },
   deleteItem: (scene) => ({ kind: 'deleteItem', id: close(scene, scene.books.items) }),
 
   createUnit: (scene) => ({ kind: 'createUnit', full: open(scene, 'Unit'), short: `u${scene.serial}` }),

@@ -12,7 +12,7 @@ type Documents =
 
 const ADDS_ITEMS = ['createItem', 'createCategory', 'createUnit', 'createUnitConversion', 'createBrand'] as const;
 const EDITS_ITEMS = [
-  ...(['updateItem', 'adjustStock', 'setItemCategory', 'setItemPrice', 'setItemBrand'] as const),
+  ...(['updateItem', 'adjustStock', 'setItemFigures', 'setItemCategory', 'setItemPrice', 'setItemBrand'] as const),
   ...(['updateCategory', 'updateUnit', 'updateBrand'] as const),
 ];
 const DELETES_ITEMS = ['deleteItem', 'deleteCategory', 'deleteUnitConversion', 'deleteBrand'] as const;

@@ -33,6 +33,7 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   updateItem: ['items.edit', 'utilities.edit'],
   deleteItem: ['items.delete'],
   adjustStock: ['items.edit', 'utilities.edit'],
+  setItemFigures: ['items.edit', 'utilities.edit'],
   setItemCategory: ['items.edit'],
   setItemPrice: ['items.edit'],
   setItemBrand: ['items.edit'],

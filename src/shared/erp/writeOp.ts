@@ -1,5 +1,5 @@
 import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../records/documents';
-import type { ItemEdit, ItemInput } from '../records/items';
+import type { ItemEdit, ItemFigures, ItemInput } from '../records/items';
 import type {
   ChequeStatus,
   DepositForm,
@@ -28,6 +28,8 @@ export interface WriteFields {
   updateItem: ItemEdit;
   deleteItem: { id: number };
   adjustStock: { itemId: number; delta: number; reason?: string };
+  /** All of them are stored, or none. */
+  setItemFigures: { items: ItemFigures[] };
   setItemCategory: { itemId: number; categoryId?: number | null };
   setItemPrice: { itemId: number; price: number };
   setItemBrand: { itemId: number; brandId?: number | null };

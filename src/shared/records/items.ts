@@ -138,6 +138,15 @@ export interface OpenedItem extends Pick<
   batches: NonNullable<ItemInput['batches']>;
 }
 
+/** What a bulk update changes of an item. */
+export interface ItemFigures {
+  id: number;
+  salePrice?: number;
+  purchasePrice?: number;
+  /** Added to the stock as it is then, so that what is sold meanwhile stays sold. */
+  stockDelta?: number;
+}
+
 /** One line of a stock adjustment, with what its header says. */
 export interface AdjustmentRow {
   id: number;

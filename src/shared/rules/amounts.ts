@@ -24,3 +24,9 @@ export function rupees(amount: Amount, roundOffOn: boolean): string {
   const rounded = roundOff(amount, roundOffOn);
   return `${rounded < 0 ? '-' : ''}Rs ${formatNum(Math.abs(rounded))}`;
 }
+
+/** Numbers have about 16 digits. Added to a larger amount, a balance would lose its paisas for good. */
+export const LARGEST_NUMBER = 1e12;
+
+export const tooLarge = (name: string): string =>
+  `The ${name} is too large. Enter at most ${formatNum(LARGEST_NUMBER)}.`;

@@ -1,10 +1,10 @@
 import { useCallback, type ReactNode } from 'react';
 import { useDiscardQuestion } from '#kit';
-import { isPageUnsaved } from '#services/updates/unsavedPage';
+import { isPageUnsaved, whenPageIsSaved } from '#services/updates/unsavedPage';
 
 /** For whatever takes the user away from the open page: `leave` first asks if typed changes would go with it. */
 export function useLeavePage(): { leave: (go: () => void) => void; question: ReactNode } {
   const { discard, question } = useDiscardQuestion();
-  const leave = useCallback((go: () => void) => discard(isPageUnsaved(), go), [discard]);
+  const leave = useCallback((go: () => void) => whenPageIsSaved(() => discard(isPageUnsaved(), go)), [discard]);
   return { leave, question };
 }

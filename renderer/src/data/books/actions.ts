@@ -1,7 +1,7 @@
 import { UnansweredError } from '#bridge/client';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '#shared/records/documents';
-import type { ItemEdit, ItemInput } from '#shared/records/items';
+import type { ItemEdit, ItemFigures, ItemInput } from '#shared/records/items';
 import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/records/money';
 import type { PartyChanges, PartyForm } from '#shared/records/parties';
 import { nextRef } from '#shared/rules/numbering';
@@ -28,6 +28,8 @@ export const updateItemAction = (edit: ItemEdit) =>
 export const deleteItemAction = (id: number) => runWrite({ kind: 'deleteItem', id }, 'Could not delete the item');
 export const adjustStockAction = (itemId: number, delta: number, reason?: string) =>
   runWrite({ kind: 'adjustStock', itemId, delta, reason }, 'Could not adjust stock');
+export const setItemFiguresAction = (items: ItemFigures[]) =>
+  runWrite({ kind: 'setItemFigures', items }, 'Could not update the items');
 export const setItemCategoryAction = (itemId: number, categoryId?: number | null) =>
   runWrite({ kind: 'setItemCategory', itemId, categoryId }, 'Could not move the item');
 export const setItemBrandAction = (itemId: number, brandId?: number | null) =>

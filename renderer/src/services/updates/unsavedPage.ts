@@ -21,5 +21,27 @@ export function useUnsavedPage(hasChanges: boolean): void {
   }, [isAsked]);
 }
 
+let saving: Promise<unknown> | undefined;
+
+/**
+ * Stores what was typed into a page. The page isn't left before that is over, and its window asks before it closes,
+ * whether or not the user wants to be asked about unsaved forms.
+ */
+export async function savingPage(save: () => Promise<void>): Promise<void> {
+  setActiveSaleInProgress(true);
+  try {
+    await (saving = save());
+  } finally {
+    saving = undefined;
+    setActiveSaleInProgress(false);
+  }
+}
+
+/** Runs at once, or as soon as the page that is shown has stored what it is storing. */
+export function whenPageIsSaved(go: () => void): void {
+  if (saving) void saving.then(go, go);
+  else go();
+}
+
 /** Whether leaving the page that is shown now has to be asked about. */
-export const isPageUnsaved = (): boolean => unsavedPages > 0;
+export const isPageUnsaved = (): boolean => unsavedPages > 0 || saving !== undefined;

@@ -9,12 +9,12 @@ import {
   type NonLedgerDraft,
   type ReceiptToPrint,
 } from '../../records/documents';
+import { LARGEST_NUMBER } from '../../rules/amounts';
 import { isPayment } from '../../rules/documentKinds';
 import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
 import { unitsOfItems } from './items';
 import { OTHER_DOCUMENT, mustExist, bankMustExist, type NamedRows, type Sort } from './namedRows';
 import {
-  LARGEST_NUMBER,
   aboveZero,
   amount,
   choice,

@@ -6,6 +6,7 @@ import type {
   CustomItemFields,
   ItemChanges,
   ItemEdit,
+  ItemFigures,
   ItemInput,
   OpenedItem,
   SerialLine,
@@ -131,6 +132,13 @@ export const itemEdit = {
   } satisfies Fields<ItemChanges>),
   opened,
 } satisfies Fields<ItemEdit>;
+
+export const itemFigures = record('item', {
+  id: id('item'),
+  salePrice: amount('sale price').optional(),
+  purchasePrice: amount('purchase price').optional(),
+  stockDelta: signed('change of the stock').optional(),
+} satisfies Fields<ItemFigures>);
 
 export const STAYS_COUNTED = {
   // A service that becomes a product starts with no stock, unless the edit names one.

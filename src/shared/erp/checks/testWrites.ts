@@ -141,6 +141,7 @@ export async function openBusyShop() {
     updateItem: { id: SOAP, changes: item, opened },
     deleteItem: { id: SOAP },
     adjustStock: { itemId: SOAP, delta: 3, reason: 'Found' },
+    setItemFigures: { items: [{ id: SOAP, salePrice: 12, purchasePrice: 9, stockDelta: -3 }] },
     setItemCategory: { itemId: SOAP, categoryId: ids.category },
     setItemPrice: { itemId: SOAP, price: 12 },
     setItemBrand: { itemId: SOAP, brandId: ids.brand },

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { StoredPaymentMethod } from '../../records/money';
-import { formatNum } from '../../rules/amounts';
+import { LARGEST_NUMBER, tooLarge } from '../../rules/amounts';
 import { balanceOrNothing } from '../../rules/balances';
 import { isRealDate } from '../../rules/dates';
 
@@ -8,9 +8,6 @@ import { isRealDate } from '../../rules/dates';
 
 /** A schema for every field of a record, and for no other. */
 export type Fields<T> = { [Field in keyof Required<T>]: z.ZodType<T[Field]> };
-
-/** Numbers have about 16 digits. Added to a larger amount, a balance would lose its paisas for good. */
-export const LARGEST_NUMBER = 1e12;
 
 /** Quantities are divided by the rate between two units, so a tiny rate would make them endless. */
 const SMALLEST_RATE = 1e-6;
@@ -26,12 +23,7 @@ export const list = <Entry extends z.ZodType>(name: string, entry: Entry) => z.a
  * A number of either sign. JSON turns NaN and Infinity into null, so null must not pass for a number that was left out.
  */
 export const signed = (name: string) =>
-  z
-    .number(`Enter the ${name} as a number.`)
-    .refine(
-      (value) => Math.abs(value) <= LARGEST_NUMBER,
-      `The ${name} is too large. Enter at most ${formatNum(LARGEST_NUMBER)}.`,
-    );
+  z.number(`Enter the ${name} as a number.`).refine((value) => Math.abs(value) <= LARGEST_NUMBER, tooLarge(name));
 
 /** Zero or more. A full discount can leave a rounding error just below zero. */
 export const amount = (name: string) =>

@@ -12,7 +12,7 @@ import {
   rowsNamedByDraft,
 } from './documents';
 import { depositForm, expenseChanges, newExpense, partyChanges, partyForm } from './forms';
-import { STAYS_COUNTED, itemEdit, itemInput, rowsNamedByItem } from './items';
+import { STAYS_COUNTED, itemEdit, itemFigures, itemInput, rowsNamedByItem } from './items';
 import { CHOOSE_BANK, mustExist, bankMustExist, removes, type NamedRows } from './namedRows';
 import {
   amount,
@@ -23,6 +23,7 @@ import {
   flag,
   id,
   idOrNone,
+  list,
   movedAmount,
   optionalId,
   optionalText,
@@ -112,6 +113,15 @@ export const WRITE_CHECKS = {
   adjustStock: {
     fields: { itemId: id('item'), delta: signed('quantity'), reason: optionalText('reason') },
     namedRows: ({ itemId }) => [mustExist('item', [itemId])],
+  },
+  setItemFigures: {
+    fields: { items: list('list of items', itemFigures) },
+    namedRows: ({ items }) => [
+      mustExist(
+        'item',
+        items.map(({ id }) => id),
+      ),
+    ],
   },
   setItemCategory: {
     fields: { itemId: id('item'), categoryId: optionalId('category') },

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { ErpWriteOp } from '../writeOp';
 import type { ItemChanges, ItemInput, OpenedItem } from '../../records/items';
 import { itemEditOf } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
@@ -201,6 +202,29 @@ describe('items', () => {
     expect(await soap()).toMatchObject({ salePrice: 11, boxPrice: 132, packCost: 96 });
     await shop.write({ kind: 'setItemPrice', itemId: SOAP, price: 11.5 });
     expect(await soap()).toMatchObject({ salePrice: 11.5, boxPrice: 138, packCost: 96 });
+  });
+
+  it('stores the figures of many items together, or none of them', async () => {
+    const shop = openTestShop();
+    shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_sale_price = 110 WHERE id = ${SOAP}`);
+    const figures = (salePrice: number): ErpWriteOp => ({
+      kind: 'setItemFigures',
+      items: [
+        { id: SOAP, salePrice: 11, stockDelta: -4 },
+        { id: TEA, salePrice, purchasePrice: 15 },
+      ],
+    });
+    const before = shop.everything();
+    await expect(shop.write(figures(1e13))).rejects.toThrow('The sale price is too large');
+    expect(shop.everything()).toEqual(before);
+    await shop.write(figures(22));
+    expect([await readBack(shop, SOAP), await readBack(shop, TEA)]).toMatchObject([
+      { salePrice: 11, boxPrice: 132, stock: 96 },
+      { salePrice: 22, purchasePrice: 15, stock: 100 },
+    ]);
+    expect(shop.rows('SELECT product_id, quantity, type FROM adjustment_items')).toEqual([
+      { product_id: SOAP, quantity: 4, type: 'subtraction' },
+    ]);
   });
 
   it('refuses a taken code and a deleted material, and changes nothing', async () => {

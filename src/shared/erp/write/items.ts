@@ -1,5 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { ItemEdit, ItemInput, ItemRow } from '../../records/items';
+import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
 import { stockAfterBatches, type Batches } from '../../rules/batches';
 import { newCodesOf } from '../../rules/itemCodes';
@@ -16,7 +16,14 @@ import { Computed, changedColumns, insertRow, newColumns, updateRow } from './ro
 
 /** Writes of items and of the stock that isn't moved by documents. */
 export const itemWrites: WriteHandlers<
-  'createItem' | 'updateItem' | 'deleteItem' | 'adjustStock' | 'setItemCategory' | 'setItemPrice' | 'setItemBrand'
+  | 'createItem'
+  | 'updateItem'
+  | 'deleteItem'
+  | 'adjustStock'
+  | 'setItemFigures'
+  | 'setItemCategory'
+  | 'setItemPrice'
+  | 'setItemBrand'
 > = {
   async createItem({ form }, { exec, createdBy }) {
     const code = await codeOf(exec, form);
@@ -31,6 +38,8 @@ export const itemWrites: WriteHandlers<
   deleteItem: ({ id }, { exec, createdBy }) => buildItemDelete(exec, id, createdBy),
 
   adjustStock: ({ itemId, delta, reason }, { createdBy }) => buildAdjustStock(itemId, delta, createdBy, reason),
+
+  setItemFigures: ({ items }, { exec, createdBy }) => buildFigures(exec, items, createdBy),
 
   setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
   async setItemPrice({ itemId, price }, { exec, createdBy }) {
@@ -56,11 +65,40 @@ function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlS
   ];
 }
 
+async function buildFigures(
+  exec: ErpExecutor,
+  items: readonly ItemFigures[],
+  createdBy: number,
+): Promise<SqlStatement[]> {
+  const stored = await hydrateItems(
+    exec,
+    items.map(({ id }) => id),
+  );
+  const byId = new Map(stored.map((item) => [item.id, item]));
+  const statements: SqlStatement[] = [];
+  for (const { id, stockDelta = 0, ...prices } of items) {
+    const item = byId.get(id);
+    if (!item) continue;
+    if (Object.keys(prices).length > 0)
+      statements.push(...(await buildChanges(exec, itemEditOf(item, prices), item, createdBy)));
+    if (stockDelta !== 0) statements.push(...buildAdjustStock(id, stockDelta, createdBy));
+  }
+  return statements;
+}
+
 /** Stores what an edit changes. */
 async function buildItemUpdate(exec: ErpExecutor, edit: ItemEdit, createdBy: number): Promise<SqlStatement[]> {
+  const [stored] = await hydrateItems(exec, [edit.id]);
+  return stored ? buildChanges(exec, edit, stored, createdBy) : [];
+}
+
+async function buildChanges(
+  exec: ErpExecutor,
+  edit: ItemEdit,
+  stored: ItemRow,
+  createdBy: number,
+): Promise<SqlStatement[]> {
   const { id } = edit;
-  const [stored] = await hydrateItems(exec, [id]);
-  if (!stored) return [];
   const code = await changedCode(exec, edit, stored);
   const changes = fittingChanges(edit, stored, code ?? stored.itemCode);
   const isNewCode = code !== undefined && code !== stored.itemCode;

@@ -10,7 +10,7 @@ import {
   useResponsiveLayout,
   type FirstRecord,
 } from '#kit';
-import type { BulkField, BulkRow } from './bulkRows';
+import { isTooLarge, type BulkField, type BulkRow } from './bulkRows';
 
 const HEADER_HEIGHT = 36;
 const ROW_HEIGHT = 42;
@@ -176,6 +176,7 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
             <DecimalBox
               size="medium"
               aria-label={`${label} of ${row.name}`}
+              aria-invalid={isTooLarge(row[field]) || undefined}
               contentBefore={isMoney && !isPhone ? 'Rs' : undefined}
               value={row[field]}
               onType={(text) => onType(row, field, isMoney ? sanitizePositiveNumberInput(text) : signedNumber(text))}

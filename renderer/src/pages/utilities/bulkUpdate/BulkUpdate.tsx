@@ -3,7 +3,6 @@ import {
   Field,
   Input,
   MessageBar,
-  MessageBarActions,
   MessageBarBody,
   MessageBarTitle,
   ProgressBar,
@@ -11,13 +10,14 @@ import {
   makeStyles,
   tokens,
 } from '@fluentui/react-components';
-import { ArrowSortRegular, CheckmarkRegular, DismissRegular, SaveRegular, SearchRegular } from '@fluentui/react-icons';
+import { ArrowSortRegular, CheckmarkRegular, SaveRegular, SearchRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useFirstItem } from '#forms/item/useFirstItem';
 import { DecimalBox, OptionDropdown, Page, TONES, ReasonButton, sanitizePositiveNumberInput } from '#kit';
 import { Row } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import { BulkGrid } from './BulkGrid';
+import type { Fault } from './bulkRows';
 import { DIRECTIONS, useBulkUpdate, type BulkUpdating } from './useBulkUpdate';
 
 const useStyles = makeStyles({
@@ -29,7 +29,7 @@ const useStyles = makeStyles({
   // What is wrong with it stands at the end of the bar, where it moves nothing.
   percent: { gridAutoFlow: 'column', alignItems: 'center', columnGap: tokens.spacingHorizontalS },
   box: { width: '90px' },
-  refusals: { maxHeight: '120px', overflowY: 'auto', margin: 0, paddingInlineStart: tokens.spacingHorizontalL },
+  faults: { maxHeight: '120px', overflowY: 'auto', margin: 0, paddingInlineStart: tokens.spacingHorizontalL },
   muted: { color: tokens.colorNeutralForeground3 },
 });
 
@@ -41,7 +41,7 @@ export function BulkUpdate() {
     <Page>
       <SaveBar bulk={bulk} />
       <AdjustBar bulk={bulk} />
-      <Refusals bulk={bulk} />
+      <Faults faults={bulk.faults} />
       <BulkGrid rows={bulk.visible} search={bulk.search} first={first} onType={bulk.type} />
       {form}
     </Page>
@@ -51,8 +51,7 @@ export function BulkUpdate() {
 function SaveBar({ bulk }: { bulk: BulkUpdating }) {
   const styles = useStyles();
   const { can } = usePermissions();
-  const { search, visible, total, state } = bulk;
-  const isSaving = state.kind === 'saving';
+  const { search, visible, total, isSaving, isSaved } = bulk;
   return (
     <Row wrap>
       <Input
@@ -67,19 +66,12 @@ function SaveBar({ bulk }: { bulk: BulkUpdating }) {
         {visible.length} of {total} items
       </Text>
       <Row className={styles.end}>
-        {state.kind === 'saved' && (
+        {isSaved && (
           <Text className={styles.saved}>
             <CheckmarkRegular /> Changes saved
           </Text>
         )}
-        {isSaving && (
-          <>
-            <ProgressBar className={styles.progress} value={state.done} max={state.of} aria-label="Saving" />
-            <Text className={styles.muted}>
-              {state.done} of {state.of}
-            </Text>
-          </>
-        )}
+        {isSaving && <ProgressBar className={styles.progress} aria-label="Saving" />}
         <ReasonButton
           appearance="primary"
           icon={<SaveRegular />}
@@ -128,28 +120,22 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
   );
 }
 
-/** The items that the last save left as they were, each with the reason. */
-function Refusals({ bulk }: { bulk: BulkUpdating }) {
+/** What has to be put right before anything is saved. */
+function Faults({ faults }: { faults: readonly Fault[] }) {
   const styles = useStyles();
-  const { refused, dismissRefused } = bulk;
-  if (refused.length === 0) return null;
+  if (faults.length === 0) return null;
   return (
-    <MessageBar intent="warning" layout="multiline">
+    <MessageBar intent="error" layout="multiline">
       <MessageBarBody>
-        <MessageBarTitle>Not updated</MessageBarTitle>
-        <ul className={styles.refusals}>
-          {refused.map(({ id, name, reason }) => (
-            <li key={id}>
+        <MessageBarTitle>Nothing is saved yet</MessageBarTitle>
+        <ul className={styles.faults}>
+          {faults.map(({ id, name, reason }) => (
+            <li key={`${id} ${reason}`}>
               <bdi>{name}</bdi>: {reason}
             </li>
           ))}
         </ul>
       </MessageBarBody>
-      <MessageBarActions
-        containerAction={
-          <Button appearance="transparent" icon={<DismissRegular />} aria-label="Dismiss" onClick={dismissRefused} />
-        }
-      />
     </MessageBar>
   );
 }

@@ -1,5 +1,17 @@
 import { expect, it } from 'vitest';
-import { adjustedPrice } from './bulkRows';
+import { openTestBooks } from '#data/books/testBooks';
+import { SOAP, TEA } from '#shared/erp/write/testShop';
+import {
+  NO_EDITS,
+  adjustedPrice,
+  buildRows,
+  changedFigures,
+  editedRows,
+  typedSince,
+  withTyped,
+  type BulkEdits,
+  type BulkField,
+} from './bulkRows';
 
 it.each([
   ['150', 10, '165'],
@@ -14,3 +26,30 @@ it.each([
 ])('changes a price of "%s" by %f%% to "%s"', (price, percent, changed) =>
   expect(adjustedPrice(price, percent)).toBe(changed),
 );
+
+it('keeps what was typed while the last changes were saved, and counts it from those', async () => {
+  await openTestBooks();
+  const stored = buildRows();
+  const type = (edits: BulkEdits, id: number, field: BulkField, text: string): BulkEdits => {
+    const shown = editedRows(stored, edits).filter((row) => row.id === id);
+    return withTyped(edits, shown, field, () => text);
+  };
+  let edits = type(NO_EDITS, SOAP, 'salePrice', '11');
+  edits = type(edits, SOAP, 'stock', '90');
+  edits = type(edits, TEA, 'salePrice', '22');
+  const saved = edits;
+  expect(changedFigures(saved)).toEqual([
+    { id: SOAP, salePrice: 11, stockDelta: -10 },
+    { id: TEA, salePrice: 22 },
+  ]);
+
+  edits = type(edits, SOAP, 'stock', '95');
+  edits = type(edits, SOAP, 'purchasePrice', '7');
+  edits = type(edits, TEA, 'salePrice', '20');
+  const left = typedSince(edits, saved);
+  expect(changedFigures(left)).toEqual([
+    { id: SOAP, purchasePrice: 7, stockDelta: 5 },
+    { id: TEA, salePrice: 20 },
+  ]);
+  expect(typedSince(saved, saved).size).toBe(0);
+});

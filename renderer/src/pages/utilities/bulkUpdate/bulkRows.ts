@@ -1,7 +1,5 @@
-import { messageOf } from '#basics/errors';
-import { ITEMS, getItemById, write, type ItemRow } from '#data/books';
-import { toNumber, withoutDust } from '#shared/rules/amounts';
-import { itemEditOf } from '#shared/rules/itemEdits';
+import { ITEMS, getItemById, type ItemFigures } from '#data/books';
+import { LARGEST_NUMBER, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
 
 /** An item as the grid edits it: its figures are texts, as they are typed. */
 export interface BulkRow {
@@ -33,7 +31,7 @@ interface BulkEdit {
 }
 
 /** By the id of the item. */
-type BulkEdits = ReadonlyMap<number, BulkEdit>;
+export type BulkEdits = ReadonlyMap<number, BulkEdit>;
 
 export const NO_EDITS: BulkEdits = new Map();
 
@@ -70,48 +68,62 @@ export function adjustedPrice(salePrice: string, percent: number): string {
   return salePrice === '' || !Number.isFinite(changed) ? salePrice : String(Math.max(0, changed));
 }
 
-export interface SaveOutcome {
-  updated: number;
-  refused: { id: number; name: string; reason: string }[];
+/** A figure that can't be stored, with the reason. */
+export interface Fault {
+  id: number;
+  name: string;
+  reason: string;
 }
 
+const FIGURES: Record<BulkField, string> = {
+  salePrice: 'sale price',
+  purchasePrice: 'purchase price',
+  stock: 'stock',
+};
+const FIELDS = Object.keys(FIGURES) as BulkField[];
+
+export const isTooLarge = (text: string): boolean => Math.abs(toNumber(text)) > LARGEST_NUMBER;
+
+export const faultsIn = (rows: readonly BulkRow[], edits: BulkEdits): Fault[] =>
+  rows
+    .filter(({ id }) => edits.has(id))
+    .flatMap((row) =>
+      FIELDS.filter((field) => isTooLarge(row[field])).map((field) => ({
+        id: row.id,
+        name: row.name,
+        reason: tooLarge(FIGURES[field]),
+      })),
+    );
+
 /**
- * Stores the edits, one item after the other, so that sales can be saved in between. Stock is stored as a difference, so
- * that items sold meanwhile stay sold.
+ * What the edits change of the items that are still there. Stock is a difference, so that items sold meanwhile stay
+ * sold.
  */
-export async function saveEdits(
-  edits: BulkEdits,
-  onProgress: (done: number, of: number) => void,
-): Promise<SaveOutcome> {
-  const outcome: SaveOutcome = { updated: 0, refused: [] };
-  const changes = [...edits].filter(([, edit]) => isChange(edit));
-  // The progress is drawn a hundred times at most, as drawing takes longer than a write.
-  const step = Math.ceil(changes.length / 100);
-  for (const [done, [id, edit]] of changes.entries()) {
-    if (done % step === 0) onProgress(done, changes.length);
-    const item = getItemById(id);
-    if (!item) continue;
-    try {
-      await saveEdit(item, edit);
-      outcome.updated++;
-    } catch (error) {
-      outcome.refused.push({ id, name: item.name, reason: messageOf(error) });
-    }
+export const changedFigures = (edits: BulkEdits): ItemFigures[] =>
+  [...edits]
+    .filter(([id, edit]) => isChange(edit) && getItemById(id))
+    .map(([id, { typed, was }]) => ({
+      id,
+      ...(typed.salePrice !== was.salePrice && { salePrice: toNumber(typed.salePrice) }),
+      ...(typed.purchasePrice !== was.purchasePrice && { purchasePrice: toNumber(typed.purchasePrice) }),
+      ...(typed.stock !== was.stock && { stockDelta: withoutDust(toNumber(typed.stock) - toNumber(was.stock)) }),
+    }));
+
+/** What is left to save once `saved` is stored: whatever was typed over it since. */
+export function typedSince(edits: BulkEdits, saved: BulkEdits): BulkEdits {
+  const left = new Map(edits);
+  for (const [id, { typed: stored }] of saved) {
+    const { typed, was } = edits.get(id) ?? { typed: {}, was: {} };
+    const later = FIELDS.filter((field) => typed[field] !== stored[field]);
+    if (later.length === 0) left.delete(id);
+    else left.set(id, { typed: only(later, typed), was: only(later, { ...was, ...stored }) });
   }
-  return outcome;
+  return left;
 }
+
+const only = (fields: readonly BulkField[], texts: BulkEdit['typed']): BulkEdit['typed'] =>
+  Object.fromEntries(fields.map((field) => [field, texts[field]]));
 
 export const hasChanges = (edits: BulkEdits): boolean => [...edits.values()].some(isChange);
 
-const isChange = ({ typed, was }: BulkEdit): boolean =>
-  typed.salePrice !== was.salePrice || typed.purchasePrice !== was.purchasePrice || typed.stock !== was.stock;
-
-async function saveEdit(item: ItemRow, { typed, was }: BulkEdit): Promise<void> {
-  const prices = {
-    ...(typed.salePrice !== was.salePrice && { salePrice: toNumber(typed.salePrice) }),
-    ...(typed.purchasePrice !== was.purchasePrice && { purchasePrice: toNumber(typed.purchasePrice) }),
-  };
-  if (Object.keys(prices).length > 0) await write({ kind: 'updateItem', ...itemEditOf(item, prices) });
-  const delta = withoutDust(toNumber(typed.stock) - toNumber(was.stock));
-  if (delta !== 0) await write({ kind: 'adjustStock', itemId: item.id, delta });
-}
+const isChange = ({ typed, was }: BulkEdit): boolean => FIELDS.some((field) => typed[field] !== was[field]);

@@ -1,26 +1,27 @@
 import { useCallback, useMemo, useState } from 'react';
-import { useFromBooks } from '#data/books';
+import { flushSync } from 'react-dom';
+import { setItemFiguresAction, useFromBooks } from '#data/books';
 import { notify, showFaults } from '#kit';
-import { useUnsavedPage } from '#services/updates/unsavedPage';
+import { savingPage, useUnsavedPage } from '#services/updates/unsavedPage';
 import { counted } from '#shared/rules/counted';
 import {
   NO_EDITS,
   adjustedPrice,
   buildRows,
+  changedFigures,
   editedRows,
+  faultsIn,
   findRows,
   hasChanges,
-  saveEdits,
+  typedSince,
   withTyped,
   type BulkField,
   type BulkRow,
-  type SaveOutcome,
 } from './bulkRows';
 
 export const DIRECTIONS = ['Increase', 'Decrease'] as const;
 
-type SaveState = { kind: 'edited' } | { kind: 'saving'; done: number; of: number } | { kind: 'saved' };
-const EDITED: SaveState = { kind: 'edited' };
+type SaveState = 'open' | 'saving' | 'saved';
 
 export type BulkUpdating = ReturnType<typeof useBulkUpdate>;
 
@@ -28,23 +29,22 @@ export type BulkUpdating = ReturnType<typeof useBulkUpdate>;
 export function useBulkUpdate() {
   const items = useFromBooks(buildRows, [], 'items');
   const [edits, setEdits] = useState(NO_EDITS);
-  useUnsavedPage(useMemo(() => hasChanges(edits), [edits]));
+  const isUnsaved = useMemo(() => hasChanges(edits), [edits]);
+  useUnsavedPage(isUnsaved);
   const rows = useMemo(() => editedRows(items, edits), [items, edits]);
   const [search, setSearch] = useState('');
   const [direction, setDirection] = useState<(typeof DIRECTIONS)[number]>('Increase');
   const [percent, setPercent] = useState('10');
   const [wasRefused, setWasRefused] = useState(false);
-  const [state, setState] = useState<SaveState>(EDITED);
-  const [refused, setRefused] = useState<SaveOutcome['refused']>([]);
+  const [state, setState] = useState<SaveState>('open');
+  const [hasFaults, setHasFaults] = useState(false);
+  const faults = useMemo(() => (hasFaults ? faultsIn(rows, edits) : []), [hasFaults, rows, edits]);
   const visible = useMemo(() => findRows(rows, search), [rows, search]);
 
-  const noteEdit = useCallback(() => setState((last) => (last.kind === 'saved' ? EDITED : last)), []);
   const type = useCallback(
-    (row: BulkRow, field: BulkField, text: string): void => {
-      setEdits((last) => withTyped(last, [row], field, () => text));
-      noteEdit();
-    },
-    [noteEdit],
+    (row: BulkRow, field: BulkField, text: string): void =>
+      setEdits((last) => withTyped(last, [row], field, () => text)),
+    [],
   );
 
   const by = Number(percent);
@@ -53,31 +53,34 @@ export function useBulkUpdate() {
     if (!isPercent) return showFaults(() => setWasRefused(true));
     setWasRefused(false);
     const signed = direction === 'Increase' ? by : -by;
-    setEdits(withTyped(edits, visible, 'salePrice', ({ salePrice }) => adjustedPrice(salePrice, signed)));
-    noteEdit();
+    setEdits((last) => withTyped(last, visible, 'salePrice', ({ salePrice }) => adjustedPrice(salePrice, signed)));
     notify(`${direction}d sale price by ${by}% for ${counted(visible.length, 'item')}`);
   };
 
   const saveBulkChanges = async (): Promise<void> => {
-    setState({ kind: 'saving', done: 0, of: rows.length });
-    const outcome = await saveEdits(edits, (done, of) => setState({ kind: 'saving', done, of }));
-    setEdits(NO_EDITS);
-    setRefused(outcome.refused);
-    setState(outcome.updated > 0 ? { kind: 'saved' } : EDITED);
-    tellOutcome(outcome);
+    if (faultsIn(rows, edits).length > 0) return showFaults(() => setHasFaults(true));
+    setHasFaults(false);
+    const figures = changedFigures(edits);
+    if (figures.length === 0) {
+      setEdits(NO_EDITS);
+      return notify('No changes to save');
+    }
+    setState('saving');
+    await savingPage(async () => {
+      const isStored = await setItemFiguresAction(figures);
+      // At once, since whoever waits to leave the page is asked about what is unsaved then.
+      flushSync(() => {
+        if (isStored) setEdits((last) => typedSince(last, edits));
+        setState(isStored ? 'saved' : 'open');
+      });
+      if (isStored) notify(`${counted(figures.length, 'item')} updated`);
+    });
   };
 
   return {
     ...{ search, setSearch, direction, setDirection, percent, setPercent },
     percentProblem: wasRefused && !isPercent ? 'Enter a percentage greater than 0' : undefined,
-    ...{ visible, total: rows.length, state, refused, dismissRefused: () => setRefused([]) },
+    ...{ visible, total: rows.length, faults, isSaving: state === 'saving', isSaved: state === 'saved' && !isUnsaved },
     ...{ type, applyBulkAdjust, saveBulkChanges },
   };
-}
-
-function tellOutcome({ updated, refused }: SaveOutcome): void {
-  const done = `${counted(updated, 'item')} updated`;
-  if (refused.length > 0)
-    notify({ title: `${done}, ${refused.length} failed`, body: 'The page lists the reasons.', intent: 'warning' });
-  else notify(updated > 0 ? done : 'No changes to save');
 }
