@@ -53,6 +53,9 @@ export async function notePendingCreate(exec: ErpExecutor, run: SyncRun, newRow:
  * Saving an edited sale or purchase stores a new row. If the answer to the old one was lost, the cloud may hold it
  * under an id that nobody here knows, and would refuse its number to the new one. Sent under the same `client_uid`, the
  * new row replaces the old one there.
+ *
+ * A new sale can also get the number of one that was deleted. If that one was an edit, its deletion is reported by the
+ * id that it `replaces`, and would delete the new sale too under the same `client_uid`.
  */
 async function unansweredEarlierSelf(
   exec: ErpExecutor,
@@ -61,7 +64,7 @@ async function unansweredEarlierSelf(
   if (table !== 'sales' && table !== 'purchases') return undefined;
   const [earlier] = await exec.query<PendingCreate>(
     `SELECT * FROM unanswered_creates WHERE record_table = ? AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = local_id)
-      AND (replaced_by = ? OR reference = ? AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = replaced_by))
+      AND (replaced_by = ? OR reference = ? AND replaces IS NULL AND NOT EXISTS (SELECT 1 FROM ${table} WHERE id = replaced_by))
       ORDER BY replaced_by IS NOT ? LIMIT 1`,
     [table, key, asDeletion(table, row).reference, key],
   );
