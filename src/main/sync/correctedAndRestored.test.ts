@@ -74,3 +74,16 @@ describe.each(Object.entries(RECORDS))('one %s', (_kind, { save, amountsIn }) =>
     },
   );
 });
+
+it('a new sale stays that has the number of a deleted one, whose correction got no answer', async () => {
+  const [front, back] = await openTwoTills(service);
+  const { save, amountsIn } = RECORDS.sale!;
+  await save(front, 500);
+  await front.sync();
+  await save(front, 800);
+  await front.sync(breakingLine());
+  await front.write({ kind: 'removeLedgerTxn', source: (await front.books()).ledger[0]!.__src });
+  await save(front, 300);
+  await untilQuiet(front, back);
+  for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([300]);
+});
