@@ -3,7 +3,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { holdToasts } from './pages/toasts';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
-import { SEARCH_BOX, cartOf, forgetOpenSales } from './till';
+import { SEARCH_BOX, cartOf, forgetOpenSales, scan } from './till';
 
 const ITEMS = ['Bread', 'Shampoo', ...Array.from({ length: 38 }, (_, place) => `Spice ${place + 3}`)];
 const LONG_NAME = 'Bombay Biryani Masala Family Pack with Free Recipe Book 130 g (Pack of 2), Export Quality';
@@ -201,9 +201,50 @@ it('leads to what a sale lacks, says so there, and moves nothing on the screen',
   await sentence.waitFor();
   await quantity.and(page.locator(':focus')).waitFor();
   expect(await place()).toEqual(before);
-  await page.keyboard.type('2');
+  await scan(page, 'Shampoo');
+  await expect.poll(() => cartOf(page)).toEqual(['0 Bread 250', '1 Shampoo 250']);
+  await sentence.waitFor();
+  await rowAt(page, 2).getByRole('button', { name: 'Remove row' }).click();
+  await quantity.fill('2');
   await sentence.waitFor({ state: 'detached' });
   await expect.poll(() => cartOf(page)).toEqual(['2 Bread 250']);
+  await page.close();
+});
+
+it('says why a sale is not saved where an open list was', async () => {
+  await shop.write({ kind: 'createParty', form: { name: 'Nadia', phone: '+923331234567' } });
+  const page = await open('till', SCREEN);
+  await add(page, 'Bread');
+  const sentence = page.getByRole('alert').getByText('Pick "Nadi" from the party list');
+  const [lines, party] = [page.getByRole('option'), page.getByLabel('Party (by name)')];
+  await party.click();
+  await page.keyboard.type('Nadi');
+  // The second time, the box has its mark already.
+  for (const opens of [() => Promise.resolve(), () => page.keyboard.press('ArrowDown')]) {
+    await opens();
+    await lines.first().waitFor();
+    await page.keyboard.press('F2');
+    await sentence.waitFor();
+    await expect.poll(() => lines.count()).toBe(0);
+    await party.and(page.locator(':focus')).waitFor();
+  }
+  await page.close();
+});
+
+it("takes a click through the tip of the button's neighbour", async () => {
+  const page = await open('till', SCREEN);
+  await add(page, 'Bread');
+  const tip = page.getByRole('tooltip').filter({ visible: true });
+  const pointAt = async (name: string): Promise<void> => {
+    const box = await page.getByRole('button', { name, exact: true }).boundingBox();
+    if (box) await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2);
+  };
+  await pointAt('Save');
+  await tip.getByText('Save Sale').waitFor();
+  await pointAt('Save & New');
+  await page.mouse.down();
+  await page.mouse.up();
+  await expect.poll(() => cartOf(page)).toEqual([]);
   await page.close();
 });
 

@@ -10,7 +10,7 @@ import type { BillKind } from './billKinds';
 import { NOTHING_GOING_ON, type BillState, type Lock } from './billState';
 import { createDialogOrder } from './dialogOrder';
 import type { BillDraft } from './draft';
-import type { BillFault } from './faults';
+import { isSameFault, type BillFault } from './faults';
 import { pricesToAskAbout, type PriceChange } from './priceChanges';
 import { pricedForParty, type CartRow, type RowTerms } from './rows';
 import { createScans } from './scans';
@@ -81,9 +81,9 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     listeners.tell();
   };
 
-  /** Whether the marked field hasn't been put right yet. */
-  const isStillWrong = (draft: Draft, figures: BillFigures<CartRow>): boolean =>
-    state.fault !== null && draft.id === state.draft.id && findFault(draft, figures)?.message === state.fault.message;
+  /** The mark, as long as its field hasn't been put right. */
+  const stillWrong = (marked: BillFault | null, draft: Draft, figures: BillFigures<CartRow>): BillFault | null =>
+    marked && draft.id === state.draft.id && isSameFault(marked, findFault(draft, figures)) ? marked : null;
 
   /** Shows a draft with everything that follows from it. `afresh` is for a change of what the figures are made from. */
   const show = (next: Draft, patch: Partial<State> = {}, afresh = false): void => {
@@ -93,7 +93,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     const drafts = (patch.drafts ?? state.drafts).map((one) => (one.id === draft.id ? draft : one));
     const mayAsk = kind.isInvoice && !lock && phase.prompts;
     const prompts = dialogs.duePrompts(figures.rows, { ...state, ...patch }, mayAsk);
-    const fault = isStillWrong(draft, figures) ? state.fault : null;
+    const fault = stillWrong(patch.fault ?? state.fault, draft, figures);
     set({ ...patch, draft, drafts, figures, lock, fault, ...prompts });
   };
   const refresh = (): void => show(state.draft, {}, true);

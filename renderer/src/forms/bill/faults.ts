@@ -4,3 +4,9 @@ export type RowField = 'item' | 'qty' | 'price';
 
 /** What keeps a bill from being saved, as the sentence that stands at its field. */
 export type BillFault = { message: string } & ({ field: BillField } | { field: RowField; rowKey: string });
+
+/** Whether the same is wrong at the same place. Two rows may lack the same, in the same words. */
+export const isSameFault = (one: BillFault, other: BillFault | undefined): boolean =>
+  one.message === other?.message && placeOf(one) === placeOf(other);
+
+const placeOf = (fault: BillFault): string => ('rowKey' in fault ? `${fault.field} ${fault.rowKey}` : fault.field);

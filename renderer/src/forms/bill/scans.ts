@@ -1,11 +1,14 @@
 import { listenForKeyboardWedgeScans } from '#services/scanning';
 import type { BillState } from './billState';
 import type { BillDraft } from './draft';
+import type { BillFault } from './faults';
 import { isItemCode } from './lookups';
 
 interface Typed<Draft> {
   draft: Draft;
   search: string;
+  /** The marked field, which the first key of a scan may seem to put right. */
+  fault: BillFault | null;
 }
 
 /** Hands each scanned code to `take` before there is a bill, until the answer is called. No scan presses a button. */
@@ -18,22 +21,22 @@ export const listenBeforeBill = (take: (code: string) => void): (() => void) =>
  */
 export function createScans<Draft extends BillDraft>(
   state: () => BillState<Draft>,
-  show: (draft: Draft, patch: { search: string }) => void,
+  show: (draft: Draft, patch: Omit<Typed<Draft>, 'draft'>) => void,
 ) {
   /** The bill without the keys of what may be a scan. */
   let untyped: Typed<Draft> | undefined;
   const takeBack = (): (() => void) => {
-    const { draft, search } = state();
-    untyped = { draft, search };
+    const { draft, search, fault } = state();
+    untyped = { draft, search, fault };
     return () => {
-      if (untyped) show(untyped.draft, { search: untyped.search });
+      if (untyped) show(untyped.draft, { search: untyped.search, fault: untyped.fault });
       untyped = undefined;
     };
   };
   return {
     /** To be called with each change that isn't typed, so that it isn't undone together with the keys of a scan. */
     outlast(to: (draft: Draft) => Draft, { search }: { search?: string } = {}): void {
-      if (untyped) untyped = { draft: to(untyped.draft), search: search ?? untyped.search };
+      if (untyped) untyped = { ...untyped, draft: to(untyped.draft), search: search ?? untyped.search };
     },
     /** To be called when another draft is shown, into which no key of a scan was typed. */
     forget(): void {

@@ -154,7 +154,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
         onClose={closeDialog}
         onAllClosed={goOn}
       />
-      <FaultNote screen={page} />
+      <FaultNote screen={page} on="editor" />
     </>
   );
 }

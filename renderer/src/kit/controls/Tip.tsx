@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Tooltip, type TooltipProps } from '@fluentui/react-components';
+import { Tooltip, makeStyles, type TooltipProps } from '@fluentui/react-components';
 
 interface TipProps {
   off?: boolean;
@@ -7,8 +7,14 @@ interface TipProps {
   onlyUnderPointer?: boolean;
 }
 
+const useStyles = makeStyles({
+  // A tip often lies over the neighbour of its control. A click there is meant for the neighbour.
+  place: { pointerEvents: 'none' },
+});
+
 /** A tip under the pointer or at the focus. It makes way for what a click opens, where Fluent UI's own would stay. */
 export function Tip({ off = false, onlyUnderPointer = false, ...props }: TooltipProps & TipProps) {
+  const styles = useStyles();
   const [isShown, setShown] = useState(false);
   useEffect(() => {
     if (!isShown) return;
@@ -20,6 +26,7 @@ export function Tip({ off = false, onlyUnderPointer = false, ...props }: Tooltip
   return (
     <Tooltip
       withArrow
+      mountNode={{ className: styles.place }}
       {...props}
       visible={isShown && !off}
       onVisibleChange={(event, { visible }) => setShown(visible && !(onlyUnderPointer && event?.type === 'focus'))}

@@ -234,6 +234,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         }}
         onClick={() => setOpen(true)}
         onKeyDown={press}
+        // What is wrong with the text is said where the list would be.
+        onInvalid={close}
         onBlur={() => {
           close();
           onLeave?.();

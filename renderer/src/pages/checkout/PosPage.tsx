@@ -185,7 +185,7 @@ function Till({
           </SaveButton>
         </div>
       </footer>
-      <FaultNote screen={page} />
+      <FaultNote screen={page} on="page" />
       <SaleDialogs checkout={checkout} opened={opened} onClose={close} onAllClosed={focusSearch} />
       {question}
     </div>

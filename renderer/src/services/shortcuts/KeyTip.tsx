@@ -1,4 +1,4 @@
-import { cloneElement, type ReactElement } from 'react';
+import { cloneElement, useState, type PointerEvent, type ReactElement } from 'react';
 import type { PositioningProps } from '@fluentui/react-components';
 import { Tip } from '#kit';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
@@ -10,16 +10,17 @@ interface KeyTipProps {
   /** Where it covers nothing that is read now. */
   positioning?: PositioningProps['position'];
   /** A button, or the element around a box. */
-  children: ReactElement<{ 'aria-keyshortcuts'?: string }>;
+  children: ReactElement<{ 'aria-keyshortcuts'?: string; onPointerEnter?: (event: PointerEvent) => void }>;
 }
 
 /** Says under the pointer which key does the same. There is no tip on a page where the key does nothing. */
 export function KeyTip({ actionId, positioning = 'before', children }: KeyTipProps) {
   const shortcut = useHandledShortcut(actionId);
+  const [isOverList, setOverList] = useState(false);
   const told = shortcut?.accelerator.replace('CmdOrCtrl', 'Control');
   return (
     <Tip
-      off={!shortcut}
+      off={!shortcut || isOverList}
       onlyUnderPointer
       relationship="inaccessible"
       positioning={positioning}
@@ -29,7 +30,12 @@ export function KeyTip({ actionId, positioning = 'before', children }: KeyTipPro
         </>
       }
     >
-      {cloneElement(children, { 'aria-keyshortcuts': told })}
+      {cloneElement(children, {
+        'aria-keyshortcuts': told,
+        // React also reports the list that a box opens, which may lie under a resting pointer.
+        onPointerEnter: ({ currentTarget, target }) =>
+          setOverList(target instanceof Node && !currentTarget.contains(target)),
+      })}
     </Tip>
   );
 }

@@ -5,8 +5,10 @@ import type { BillField, RowField } from '../faults';
 import { useBill } from './useBill';
 
 const useStyles = makeStyles({
-  // Above the editor, beneath the list that a box opens.
-  place: { zIndex: 1101 },
+  // Above what is entered there, beneath the list that a box opens. On a page, also beneath the results of the search
+  // in the top bar.
+  page: { zIndex: 400 },
+  editor: { zIndex: 1101 },
   note: {
     boxSizing: 'border-box',
     display: 'flex',
@@ -32,7 +34,7 @@ const useStyles = makeStyles({
  * Takes the user to the field that keeps the bill from being saved, and says there what is wrong. The sentence lies over
  * the bill, so that nothing moves under the cashier's eyes when it comes and goes.
  */
-export function FaultNote({ screen }: { screen: RefObject<HTMLElement | null> }) {
+export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null>; on: 'page' | 'editor' }) {
   const styles = useStyles();
   const fault = useBill((state) => state.fault);
   const id = useId();
@@ -51,6 +53,9 @@ export function FaultNote({ screen }: { screen: RefObject<HTMLElement | null> })
     if (!field) return undefined;
     positioning.current?.setTarget(field.closest<HTMLElement>('.fui-Input') ?? field);
     field.setAttribute('aria-describedby', id);
+    // A list that is open would hide the sentence. Fluent UI's own closes when its button loses the focus.
+    if (field instanceof HTMLButtonElement) field.blur();
+    else field.dispatchEvent(new Event('invalid'));
     field.focus();
     // The next number typed replaces the wrong one, also if the cursor was there already.
     if (field instanceof HTMLInputElement && field.inputMode === 'decimal') field.select();
@@ -58,7 +63,7 @@ export function FaultNote({ screen }: { screen: RefObject<HTMLElement | null> })
   }, [fault, id, screen]);
   return (
     fault && (
-      <Portal mountNode={{ className: styles.place }}>
+      <Portal mountNode={{ className: styles[on] }}>
         <div ref={containerRef} id={id} role="alert" className={styles.note}>
           <ErrorCircle12Filled className={styles.mark} />
           {fault.message}

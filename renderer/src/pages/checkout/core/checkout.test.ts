@@ -379,6 +379,19 @@ describe('saving', () => {
     expect(till.fault()).toBeNull();
   });
 
+  it('takes the mark from a row that is put right, also if another row lacks the same', async () => {
+    const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES));
+    for (const code of ['soap', 'boxsoap']) till.checkout.applyBarcode(code);
+    const [piece = '', box = ''] = till.checkout.getState().draft.rows.map(({ key }) => key);
+    for (const key of [piece, box]) till.checkout.setRow(key, { qty: '0' });
+    await till.checkout.completeSale();
+    expect(till.checkout.getState().fault).toMatchObject({ field: 'qty', rowKey: piece });
+    till.checkout.setRow(piece, { qty: '5' });
+    expect(till.fault()).toBeNull();
+    await till.checkout.completeSale();
+    expect(till.checkout.getState().fault).toMatchObject({ field: 'qty', rowKey: box });
+  });
+
   it.each([
     [14, false, true],
     [15, false, false],
