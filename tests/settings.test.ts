@@ -269,6 +269,11 @@ it('opens a page by a new shortcut, and refuses a key that is taken', async () =
   await shows('A label is required');
   await dialog().getByRole('textbox', { name: 'Label' }).and(office.locator(':focus')).waitFor();
   await office.keyboard.type('My cheques');
+  await office.keyboard.press('Tab');
+  await office.keyboard.press('Enter');
+  await dialog().getByText('"Enter" is needed to work by keyboard').waitFor();
+  await office.keyboard.press('Tab');
+  await dialog().getByRole('button', { name: 'Cancel' }).and(office.locator(':focus')).waitFor();
   await capture.press('Control+Shift+K');
   await shows('My cheques is now Ctrl+Shift+K');
   await dialog().waitFor({ state: 'detached' });

@@ -27,6 +27,8 @@ const KEY_CAPS = new Map(
   }),
 );
 const MODIFIERS = ['control', 'meta', 'alt', 'shift'];
+/** As `displayAccelerator` writes them. */
+const PAGE_KEYS = ['Tab', 'Enter', 'Space', 'Esc', 'Backspace', 'Delete', 'Up', 'Down', 'Left', 'Right'];
 
 /** The key combination of a keyboard event, written as in `ShortcutBinding.accelerator`. */
 export function acceleratorFromEvent(press: KeyPress): string {
@@ -42,6 +44,13 @@ export function acceleratorFromEvent(press: KeyPress): string {
 /** Whether two texts stand for the same keys, such as "Ctrl+," and "Ctrl+Comma". */
 export const isSameAccelerator = (one: string, other: string): boolean =>
   displayAccelerator(one) === displayAccelerator(other);
+
+/**
+ * Whether the keys move about the page, press its buttons or correct what was typed. As a shortcut they would do so no
+ * longer, and nobody could work by keyboard. With Ctrl or Alt they are free.
+ */
+export const isPageKey = (accelerator: string): boolean =>
+  PAGE_KEYS.includes(displayAccelerator(accelerator).replace(/^Shift\+/, ''));
 
 /** A key combination as it is shown to the user, such as "Ctrl+Shift+,". */
 export function displayAccelerator(accelerator: string, onMac = false): string {

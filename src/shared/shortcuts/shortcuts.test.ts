@@ -98,6 +98,19 @@ describe('changing shortcuts', () => {
     ],
   ])('refuses %s', (_name, change, reason) => expect(change).toThrow(new Error(reason)));
 
+  it.each(['Tab', 'Shift+Tab', 'Enter', 'SPACE', 'Escape', 'Backspace', 'Delete', 'ArrowDown'])(
+    'leaves %s to the page, even where an older file has it',
+    (keys) => {
+      expect(() => changeAccelerator(fresh, 'navigation.home', keys)).toThrow('is needed to work by keyboard');
+      expect(() => addShortcut(fresh, { ...stock, accelerator: keys })).toThrow('is needed to work by keyboard');
+      expect(changeAccelerator(fresh, 'navigation.home', `Alt+${keys}`).overrides).toHaveProperty('navigation.home');
+      const [own] = addShortcut(fresh, stock).custom;
+      const older = { overrides: { 'navigation.home': keys }, custom: own ? [{ ...own, accelerator: keys }] : [] };
+      expect(find(older, 'navigation.home')).toMatchObject({ accelerator: 'Alt+1', isCustomized: false });
+      expect(mergeBindings(older).at(-1)).toMatchObject({ label: 'Stock', accelerator: '' });
+    },
+  );
+
   it.each([
     ['CmdOrCtrl+COMMA', 'CmdOrCtrl+,'],
     ['Alt+ArrowUp', 'Alt+Up'],

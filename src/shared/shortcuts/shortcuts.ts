@@ -1,4 +1,4 @@
-import { isSameAccelerator } from './accelerator';
+import { displayAccelerator, isPageKey, isSameAccelerator } from './accelerator';
 
 export type ShortcutCategory = 'sale' | 'navigation' | 'device' | 'system';
 
@@ -164,13 +164,17 @@ export const DEFAULT_SHORTCUTS: readonly ShortcutBinding[] = [
   { id: 'system.help', label: 'Show Shortcut Help', category: 'system', accelerator: 'F1', menu: true },
 ];
 
-/** The built-in shortcuts and the user's own, each with its current key combination. */
+/**
+ * The built-in shortcuts and the user's own, each with its current key combination. Older files may hold keys that the
+ * page itself needs: such a shortcut gets its original keys back, or none.
+ */
 export function mergeBindings({ overrides, custom }: StoredShortcuts): ShortcutBinding[] {
   return [...DEFAULT_SHORTCUTS, ...custom].map((binding) => {
+    const original = isPageKey(binding.accelerator) ? '' : binding.accelerator;
     const chosen = overrides[binding.id];
-    return chosen
-      ? { ...binding, accelerator: chosen, isCustomized: chosen !== binding.accelerator }
-      : { ...binding, isCustomized: false };
+    return chosen && !isPageKey(chosen)
+      ? { ...binding, accelerator: chosen, isCustomized: chosen !== original }
+      : { ...binding, accelerator: original, isCustomized: false };
   });
 }
 
@@ -180,7 +184,7 @@ export function changeAccelerator(stored: StoredShortcuts, id: string, accelerat
   if (!bindings.some((binding) => binding.id === id)) throw new Error(`Unknown shortcut id "${id}"`);
   if (!accelerator) return { ...stored, overrides: without(stored.overrides, id) };
   if (typeof accelerator !== 'string') throw new Error('accelerator must be a string, e.g. "CmdOrCtrl+N"');
-  refuseClash(
+  refuseKeys(
     bindings.filter((binding) => binding.id !== id),
     accelerator,
   );
@@ -197,7 +201,7 @@ export function addShortcut(stored: StoredShortcuts, input: Partial<NewShortcut>
   if (!label) throw new Error(LABEL_REQUIRED);
   if (!navKey) throw new Error('A target page is required');
   if (!accelerator) throw new Error('A key combination is required');
-  refuseClash(mergeBindings(stored), accelerator);
+  refuseKeys(mergeBindings(stored), accelerator);
   const id = CUSTOM_SHORTCUT_ID_PREFIX + crypto.randomUUID();
   return {
     ...stored,
@@ -217,9 +221,17 @@ export function resetAccelerators(stored: StoredShortcuts): StoredShortcuts {
   return { overrides: {}, custom: stored.custom };
 }
 
-function refuseClash(others: readonly ShortcutBinding[], accelerator: string): void {
+/** Why the keys can't be given to one more shortcut. */
+export function faultOfKeys(others: readonly ShortcutBinding[], accelerator: string): string | undefined {
+  if (isPageKey(accelerator))
+    return `"${displayAccelerator(accelerator)}" is needed to work by keyboard. Hold Ctrl or Alt with it, or choose another key.`;
   const holder = others.find((binding) => isSameAccelerator(binding.accelerator, accelerator));
-  if (holder) throw new Error(`"${accelerator}" already exists — it's assigned to "${holder.label}"`);
+  return holder && `"${accelerator}" already exists — it's assigned to "${holder.label}"`;
+}
+
+function refuseKeys(others: readonly ShortcutBinding[], accelerator: string): void {
+  const fault = faultOfKeys(others, accelerator);
+  if (fault) throw new Error(fault);
 }
 
 function without(overrides: Record<string, string>, id: string): Record<string, string> {

@@ -12,8 +12,8 @@ import {
 } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { addBinding, currentBindings } from '#services/shortcuts/shortcutClient';
-import { displayAccelerator, isSameAccelerator } from '#shared/shortcuts/accelerator';
-import { LABEL_REQUIRED } from '#shared/shortcuts/shortcuts';
+import { displayAccelerator } from '#shared/shortcuts/accelerator';
+import { LABEL_REQUIRED, faultOfKeys } from '#shared/shortcuts/shortcuts';
 import { CaptureBox } from './CaptureBox';
 
 interface AddShortcutDialogProps extends DialogState {
@@ -41,17 +41,16 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
     // The capture box still has the focus while the closing dialog fades out. Keys pressed then are ignored.
     if (!frame.open) return;
     if (!label.trim()) return showFaults(() => change({ labelFault: LABEL_REQUIRED }));
-    change({ keysFault: undefined });
+    const fault = faultOfKeys(currentBindings(), accelerator);
+    change({ keysFault: fault });
+    // The capture box has the focus still, for another combination.
+    if (fault) return;
     try {
       await addBinding({ label: label.trim(), navKey, accelerator });
       notify({ title: 'Shortcut added', body: `${label.trim()} is now ${displayAccelerator(accelerator)}` });
       frame.onOpenChange(false);
     } catch (error) {
-      const reason = reasonOf(error);
-      // The capture box has the focus still, for another combination.
-      if (currentBindings().some((taken) => isSameAccelerator(taken.accelerator, accelerator)))
-        return change({ keysFault: reason });
-      notify({ title: 'Could not add shortcut', body: reason, intent: 'error' });
+      notify({ title: 'Could not add shortcut', body: reasonOf(error), intent: 'error' });
     }
   };
   return (
@@ -80,7 +79,6 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
               <CaptureBox
                 text="Click here, then press the key combination to assign…"
                 onCapture={(accelerator) => void add(accelerator)}
-                // The box captures Tab too, so Escape is the only key that leaves it.
                 onEscape={() => labelBox.current?.focus()}
               />
             )}

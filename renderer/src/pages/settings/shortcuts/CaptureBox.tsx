@@ -24,13 +24,14 @@ const useStyles = makeStyles({
   },
 });
 
-/** Reports the next key combination that is pressed, and keeps it from doing anything else. */
+/** Reports the next key combination that is pressed, and keeps it from doing anything else. Tab leaves the box. */
 export function CaptureBox({ text, takesFocus, onCapture, onEscape, onBlur }: CaptureBoxProps) {
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (takesFocus) box.current?.focus();
   }, [takesFocus]);
   const handleCaptureKeyDown = (event: KeyboardEvent): void => {
+    if (event.key === 'Tab' && !event.ctrlKey && !event.altKey) return;
     event.preventDefault();
     event.stopPropagation();
     if (event.repeat || MODIFIERS.includes(event.key)) return;
