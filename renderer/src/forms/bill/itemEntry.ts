@@ -7,7 +7,7 @@ import type { BillDraft } from './draft';
 import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
 import { packName } from './itemUnits';
-import { findExactItemMatch, isBoxScan, matchedItems } from './lookups';
+import { findExactItemMatch, isBoxScan, matchedItems, soldOutMatches } from './lookups';
 import {
   otherRowHolding,
   packingOf,
@@ -49,6 +49,17 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
   };
 
+  /** For a text that only sold-out items have. A second item of that name is the last thing that the shop needs. */
+  const tellSoldOut = (items: readonly ItemRow[], text: string): void => {
+    const [only] = items;
+    const subject = only && items.length === 1 ? `${only.name} is` : `All ${items.length} items with "${text}" are`;
+    services.notify({
+      title: `${subject} out of stock`,
+      body: 'Enter a purchase or adjust the stock under Items, then it can be sold.',
+      intent: 'warning',
+    });
+  };
+
   const rowOf = (key: string): CartRow | undefined => getState().draft.rows.find((row) => row.key === key);
 
   /** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
@@ -72,14 +83,19 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     setSearch: (search: string): void => set({ search }),
     /**
      * Enter in the search box. Adds the item that has exactly this name or code, or else the first one in the list. If
-     * there is none, the form for a new item opens.
+     * there is none, the form for a new item opens, unless it is only out of stock.
      */
     enterSearch(): void {
       const text = getState().search;
       if (text.trim() === '') return;
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       set({ search: '' });
-      dialogs.addWhenFree(() => addItemByScan(findExactItemMatch(text) ?? matchedItems(text, kind)[0], text));
+      dialogs.addWhenFree(() => {
+        const item = findExactItemMatch(text) ?? matchedItems(text, kind)[0];
+        const soldOut = item || !kind.isSale ? [] : soldOutMatches(text);
+        if (soldOut.length > 0) tellSoldOut(soldOut, text.trim());
+        else addItemByScan(item, text);
+      });
     },
     /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
     applyBarcode(text: string): void {

@@ -23,17 +23,18 @@ export const findExactPartyMatch = (text: string): PartyRow | undefined => getPa
 
 const MOST_MATCHES = 20;
 
+/** A sale can't take it, unless the shop sells what it doesn't have. */
+const isSoldOut = ({ kind, stock }: ItemRow): boolean =>
+  kind !== 'service' && stock !== null && stock <= 0 && !getSettings().toggles.txn_negative_stock;
+
 /**
  * The items that the search box offers for a text: the one that it names exactly, which Enter adds, and then those whose
  * name or a code contains it, at most 20; all of them for a blank text. Apart from the first, a sale leaves out products
  * that are out of stock, unless the shop sells them all the same, and a purchase leaves out services.
  */
 export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
-  const { txnEntry, toggles } = getSettings();
-  if (!txnEntry.smartBarcodeSearch) return [];
-  const sellsWithoutStock = toggles.txn_negative_stock;
-  const isOffered = ({ kind, stock }: ItemRow): boolean =>
-    isSale ? sellsWithoutStock || kind === 'service' || stock === null || stock > 0 : kind !== 'service';
+  if (!getSettings().txnEntry.smartBarcodeSearch) return [];
+  const isOffered = (item: ItemRow): boolean => (isSale ? !isSoldOut(item) : item.kind !== 'service');
   const wanted = text.trim().toLowerCase();
   if (wanted === '') return ITEMS.filter(isOffered);
   const exact = findExactItemMatch(text);
@@ -44,6 +45,13 @@ export function matchedItems(text: string, { isSale }: { isSale: boolean }): rea
     if (found.length === MOST_MATCHES) break;
   }
   return found;
+}
+
+/** The items that a sale would offer for a text if they weren't out of stock. */
+export function soldOutMatches(text: string): readonly ItemRow[] {
+  const wanted = text.trim().toLowerCase();
+  if (!getSettings().txnEntry.smartBarcodeSearch || wanted === '') return [];
+  return ITEMS.filter((item) => isSoldOut(item) && searchTextOf(item).includes(wanted));
 }
 
 /**

@@ -14,6 +14,7 @@ import { ManufacturingPanel } from './full/ManufacturingPanel';
 import { PricingPanel } from './full/PricingPanel';
 import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
 import { StockPanel, type StockDialog } from './full/StockPanel';
+import { OpeningStockAdvice } from './parts/OpeningStockAdvice';
 import { QUICK_ADDS, type QuickAdds } from './parts/quickAdds';
 import { SelectUnitDialog } from './parts/SelectUnitDialog';
 
@@ -122,6 +123,7 @@ function ItemForm(props: ItemFormDialogProps) {
           {tab === 'stock' && <StockPanel of={of} onOpen={openDialog} />}
           {tab === 'manufacturing' && <ManufacturingPanel of={of} />}
         </div>
+        {!form.opened && isProduct && checks.it_stock && <OpeningStockAdvice stock={form.stock} />}
       </FormDialog>
       <quickAdds.Category {...frameOf('category')} onAdded={(categoryId) => change({ categoryId })} />
       <quickAdds.Brand {...frameOf('brand')} onAdded={(brandId) => change({ brandId })} />

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { Field, Input, Option, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
 import { ITEM_CATEGORIES, UNITS, getCategoryName, takenCode, useFromBooks } from '#data/books';
-import { useSettings } from '#data/settings/settingsStore';
 import {
   AddOption,
   sanitizePositiveNumberInput,
@@ -17,6 +16,7 @@ import type { ItemInput } from '#shared/records/items';
 import { packOfRate } from '#shared/rules/packs';
 import { Generate } from '../parts/Generate';
 import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
+import { OpeningStockAdvice } from '../parts/OpeningStockAdvice';
 import { Picture } from '../parts/Picture';
 import { ADD_CATEGORY, NewCategoryDialog } from '../parts/quickAdds';
 import { SelectUnitDialog } from '../parts/SelectUnitDialog';
@@ -59,7 +59,6 @@ const useStyles = makeStyles({
     gap: tokens.spacingHorizontalM,
     alignItems: 'start',
   },
-  advice: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
 });
 
 /**
@@ -69,7 +68,6 @@ const useStyles = makeStyles({
 export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }: PosItemFormDialogProps) {
   const styles = useStyles();
   const [form, change] = useFreshForm(open, () => freshForm(presetBarcode));
-  const sellsWithoutStock = useSettings().toggles.txn_negative_stock;
   const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
   const categoryName = useFromBooks(() => getCategoryName(form.categoryId), [form.categoryId], 'categories');
   const [choosingUnit, setChoosingUnit] = useState(false);
@@ -181,14 +179,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }:
             </>
           )}
         </div>
-        {!sellsWithoutStock && (
-          // An empty line takes the place of the advice, so that nothing moves while the quantity is typed.
-          <span className={styles.advice}>
-            {Number(form.stock) > 0
-              ? '\u00a0'
-              : "Without an opening quantity under Stock, this item can't be sold yet."}
-          </span>
-        )}
+        <OpeningStockAdvice stock={form.stock} />
       </FormDialog>
       <SelectUnitDialog quick open={choosingUnit} onOpenChange={setChoosingUnit} units={form} onSave={change} />
       <NewCategoryDialog

@@ -130,6 +130,11 @@ describe('scanning', () => {
       [SOAP, TEA],
       [],
     ]);
+    enter('egg');
+    expect([till.titles(), till.checkout.getState().newItemFor]).toEqual([
+      ['Eggs is out of stock: Enter a purchase or adjust the stock under Items, then it can be sold.'],
+      null,
+    ]);
     for (const text of ['  ', 'eggs', 'oa']) enter(text);
     expect(till.rows()).toEqual(['1 Piece Eggs 5', '1 Piece Soap 10']);
     setSettings({ toggles: { txn_negative_stock: true } });

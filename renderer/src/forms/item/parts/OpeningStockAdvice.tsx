@@ -1,0 +1,18 @@
+import { makeStyles, tokens } from '@fluentui/react-components';
+import { useSettings } from '#data/settings/settingsStore';
+
+const useStyles = makeStyles({
+  advice: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+});
+
+/** Tells whoever adds a product that the till won't offer it while there is none, unless the shop sells it all the same. */
+export function OpeningStockAdvice({ stock }: { stock: string }) {
+  const styles = useStyles();
+  if (useSettings().toggles.txn_negative_stock) return null;
+  // An empty line takes the place of the advice, so that nothing moves while the quantity is typed.
+  return (
+    <span className={styles.advice}>
+      {Number(stock) > 0 ? '\u00a0' : "Without an opening quantity under Stock, this item can't be sold yet."}
+    </span>
+  );
+}
