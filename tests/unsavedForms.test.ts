@@ -98,6 +98,24 @@ it('asks before the bulk update is left, and opens what was searched for then', 
   await price.waitFor({ state: 'detached' });
 });
 
+it('asks before another category of the settings, or another page, takes typed tax settings away', async () => {
+  await office.keyboard.press('Alt+=');
+  const openTab = (name: string): Promise<void> => office.getByRole('tab', { name, exact: true }).click();
+  await openTab('Integration');
+  await office.getByRole('combobox', { name: 'Integration Type' }).click();
+  await office.getByRole('option', { name: 'FBR' }).click();
+  const posId = office.getByRole('textbox', { name: 'POSID' });
+  await posId.fill('123456');
+  for (const leave of [() => openTab('Taxes'), () => office.keyboard.press('Alt+1')]) {
+    await leave();
+    await answer(office, 'Keep Editing');
+    expect(await posId.inputValue()).toBe('123456');
+  }
+  await openTab('Taxes');
+  await answer(office, 'Discard');
+  await office.getByRole('heading', { name: 'Tax Rates' }).waitFor();
+});
+
 it('asks before a document or a sale is dropped, but not when it is kept', async () => {
   await openListPage(office, 'Sale', 'Sale Invoices');
   const editor = office.getByRole('dialog', { name: 'Sale Invoice', exact: true });

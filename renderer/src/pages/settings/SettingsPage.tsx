@@ -5,6 +5,7 @@ import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data
 import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
 import { EditGate } from '#forms/rights/EditGate';
 import { Chevron, MobileDetailOverlay, useResponsiveLayout } from '#kit';
+import { useLeavePage } from '#services/updates/useLeavePage';
 import { renderCategory } from './renderCategory';
 import { PointedAt, usePointedRow, type FocusRequest } from './usePointedRow';
 
@@ -75,10 +76,15 @@ function Categories() {
   const { layout } = useResponsiveLayout();
   const [{ category, coversList, focus }, setShown] = useState<Shown>({ category: 'general', coversList: false });
   const body = useRef<HTMLDivElement>(null);
+  const { leave, question } = useLeavePage();
 
   const show = (key: SettingsCategoryKey, request?: FocusRequest): void => {
-    setShown({ category: key, coversList: true, focus: request });
-    markSeen(key);
+    const go = (): void => {
+      setShown({ category: key, coversList: true, focus: request });
+      markSeen(key);
+    };
+    if (key === category) go();
+    else leave(go);
   };
   useNavIntent('setting', (intent) => show(intent.category, { label: intent.label }));
   usePointedRow(body, focus);
@@ -108,10 +114,11 @@ function Categories() {
           ))}
         </div>
         {coversList && (
-          <MobileDetailOverlay title={title} onBack={() => setShown({ category, coversList: false })}>
+          <MobileDetailOverlay title={title} onBack={() => leave(() => setShown({ category, coversList: false }))}>
             <div ref={body}>{screen}</div>
           </MobileDetailOverlay>
         )}
+        {question}
       </>
     );
   }
@@ -144,6 +151,7 @@ function Categories() {
           {screen}
         </div>
       </section>
+      {question}
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { Field, makeStyles, tokens } from '@fluentui/react-components';
 import { getSettings, saveSettings, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, ReasonButton, notify, reasonOf, showFaults } from '#kit';
 import { Caption } from '#kit/page/cards';
+import { useUnsavedPage } from '#services/updates/unsavedPage';
 import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
 import { Card, CardStack } from '../parts/layout';
 import { AuthorityFields } from './AuthorityFields';
@@ -42,6 +43,8 @@ export function TaxIntegrationSettings() {
   const [isTypeMissed, setTypeMissed] = useState(false);
   const isEdited = edit?.of === stored;
   const config = isEdited ? edit.config : stored;
+  const hasChanges = JSON.stringify(config) !== JSON.stringify(stored);
+  useUnsavedPage(hasChanges);
   const change = (patch: Partial<TaxIntegrationConfig>): void =>
     setEdit({ of: stored, config: { ...config, ...patch } });
 
@@ -90,7 +93,7 @@ export function TaxIntegrationSettings() {
         <ReasonButton
           appearance="primary"
           className={styles.save}
-          whyNot={!isEdited && 'Nothing has been changed yet.'}
+          whyNot={!hasChanges && 'Nothing has been changed yet.'}
           onClick={() => void save()}
         >
           Save
