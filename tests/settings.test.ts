@@ -215,7 +215,10 @@ it('adds a currency once, however often Save is pressed while its dialog fades o
     }
   });
   await office.emulateMedia({ reducedMotion: 'reduce' });
-  expect(await office.getByRole('cell', { name: 'Rs 278.5' }).count()).toBe(1);
+  // The table can be read again once the dialog has gone.
+  const added = office.getByRole('cell', { name: 'Rs 278.5' });
+  await added.first().waitFor();
+  expect(await added.count()).toBe(1);
 });
 
 it('connects Gmail with the right password only, and says when it cannot disconnect', async () => {
