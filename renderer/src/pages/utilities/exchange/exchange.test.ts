@@ -503,6 +503,7 @@ it('takes categories and units by their full names', async () => {
 
 it('goes on after a refused row, and ends when the host is gone', async () => {
   const rows = ['A', 'B', 'C', 'D'].map((Name) => ({ Name }));
+  books.openSales.length = 0;
   books.onWrite(async (op) => {
     if (op.kind !== 'createCategory' || op.name === 'A') return;
     if (op.name === 'C') host.state = 'lost';
@@ -510,6 +511,7 @@ it('goes on after a refused row, and ends when the host is gone', async () => {
   });
   const result = await importRows('categories', rows);
   host.state = 'connected';
+  expect(books.openSales, 'the window asks before it closes meanwhile').toEqual([true, false]);
   expect(result).toEqual({
     created: 1,
     updated: 0,

@@ -4,6 +4,7 @@ import { ensureHistory, write } from '#data/books';
 import { connectionState } from '#device/connection';
 import { notify, reasonOf } from '#kit';
 import { getSession } from '#services/cloud/session';
+import { setActiveSaleInProgress } from '#services/updates/activeSale';
 import { whyNoValue } from './cellTexts';
 import { mapRow, type FileTable } from './columnMatching';
 import type { ImportExportDomain, ResolvedRow, RowValues } from './domain';
@@ -31,6 +32,8 @@ export async function runImport(
   const importer = signedInUser();
   const listed = rows.map((row) => mapRow(row, mapping));
   const misfits = domain.misfitsAmong?.(listed);
+  // Nobody could tell which rows are in the books if the window closed now, and sales imported again are posted twice.
+  setActiveSaleInProgress(true);
   for (const [index, values] of listed.entries()) {
     showProgress({ done: index, total: rows.length });
     try {
@@ -47,6 +50,7 @@ export async function runImport(
       break;
     }
   }
+  setActiveSaleInProgress(false);
   showProgress(undefined);
 
   const { create: created, update: updated } = counts;
