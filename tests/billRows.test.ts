@@ -144,7 +144,10 @@ it('pays a sale at the till into the bank account that a short list marks', asyn
   for (const name of ['Bank Alfalah', 'Bank Al Habib', 'Meezan'])
     await shop.write({ kind: 'createBankAccount', name, accountNo: '1', opening: 0 });
   await till.bringToFront();
-  for (const typed of ['mee', 'bank al h']) {
+  for (const [typed, take] of [
+    ['mee', 'Enter'],
+    ['bank al h', 'Tab'],
+  ] as const) {
     await scan(till, '111');
     for (const [field, text] of [
       ['Payment Method', 'ban'],
@@ -152,7 +155,7 @@ it('pays a sale at the till into the bank account that a short list marks', asyn
     ] as const) {
       await till.getByRole('combobox', { name: field }).focus();
       await type(till, text);
-      await press(till, 'ArrowDown', 'Enter');
+      await press(till, 'ArrowDown', take);
     }
     await press(till, 'F2');
     await cartIs(till, []);

@@ -162,6 +162,7 @@ describe('a choice among many in a dialog', () => {
 
   it.each([
     ['picked with the keys', 'fabrics 1999', ['Enter'], 'Karim Fabrics 19995'],
+    ['left on the line that the arrow keys went to', 'fabrics 1999', ['ArrowDown', 'Tab'], 'Karim Fabrics 19995'],
     ['left with a text that only one has', '123w', ['Tab'], 'Ahmed Cash & Carry 123W'],
     ['left with a whole name that others begin with', 'madina fabrics 3', [], 'Madina Fabrics 3'],
   ])('is %s', async (_, text, keys, name) => {

@@ -13,8 +13,6 @@ interface OptionDropdownProps<Value extends string> extends Looks {
 
 const useStyles = makeStyles({
   dropdown: { minWidth: '120px' },
-  // Without a limit, a long list leaves its box and takes the window's whole height.
-  list: { maxHeight: 'min(328px, 45vh)' },
 });
 
 /** A drop-down for one choice from a fixed list. */
@@ -34,8 +32,6 @@ export function OptionDropdown<Value extends string>({
       {...looks}
       button={<ShownChoice>{shown || looks.placeholder}</ShownChoice>}
       className={mergeClasses(styles.dropdown, className)}
-      listbox={{ className: styles.list }}
-      positioning={{ autoSize: false }}
       value={shown}
       selectedOptions={[value]}
       onOptionSelect={(_, { optionValue }) => {

@@ -10,6 +10,7 @@ import {
   type DropdownProps,
   type DropdownState,
 } from '@fluentui/react-components';
+import { HEARS_TAB } from './hearsTab';
 
 /** After a longer pause, the next letter begins a new search. */
 const SEARCH_PAUSE_MS = 1000;
@@ -19,6 +20,8 @@ const useStyles = makeStyles({
   small: { paddingTop: 0, paddingBottom: 0, minHeight: '22px' },
   medium: { paddingTop: 0, paddingBottom: 0, minHeight: '30px' },
   large: { paddingTop: 0, paddingBottom: 0, minHeight: '38px' },
+  // Without a limit, a long list leaves its box and takes the window's whole height.
+  list: { maxHeight: 'min(328px, 45vh)' },
 });
 
 /**
@@ -27,12 +30,18 @@ const useStyles = makeStyles({
  * so that Enter takes the neighbour.
  */
 export function Dropdown({ ref = null, ...props }: DropdownProps & { ref?: Ref<HTMLButtonElement> }) {
-  const state = useDropdown_unstable(props, ref);
+  const styles = useStyles();
+  const state = useDropdown_unstable({ positioning: { autoSize: false }, ...props }, ref);
   const press = useSearchByKeys(state);
   const context = useComboboxContextValues(state);
   useDropdownStyles_unstable(state);
-  const className = mergeClasses(state.button.className, useStyles()[state.size]);
-  return renderDropdown_unstable({ ...state, button: { ...state.button, className, onKeyDown: press } }, context);
+  const className = mergeClasses(state.button.className, styles[state.size]);
+  const button = { ...state.button, ...HEARS_TAB, className, onKeyDown: press };
+  const listbox = state.listbox && {
+    ...state.listbox,
+    className: mergeClasses(state.listbox.className, styles.list),
+  };
+  return renderDropdown_unstable({ ...state, button, listbox }, context);
 }
 
 type KeyPress = KeyboardEvent<HTMLButtonElement>;

@@ -11,6 +11,7 @@ import {
 import { ChevronDownRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { MARKED } from '../theme/marked';
+import { HEARS_TAB } from './hearsTab';
 
 /** One line of a `PickBox` list. */
 export interface PickOption {
@@ -54,6 +55,7 @@ interface PickBoxProps<Option extends PickOption> {
 }
 
 const LINE_HEIGHT = 40;
+const LIST_PADDING = 4;
 /** Long enough for a scanner to finish, so that its codes don't make the list flash up. */
 const OPENS_AFTER_MS = 120;
 
@@ -66,7 +68,7 @@ const useStyles = makeStyles({
     maxHeight: 'min(328px, 45vh)',
     minWidth: '240px',
     overflowY: 'auto',
-    padding: tokens.spacingHorizontalXS,
+    paddingInline: tokens.spacingHorizontalXS,
     borderRadius: tokens.borderRadiusMedium,
     boxShadow: tokens.shadow16,
     backgroundColor: tokens.colorNeutralBackground1,
@@ -167,8 +169,18 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     close();
   };
 
+  /** The line that the arrow keys went to is chosen by leaving the box too. A form is only opened by Enter. */
+  const leaveByTab = (event: KeyboardEvent<HTMLInputElement>): void => {
+    const line = chosen && lines[active];
+    if (!line || line.isAction || onEnter) return;
+    pick(line);
+    // Some choices lead to a box of their own.
+    if (document.activeElement !== event.currentTarget) event.preventDefault();
+  };
+
   const press = (event: KeyboardEvent<HTMLInputElement>): void => {
     if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Tab') return leaveByTab(event);
     const act = {
       ArrowDown: () => move(1),
       ArrowUp: () => move(-1),
@@ -212,6 +224,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
       <Input
         size={asDropdown ? 'medium' : 'large'}
         {...field}
+        {...HEARS_TAB}
         className={mergeClasses(styles.box, className)}
         root={{ ref: targetRef }}
         ref={useMergedRefs(input, inputRef)}
@@ -266,6 +279,10 @@ function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: Li
     getScrollElement: () => list.current,
     estimateSize: () => LINE_HEIGHT,
     overscan: 6,
+    paddingStart: LIST_PADDING,
+    paddingEnd: LIST_PADDING,
+    scrollPaddingStart: LIST_PADDING,
+    scrollPaddingEnd: LIST_PADDING,
   });
   useEffect(() => {
     if (active >= 0) drawn.scrollToIndex(active);
@@ -312,7 +329,10 @@ interface Marking extends Pick<PickBoxProps<PickOption>, 'soughtFor'> {
   takesFirst?: boolean;
 }
 
-/** The line to mark for a text: the one that it is, else the first that begins with it, else one that contains it. */
+/**
+ * The line to mark for a text: the one that it is, else the first that begins with it, else one that contains it. Only
+ * then come those that are found by something else, such as a phone number.
+ */
 function findLine(lines: readonly PickOption[], typed: string, marking: Marking): number {
   const { pickedKey, takesFirst, soughtFor = String } = marking;
   if (pickedKey !== undefined) return lines.findIndex(({ key }) => key === pickedKey);
@@ -322,6 +342,7 @@ function findLine(lines: readonly PickOption[], typed: string, marking: Marking)
   const tests: ((line: PickOption) => boolean)[] = [
     (line) => line.text.toLowerCase() === text,
     (line) => line.text.toLowerCase().startsWith(text),
+    (line) => line.text.toLowerCase().includes(text),
     (line) => `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(soughtFor(text)),
   ];
   for (const matches of tests) {
