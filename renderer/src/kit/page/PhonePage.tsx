@@ -1,7 +1,8 @@
-import type { ReactNode } from 'react';
+import { useRef, type ReactNode } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { Tip } from '../controls/Tip';
+import { useToastsAbove } from '../toasts/toastPlace';
 
 /** The space that a phone's list keeps under its last row, so that the add button never covers it. */
 export const FAB_CLEARANCE = 88;
@@ -51,19 +52,26 @@ export function PhonePage({ addLabel = 'Add', onAdd, addTourAnchor, inset = fals
   return (
     <div className={mergeClasses(styles.page, inset ? styles.inset : styles.flush)}>
       {children}
-      {onAdd && (
-        <Tip content={addLabel} relationship="label">
-          <Button
-            appearance="primary"
-            shape="circular"
-            size="large"
-            className={styles.add}
-            icon={<AddRegular />}
-            data-tour={addTourAnchor}
-            onClick={onAdd}
-          />
-        </Tip>
-      )}
+      {onAdd && <AddButton label={addLabel} tourAnchor={addTourAnchor} onClick={onAdd} />}
     </div>
+  );
+}
+
+function AddButton({ label, tourAnchor, onClick }: { label: string; tourAnchor?: string; onClick: () => void }) {
+  const button = useRef<HTMLButtonElement>(null);
+  useToastsAbove(button);
+  return (
+    <Tip content={label} relationship="label">
+      <Button
+        ref={button}
+        appearance="primary"
+        shape="circular"
+        size="large"
+        className={useStyles().add}
+        icon={<AddRegular />}
+        data-tour={tourAnchor}
+        onClick={onClick}
+      />
+    </Tip>
   );
 }

@@ -34,13 +34,25 @@ function restAt(next: ToastPlace): void {
 export const toastPlace = (): ToastPlace => place;
 export const useToastPlace = (): ToastPlace => useSyncExternalStore(listeners.add, toastPlace);
 
-/** Keeps toasts above a phone's tabs, for as long as those show. */
-export function useToastsAbove(tabs: RefObject<HTMLElement | null>): void {
+/** How far a phone's tabs, and the button that floats above them, reach up from the foot of the window. */
+const reaches = new Set<{ height: number }>();
+
+/** Keeps toasts above a part at the foot of a phone's window, for as long as that shows. */
+export function useToastsAbove(part: RefObject<HTMLElement | null>): void {
   useEffect(() => {
-    const height = (tabs.current?.getBoundingClientRect().height ?? 0) / pageZoom();
-    restAt({ ...CORNER, vertical: height + CORNER.vertical, horizontal: GAP });
-    return () => restAt(CORNER);
-  }, [tabs]);
+    if (!part.current) return undefined;
+    const reach = { height: (innerHeight - part.current.getBoundingClientRect().top) / pageZoom() };
+    const rise = (): void => {
+      const height = Math.max(...[...reaches].map((one) => one.height));
+      restAt(reaches.size ? { ...CORNER, vertical: height + CORNER.vertical, horizontal: GAP } : CORNER);
+    };
+    reaches.add(reach);
+    rise();
+    return () => {
+      reaches.delete(reach);
+      rise();
+    };
+  }, [part]);
 }
 
 /**

@@ -1,6 +1,7 @@
 import { useEffect, useId, useRef, type RefObject } from 'react';
 import { Portal, makeStyles, tokens, usePositioning, type PositioningImperativeRef } from '@fluentui/react-components';
 import { ErrorCircle12Filled } from '@fluentui/react-icons';
+import { windowUpTo } from '#kit';
 import type { BillField, RowField } from '../faults';
 import { useBill } from './useBill';
 
@@ -15,13 +16,15 @@ const useStyles = makeStyles({
     alignItems: 'baseline',
     gap: tokens.spacingHorizontalXS,
     width: 'max-content',
-    maxWidth: 'min(640px, 100vw)',
+    maxWidth: `min(640px, 100vw - 2 * ${tokens.spacingHorizontalM})`,
     // High enough to hide the line of text beneath it, not just half of its letters.
     padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
     borderRadius: tokens.borderRadiusMedium,
     backgroundColor: tokens.colorStatusDangerBackground1,
     color: tokens.colorStatusDangerForeground1,
     boxShadow: tokens.shadow4,
+    // So that two lines don't reach the text of the next box.
+    [windowUpTo(600)]: { fontSize: tokens.fontSizeBase200, lineHeight: tokens.lineHeightBase200 },
     // What it covers can be clicked all the same.
     pointerEvents: 'none',
     // The row of the field was scrolled out of sight.
