@@ -119,11 +119,9 @@ it('asks before another category of the settings, or another page, takes typed t
 it('asks before a document or a sale is dropped, but not when it is kept', async () => {
   await openListPage(office, 'Sale', 'Sale Invoices');
   const editor = office.getByRole('dialog', { name: 'Sale Invoice', exact: true });
+  const addSale = office.getByRole('button', { name: /Add Sale/ }).first();
   const open = async (): Promise<void> => {
-    await office
-      .getByRole('button', { name: /Add Sale/ })
-      .first()
-      .click();
+    await addSale.click();
     await expect.poll(() => isFocused(editor.getByPlaceholder(SEARCH_BOX))).toBe(true);
   };
   await open();
@@ -137,6 +135,7 @@ it('asks before a document or a sale is dropped, but not when it is kept', async
   await editor.getByRole('button', { name: 'Cancel' }).click();
   await answer(office, 'Discard');
   await editor.waitFor({ state: 'detached' });
+  await expect.poll(() => isFocused(addSale)).toBe(true);
 
   const till = await shop.openTill();
   await scan(till, 'Tea');

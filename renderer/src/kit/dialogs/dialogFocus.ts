@@ -40,18 +40,25 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
     const [grid, page] = [to?.closest('[role=grid]'), to?.closest('[role=dialog], main')];
     return () => {
       requestAnimationFrame(() => {
-        const { activeElement } = document;
-        if (activeElement && activeElement !== document.body && !wasMovedByToolkit(activeElement, to)) return;
+        if (!isFocusLost(to)) return;
         // The last row takes its grid with it.
         const around = [grid, page].find((one) => one?.isConnected);
         const place = to?.isConnected ? to : around && placeInList(around);
-        if (place) place.focus();
-        else if (!isDialogOpen()) document.querySelector('main')?.focus();
+        if (place) return place.focus();
+        // A dialog that closed together with this one may return the focus to its own opener first.
+        requestAnimationFrame(() => {
+          if (isFocusLost(to) && !isDialogOpen()) document.querySelector('main')?.focus();
+        });
       });
     };
   }, [to]);
   return null;
 }
+
+const isFocusLost = (opener: HTMLElement | null): boolean => {
+  const { activeElement } = document;
+  return !activeElement || activeElement === document.body || wasMovedByToolkit(activeElement, opener);
+};
 
 /**
  * Whether Fluent UI moved the focus there by itself. It only remembers the buttons of menus and pop-ups, so it returns

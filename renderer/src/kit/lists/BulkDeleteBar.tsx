@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { DeleteRegular, DismissRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
-import { ActionDialog } from '../dialogs/ActionDialog';
 import { useDangerStyle } from '../dialogs/ActionFrame';
+import { ConfirmDialog } from '../dialogs/ConfirmDialog';
 import { attempt, type ActionOutcome } from '../dialogs/runAction';
 import { SELECTION_WIDTH } from '../grid/columnWidths';
 import { idsOf, type GridRows, type RowId } from '../grid/gridModel';
@@ -118,17 +118,14 @@ export function BulkDeleteBar<Id extends RowId>({
           Delete selected
         </Button>
       </div>
-      <ActionDialog
+      <ConfirmDialog
         open={asking}
         onOpenChange={setAsking}
+        icon="trash"
         title={`Delete ${howMany}?`}
-        subtitle="This cannot be undone."
-        icon={<DeleteRegular />}
-        accent="red"
-        danger
-        primaryLabel="Delete"
-        noSuccess
-        onSubmit={deleteAll}
+        message="This cannot be undone."
+        confirmLabel="Delete"
+        onConfirm={deleteAll}
       />
     </div>
   );

@@ -77,7 +77,12 @@ export function ToastHost() {
         />
       );
       dispatchToast(
-        <Toast ref={until && markAsStaying} className={mergeClasses(isLow && styles.low)}>
+        <Toast
+          ref={until && markAsStaying}
+          className={mergeClasses(isLow && styles.low)}
+          // The focus stays where the work goes on, since a toast would take it along when it goes.
+          onMouseDown={(event) => event.preventDefault()}
+        >
           <ToastTitle media={ICONS[intent]} action={dismiss} className={styles.text}>
             {title}
           </ToastTitle>
