@@ -105,7 +105,8 @@ export async function startHost(
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
 
   const bridge = new BridgeServer((error, channel) => {
-    if (error instanceof NumberTakenError) log.info(error.message);
+    if (error instanceof NumberTakenError)
+      log.info(`The number ${error.number} was already taken, so its document needs another one`);
     else log.warn({ err: error }, `${channel} failed`);
     return explain(error);
   });

@@ -61,7 +61,13 @@ const NAMED_WITH: Record<LedgerSource['table'], string | null> = {
 };
 
 /** Two tills that save at the same moment ask for the same number. The slower one then takes the next. */
-export class NumberTakenError extends Error {}
+export class NumberTakenError extends Error {
+  constructor(readonly number: string) {
+    super(
+      `The number ${number} is already taken, so nothing was saved. Try again, or give this document another number.`,
+    );
+  }
+}
 
 /** Refuses a number that another document of the table has. `replaced` may keep its number. */
 export async function assertNumberFree(
@@ -72,8 +78,5 @@ export async function assertNumberFree(
 ): Promise<void> {
   const ownId = replaced?.table === table ? replaced.pk : 0;
   const taken = await exec.query(`SELECT id FROM ${table} WHERE reference_no = ? AND id <> ?`, [ref, ownId]);
-  if (taken.length > 0)
-    throw new NumberTakenError(
-      `The number ${ref} is already taken, so nothing was saved. Try again, or give this document another number.`,
-    );
+  if (taken.length > 0) throw new NumberTakenError(ref);
 }
