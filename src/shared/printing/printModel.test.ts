@@ -143,6 +143,17 @@ describe('a document ready to print', () => {
     );
   });
 
+  it.each([
+    [6.999999999999999, '7%'],
+    [12.5, '12.5%'],
+    [33.333333333333336, '33.3333%'],
+  ])('writes a percentage of %d as %s', (rate, shown) => {
+    const model = build(settings(), saleOf({ discP: rate, taxP: rate }));
+    expect(model.thItems[0]?.discStr).toContain(`Disc ${shown} (`);
+    expect(model.thItems[0]?.taxStr).toContain(`Tax ${shown} (`);
+    expect(model.regBodyRows[0]?.cells.map(({ sub }) => sub).filter(Boolean)).toEqual([shown, shown]);
+  });
+
   it('says nothing about payment when none is known', () => {
     const quotation = genericDocToDoc({ items: [{ name: 'Tea', qty: 1, amount: 50 }], total: 50 });
     expect(lines(build(settings(), quotation).thTotals)).toEqual(['Sub Total 50.00', 'Tax 0.00', 'Total 50.00']);

@@ -1,3 +1,4 @@
+import { shownPercent } from '../rules/amounts';
 import { FONTS, html, typed, type Html } from './html';
 import type { PrintModel, RegCell } from './printModel';
 import { BADGE_STYLE, TaxAuthorityBadge } from './taxAuthorityBadge';
@@ -96,7 +97,7 @@ function totals(model: PrintModel): Html {
   const pair = (label: string, value: string, weight = '400'): Html =>
     html`<div class="pair" style="font-weight:${weight}"><span>${label}</span><span>${value}</span></div>`;
   return html`<div class="row ruled" style="font-size:9.5px">
-    ${column(model, 'Tax details', html`${regTaxBreakup.map(({ rate, taxFmt }) => pair(`Tax @ ${rate}%`, taxFmt))}`)}
+    ${column(model, 'Tax details', html`${regTaxBreakup.map(({ rate, taxFmt }) => pair(`Tax @ ${shownPercent(rate)}%`, taxFmt))}`)}
     ${column(model, 'Amounts', html`${regSummary.map(({ label, value, wt }) => pair(label, value, wt))}`)}
   </div>`;
 }

@@ -1,3 +1,4 @@
+import { shownPercent } from '../rules/amounts';
 import type { LineFigures } from './figures';
 import type { CellAlign, Entry, RegCell, RegularModel, TotalLine } from './modelFields';
 import {
@@ -90,7 +91,7 @@ interface RegColumn {
   total?(printout: Printout): string;
 }
 
-const percent = (rate: number): string => (rate > 0 ? `${rate}%` : '');
+const percent = (rate: number): string => (rate > 0 ? `${shownPercent(rate)}%` : '');
 
 const COLUMNS: readonly RegColumn[] = [
   {

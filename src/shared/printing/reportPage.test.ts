@@ -52,17 +52,33 @@ describe('the page of a list', () => {
     expect(gridReportPage(listOf(1), { ...withFont, company: 'دکان' })).toContain('data:font');
   });
 
-  it('keeps room for whole figures on narrow paper, at the cost of words', () => {
-    const cells = { Phone: '+923001234567', Amount: 'Rs 1,234,567.00', Note: 'Incomprehensible handwriting' };
-    const columns = Object.keys(cells).map((key) => ({ key, label: key }));
-    const widthsOn = (size: string): number[] => {
+  describe('on narrow paper', () => {
+    const widthsOn = (size: string, cells: Record<string, string>): number[] => {
       const paper = paperOf(size, 'portrait');
+      const columns = Object.entries(cells).map(([key, text]) => ({
+        key,
+        label: key,
+        align: text.startsWith('Rs') ? ('right' as const) : ('left' as const),
+      }));
       const page = gridReportPage({ title: '', columns, rows: [{ cells }] }, { ...stationery, paper });
       return [...page.matchAll(/min-width:(\d+)px/g)].map(([, width]) => Number(width));
     };
-    const [wide, narrow] = [widthsOn('A4'), widthsOn('A6')];
-    expect(narrow.slice(0, 2)).toEqual(wide.slice(0, 2));
-    expect(narrow.reduce((sum, width) => sum + width)).toBeLessThanOrEqual(pixelsOf(105 - 2 * 16));
+
+    it.each([
+      ['A6', { Phone: '+923001234567', Amount: 'Rs 1,234,567', Note: 'Incomprehensible handwriting' }],
+      ['A5', { Date: '27/12/2026', Total: 'Rs 123,456.5', Balance: 'Rs 98,765,432.5', Party: 'Abdulrehman and Sons' }],
+    ])('keeps dates and amounts whole on %s, at the cost of words', (size, cells) => {
+      const [wide, narrow] = [widthsOn('A4', cells), widthsOn(size, cells)];
+      expect(narrow.slice(0, -1)).toEqual(wide.slice(0, -1));
+      expect(narrow.reduce((sum, width) => sum + width)).toBeLessThanOrEqual(
+        pixelsOf(paperOf(size, 'portrait').widthMm - 2 * 16),
+      );
+    });
+
+    it('gives an amount the room of its currency too', () => {
+      const [bare = 0, whole = 0] = widthsOn('A4', { Total: '98,765,432.5', Balance: 'Rs 98,765,432.5' });
+      expect(whole - bare).toBeGreaterThan(15);
+    });
   });
 
   it('holds one sheet of rows for a preview, and counts them all', () => {

@@ -105,24 +105,31 @@ const LONGEST_WHOLE_WORD = 16;
 
 /**
  * The least width of each column. Words may break anywhere, so that no table is wider than its paper. That alone would
- * let one column of long notes squeeze the others until amounts and dates break too. So each column keeps room for a
- * whole word, and where the paper is too narrow for that, columns of figures are the last to shrink.
+ * let one column of long notes squeeze the others until amounts and dates break too. So the paper's width is given out
+ * in turns, and what is first to get room is the last to break: numbers, then amounts with their currency, then words.
  */
 function leastWidths(grid: ReportGrid, { widthMm }: Paper): number[] {
   const { cells } = longestTexts(grid);
-  const columns = grid.columns.map(({ key, label }) => {
+  const wishes = grid.columns.map(({ key, label, align }) => {
     const text = String(cells[key]);
-    const whole = Math.max(longestWord(label) * CHARACTER.heading, longestWord(text) * CHARACTER.cell);
-    const needed = Math.max(whole / 2, longestWord(text.replace(WORDS_WITHOUT_DIGITS, ' ')) * CHARACTER.cell);
-    return { needed, wished: whole - needed };
+    const words = Math.max(longestWord(label) * CHARACTER.heading, longestWord(text) * CHARACTER.cell);
+    const numbers = longestWord(text.replace(WORDS_WITHOUT_DIGITS, ' ')) * CHARACTER.cell;
+    const amounts = align === 'right' ? text.length * CHARACTER.cell : 0;
+    return [Math.max(words / 2, numbers), amounts, words];
   });
-  const sum = (part: 'needed' | 'wished'): number => columns.reduce((total, column) => total + column[part], 0);
-  const room = pixelsOf(widthMm - PAGE_MARGIN_MM.left - PAGE_MARGIN_MM.right) - columns.length * 2 * CELL_SIDE;
-  const [ofNeeded, ofWished] = [share(room, sum('needed')), share(room - sum('needed'), sum('wished'))];
-  return columns.map(({ needed, wished }) => Math.floor(needed * ofNeeded + wished * ofWished) + 2 * CELL_SIDE);
+  const room = pixelsOf(widthMm - PAGE_MARGIN_MM.left - PAGE_MARGIN_MM.right) - grid.columns.length * 2 * CELL_SIDE;
+  let widths = grid.columns.map(() => 0);
+  for (const turn of [0, 1, 2]) {
+    const missing = widths.map((width, place) => Math.max(0, (wishes[place]?.[turn] ?? 0) - width));
+    const given = share(room - sum(widths), sum(missing));
+    widths = widths.map((width, place) => width + given * (missing[place] ?? 0));
+  }
+  return widths.map((width) => Math.floor(width) + 2 * CELL_SIDE);
 }
 
 const WORDS_WITHOUT_DIGITS = /(^|\s)[^\d\s]+(?=\s|$)/g;
+
+const sum = (widths: readonly number[]): number => widths.reduce((total, width) => total + width, 0);
 
 /** How much of `wanted` fits into `room`, from 0 to 1. */
 const share = (room: number, wanted: number): number => Math.min(1, Math.max(0, room) / (wanted || 1));

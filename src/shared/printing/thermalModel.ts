@@ -1,4 +1,5 @@
 import { num } from '../records/values';
+import { shownPercent } from '../rules/amounts';
 import { isolated } from './direction';
 import type { LineFigures } from './figures';
 import type { ThermalItem, ThermalModel, TotalLine } from './modelFields';
@@ -62,8 +63,8 @@ function thermalItem(printout: Printout, line: LineFigures, place: number): Ther
     qty: grp(qty),
     rate,
     serial,
-    taxStr: on('pr_taxDetails') && taxP > 0 ? `Tax ${taxP}% (Rs ${money(line.tax)})` : '',
-    discStr: on('pr_taxDetails') && discP > 0 ? `Disc ${discP}% (Rs ${money(line.disc)})` : '',
+    taxStr: on('pr_taxDetails') && taxP > 0 ? `Tax ${shownPercent(taxP)}% (Rs ${money(line.tax)})` : '',
+    discStr: on('pr_taxDetails') && discP > 0 ? `Disc ${shownPercent(discP)}% (Rs ${money(line.disc)})` : '',
     showDescr: on('pr_descr') && descr !== '',
     descr,
     hasExtra: extraLines.length > 0,

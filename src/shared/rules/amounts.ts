@@ -19,6 +19,9 @@ const { format } = new Intl.NumberFormat('en-US', { maximumFractionDigits: 3 });
 /** A quantity or count as text: 1,234.5. */
 export const formatNum = (amount: Amount): string => format(toNumber(amount));
 
+/** A percentage as it is shown. One that is worked out from a stored amount has many more decimals than were typed. */
+export const shownPercent = (percent: number): number => Number(percent.toFixed(4));
+
 /** Money as text: "Rs 1,234.5", with the sign in front of the currency. */
 export function rupees(amount: Amount, roundOffOn: boolean): string {
   const rounded = roundOff(amount, roundOffOn);

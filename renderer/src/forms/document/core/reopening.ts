@@ -13,7 +13,7 @@ import { getSettings } from '#data/settings/settingsStore';
 import { countedInBoxes, draftNumber, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
-import { withoutDust } from '#shared/rules/amounts';
+import { shownPercent, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { calendarDay } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
@@ -119,7 +119,7 @@ function itemWiseOf({ items, tax, discount }: StoredDoc): ItemWise {
 function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<DocumentDraft> {
   if (subtotal <= 0 || discount <= 0) return {};
   const exactDiscountPct = (discount / subtotal) * 100;
-  return { exactDiscountPct, discountPct: String(Number(exactDiscountPct.toFixed(4))) };
+  return { exactDiscountPct, discountPct: String(shownPercent(exactDiscountPct)) };
 }
 
 function billTaxOf({ subtotal = 0, discount = 0, tax = 0, taxRate: stored }: StoredDoc, { itemWiseTax }: ItemWise) {
