@@ -1,5 +1,6 @@
 import { num, str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
+import { tellingName } from '#shared/rules/unitNames';
 import { areConverted, conversionFactor, type Units } from '#shared/rules/units';
 import type { Books, Fields, Row } from './books';
 import { recordsIn, withFields, type Kind } from './kind';
@@ -104,5 +105,8 @@ export const unitsAmong = (books: Books, unitIds: readonly number[]): Units => (
       factor: num(conversion.operation_value),
     })),
   ),
-  shortNameOf: (unitId) => str(books.live('units', unitId)?.fields.code),
+  nameOf(unitId) {
+    const unit = books.live('units', unitId)?.fields;
+    return tellingName({ full: str(unit?.name), short: str(unit?.code) });
+  },
 });

@@ -5,6 +5,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import type { ItemInput } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
+import { unitFactor } from '#shared/rules/units';
 import { createExecutor } from '../db/executor';
 import { documentOf, post } from './testDocuments';
 import { shownOf } from './testShown';
@@ -832,6 +833,60 @@ it('gives payments their numbers and items their ids again when emptied books ar
   await post(front, 'payment-out', { total: 50 });
   await front.sync();
   expect(await onPaper()).toEqual(['DEP-1 400', 'DEP-2 200', 'DEP-3 50', 'Soap 1', 'Tea 2']);
+});
+
+describe('a unit that one till renames', () => {
+  /** How many pieces each item finds in its carton, whatever that is called. */
+  const packsAt = async (till: TestTill): Promise<Record<string, number>> => {
+    const { items, units, unitConversions: conversions } = await till.books();
+    const nameOf = (id: number | null | undefined) => units.find((unit) => unit.id === id)?.short ?? '';
+    const packed = items.filter(({ secondaryUnitId }) => secondaryUnitId);
+    return Object.fromEntries(
+      packed.map((item) => [item.name, unitFactor(item, item.secondaryUnitId, { conversions, nameOf })]),
+    );
+  };
+  const idOf = async (till: TestTill, short: string): Promise<number> =>
+    (await till.books()).units.find((unit) => unit.short === short)?.id ?? 0;
+  const addItem = async (till: TestTill, name: string, carton = 'Ctn') => {
+    const [unitId, secondaryUnitId] = [await idOf(till, 'Pieces'), await idOf(till, carton)];
+    const units = { unitId, saleUnitId: unitId, purchaseUnitId: secondaryUnitId, secondaryUnitId };
+    await till.write({ kind: 'createItem', form: { name, itemCode: name, ...units, conversionRate: 24, packQty: 24 } });
+  };
+
+  beforeEach(async () => {
+    await front.write({ kind: 'createUnit', full: 'Pieces', short: 'Pieces' });
+    await front.write({ kind: 'createUnit', full: 'Ctn', short: 'Ctn' });
+    await addItem(front, 'Juice');
+    await untilQuiet(front, back);
+    await front.write({
+      kind: 'updateUnit',
+      id: await idOf(front, 'Ctn'),
+      changes: { full: 'Jali', short: 'Jali' },
+    });
+  });
+
+  it.each(['/api/units', '/api/products'])(
+    'holds what it held at the other, also while that gets nothing from %s',
+    async (list) => {
+      await front.sync();
+      await back.sync(notListing(list)).catch(() => undefined);
+      expect(await packsAt(back)).toEqual({ Juice: 24 });
+      await untilQuiet(front, back);
+      expect([await packsAt(front), await packsAt(back)]).toEqual([{ Juice: 24 }, { Juice: 24 }]);
+      expect(await idOf(back, 'Jali')).toBeGreaterThan(0);
+    },
+  );
+
+  it.each([
+    ['before', () => back.sync()],
+    ['after', () => front.sync()],
+  ])('holds as much of an item that the other made meanwhile, and sent %s the new name', async (_when, syncFirst) => {
+    await addItem(back, 'Water');
+    await syncFirst();
+    await untilQuiet(front, back);
+    const packs = { Juice: 24, Water: 24 };
+    expect([await packsAt(front), await packsAt(back)]).toEqual([packs, packs]);
+  });
 });
 
 it("keeps a conversion's new factor that the cloud has refused so far", async () => {

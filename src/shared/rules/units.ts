@@ -6,7 +6,8 @@ type UnitId = number | null | undefined;
 /** The shop's units: how many of one make another, and what they are called. */
 export interface Units {
   conversions: readonly Omit<UnitConversionRow, 'id'>[];
-  shortNameOf: (unitId: UnitId) => string;
+  /** The name of a unit that says what it is. */
+  nameOf: (unitId: UnitId) => string;
 }
 
 /** An item's own units. */
@@ -26,19 +27,38 @@ export function inverseOfRate(rate: number): number {
   return off >= -0.5 && off < 1 ? whole : inverse;
 }
 
+/**
+ * A rate below 1 by which one of the second unit holds `size` of the first. It means that under any names, and is as short
+ * as that allows: 0.042 for 24.
+ */
+export function rateOfPack(size: number): number {
+  for (let digits = 2; digits < 16; digits++) {
+    const rate = Number((1 / size).toPrecision(digits));
+    if (inverseOfRate(rate) === size) return rate;
+  }
+  return exactRateOfPack(size);
+}
+
+/** The same with all its digits, for a rate that is also read the other way round. */
+export function exactRateOfPack(size: number): number {
+  const rate = 1 / size;
+  // 0.08 is read as a twelfth. With more digits it stands for a pack of 12.5.
+  return Math.abs(inverseOfRate(rate) / size - 1) < 1e-9 ? rate : rate * (1 + 1e-12);
+}
+
 /** How many `to` units one `from` unit makes; 1 where no conversion links the two. */
-export function conversionFactor({ conversions, shortNameOf }: Units, from: UnitId, to: UnitId): number {
+export function conversionFactor({ conversions, nameOf }: Units, from: UnitId, to: UnitId): number {
   if (!from || !to || from === to) return 1;
   const factorOf = (big: number, small: number) =>
     conversions.find((one) => one.bigUnitId === big && one.smallUnitId === small)?.factor;
   // A factor of 0 says nothing about how many small units one big unit makes.
   const factor = factorOf(from, to);
-  if (factor) return isTypedBackwards(factor, shortNameOf(from), shortNameOf(to)) ? 1 / factor : factor;
-  return firstInSecond(factorOf(to, from) || 1, shortNameOf(to), shortNameOf(from));
+  if (factor) return isTypedBackwards(factor, nameOf(from), nameOf(to)) ? 1 / factor : factor;
+  return firstInSecond(factorOf(to, from) || 1, nameOf(to), nameOf(from));
 }
 
 /** How many of the first unit are in one of the second, when somebody typed "1 first = `rate` second". */
-const firstInSecond = (rate: number, first: string, second: string): number =>
+export const firstInSecond = (rate: number, first: string, second: string): number =>
   isTypedBackwards(rate, first, second) ? rate : inverseOfRate(rate);
 
 export const areConverted = (conversions: Units['conversions'], a: UnitId, b: UnitId): boolean =>
@@ -51,6 +71,6 @@ export function unitFactor(item: UnitsOfItem | null | undefined, unitId: UnitId,
   if (!item || !unitId || unitId === item.unitId) return 1;
   const { unitId: baseId, secondaryUnitId, conversionRate } = item;
   if (unitId === secondaryUnitId && conversionRate && conversionRate > 0)
-    return firstInSecond(conversionRate, units.shortNameOf(baseId), units.shortNameOf(unitId));
+    return firstInSecond(conversionRate, units.nameOf(baseId), units.nameOf(unitId));
   return conversionFactor(units, unitId, baseId);
 }

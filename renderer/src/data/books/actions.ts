@@ -8,7 +8,7 @@ import { nextRef } from '#shared/rules/numbering';
 import { isTypedBackwards } from '#shared/rules/unitNames';
 import { nextSaleRef } from './documents';
 import { erpRepository } from './erpRepository';
-import { getUnitShort } from './items';
+import { getTellingUnitName } from './items';
 import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
 import { runWrite, runWriteOnHistory, tellingFailure, write } from './store';
 
@@ -49,7 +49,7 @@ export const updateUnitAction = (id: number, changes: FieldsOf<'updateUnit'>['ch
   runWrite({ kind: 'updateUnit', id, changes }, 'Could not update the unit');
 /** Stores "1 `first` = `factor` `second`". "1 Piece = 12 Box" is stored as what it means: "1 Box = 12 Piece". */
 export function createUnitConversionAction(first: number, factor: number, second: number) {
-  const isBackwards = isTypedBackwards(factor, getUnitShort(first), getUnitShort(second));
+  const isBackwards = isTypedBackwards(factor, getTellingUnitName(first), getTellingUnitName(second));
   const [bigUnitId, smallUnitId] = isBackwards ? [second, first] : [first, second];
   return runWrite({ kind: 'createUnitConversion', bigUnitId, factor, smallUnitId }, 'Could not add the conversion');
 }

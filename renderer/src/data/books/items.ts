@@ -1,6 +1,7 @@
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
 import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
+import { tellingName } from '#shared/rules/unitNames';
 import type { Id } from './lists';
 import {
   SAMPLE_TXNS,
@@ -64,6 +65,11 @@ export const getBrandById = (id: Id): BrandRow | undefined => brandById(id);
 export const getBrandName = (id: Id): string => getBrandById(id)?.name ?? '';
 export const getUnitById = (id: Id): UnitRow | undefined => unitById(id);
 export const getUnitShort = (id: Id): string => getUnitById(id)?.short ?? '';
+/** The name that says what the unit is, of which the rules on packs go. */
+export function getTellingUnitName(id: Id): string {
+  const unit = getUnitById(id);
+  return unit ? tellingName(unit) : '';
+}
 /** The first unit with exactly this short name; letter case counts. */
 export const getUnitIdByShort = (short: string): number | null => unitsByShort(short)[0]?.id ?? null;
 

@@ -6,7 +6,7 @@ import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPricedLine } from '#shared/rules/prices';
 import { areConverted, unitFactor, type Units } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
-import { getUnitShort } from './items';
+import { getTellingUnitName, getUnitShort } from './items';
 import type { Id } from './lists';
 import { UNIT_CONVERSIONS, itemById } from './mirror';
 import { applyRoundOff } from './money';
@@ -18,14 +18,14 @@ export const hasUnitConversion = (a: Id, b: Id): boolean => areConverted(UNIT_CO
 
 /** How many of the item's base units one `unitId` makes. */
 export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(item, unitId, UNITS_OF_SHOP);
-const UNITS_OF_SHOP: Units = { conversions: UNIT_CONVERSIONS, shortNameOf: getUnitShort };
+const UNITS_OF_SHOP: Units = { conversions: UNIT_CONVERSIONS, nameOf: getTellingUnitName };
 
 /** A quantity in the item's base unit, in which stock is held. */
 export const toBaseQty = (item: Item, unitId: Id, qty: number): number => qty * getItemUnitFactor(item, unitId);
 
 /** The pack that the item is also sold in, if it has one. */
 export const getItemPack = (item: ItemRow): Pack | undefined =>
-  packOfItem(item, { base: getUnitShort(item.unitId), second: getUnitShort(item.secondaryUnitId) });
+  packOfItem(item, { base: getTellingUnitName(item.unitId), second: getTellingUnitName(item.secondaryUnitId) });
 
 /** Whether a unit is the pack that the item is sold in, of which the pack's own size says what it holds. */
 export function isBoxLikeUnit(item: Item, unitId: Id): boolean {

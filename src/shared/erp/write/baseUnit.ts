@@ -19,7 +19,7 @@ export async function assertBaseUnitFits(exec: ErpExecutor, changes: ItemChanges
     [id, id],
   );
   if (lines.length === 0) return;
-  const [old, other] = [units.shortNameOf(before), units.shortNameOf(after)];
+  const [old, other] = [units.nameOf(before), units.nameOf(after)];
   throw new Error(
     `${name} has been bought or sold in ${old}, and its stock counts in ${old}. Keep ${old} as its base unit, and choose ${other} as its secondary unit.`,
   );

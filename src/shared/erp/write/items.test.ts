@@ -188,7 +188,7 @@ describe('items', () => {
     await recount(SOAP, PIECE);
     await shop.post(draftOf('sale-invoices'));
     await expect(recount(SOAP, BOX)).rejects.toThrow(
-      'Soap has been bought or sold in qpc, and its stock counts in qpc. Keep qpc as its base unit, and choose qbx as its secondary unit.',
+      'Soap has been bought or sold in Piece, and its stock counts in Piece. Keep Piece as its base unit, and choose Box as its secondary unit.',
     );
     await recount(SOAP, DOZEN);
     expect([await readBack(shop, SOAP), shop.stock(SOAP)]).toMatchObject([{ unitId: DOZEN }, 95]);

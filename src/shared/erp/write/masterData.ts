@@ -1,8 +1,10 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { deleteRecord } from './deletions';
+import { str } from '../../records/values';
 import type { WriteFields } from '../writeOp';
 import type { WriteHandlers } from './handler';
 import { touchOfItem } from './itemTouch';
+import { keepPacks } from './renamedUnits';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
 const now = (): string => new Date().toISOString();
@@ -34,9 +36,20 @@ export const masterDataWrites: WriteHandlers<
   ],
 
   createUnit: (unit) => [insertRow('units', { ...newColumns(UNIT_COLUMNS, unit), last_updated: now() })],
-  updateUnit({ id, changes }) {
+  async updateUnit({ id, changes }, { exec }) {
     const columns = changedColumns(UNIT_COLUMNS, changes);
-    return Object.keys(columns).length > 0 ? [updateRow('units', id, { ...columns, last_updated: now() })] : [];
+    if (Object.keys(columns).length === 0) return [];
+    const [stored] = await exec.query<{ code: string | null; name: string | null }>(
+      'SELECT code, name FROM units WHERE id = ?',
+      [id],
+    );
+    const renamed = { full: str(stored?.name), short: str(stored?.code), ...changes };
+    const { statements, contradicted } = await keepPacks(exec, id, renamed, 'this till');
+    if (contradicted !== undefined)
+      throw new Error(
+        `By its new name ${renamed.short} would hold another quantity of ${contradicted}. Correct the units of ${contradicted} first.`,
+      );
+    return [updateRow('units', id, { ...columns, last_updated: now() }), ...statements];
   },
 
   // The first factor given for two units stands: stock has been counted by it.

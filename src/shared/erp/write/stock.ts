@@ -3,6 +3,7 @@ import type { LedgerDraft, LedgerLine, LedgerSource } from '../../records/docume
 import type { UnitConversionRow } from '../../records/items';
 import { num, str } from '../../records/values';
 import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
+import { tellingName } from '../../rules/unitNames';
 import { unitFactor, type Units, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 
@@ -139,10 +140,10 @@ export async function unitsOfShop(exec: ErpExecutor): Promise<Units> {
     exec.query<UnitConversionRow>(
       'SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions',
     ),
-    exec.query<{ id: number; code: string | null }>('SELECT id, code FROM units'),
+    exec.query<{ id: number; code: string | null; name: string | null }>('SELECT id, code, name FROM units'),
   ]);
-  const byId = new Map(names.map(({ id, code }) => [id, str(code)]));
-  return { conversions, shortNameOf: (unitId) => byId.get(unitId ?? 0) ?? '' };
+  const byId = new Map(names.map(({ id, code, name }) => [id, tellingName({ full: str(name), short: str(code) })]));
+  return { conversions, nameOf: (unitId) => byId.get(unitId ?? 0) ?? '' };
 }
 
 // All rows have the same warehouse. The plus keeps SQLite from using the index on it, which would go through them all.

@@ -5,7 +5,7 @@ import { num, str, word } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
 import { cloudId, type Values } from './cloudRows';
-import { applyPulledUnitConversions, itemValues, putBarcodes } from './items';
+import { applyPulledUnitConversions, itemValues, keepPacksOfUnit, putBarcodes } from './items';
 import { ownNamesake, sameItem } from './twins';
 import { followEntry, upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
@@ -130,6 +130,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     responseKey: 'units',
     totalPagesPath: PAGES,
     twin: ownNamesake('units'),
+    along: keepPacksOfUnit,
     atEnd: applyPulledUnitConversions,
   },
   PRODUCTS,

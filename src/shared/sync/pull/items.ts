@@ -1,5 +1,6 @@
 // The parts of pulled items and units that aren't copied column by column.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { keepPacks, rateForAnyNames } from '../../erp/write/renamedUnits';
 import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
 import { localIdOf } from '../ids';
@@ -20,8 +21,21 @@ export async function itemValues(intake: Intake, { row, values, stored }: Arriva
       // An item without packs goes up as one with packs of 1.
       ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
     }),
+    ...(await rateOfItem(intake.exec, values, own)),
     ...(values.image !== undefined && pictureOf(row, own, intake.run.baseUrl)),
   };
+}
+
+/** The cloud has the rate as any till reads it. One that means the same here stays as it was typed. */
+async function rateOfItem(exec: ErpExecutor, values: Values, own: Values | undefined): Promise<Values> {
+  const isSamePair = own?.unit === values.unit && own?.secondary_unit_id === values.secondary_unit_id;
+  if (!own || !isSamePair || num(own.conversion_rate) <= 1) return {};
+  const sent = await rateForAnyNames(exec, {
+    unitId: num(own.unit),
+    secondaryUnitId: num(own.secondary_unit_id),
+    conversionRate: num(own.conversion_rate),
+  });
+  return sent === num(values.conversion_rate) ? { conversion_rate: own.conversion_rate ?? null } : {};
 }
 
 async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | undefined): Promise<Values> {
@@ -75,6 +89,14 @@ export async function putBarcodes({ exec, run }: Intake, { row, stored, key }: A
     ...codes.flatMap((code, place) => putRow('product_barcodes', own[place], { product_id: key, product_code: code })),
     ...own.slice(codes.length).map((gone) => deleteRow('product_barcodes', gone.key)),
   ];
+}
+
+/** A unit that another till has renamed holds as many of others as before. */
+export async function keepPacksOfUnit({ exec }: Intake, { values, stored }: Arrival): Promise<SqlStatement[]> {
+  if (!stored) return [];
+  const { name, code } = { ...stored.values, ...values };
+  const { statements } = await keepPacks(exec, stored.key, { full: str(name), short: str(code) }, 'another till');
+  return statements;
 }
 
 /**

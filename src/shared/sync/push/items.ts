@@ -3,8 +3,10 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
 import { storedStock } from '../../erp/write/adjustments';
+import { rateForAnyNames } from '../../erp/write/renamedUnits';
 import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { countedStock } from '../../rules/stock';
+import type { UnitsOfItem } from '../../rules/units';
 import { isPlainObject } from '../../settings/merge';
 import type { SentExtensions } from '../protocolExtensions';
 import type { SyncRun } from '../run';
@@ -58,6 +60,7 @@ async function buildProductPushRec(item: Item, { exec, refs, knowsExtensions }: 
     sale_unit: unit,
     purchase_unit: secondaryUnit || unit,
     secondary_unit_id: secondaryUnit,
+    conversion_rate: await rateForAnyNames(exec, unitsOf(item)),
     category_id: await refs.of('categories', item, 'category_id'),
     brand: await refs.of('brands', item, 'brand'),
     pack_quantity: item.pack_quantity ?? 1,
@@ -72,6 +75,12 @@ async function buildProductPushRec(item: Item, { exec, refs, knowsExtensions }: 
     }),
   };
 }
+
+const unitsOf = (item: Pick<Item, 'unit' | 'secondary_unit_id' | 'conversion_rate'>): UnitsOfItem => ({
+  unitId: item.unit,
+  secondaryUnitId: item.secondary_unit_id,
+  conversionRate: item.conversion_rate,
+});
 
 /** Those besides its code, one to a line. */
 export async function barcodesOf(exec: ErpExecutor, { id }: Pick<Item, 'id'>): Promise<string> {

@@ -1,9 +1,10 @@
 import { useState, type MouseEvent } from 'react';
-import { Button, Field, Input, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Field, Input, Link, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { UNITS, createUnitConversionAction, hasUnitConversion, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { sanitizePositiveNumberInput, FormDialog, notify, showFaults, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
+import { meaningOfRate } from '#shared/rules/rateMeaning';
 import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
 import { RecordPicker } from './RecordPicker';
 
@@ -31,6 +32,13 @@ const useStyles = makeStyles({
   sideBySide: { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
   rate: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: tokens.spacingHorizontalS },
   box: { width: '100px' },
+  // Its line is there before a rate is typed, so that the dialog doesn't grow under the fingers.
+  meaning: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    gap: tokens.spacingHorizontalM,
+    minHeight: tokens.lineHeightBase300,
+  },
 });
 
 const nameOf = ({ full, short }: UnitRow): string => (full ? `${full} (${short})` : short);
@@ -53,6 +61,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
 
   const problem = problemOf(second, conversionRate);
   const told = wasRefused ? problem : undefined;
+  const meaning = base && second && meaningOfRate(Number(conversionRate), base, second);
 
   const save = async (): Promise<boolean> => {
     change({ wasRefused: problem !== undefined });
@@ -109,7 +118,27 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
           </Field>
         </div>
         {base && second && (
-          <Field label="Conversion Rates" validationMessage={told?.rate}>
+          <Field
+            label="Conversion Rates"
+            validationMessage={told?.rate}
+            hint={{
+              className: styles.meaning,
+              children: (
+                <>
+                  <span role="status">{meaning?.says}</span>
+                  {meaning?.opposite !== undefined && (
+                    <Link
+                      as="button"
+                      type="button"
+                      onClick={() => change({ conversionRate: String(meaning.opposite) })}
+                    >
+                      It is the other way round
+                    </Link>
+                  )}
+                </>
+              ),
+            }}
+          >
             <div className={styles.rate}>
               <Radio checked tabIndex={-1} label={`1 ${fullNameOf(base)} =`} />
               <Input

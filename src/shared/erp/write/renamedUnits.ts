@@ -1,0 +1,83 @@
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { UnitRow } from '../../records/items';
+import { isTypedBackwards, tellingName } from '../../rules/unitNames';
+import { exactRateOfPack, rateOfPack, unitFactor, type Units, type UnitsOfItem } from '../../rules/units';
+import { unitsOfShop } from './stock';
+
+type Names = Pick<UnitRow, 'full' | 'short'>;
+
+/** Items that have the same two units and the same rate between them. */
+interface Alike extends UnitsOfItem {
+  /** One of them. */
+  name: string;
+}
+
+interface Kept {
+  statements: SqlStatement[];
+  /** An item whose units can't say under the new name what they say now. */
+  contradicted?: string;
+}
+
+/**
+ * "1 Pcs = 24 Ctn" is read as a carton of 24, because nobody puts cartons into a piece. Under a name that says nothing, it
+ * would be a 24th of a piece. So the rates that the new name would turn round are stored the right way round with it, and
+ * a pack holds what it held.
+ */
+export async function keepPacks(
+  exec: ErpExecutor,
+  unitId: number,
+  renamed: Names,
+  renamedBy: 'this till' | 'another till',
+): Promise<Kept> {
+  // The other till sends its own copy of these rows.
+  const isSent = renamedBy === 'this till';
+  const before = await unitsOfShop(exec);
+  const newName = tellingName(renamed);
+  if (newName === before.nameOf(unitId)) return { statements: [] };
+  const nameOf: Units['nameOf'] = (id) => (id === unitId ? newName : before.nameOf(id));
+
+  const conversions = before.conversions.map((one) => {
+    const isBackwards = ({ nameOf: called }: Pick<Units, 'nameOf'>) =>
+      isTypedBackwards(one.factor, called(one.bigUnitId), called(one.smallUnitId));
+    return isBackwards(before) && !isBackwards({ nameOf }) ? { ...one, factor: exactRateOfPack(one.factor) } : one;
+  });
+  const after: Units = { conversions, nameOf };
+  const statements: SqlStatement[] = conversions
+    .filter((one) => !before.conversions.includes(one))
+    .map(({ bigUnitId, smallUnitId, factor }) => ({
+      sql: 'UPDATE unit_conversions SET factor = ?, unsent = max(unsent, ?) WHERE big_unit_id = ? AND small_unit_id = ?',
+      params: [factor, isSent ? 1 : 0, bigUnitId, smallUnitId],
+    }));
+
+  const items = await exec.query<Alike>(
+    `SELECT unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate, min(name) AS name
+      FROM products WHERE ? IN (unit, secondary_unit_id) AND unit <> secondary_unit_id
+      GROUP BY unit, secondary_unit_id, conversion_rate`,
+    [unitId],
+  );
+  let contradicted: string | undefined;
+  for (const item of items) {
+    const { unitId: base, secondaryUnitId: second, conversionRate: rate, name } = item;
+    const held = unitFactor(item, second, before);
+    if (isSameSize(held, unitFactor(item, second, after))) continue;
+    // A rate below 1 says that the second unit is the bigger one, and nothing says the opposite against the names.
+    if (held < 1) contradicted ??= name;
+    else
+      statements.push({
+        sql: `UPDATE products SET conversion_rate = ?, updated_at = coalesce(?, updated_at)
+          WHERE unit = ? AND secondary_unit_id = ? AND conversion_rate IS ?`,
+        params: [rateOfPack(held), isSent ? new Date().toISOString() : null, base ?? null, second ?? null, rate],
+      });
+  }
+  return { statements, ...(contradicted !== undefined && { contradicted }) };
+}
+
+/** An item's rate, so that it means the same at a till that calls the units otherwise. */
+export async function rateForAnyNames(exec: ErpExecutor, item: UnitsOfItem): Promise<number | null> {
+  const { unitId, secondaryUnitId, conversionRate: rate } = item;
+  if (!rate || rate <= 1 || !secondaryUnitId) return rate;
+  const { nameOf } = await unitsOfShop(exec);
+  return isTypedBackwards(rate, nameOf(unitId), nameOf(secondaryUnitId)) ? rateOfPack(rate) : rate;
+}
+
+const isSameSize = (one: number, other: number): boolean => Math.abs(one / other - 1) < 1e-9;
