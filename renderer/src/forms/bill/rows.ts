@@ -320,8 +320,15 @@ const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
   price: textOf(priceOfBox(item, terms)),
 });
 
-const priceForItemUnit = (item: ItemRow, unitId: number | null, { isSale, partyPriceId, before }: RowTerms): number =>
-  isSale ? getPartyPriceForUnit(item, unitId, partyPriceId, before) : getPriceForUnit(item, unitId, 'purchasePrice');
+function priceForItemUnit(item: ItemRow, unitId: number | null, terms: RowTerms): number {
+  const { isSale, partyPriceId, before } = terms;
+  const isPack = unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit';
+  // A carton keeps the price that it has as a whole, also where it is counted by its own unit.
+  if (isPack && (isSale ? item.boxPrice : item.packCost)) return priceOfBox(item, terms);
+  return isSale
+    ? getPartyPriceForUnit(item, unitId, partyPriceId, before)
+    : getPriceForUnit(item, unitId, 'purchasePrice');
+}
 
 function priceOfBox(item: ItemRow, { isSale, partyPriceId, before }: RowTerms): number {
   if (isSale) return getPartyBoxPrice(item, partyPriceId, before);
