@@ -32,7 +32,7 @@ function shopWith([first, second]: readonly string[], rate: number): Shop {
 const name = fc.constantFrom('Pcs', 'Ctn', 'Case', 'Tray', 'Box', 'Kg', 'Bag', 'g', 'Roll', 'Mtr', 'Jali', 'Petti 2');
 const rate = fc.constantFrom(1, 2, 4, 6.25, 12, 12.5, 24, 144, 0.0833, 0.25);
 
-it('leaves every pack as it was when a unit gets another name, or refuses the name', async () => {
+it('leaves every pack as it was when a unit gets another name, or refuses the name', { retry: 0 }, async () => {
   let [kept, refused] = [0, 0];
   const renames = fc.array(fc.record({ id: fc.constantFrom(PIECE, BOX), short: name, full: name }), { maxLength: 4 });
   await fc.assert(
