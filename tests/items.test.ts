@@ -244,6 +244,9 @@ it('stores all that the switches offer, and loses none of it when they are off',
   await box('Description').fill('Labour');
   await box('Cost').fill('50');
   await page.getByText('Rs. 170.00').waitFor();
+  await button('+ Add row').click();
+  await button('Remove row').last().press('Enter');
+  await button('Remove row').nth(1).and(page.locator(':focus')).waitFor();
   await finish('Add Item');
 
   const stored = cake();

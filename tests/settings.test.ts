@@ -198,6 +198,7 @@ it('keeps tax rates and the groups they are in', async () => {
   await finish('Save');
   await entry('GST @ 17%').getByLabel('Delete').click();
   await finish('Delete');
+  await entry('GST @ 18%').getByLabel('Delete').and(office.locator(':focus')).waitFor();
   expect(await entry('GST 5% + 17%').innerText()).toMatch(/GST @ 5% \+ Levy\s+5\.5%/);
   expect(storedSettings().taxGroups[0]?.rateIds).toEqual(['gst5', expect.stringMatching(/^rate_\d+$/)]);
 });

@@ -17,6 +17,7 @@ export { DialogFrame } from './dialogs/DialogFrame';
 export { useDangerStyle, useDialogAction } from './dialogs/ActionFrame';
 export { reasonOf, useAction } from './dialogs/runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
+export { passesFocusOn } from './dialogs/removedRow';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
 export { useLazyMount } from './dialogs/useLazyMount';
 export { useTarget, type DialogState } from './dialogs/useTarget';

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { besideRow } from './removedRow';
 
 /**
  * Where the focus returns after a dialog. A menu whose entry opened the dialog is gone by then, so its button takes the
@@ -38,12 +39,13 @@ export const placeInList = (around: ParentNode): HTMLElement | null =>
 export function ReturnFocus({ to }: { to: HTMLElement | null }) {
   useEffect(() => {
     const [grid, page] = [to?.closest('[role=grid]'), to?.closest('[role=dialog], main')];
+    const findBeside = to && !grid ? besideRow(to) : undefined;
     return () => {
       requestAnimationFrame(() => {
         if (!isFocusLost(to)) return;
         // The last row takes its grid with it.
         const around = [grid, page].find((one) => one?.isConnected);
-        const place = to?.isConnected ? to : around && placeInList(around);
+        const place = to?.isConnected ? to : (findBeside?.() ?? (around && placeInList(around)));
         if (place) return place.focus();
         // A dialog that closed together with this one may return the focus to its own opener first.
         requestAnimationFrame(() => {

@@ -1,7 +1,7 @@
 import { Button, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEMS, getItemById, getUnitShort, useFromBooks } from '#data/books';
-import { ChoiceBox, type Choice, windowUpTo, Dropdown } from '#kit';
+import { ChoiceBox, type Choice, passesFocusOn, windowUpTo, Dropdown } from '#kit';
 import {
   EMPTY_BOM_COST_ROW,
   EMPTY_BOM_MATERIAL_ROW,
@@ -75,7 +75,7 @@ export function ManufacturingPanel({ of: { form, change } }: { of: OpenForm }) {
         const onChange = (part: Partial<BomFormRow>): void =>
           change({ bom: bom.map((other, index) => (index === place ? { ...row, ...part } : other)) });
         return (
-          <div key={place} role="group" aria-label={`Row ${place + 1}`} className={styles.card}>
+          <div key={place} ref={passesFocusOn} role="group" aria-label={`Row ${place + 1}`} className={styles.card}>
             {row.lineType === 'material' && <span className={styles.place}>{place + 1}</span>}
             <div className={styles.cells}>
               {row.lineType === 'material' ? (

@@ -2,7 +2,14 @@ import type { KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
 import { useFromBooks } from '#data/books';
-import { ActionDialog, FormDialog, sanitizePositiveNumberInput, useFreshForm, useResponsiveLayout } from '#kit';
+import {
+  ActionDialog,
+  FormDialog,
+  sanitizePositiveNumberInput,
+  passesFocusOn,
+  useFreshForm,
+  useResponsiveLayout,
+} from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { dbDateToDisplay, displayDateToDb } from '#shared/rules/dates';
 import { EMPTY_STOCK_ROW, numberErrorFor, numbered, totalQty, type StockRow } from './stockRows';
@@ -102,7 +109,7 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
           </div>
         )}
         {rows.map((row, place) => (
-          <div key={place} className={rowStyle}>
+          <div key={place} ref={passesFocusOn} className={rowStyle}>
             <Field label={isStacked ? kind.caption : undefined} validationMessage={errors[place]}>
               <Input
                 {...TAKES_SCANS}

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Badge, Button, Spinner, makeStyles, tokens, type BadgeProps } from '@fluentui/react-components';
 import { ArrowClockwiseRegular } from '@fluentui/react-icons';
+import { passesFocusOn } from '#kit';
 
 /** Remembers which printer is being tested. The page shows one test at a time. */
 export interface BusyMarker {
@@ -28,7 +29,7 @@ const useStyles = makeStyles({
 export function PrinterRow({ name, badges, children }: { name: string; badges: ReactNode; children: ReactNode }) {
   const styles = useStyles();
   return (
-    <div role="group" aria-label={name} className={styles.row}>
+    <div ref={passesFocusOn} role="group" aria-label={name} className={styles.row}>
       <span className={styles.name}>{name}</span>
       {badges}
       <div className={styles.actions}>{children}</div>

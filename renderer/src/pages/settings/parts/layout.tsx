@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { InfoTip, SETTING_ROW } from '#kit';
+import { InfoTip, SETTING_ROW, passesFocusOn } from '#kit';
 import { Caption, Panel, Stack } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
@@ -105,7 +105,7 @@ export function Line({ foundAs, children }: LineProps) {
 export function Entry({ name, sub, children }: Children & { name: string; sub?: string }) {
   const styles = useStyles();
   return (
-    <div {...SETTING_ROW} role="group" aria-label={name} className={styles.entry}>
+    <div {...SETTING_ROW} ref={passesFocusOn} role="group" aria-label={name} className={styles.entry}>
       <div className={styles.entryName}>
         <div>{name}</div>
         {sub && <Caption>{sub}</Caption>}
