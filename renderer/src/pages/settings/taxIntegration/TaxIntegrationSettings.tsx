@@ -43,10 +43,12 @@ export function TaxIntegrationSettings() {
   const [isTypeMissed, setTypeMissed] = useState(false);
   const isEdited = edit?.of === stored;
   const config = isEdited ? edit.config : stored;
-  const hasChanges = JSON.stringify(config) !== JSON.stringify(stored);
-  useUnsavedPage(hasChanges);
-  const change = (patch: Partial<TaxIntegrationConfig>): void =>
-    setEdit({ of: stored, config: { ...config, ...patch } });
+  useUnsavedPage(isEdited);
+  const change = (patch: Partial<TaxIntegrationConfig>): void => {
+    const changed = { ...config, ...patch };
+    // What is typed and taken back is no edit.
+    setEdit(JSON.stringify(changed) === JSON.stringify(stored) ? undefined : { of: stored, config: changed });
+  };
 
   const save = async (): Promise<void> => {
     if (refusalOf(config)) return showFaults(() => setTypeMissed(true));
@@ -93,7 +95,7 @@ export function TaxIntegrationSettings() {
         <ReasonButton
           appearance="primary"
           className={styles.save}
-          whyNot={!hasChanges && 'Nothing has been changed yet.'}
+          whyNot={!isEdited && 'Nothing has been changed yet.'}
           onClick={() => void save()}
         >
           Save
