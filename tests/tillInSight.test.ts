@@ -190,6 +190,7 @@ it('keeps a warning on the screen while items are scanned', async () => {
 });
 
 it('leads to what a sale lacks, says so there, and moves nothing on the screen', async () => {
+  await shop.write({ kind: 'createItem', form: { name: 'Pen', itemCode: '4006381333931', salePrice: 250, stock: 10 } });
   const page = await open('till', SCREEN);
   await add(page, 'Bread');
   const place = () => rowAt(page, 1).boundingBox();
@@ -201,8 +202,9 @@ it('leads to what a sale lacks, says so there, and moves nothing on the screen',
   await sentence.waitFor();
   await quantity.and(page.locator(':focus')).waitFor();
   expect(await place()).toEqual(before);
-  await scan(page, 'Shampoo');
-  await expect.poll(() => cartOf(page)).toEqual(['0 Bread 250', '1 Shampoo 250']);
+  // The first digits of a code land in the marked box, which seems to be right then.
+  await scan(page, '4006381333931');
+  await expect.poll(() => cartOf(page)).toEqual(['0 Bread 250', '1 Pen 250']);
   await sentence.waitFor();
   await rowAt(page, 2).getByRole('button', { name: 'Remove row' }).click();
   await quantity.fill('2');
