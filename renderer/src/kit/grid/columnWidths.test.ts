@@ -29,7 +29,7 @@ describe('column widths', () => {
     expect(letNamesGiveWay(columns, whole, 1200)).toEqual(whole);
     expect(letNamesGiveWay(columns, whole, 1000)).toEqual([100, 350, 90, 300, 160]);
     expect(letNamesGiveWay(columns, whole, 850)).toEqual([100, 250, 90, 250, 160]);
-    expect(letNamesGiveWay(columns, whole, 400)).toEqual([100, 140, 90, 140, 160]);
+    expect(letNamesGiveWay(columns, whole, 400)).toEqual([100, 120, 90, 120, 160]);
   });
 
   it('fit again after a drag: the last columns give way first, down to their least', () => {

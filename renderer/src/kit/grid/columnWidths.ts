@@ -10,7 +10,7 @@ const SORT_ARROW = 18;
 const WARNING_SIGN = 20;
 const SMALLEST_COLUMN = 56;
 /** The width down to which a long name gives way. It still tells one party from another. */
-const CUT_NAME = 140;
+const CUT_NAME = 120;
 // Must be the font of the cells. Measured in another one, the columns would get too wide and push amounts out of sight.
 const CELL_FONT = `600 ${USUAL_TEXT}px ${getLightThemeFor('').fontFamilyBase}`;
 const UNMEASURED_CHARACTER = 7;
