@@ -5,7 +5,7 @@ import { firstInSecond, rateOfPack } from './units';
 
 type Unit = Pick<UnitRow, 'full' | 'short'>;
 
-export interface RateMeaning {
+interface RateMeaning {
   /** "1 Tray holds 30 Pcs" */
   says: string;
   /** The rate that says the opposite, unless nobody could mean that: a piece holds no trays. */
