@@ -47,7 +47,7 @@ export const masterDataWrites: WriteHandlers<
     const { statements, contradicted } = await keepPacks(exec, id, renamed, 'this till');
     if (contradicted !== undefined)
       throw new Error(
-        `By its new name ${renamed.short} would hold another quantity of ${contradicted}. Correct the units of ${contradicted} first.`,
+        `As ${renamed.short} it would hold another quantity than now. Correct the units of ${contradicted} first.`,
       );
     return [updateRow('units', id, { ...columns, last_updated: now() }), ...statements];
   },

@@ -65,6 +65,11 @@ it('stores a rate that the new name would turn round as short as people type it,
   expect(shop.rows("SELECT code, conversion_rate FROM products WHERE updated_at > '2020-01-01' ORDER BY id")).toEqual([
     { code: 'soap', conversion_rate: 0.042 },
   ]);
+  // "1 Pcs = 24 Jali" can't be said of a carton.
+  const odd = shopWith(['Pcs', 'Jali'], 24);
+  await expect(odd.write({ kind: 'updateUnit', id: BOX, changes: { short: 'Ctn' } })).rejects.toThrow(
+    'Correct the units of Tea and 1 more first.',
+  );
   // A name that says the same as before leaves the items alone.
   const other = shopWith(['Pcs', 'Ctn'], 24);
   await other.write({ kind: 'updateUnit', id: BOX, changes: { short: 'Case' } });

@@ -10,11 +10,12 @@ type Names = Pick<UnitRow, 'full' | 'short'>;
 interface Alike extends UnitsOfItem {
   /** One of them. */
   name: string;
+  count: number;
 }
 
 interface Kept {
   statements: SqlStatement[];
-  /** An item whose units can't say under the new name what they say now. */
+  /** The items whose units can't say under the new name what they say now: "Mango and 3 more". */
   contradicted?: string;
 }
 
@@ -50,18 +51,18 @@ export async function keepPacks(
     }));
 
   const items = await exec.query<Alike>(
-    `SELECT unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate, min(name) AS name
+    `SELECT unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate, min(name) AS name, count(*) AS count
       FROM products WHERE ? IN (unit, secondary_unit_id) AND unit <> secondary_unit_id
       GROUP BY unit, secondary_unit_id, conversion_rate`,
     [unitId],
   );
-  let contradicted: string | undefined;
+  const contradicted: Alike[] = [];
   for (const item of items) {
-    const { unitId: base, secondaryUnitId: second, conversionRate: rate, name } = item;
+    const { unitId: base, secondaryUnitId: second, conversionRate: rate } = item;
     const held = unitFactor(item, second, before);
     if (isSameSize(held, unitFactor(item, second, after))) continue;
     // A rate below 1 says that the second unit is the bigger one, and nothing says the opposite against the names.
-    if (held < 1) contradicted ??= name;
+    if (held < 1) contradicted.push(item);
     else
       statements.push({
         sql: `UPDATE products SET conversion_rate = ?, updated_at = coalesce(?, updated_at)
@@ -69,7 +70,10 @@ export async function keepPacks(
         params: [rateOfPack(held), isSent ? new Date().toISOString() : null, base ?? null, second ?? null, rate],
       });
   }
-  return { statements, ...(contradicted !== undefined && { contradicted }) };
+  const [first] = contradicted;
+  if (!first) return { statements };
+  const others = contradicted.reduce((sum, { count }) => sum + count, -1);
+  return { statements, contradicted: others > 0 ? `${first.name} and ${others} more` : first.name };
 }
 
 /** An item's rate, so that it means the same at a till that calls the units otherwise. */
