@@ -69,6 +69,7 @@ const useStyles = makeStyles({
     minWidth: '240px',
     overflowY: 'auto',
     paddingInline: tokens.spacingHorizontalXS,
+    outline: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
     borderRadius: tokens.borderRadiusMedium,
     boxShadow: tokens.shadow16,
     backgroundColor: tokens.colorNeutralBackground1,
