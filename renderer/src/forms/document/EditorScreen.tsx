@@ -42,7 +42,8 @@ const useStyles = makeStyles({
   },
   // The fieldset is there to disable the boxes in it. It has no part in the layout.
   fields: { display: 'contents' },
-  airy: { gap: tokens.spacingHorizontalXL },
+  // A payment has room beneath its boxes for the sentence that says what one of them lacks.
+  airy: { gap: tokens.spacingHorizontalXXXL },
   notice: { flexShrink: 0, marginBottom: tokens.spacingVerticalS },
 });
 
