@@ -24,23 +24,34 @@ export async function openStop(office: Page, { section, label }: Stop): Promise<
   else await office.locator('[data-tour="nav"]').getByRole('button', { name: label, exact: true }).click();
 }
 
-/** Waits until the code and the records of a page are there, and nothing in it changes any more. */
+/** Waits until the code and the records of a page are there, and nothing in it changes any more, colours included. */
 export const settle = (page: Page): Promise<void> =>
   page.evaluate(async () => {
     let quiet = 0;
     const observer = new MutationObserver(() => (quiet = 0));
     observer.observe(document.body, { subtree: true, childList: true, attributeFilter: ['class', 'disabled'] });
-    while (quiet++ < 3 || document.querySelector('[aria-busy=true]')) await new Promise(requestAnimationFrame);
+    while (
+      quiet++ < 3 ||
+      document.querySelector('[aria-busy=true]') ||
+      document.getAnimations().some((change) => change instanceof CSSTransition)
+    )
+      await new Promise(requestAnimationFrame);
     observer.disconnect();
   });
 
-/** Adds the sample records that the settings offer, and a document of each kind that they lack. */
-export async function fillShop({ office, stored, write }: Shop): Promise<void> {
-  await office.locator('[data-tour="nav"]').getByRole('button', { name: 'Settings', exact: true }).click();
+/** Adds the sample records that the settings offer. Its notice is gone afterwards, so that no picture shows it. */
+export async function insertSampleData(office: Page): Promise<void> {
+  await openStop(office, { label: 'Settings' });
   await office.getByRole('button', { name: 'Insert Sample Data' }).click();
   await office.getByRole('dialog').getByRole('button', { name: 'Insert Sample Data' }).click();
-  await office.getByText('Sample data inserted', { exact: true }).waitFor();
-  await office.getByRole('dialog').waitFor({ state: 'detached' });
+  const notice = office.getByText('Sample data inserted', { exact: true });
+  await notice.waitFor();
+  await notice.waitFor({ state: 'detached' });
+}
+
+/** Adds the sample records, and a document of each kind that they lack. */
+export async function fillShop({ office, stored, write }: Shop): Promise<void> {
+  await insertSampleData(office);
 
   const idOf = (sql: string) => Number(stored(sql).flat()[0]);
   // Figures as long as they get in a wholesale shop.

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { formatDMY } from '#shared/rules/dates';
+import { insertSampleData, openStop, settle } from './everyStop';
 import { startShop, type Shop } from './shop';
 import { chooseForRow, openListPage } from './listPages';
 import { scan } from './till';
@@ -31,18 +32,6 @@ try {
   await shop.program.remove();
 }
 
-async function openPage(office: Page, name: string): Promise<void> {
-  await office.bringToFront();
-  await office.locator('[data-tour="nav"]').getByRole('button', { name, exact: true }).click();
-}
-
-async function insertSampleData(office: Page): Promise<void> {
-  await openPage(office, 'Settings');
-  await office.getByRole('button', { name: 'Insert Sample Data' }).click();
-  await office.getByRole('dialog').getByRole('button', { name: 'Insert Sample Data' }).click();
-  await office.getByText('Sample data inserted', { exact: true }).waitFor();
-}
-
 async function sellEachDay({ stored, write }: Shop): Promise<void> {
   const [[itemId]] = stored("SELECT id FROM products WHERE name = 'Cooking Oil 5L'") as [[number]];
   for (const [index, total] of DAILY_SALES.entries()) {
@@ -66,11 +55,13 @@ async function sellEachDay({ stored, write }: Shop): Promise<void> {
 }
 
 async function pictureOfDashboard(office: Page): Promise<void> {
-  await openPage(office, 'Home');
+  await office.bringToFront();
+  await openStop(office, { label: 'Home' });
   await office.getByRole('img', { name: /^Total sale trend/ }).waitFor();
   // Away from the entry that was clicked, whose name would lie over the page.
   await office.mouse.move(700, 690);
   await office.getByRole('tooltip').waitFor({ state: 'detached' });
+  await settle(office);
   await office.screenshot({ path: `${FOLDER}/dashboard.png` });
 }
 
@@ -80,6 +71,7 @@ async function pictureOfCheckout(shop: Shop): Promise<void> {
   await till.setViewportSize(SCREEN);
   for (const item of ['Sugar 1kg', 'Sugar 1kg', 'Cooking Oil 5L', 'A4 Paper Ream', 'USB Cable Type-C'])
     await scan(till, item);
+  await settle(till);
   await till.screenshot({ path: `${FOLDER}/checkout.png` });
   await till.getByRole('button', { name: 'Save', exact: true }).click();
   await till.getByText('Sale completed', { exact: true }).waitFor();

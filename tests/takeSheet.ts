@@ -59,6 +59,9 @@ async function checkout({ openTill }: Shop): Promise<void> {
 }
 
 async function take(page: Page, name: string): Promise<void> {
+  // Away from the entry that was clicked, whose name would lie over the page.
+  await page.mouse.move(SCREEN.width - 1, SCREEN.height - 1);
+  await page.getByRole('tooltip').waitFor({ state: 'detached' });
   for (const scheme of SCHEMES) {
     await page.emulateMedia({ colorScheme: scheme, reducedMotion: 'reduce' });
     await page.locator(`html[data-theme=${scheme}]`).waitFor();
