@@ -110,6 +110,22 @@ it('shows a sale of the till in the open statement, and its points', async () =>
   await expect.poll(() => rowsInGrid(office)).toEqual(['Bilal Mills | 0 | 0 | 0', 'Asif 24 | 25 | 0 | 25']);
 });
 
+it('cuts a long Urdu name at its end', async () => {
+  const name = 'حاجی محمد عبدالرحمٰن اینڈ سنز ہول سیل ڈیلر رجسٹرڈ لاہور کینٹ نزد جامع مسجد';
+  await shop.write({ kind: 'createParty', form: { name } });
+  await openListPage(office, 'Parties', 'Party Details');
+  const showsFirstLetter = listed(name)
+    .getByText(name)
+    .evaluate((element) => {
+      const letter = document.createRange();
+      letter.setStart(element.firstChild!, 0);
+      letter.setEnd(element.firstChild!, 1);
+      const [shown, box] = [letter.getBoundingClientRect(), element.getBoundingClientRect()];
+      return element.scrollWidth > element.clientWidth && shown.left >= box.left && shown.right <= box.right + 1;
+    });
+  expect(await showsFirstLetter).toBe(true);
+});
+
 it('reports a message as sent only when it was handed over, and asks for a missing number first', async () => {
   await openListPage(office, 'Parties', 'Party Details');
   await press('More');

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -50,7 +50,13 @@ const opened = () =>
 
 async function choosePeriod(name: string): Promise<void> {
   await period().click();
+  await expect.poll(() => isBeneath(office.getByRole('listbox'), period())).toBe(true);
   await office.getByRole('option', { name, exact: true }).click();
+}
+
+async function isBeneath(list: Locator, box: Locator): Promise<boolean> {
+  const [under, over] = [await list.boundingBox(), await box.boundingBox()];
+  return !!under && !!over && under.y >= over.y + over.height && under.x < over.x + over.width;
 }
 
 it('shows the sales of the period, and follows what other windows sell', async () => {

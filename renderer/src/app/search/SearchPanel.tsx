@@ -1,7 +1,7 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useEffect, useRef, type CSSProperties, type ReactNode } from 'react';
 import { SearchRegular } from '@fluentui/react-icons';
-import { EmptyState, MARKED } from '#kit';
+import { EmptyState, MARKED, ONE_LINE } from '#kit';
 
 export interface PanelRow {
   key: string;
@@ -37,16 +37,12 @@ const useStyles = makeStyles({
   },
   marked: MARKED,
   label: {
-    overflow: 'hidden',
-    whiteSpace: 'nowrap',
-    textOverflow: 'ellipsis',
+    ...ONE_LINE,
     fontSize: tokens.fontSizeBase300,
     lineHeight: tokens.lineHeightBase300,
   },
   sub: {
-    overflow: 'hidden',
-    whiteSpace: 'nowrap',
-    textOverflow: 'ellipsis',
+    ...ONE_LINE,
     fontSize: tokens.fontSizeBase200,
     lineHeight: tokens.lineHeightBase200,
     color: tokens.colorNeutralForeground3,

@@ -18,7 +18,7 @@ import { useState, type ReactElement } from 'react';
 import { ChromeIcons, NAV_ICONS } from '#data/navigation/icons';
 import type { NavItem as Entry, NavKey } from '#data/navigation/nav';
 import { useT } from '#data/translations/useT';
-import { Tip } from '#kit';
+import { Tip, ONE_LINE } from '#kit';
 import type { Select } from './select';
 
 const CURVE = 'cubic-bezier(.4,0,.2,1)';
@@ -35,7 +35,7 @@ const useStyles = makeStyles({
     transitionDuration: '0.16s',
     transitionTimingFunction: CURVE,
   },
-  text: { flex: 1, minWidth: 0, overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis', textAlign: 'left' },
+  text: { flex: 1, minWidth: 0, ...ONE_LINE, textAlign: 'left' },
   plus: { flexShrink: 0, color: tokens.colorNeutralForeground3, pointerEvents: 'none' },
   hidden: { opacity: 0, pointerEvents: 'none' },
   item: {

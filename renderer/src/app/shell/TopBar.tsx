@@ -33,6 +33,7 @@ import {
   WINDOW_HEIGHT,
   useResponsiveLayout,
   Tip,
+  ONE_LINE,
 } from '#kit';
 import { useAuth } from '#services/account';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
@@ -62,9 +63,7 @@ const useStyles = makeStyles({
     width: '240px',
     minWidth: '70px',
     margin: 0,
-    overflow: 'hidden',
-    whiteSpace: 'nowrap',
-    textOverflow: 'ellipsis',
+    ...ONE_LINE,
     fontSize: tokens.fontSizeBase400,
     fontWeight: tokens.fontWeightSemibold,
   },

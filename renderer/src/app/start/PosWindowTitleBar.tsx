@@ -1,10 +1,8 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { BuildingShopFilled } from '@fluentui/react-icons';
-import { CaptionButtons, useWindowControls, windowUpTo } from '#kit';
+import { CaptionButtons, ONE_LINE, useWindowControls, windowUpTo } from '#kit';
 import { WINDOW_BAR } from '../shell/windowBar';
 import { useLiveClock } from './clock';
-
-const ONE_LINE = { overflow: 'hidden', whiteSpace: 'nowrap', textOverflow: 'ellipsis' } as const;
 
 const useStyles = makeStyles({
   bar: { ...WINDOW_BAR, paddingInlineStart: tokens.spacingHorizontalL },

@@ -3,7 +3,7 @@ import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-compon
 import { AddRegular, DismissRegular } from '@fluentui/react-icons';
 import { SettingsButton } from '../bill/views/PartyAndPayment';
 import { useBill } from '../bill/views/useBill';
-import { useDiscardQuestion } from '#kit';
+import { useDiscardQuestion, ONE_LINE } from '#kit';
 import type { Editor } from './core';
 
 interface HeaderProps {
@@ -29,7 +29,7 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorNeutralBackground1,
   },
   title: { flex: '1 1 0', fontSize: tokens.fontSizeBase400, fontWeight: tokens.fontWeightSemibold },
-  oneLine: { minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  oneLine: { minWidth: 0, ...ONE_LINE },
   run: {
     display: 'flex',
     alignItems: 'center',
@@ -67,7 +67,7 @@ const useStyles = makeStyles({
     backgroundColor: 'transparent',
     color: 'inherit',
     font: 'inherit',
-    textAlign: 'start',
+    textAlign: 'left',
     cursor: 'pointer',
   },
   small: { flexShrink: 0, fontSize: tokens.fontSizeBase300 },

@@ -1,6 +1,6 @@
 import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
 import { formatRs } from '#data/books';
-import { FormDialog, sanitizePositiveNumberInput, useFreshForm, windowUpTo } from '#kit';
+import { FormDialog, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
@@ -66,7 +66,7 @@ const useStyles = makeStyles({
   wide: { gridColumn: '1 / -1' },
   directions: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalS, whiteSpace: 'nowrap' },
   // Every field keeps this line, so that a message that comes or goes moves nothing.
-  line: { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  line: { display: 'block', ...ONE_LINE },
 });
 
 /** The boxes of a party, with the checks of the place where it is typed. */

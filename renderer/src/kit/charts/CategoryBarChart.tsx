@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
+import { ONE_LINE } from '../theme/oneLine';
 import { barHeightPct, maxMagnitudeOf, pctForValue, slotsInView, type PlotView } from './bars';
 import { ChartFrame } from './ChartFrame';
 import { buildTicks, type ChartProps } from './chartModel';
@@ -31,11 +32,9 @@ const useStyles = makeStyles({
     flex: '1 1 0',
     minWidth: 0,
     paddingInline: tokens.spacingHorizontalXXS,
-    overflow: 'hidden',
+    ...ONE_LINE,
     lineHeight: `${XAXIS_HEIGHT}px`,
     textAlign: 'center',
-    textOverflow: 'ellipsis',
-    whiteSpace: 'nowrap',
   },
   overlay: { position: 'absolute', insetInline: 0, top: `${PAD_TOP}px`, pointerEvents: 'none' },
 });

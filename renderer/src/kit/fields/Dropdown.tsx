@@ -25,13 +25,22 @@ const useStyles = makeStyles({
 });
 
 /**
+ * A list that is wider than its box may reach past either side of it. Fluent's own jumps beside a box at the window's
+ * edge, and covers what is there.
+ */
+const BENEATH: DropdownProps['positioning'] = {
+  autoSize: false,
+  fallbackPositions: ['below-end', 'above-start', 'above-end'],
+};
+
+/**
  * Fluent UI's drop-down list, with the keys of a `PickBox`: typing marks the line that matches best, from the first
  * letter on and across blanks, and the first arrow key after it stays there. Fluent's own goes on to the line beneath,
  * so that Enter takes the neighbour.
  */
 export function Dropdown({ ref = null, ...props }: DropdownProps & { ref?: Ref<HTMLButtonElement> }) {
   const styles = useStyles();
-  const state = useDropdown_unstable({ positioning: { autoSize: false }, ...props }, ref);
+  const state = useDropdown_unstable({ positioning: BENEATH, ...props }, ref);
   const press = useSearchByKeys(state);
   const context = useComboboxContextValues(state);
   useDropdownStyles_unstable(state);

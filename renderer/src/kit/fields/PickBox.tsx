@@ -11,6 +11,7 @@ import {
 import { ChevronDownRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { MARKED } from '../theme/marked';
+import { ONE_LINE } from '../theme/oneLine';
 import { HEARS_TAB } from './hearsTab';
 
 /** One line of a `PickBox` list. */
@@ -92,7 +93,7 @@ const useStyles = makeStyles({
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
   marked: MARKED,
-  text: { overflow: 'hidden', textOverflow: 'ellipsis' },
+  text: ONE_LINE,
   detail: { flexShrink: 0, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   action: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
 });

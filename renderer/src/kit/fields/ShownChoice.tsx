@@ -1,7 +1,8 @@
 import { makeStyles } from '@fluentui/react-components';
+import { ONE_LINE } from '../theme/oneLine';
 
 const useStyles = makeStyles({
-  choice: { minHeight: '1lh', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  choice: { minHeight: '1lh', ...ONE_LINE },
 });
 
 /**

@@ -6,6 +6,7 @@ import { SCROLLS_CLEAR, useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { RowMenu } from './RowMenu';
 import { WarningSign } from './WarningSign';
+import { ONE_LINE } from '../theme/oneLine';
 
 interface CardListProps {
   name: string;
@@ -35,7 +36,7 @@ const useStyles = makeStyles({
     backgroundColor: 'transparent',
     color: 'inherit',
     font: 'inherit',
-    textAlign: 'start',
+    textAlign: 'left',
     cursor: 'pointer',
     ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}` },
   },
@@ -55,7 +56,7 @@ const useStyles = makeStyles({
   },
   field: { display: 'flex', justifyContent: 'space-between', gap: tokens.spacingHorizontalM },
   label: { flexShrink: 0, color: tokens.colorNeutralForeground3 },
-  line: { minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  line: { minWidth: 0, ...ONE_LINE },
   value: { textAlign: 'right' },
   bold: { fontWeight: tokens.fontWeightSemibold },
 });

@@ -23,6 +23,7 @@ import { RowMenu } from './RowMenu';
 import { showWhole } from './showWhole';
 import { useColumnWidths } from './useColumnWidths';
 import { WarningSign } from './WarningSign';
+import { ONE_LINE } from '../theme/oneLine';
 
 export const ROW_HEIGHT = 34;
 
@@ -59,9 +60,7 @@ const useStyles = makeStyles({
   selected: { backgroundColor: tokens.colorSubtleBackgroundSelected },
   cell: { minHeight: 0, minWidth: 0 },
   text: {
-    overflow: 'hidden',
-    textOverflow: 'ellipsis',
-    whiteSpace: 'nowrap',
+    ...ONE_LINE,
     fontVariantNumeric: 'tabular-nums',
   },
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },

@@ -11,6 +11,7 @@ import { ROW_HEIGHT } from '../grid/GridTable';
 import { showWhole } from '../grid/showWhole';
 import { notify, type ToastMessage } from '../toasts/notify';
 import { useResponsiveLayout } from '../window/layout';
+import { ONE_LINE } from '../theme/oneLine';
 
 interface BulkDeleteBarProps<Id extends RowId> {
   selectedIds: readonly Id[];
@@ -58,9 +59,7 @@ const useStyles = makeStyles({
   },
   count: {
     flex: '1 1 auto',
-    overflow: 'hidden',
-    textOverflow: 'ellipsis',
-    whiteSpace: 'nowrap',
+    ...ONE_LINE,
     fontWeight: tokens.fontWeightSemibold,
   },
   tools: { display: 'flex', flexShrink: 0, gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },

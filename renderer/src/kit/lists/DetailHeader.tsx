@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { BackChevron } from './chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
+import { ONE_LINE } from '../theme/oneLine';
 
 interface DetailHeaderProps {
   title: string;
@@ -27,9 +28,7 @@ const useStyles = makeStyles({
     // Where less than this is left for the name, the figures go to a line of their own.
     flex: '1 1 6em',
     minWidth: 0,
-    overflow: 'hidden',
-    textOverflow: 'ellipsis',
-    whiteSpace: 'nowrap',
+    ...ONE_LINE,
     fontSize: tokens.fontSizeBase400,
     lineHeight: tokens.lineHeightBase400,
     fontWeight: tokens.fontWeightSemibold,

@@ -20,6 +20,7 @@ import { showWhole } from '../grid/showWhole';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
+import { ONE_LINE } from '../theme/oneLine';
 
 /** One row of a master list. */
 export interface MasterListItem {
@@ -123,9 +124,7 @@ const useStyles = makeStyles({
   name: {
     flex: '1 1 0',
     minWidth: 0,
-    overflow: 'hidden',
-    textOverflow: 'ellipsis',
-    whiteSpace: 'nowrap',
+    ...ONE_LINE,
     fontWeight: tokens.fontWeightSemibold,
   },
   amount: {

@@ -16,6 +16,7 @@ import { ReturnFocus, isDialogOpen, useOpener } from '../dialogs/dialogFocus';
 import type { PageMenuItem } from '../page/pageMenu';
 import { BackChevron } from './chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
+import { ONE_LINE } from '../theme/oneLine';
 
 interface MobileDetailOverlayProps {
   title: string;
@@ -47,7 +48,7 @@ const useStyles = makeStyles({
     borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
   },
   names: { flex: '1 1 0', minWidth: 0 },
-  line: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  line: ONE_LINE,
   title: {
     fontSize: tokens.fontSizeBase400,
     lineHeight: tokens.lineHeightBase400,

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ChevronDownRegular, ChevronUpRegular } from '@fluentui/react-icons';
+import { ONE_LINE } from '../theme/oneLine';
 
 /** One field that a list can be sorted by. */
 export interface SortConfig {
@@ -30,7 +31,7 @@ const useStyles = makeStyles({
     ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}` },
   },
   active: { color: tokens.colorBrandForeground1, ':hover': { color: tokens.colorBrandForeground1 } },
-  label: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  label: ONE_LINE,
   arrow: { flexShrink: 0 },
 });
 

@@ -4,6 +4,7 @@ import { DismissRegular, PrintRegular, SearchRegular } from '@fluentui/react-ico
 import { Tip } from '../controls/Tip';
 import type { GridColumn, RowSource } from '../grid/gridModel';
 import { GridVisualizeButton } from '../visualiser/GridVisualizeButton';
+import { ONE_LINE } from '../theme/oneLine';
 
 /** A list as it is printed, exported or drawn as a chart. */
 export interface GridContent {
@@ -34,9 +35,7 @@ const useStyles = makeStyles({
   },
   title: {
     minWidth: 0,
-    overflow: 'hidden',
-    textOverflow: 'ellipsis',
-    whiteSpace: 'nowrap',
+    ...ONE_LINE,
     fontSize: tokens.fontSizeBase400,
     lineHeight: tokens.lineHeightBase400,
     fontWeight: tokens.fontWeightSemibold,

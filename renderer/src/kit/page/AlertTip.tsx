@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { makeStyles, mergeClasses, shorthands, tokens } from '@fluentui/react-components';
 import { CheckmarkCircleRegular, ErrorCircleRegular, InfoRegular, WarningRegular } from '@fluentui/react-icons';
 import { Tip } from '../controls/Tip';
+import { ONE_LINE } from '../theme/oneLine';
 
 type AlertIntent = 'info' | 'success' | 'warning' | 'danger';
 
@@ -36,7 +37,7 @@ const useStyles = makeStyles({
     cursor: 'help',
     '& > svg': { flexShrink: 0, fontSize: tokens.fontSizeBase500 },
   },
-  title: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  title: ONE_LINE,
   info: {
     ...shorthands.borderColor(tokens.colorNeutralStroke2),
     backgroundColor: tokens.colorNeutralBackground3,

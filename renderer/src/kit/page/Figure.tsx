@@ -1,8 +1,8 @@
 import type { CSSProperties } from 'react';
-import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens, type GriffelStyle } from '@fluentui/react-components';
 
 const useStyles = makeStyles({
-  place: { containerType: 'inline-size', width: '100%' },
+  place: { containerType: 'inline-size', width: 'var(--figure-width, 100%)' },
   text: {
     display: 'block',
     fontWeight: tokens.fontWeightSemibold,
@@ -22,6 +22,20 @@ const LETTER_WIDTH = 0.58;
 /** The style of a row of cards whose amounts get one size, the one that the longest of them needs. */
 export const figuresAlike = (texts: readonly string[]): CSSProperties =>
   ({ '--longest-figure': Math.max(0, ...texts.map(({ length }) => length)) }) as CSSProperties;
+
+/**
+ * Cards with figures on a phone: two side by side, as they would leave no room for the rows one below the other. A last
+ * one fills its line, but its figure gets no more room than the others, so that all have one size.
+ */
+export const FIGURES_IN_PAIRS: GriffelStyle = {
+  display: 'grid',
+  gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
+  gap: tokens.spacingHorizontalS,
+  '& > :last-child:nth-child(odd)': { gridColumn: '1 / -1' },
+  '& > :last-child:nth-child(odd):not(:first-child)': {
+    '--figure-width': `calc(50% - ${tokens.spacingHorizontalL} - ${tokens.strokeWidthThin} - ${tokens.spacingHorizontalS} / 2)`,
+  },
+};
 
 /**
  * The amount of a card, or of a row of a bill. Where it is long it gets smaller, because an amount that is cut off or

@@ -10,6 +10,7 @@ import { labelText } from '../grid/labelText';
 import { useResponsiveLayout } from '../window/layout';
 import { ChartCard } from './ChartCard';
 import { chosenColumns, offerOf, type Choices } from './grouping';
+import { ONE_LINE } from '../theme/oneLine';
 
 export interface VisualizedList {
   title?: string;
@@ -38,9 +39,7 @@ const useStyles = makeStyles({
   header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr) auto', alignItems: 'start' },
   title: {
     margin: 0,
-    overflow: 'hidden',
-    textOverflow: 'ellipsis',
-    whiteSpace: 'nowrap',
+    ...ONE_LINE,
     fontSize: tokens.fontSizeBase500,
     lineHeight: tokens.lineHeightBase500,
     fontWeight: tokens.fontWeightSemibold,

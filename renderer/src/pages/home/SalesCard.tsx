@@ -13,7 +13,10 @@ const useStyles = makeStyles({
   card: { flexGrow: 1, overflow: 'visible' },
   head: { justifyContent: 'space-between', alignItems: 'flex-start' },
   label: { color: tokens.colorNeutralForeground3 },
+  // A figure that is broken over two lines reads like another one, so the period gives way to it.
+  figures: { flex: '1 1 0', minWidth: 'min-content' },
   total: {
+    whiteSpace: 'nowrap',
     fontSize: tokens.fontSizeBase600,
     lineHeight: tokens.lineHeightBase600,
     fontWeight: tokens.fontWeightSemibold,
@@ -35,8 +38,8 @@ export function SalesCard() {
 
   return (
     <Panel className={styles.card} data-tour="home-chart">
-      <Row className={styles.head}>
-        <div>
+      <Row wrap className={styles.head}>
+        <div className={styles.figures}>
           <div className={styles.label}>Total Sale</div>
           <Row wrap>
             <span className={styles.total}>{exactRs(total)}</span>

@@ -14,7 +14,7 @@ import {
   useListRows,
   type ListTable,
 } from '#kit';
-import { figuresAlike } from '#kit/page/Figure';
+import { FIGURES_IN_PAIRS, figuresAlike } from '#kit/page/Figure';
 import { ALL_TIME, DATE_RANGE_OPTIONS, periodName, spanOf, type Period } from './periods';
 import type { ReportDef } from './reportDef';
 
@@ -48,11 +48,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingHorizontalS,
     flexShrink: 0,
   },
-  // Two figures side by side. One below the other, they would leave no room for the rows.
-  inPairs: {
-    gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
-    '& > :last-child:nth-child(odd)': { gridColumn: '1 / -1' },
-  },
+  inPairs: FIGURES_IN_PAIRS,
 });
 
 /** One report: its period, its figures and its rows. */

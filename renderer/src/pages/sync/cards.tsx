@@ -1,7 +1,7 @@
 // The parts of this section's cards.
 import { useId, type ReactElement, type ReactNode } from 'react';
 import { Badge, Button, makeStyles, tokens } from '@fluentui/react-components';
-import { TONES, windowFrom, Tip } from '#kit';
+import { TONES, windowFrom, Tip, ONE_LINE } from '#kit';
 import { Caption, IconTile, Panel, Title } from '#kit/page/cards';
 
 const LINE = `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`;
@@ -34,7 +34,7 @@ const useStyles = makeStyles({
   },
   name: { fontWeight: tokens.fontWeightSemibold },
   rowEnd: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
-  badgeText: { maxWidth: 'min(240px, 45cqi)', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  badgeText: { maxWidth: 'min(240px, 45cqi)', ...ONE_LINE },
   buttons: { display: 'flex', minWidth: '64px' },
   red: { color: TONES.red },
 });

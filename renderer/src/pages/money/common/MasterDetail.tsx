@@ -1,5 +1,5 @@
 import { Fragment, type ComponentProps, type ReactNode } from 'react';
-import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import {
   DetailHeader,
   EmptyState,
@@ -14,7 +14,7 @@ import {
   type PageMenuItem,
   Tip,
 } from '#kit';
-import { figuresAlike } from '#kit/page/Figure';
+import { FIGURES_IN_PAIRS, figuresAlike } from '#kit/page/Figure';
 import type { MasterList } from './useMasterList';
 
 /** An action on the selected record: a button over its detail, or on a phone an entry of its menu. */
@@ -63,6 +63,7 @@ const useStyles = makeStyles({
     flexShrink: 0,
     '& > *': { display: 'grid', flex: '1 1 130px', minWidth: 0 },
   },
+  inPairs: FIGURES_IN_PAIRS,
 });
 
 /** A list beside the detail of its selected record. On a phone the detail opens over the list. */
@@ -78,7 +79,7 @@ export function MasterDetail({ list, pane, header, attachedTop, add, detail, hin
             menu={detail.actions}
             onBack={list.closeDetail}
           >
-            <DetailBody {...detail} />
+            <DetailBody {...detail} isPhone />
           </MobileDetailOverlay>
         )}
       </PhonePage>
@@ -136,12 +137,15 @@ function ActionButton({ action }: { action: RecordAction }) {
   );
 }
 
-function DetailBody({ figures, body }: Detail) {
+function DetailBody({ figures, body, isPhone }: Detail & { isPhone?: boolean }) {
   const styles = useStyles();
   return (
     <Page>
       {figures && (
-        <div className={styles.figures} style={figuresAlike(figures.map(({ value }) => value))}>
+        <div
+          className={mergeClasses(styles.figures, isPhone && styles.inPairs)}
+          style={figuresAlike(figures.map(({ value }) => value))}
+        >
           {figures.map(({ label, value, color }) => (
             <div key={label} role="group" aria-label={label}>
               <SummaryCard label={label} value={value} valueColor={color} />

@@ -8,6 +8,7 @@ import {
   EmptyState,
   sanitizePositiveNumberInput,
   useResponsiveLayout,
+  ONE_LINE,
   type FirstRecord,
 } from '#kit';
 import { isTooLarge, type BulkField, type BulkRow } from './bulkRows';
@@ -64,7 +65,7 @@ const useStyles = makeStyles({
     columnGap: tokens.spacingHorizontalSNudge,
   },
   phoneName: { gridColumn: '1 / -1' },
-  name: { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap', fontWeight: tokens.fontWeightSemibold },
+  name: { ...ONE_LINE, fontWeight: tokens.fontWeightSemibold },
   // As far from the cell's edge as the figures in the boxes.
   figure: { paddingRight: `calc(${tokens.spacingHorizontalM} + ${tokens.strokeWidthThin}) /* @noflip */` },
   muted: { color: tokens.colorNeutralForeground3 },

@@ -6,7 +6,7 @@ import { DateField, OptionDropdown, ReasonButton, dateProblem, notify, reasonOf,
 import { Columns, Panel, Stack, Title } from '#kit/page/cards';
 import { saveFile } from '#services/files';
 import { stringToBase64 } from '#services/spreadsheets';
-import { readTypedDate } from '#shared/rules/dates';
+import { parseDisplayDate, readTypedDate } from '#shared/rules/dates';
 import { FILE_META, SOFTWARE, buildAccountingFile, documentsWithin, type Software } from '../exchange/accounting';
 
 const EXPLAINERS: Record<Software, string> = {
@@ -29,7 +29,6 @@ export function AccountingExportTab() {
   const [typedFrom, setFrom] = useState('01/04/2026');
   const [typedTo, setTo] = useState('05/07/2026');
   const [from = '', to = ''] = [typedFrom, typedTo].map(readTypedDate);
-  const isReadable = !dateProblem('', typedFrom) && !dateProblem('', typedTo);
   const { busy, run } = useAction();
   const extension = FILE_META[software];
   const partyCount = useFromBooks(() => PARTIES.length, [], 'parties');
@@ -57,7 +56,7 @@ export function AccountingExportTab() {
           icon={<ArrowDownloadRegular />}
           className={styles.start}
           disabledFocusable={busy}
-          whyNot={!isReadable && 'Put the dates right first.'}
+          whyNot={periodProblem(typedFrom, typedTo)}
           onClick={() => void run(() => exportFor(software, from, to))}
         >
           Export for {software}
@@ -80,6 +79,13 @@ export function AccountingExportTab() {
       </Stack>
     </Columns>
   );
+}
+
+/** Why there can't be a file of this period. A side without a date is open. */
+function periodProblem(...typed: [from: string, to: string]): string | undefined {
+  if (typed.some((date) => dateProblem('', date))) return 'Put the dates right first.';
+  const [from, to] = typed.map((date) => parseDisplayDate(readTypedDate(date) ?? ''));
+  return from && to && to < from ? 'The period ends before it begins. Change one of the dates.' : undefined;
 }
 
 function Fact({ label, value }: { label: string; value: string | number }) {
