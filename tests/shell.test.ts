@@ -80,3 +80,24 @@ it.each([
     }
   },
 );
+
+it('shows a tip only to a pointer that rests, and not again after a click', async () => {
+  const page = await openWindow(1366);
+  await page.evaluate(() => globalThis.api?.settings.set({ appearance: { language: 'en' } }));
+  const items = button(page, 'Items').first();
+  const tip = page.getByRole('tooltip').filter({ visible: true });
+  const staysAway = async (): Promise<void> => {
+    // Longer than a tip takes to show.
+    await page.waitForTimeout(600);
+    expect(await tip.count()).toBe(0);
+  };
+  await items.click();
+  await staysAway();
+  await page.mouse.move(700, 500);
+  await items.hover();
+  await tip.waitFor();
+  await page.mouse.down();
+  await page.mouse.up();
+  await staysAway();
+  await page.close();
+});

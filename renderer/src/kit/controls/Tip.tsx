@@ -12,10 +12,14 @@ const useStyles = makeStyles({
   place: { pointerEvents: 'none' },
 });
 
-/** A tip under the pointer or at the focus. It makes way for what a click opens, where Fluent UI's own would stay. */
+/**
+ * A tip under the pointer or at the focus. It makes way for what a click opens, where Fluent UI's own would stay, and
+ * comes again only when the pointer does.
+ */
 export function Tip({ off = false, onlyUnderPointer = false, ...props }: TooltipProps & TipProps) {
   const styles = useStyles();
   const [isShown, setShown] = useState(false);
+  useEffect(notePresses, []);
   useEffect(() => {
     if (!isShown) return;
     const hide = (): void => setShown(false);
@@ -29,7 +33,24 @@ export function Tip({ off = false, onlyUnderPointer = false, ...props }: Tooltip
       mountNode={{ className: styles.place }}
       {...props}
       visible={isShown && !off}
-      onVisibleChange={(event, { visible }) => setShown(visible && !(onlyUnderPointer && event?.type === 'focus'))}
+      onVisibleChange={(event, { visible }) => setShown(visible && !!event && isAsked(event, onlyUnderPointer))}
     />
   );
 }
+
+/** When the pointer last pressed anything, on the clock of the events. */
+let pressedAt = 0;
+let isNoting = false;
+
+function notePresses(): void {
+  if (isNoting) return;
+  isNoting = true;
+  document.addEventListener('pointerdown', ({ timeStamp }) => (pressedAt = timeStamp), true);
+}
+
+/** A click gives its button the focus, and may come before the tip: nobody asks for one then. */
+function isAsked({ type, target, timeStamp }: Asking, onlyUnderPointer: boolean): boolean {
+  if (type !== 'focus') return timeStamp > pressedAt;
+  return !onlyUnderPointer && target instanceof Element && target.matches(':focus-visible');
+}
+type Asking = Pick<Event, 'type' | 'target' | 'timeStamp'>;
