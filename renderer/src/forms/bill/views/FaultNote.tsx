@@ -1,7 +1,7 @@
 import { useEffect, useId, useRef, type RefObject } from 'react';
 import { Portal, makeStyles, tokens, usePositioning, type PositioningImperativeRef } from '@fluentui/react-components';
 import { ErrorCircle12Filled } from '@fluentui/react-icons';
-import { windowUpTo } from '#kit';
+import { useResponsiveLayout, windowUpTo } from '#kit';
 import type { BillField, RowField } from '../faults';
 import { useBill } from './useBill';
 
@@ -33,6 +33,9 @@ const useStyles = makeStyles({
   mark: { flexShrink: 0, alignSelf: 'center' },
 });
 
+/** Where there is room beside a field. Beneath these are other boxes. */
+const BESIDE: Partial<Record<BillField | RowField, 'before' | 'after'>> = { search: 'after', qty: 'before' };
+
 /**
  * Takes the user to the field that keeps the bill from being saved, and says there what is wrong. The sentence lies over
  * the bill, so that nothing moves under the cashier's eyes when it comes and goes.
@@ -42,13 +45,14 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
   const fault = useBill((state) => state.fault);
   const id = useId();
   const positioning = useRef<PositioningImperativeRef>(null);
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const beside = fault && !isPhone ? BESIDE[fault.field] : undefined;
   const { containerRef } = usePositioning({
     positioningRef: positioning,
-    // Beside the search box there is room. Beneath it are the party's boxes.
-    position: fault?.field === 'search' ? 'after' : 'below',
-    align: fault?.field === 'search' ? 'center' : 'start',
-    // On a phone there is no room beside it.
-    fallbackPositions: fault?.field === 'search' ? ['below-start'] : undefined,
+    position: beside ?? 'below',
+    align: beside ? 'center' : 'start',
+    // A narrow window has no room beside it.
+    fallbackPositions: beside && ['below-start'],
     offset: 2,
   });
   useEffect(() => {
