@@ -146,7 +146,7 @@ export function CategoryBarChart({
 
 function colorOf(value: number, signed: boolean): string {
   if (!signed) return tokens.colorCompoundBrandBackground;
-  return value < 0 ? tokens.colorPaletteRedForeground3 : tokens.colorPaletteGreenForeground3;
+  return value < 0 ? tokens.colorPaletteRedBackground3 : tokens.colorPaletteGreenForeground3;
 }
 
 /** The box that the plot scrolls in, with its size inside the scroll bar and how far it is scrolled. */

@@ -43,7 +43,8 @@ export const getDarkThemeFor = builtOnce((accentKey): Theme =>
   adapt(withRaisedWells(withVisibleTint(createDarkTheme(withCalmLights(rampFor(accentKey)))))),
 );
 
-const adapt = (theme: Theme): Theme => withArabicFont(withOneScale(withReadableText(withPressedShade(theme))));
+const adapt = (theme: Theme): Theme =>
+  withArabicFont(withOneScale(withOneRed(withReadableText(withPressedShade(theme)))));
 
 /**
  * Fluent UI shows a pressed button in one of the darkest shades, which is almost black. A chosen toggle button gets the
@@ -77,6 +78,12 @@ const withReadableText = (theme: Theme): Theme => ({
   ...Object.fromEntries(
     TEXT_COLORS.map((token) => [token, readableOn(theme.colorNeutralBackground1Selected, theme[token])]),
   ),
+});
+
+/** The star of a required field gets the red of all other texts. */
+const withOneRed = (theme: Theme): Theme => ({
+  ...theme,
+  colorPaletteRedForeground3: theme.colorStatusDangerForeground1,
 });
 
 /** The font itself is loaded by `page.css`. */

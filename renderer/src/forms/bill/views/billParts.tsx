@@ -1,4 +1,4 @@
-import { Button } from '@fluentui/react-components';
+import { Button, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
 import { FileAttachmentTile, TONES, TextAttachmentTile } from '#kit';
@@ -7,8 +7,8 @@ import { useBill, useBillEntry } from './useBill';
 
 /** Stands after the label of a box that must be filled in. */
 export const RequiredMark = () => (
-  <span style={{ color: TONES.red }} aria-hidden>
-    {' *'}
+  <span style={{ color: TONES.red, marginInlineStart: tokens.spacingHorizontalXS }} aria-hidden>
+    *
   </span>
 );
 
