@@ -64,6 +64,8 @@ const useStyles = makeStyles({
     fontVariantNumeric: 'tabular-nums',
   },
   heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
+  // The bar with what can be done to the ticked rows covers the other headings, in this colour.
+  besideBar: { backgroundColor: tokens.colorBrandBackground2 },
   tool: { minHeight: 0, minWidth: 0, padding: 0, justifyContent: 'center' },
   // The actions stay in view at the end of the row, however long its cells are.
   actions: {
@@ -183,7 +185,10 @@ export function GridTable({ name, columns, rows, onRowClick, selection }: GridTa
         <TableHeader className={styles.header}>
           <TableRow className={mergeClasses(styles.row, styles.headerRow)} aria-rowindex={1}>
             {selection && (
-              <TableHeaderCell className={styles.tool} button={{ className: styles.tool }}>
+              <TableHeaderCell
+                className={mergeClasses(styles.tool, ticked > 0 && styles.besideBar)}
+                button={{ className: styles.tool }}
+              >
                 <Checkbox
                   aria-label="Select all rows"
                   checked={ticked === 0 ? false : allOrSomeTicked}

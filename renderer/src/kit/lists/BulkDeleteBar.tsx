@@ -45,7 +45,8 @@ const useStyles = makeStyles({
     position: 'absolute',
     top: '1px',
     insetInline: `${SELECTION_WIDTH + 1}px 1px`,
-    height: `${ROW_HEIGHT}px`,
+    // The line under the headings stays in sight.
+    height: `${ROW_HEIGHT - 1}px`,
     paddingInline: tokens.spacingHorizontalS,
     borderStartEndRadius: tokens.borderRadiusXLarge,
   },
