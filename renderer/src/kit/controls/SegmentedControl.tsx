@@ -21,6 +21,8 @@ interface SegmentedControlProps<Key extends string> {
 const useStyles = makeStyles({
   frame: {
     display: 'inline-flex',
+    // A `Field` would stretch the frame beyond its last choice.
+    justifySelf: 'start',
     flexWrap: 'wrap',
     gap: tokens.spacingHorizontalXXS,
     padding: tokens.spacingHorizontalXXS,

@@ -24,7 +24,11 @@ import { printLabels } from './printLabels';
 const useStyles = makeStyles({
   card: { flex: '1 1 320px' },
   pair: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalM },
-  fields: { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(170px, 1fr))' },
+  fields: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(auto-fit, minmax(170px, 1fr))',
+    columnGap: tokens.spacingHorizontalM,
+  },
   wide: { minWidth: 0, width: '100%' },
 });
 
