@@ -27,11 +27,12 @@ const useStyles = makeStyles({
   picker: { flex: '1 1 130px', minWidth: 0, gridTemplateColumns: 'minmax(0, 1fr)' },
   codes: {
     display: 'grid',
-    gridTemplateColumns: 'repeat(3, minmax(0, 1fr))',
+    gridAutoFlow: 'column',
+    gridAutoColumns: 'minmax(0, 1fr)',
     gap: tokens.spacingHorizontalM,
     alignItems: 'start',
   },
-  oneColumn: { gridTemplateColumns: 'minmax(0, 1fr)' },
+  oneColumn: { gridAutoFlow: 'row' },
   symbology: { minWidth: 0 },
 });
 

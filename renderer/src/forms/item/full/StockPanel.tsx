@@ -15,7 +15,12 @@ const BUTTONS: readonly { label: string; setting: ItemSetting; opens: StockDialo
 ];
 
 const useStyles = makeStyles({
-  panel: { display: 'grid', gridTemplateColumns: 'minmax(0, 460px)', gap: tokens.spacingHorizontalS },
+  panel: {
+    display: 'grid',
+    gridTemplateColumns: 'repeat(auto-fill, minmax(min(210px, 100%), 1fr))',
+    gap: tokens.spacingHorizontalM,
+  },
+  wide: { gridColumn: '1 / -1' },
   buttons: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalXS },
   button: { minWidth: 0 },
 });
@@ -25,9 +30,10 @@ export function StockPanel({ of, onOpen }: { of: OpenForm; onOpen: (dialog: Stoc
   const styles = useStyles();
   const isPhone = useResponsiveLayout().layout === 'phone';
   const lock = lockOf(form, settings.mrpBatchTracking);
-  const buttons = (
+  const shown = BUTTONS.filter(({ setting }) => settings[setting]);
+  const buttons = shown.length > 0 && (
     <div className={styles.buttons}>
-      {BUTTONS.filter(({ setting }) => settings[setting]).map(({ label, opens }) => (
+      {shown.map(({ label, opens }) => (
         <Button key={opens} size={isPhone ? 'medium' : 'small'} className={styles.button} onClick={() => onOpen(opens)}>
           {label}
         </Button>
@@ -44,7 +50,8 @@ export function StockPanel({ of, onOpen }: { of: OpenForm; onOpen: (dialog: Stoc
         required
         readOnly={lock !== undefined}
         hint={lock ?? (datesOf(form) || undefined)}
-        contentAfter={isPhone ? undefined : buttons}
+        className={buttons ? styles.wide : undefined}
+        contentAfter={isPhone || !buttons ? undefined : buttons}
       />
       {isPhone && buttons}
     </div>
