@@ -42,6 +42,7 @@ export { NumberStepper } from './controls/NumberStepper';
 export { SegmentedControl, type SegmentOption } from './controls/SegmentedControl';
 export { OptionDropdown } from './controls/OptionDropdown';
 export { ShownChoice } from './fields/ShownChoice';
+export { TabList } from './controls/TabList';
 export { Tip } from './controls/Tip';
 export { ReasonButton } from './controls/ReasonButton';
 export { DrawerSwitch, SwitchDrawer } from './controls/SwitchDrawer';

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
-import { Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
+import { Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { createItemAction, getItemById, getItemsByText, newestOf, updateItemAction } from '#data/books';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import { useSettings } from '#data/settings/settingsStore';
-import { FormDialog, useFreshForm, windowUpTo } from '#kit';
+import { FormDialog, TabList, useFreshForm, windowUpTo } from '#kit';
 import type { ItemInput, ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { batchNotice, batchesChange } from './full/batchStock';
@@ -39,7 +39,6 @@ type SubDialog = StockDialog | 'category' | 'brand' | 'unit';
 
 const useStyles = makeStyles({
   header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalS, flexShrink: 0 },
-  tabs: { overflowX: 'auto', borderBottom: `1px solid ${tokens.colorNeutralStroke2}` },
   // Only the panel scrolls, so that the tabs stay in view.
   panel: { minHeight: '76px', overflowY: 'auto', [windowUpTo(767)]: { flexShrink: 0 } },
 });
@@ -109,7 +108,6 @@ function ItemForm(props: ItemFormDialogProps) {
           {isProduct && <CodeRows of={of} itemCodeRef={itemCodeRef} />}
           <TabList
             aria-label="Parts of the form"
-            className={styles.tabs}
             selectedValue={tab}
             onTabSelect={(_, { value }) => show({ tab: String(value) })}
           >

@@ -1,8 +1,13 @@
-import { Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
+import { Tab, makeStyles, tokens } from '@fluentui/react-components';
+import { TabList } from '#kit';
 import { TABS, isTabKey, type TabKey } from './tabs';
 
 const useStyles = makeStyles({
-  phoneStrip: { flexShrink: 0, borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },
+  phoneStrip: {
+    flexShrink: 0,
+    marginInlineStart: 0,
+    borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+  },
   phoneTab: { flex: '1 1 0', minWidth: 0, minHeight: '36px', paddingInline: tokens.spacingHorizontalXXS },
   phoneLabel: { fontSize: tokens.fontSizeBase100, textAlign: 'center', whiteSpace: 'normal' },
 });
@@ -21,7 +26,6 @@ export function TabStrip({ tab, onChange, isPhone = false }: TabStripProps) {
     <TabList
       aria-label="Items"
       data-tour="items-tabs"
-      size="small"
       className={phone?.phoneStrip}
       selectedValue={tab}
       onTabSelect={(_, { value }) => isTabKey(value) && onChange(value)}

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Field, Input, Option, Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
+import { Field, Input, Option, Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { ITEM_CATEGORIES, UNITS, getCategoryName, takenCode, useFromBooks } from '#data/books';
 import {
   AddOption,
@@ -7,6 +7,7 @@ import {
   Dropdown,
   FormDialog,
   ShownChoice,
+  TabList,
   useFreshForm,
   type SaveRecord,
 } from '#kit';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { Tab, TabList } from '@fluentui/react-components';
+import { Tab } from '@fluentui/react-components';
 import { CHEQUES, formatRs, getChequeById, removeChequeAction, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
-import { FAB_CLEARANCE, SummaryCard, SummaryListPage } from '#kit';
+import { FAB_CLEARANCE, SummaryCard, SummaryListPage, TabList } from '#kit';
 import { RecordList } from '../common/RecordList';
 import { useDialog } from '../common/useDialog';
 import { addCheque, withdrawCheque } from './chequeForms';
@@ -48,7 +48,6 @@ export function ChequesPage() {
         tabs={
           <TabList
             aria-label="Cheques"
-            size="small"
             selectedValue={tab}
             onTabSelect={(_, { value }) => setTab(value === 'open' ? 'open' : 'closed')}
           >

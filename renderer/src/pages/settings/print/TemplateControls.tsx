@@ -1,5 +1,5 @@
 import { useContext, useEffect, useState } from 'react';
-import { Divider, Link, Tab, TabList, makeStyles } from '@fluentui/react-components';
+import { Divider, Link, Tab, makeStyles } from '@fluentui/react-components';
 import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
 import {
   CheckRow,
@@ -8,6 +8,7 @@ import {
   SETTING_ROW,
   SegmentedControl,
   SimplePlaceholderDialog,
+  TabList,
   useTarget,
   Tip,
 } from '#kit';
@@ -83,7 +84,7 @@ export function TemplateControls() {
           </Tab>
         ))}
       </TabList>
-      <TabList selectedValue={shownSub} size="small" appearance="subtle-circular" aria-label="Look">
+      <TabList selectedValue={shownSub} appearance="subtle-circular" aria-label="Look">
         <Tab value="layout" onClick={() => setLayoutSub('layout')}>
           CHANGE LAYOUT
         </Tab>

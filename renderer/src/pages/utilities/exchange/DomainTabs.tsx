@@ -1,9 +1,9 @@
-import { Tab, TabList, makeStyles, tokens } from '@fluentui/react-components';
-import { useResponsiveLayout } from '#kit';
+import { Tab, makeStyles, tokens } from '@fluentui/react-components';
+import { TabList, useResponsiveLayout } from '#kit';
 import { IMPORT_EXPORT_DOMAINS } from './domains';
 
 const useStyles = makeStyles({
-  wrapped: { display: 'grid', gridTemplateColumns: 'repeat(4, minmax(0, 1fr))' },
+  wrapped: { display: 'grid', marginInlineStart: 0, gridTemplateColumns: 'repeat(4, minmax(0, 1fr))' },
   narrowTab: { paddingInline: tokens.spacingHorizontalXXS },
   narrowLabel: { fontSize: tokens.fontSizeBase200, textAlign: 'center', whiteSpace: 'normal' },
 });
@@ -22,7 +22,6 @@ export function DomainTabs({ selected, onSelect, last }: DomainTabsProps) {
   return (
     <TabList
       aria-label="Kinds of records"
-      size={narrow ? 'small' : 'medium'}
       className={narrow?.wrapped}
       selectedValue={selected}
       onTabSelect={(_, { value }) => onSelect(String(value))}
