@@ -99,8 +99,8 @@ it('opens a report that was searched for, and names whom and when it is about', 
   await office.getByRole('combobox', { name: 'Search anything' }).fill('party statement');
   await office.getByRole('option', { name: /^Party Statement/ }).click();
   await office.getByRole('heading', { name: 'Party Statement — Asif' }).waitFor();
-  expect(await period().isDisabled()).toBe(true);
-  expect(await period().innerText()).toBe('All Time');
+  expect(await period().count()).toBe(0);
+  await office.getByRole('main').getByText('All Time', { exact: true }).waitFor();
   await choose('GST Report');
   await expect.poll(() => period().innerText()).toBe('Today');
   expect(await opened()).toEqual(['gst-report', 'party-statement']);

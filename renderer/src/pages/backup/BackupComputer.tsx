@@ -4,7 +4,6 @@ import { CheckmarkRegular, FolderOpenRegular, SaveRegular } from '@fluentui/reac
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   ConfirmDialog,
-  GridVisualizeButton,
   SummaryCard,
   TONES,
   TavoDataGrid,
@@ -18,7 +17,7 @@ import {
 } from '#kit';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
-import { GridPrintButton } from '#services/printing';
+import { CardGridButtons } from '#services/printing';
 import type { BackupEntry } from '#shared/backup/backups';
 import { BackupPage } from './BackupPage';
 import { createBackup, deleteBackup, pickBackupFolder, revealBackupFolder } from './backups';
@@ -157,8 +156,7 @@ function RecentBackups({ list, reload }: Backups) {
         <div className={styles.grow}>
           <Title>Recent Backups</Title>
         </div>
-        <GridVisualizeButton {...grid} size="medium" />
-        <GridPrintButton {...grid} />
+        <CardGridButtons {...grid} />
       </Row>
       <TavoDataGrid name="Backups" columns={BACKUP_COLUMNS} rows={rows} emptyText="No backups yet" />
       <RestoreDialog {...restoring.dialog} target={restoring.target} />

@@ -18,13 +18,14 @@ const useStyles = makeStyles({
     flex: '1 1 auto',
     minHeight: 0,
     margin: 0,
-    padding: `0 ${tokens.spacingHorizontalL}`,
+    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalL} 0`,
     overflowY: 'auto',
     listStyleType: 'none',
   },
   widget: {
     padding: `${tokens.spacingVerticalS} 0`,
     borderBottom: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    ':last-child': { borderBottomStyle: 'none' },
   },
   head: { justifyContent: 'space-between' },
   value: {

@@ -5,7 +5,6 @@ import { PARTIES, formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { setVal, useSettings } from '#data/settings/settingsStore';
 import {
-  GridVisualizeButton,
   SummaryCard,
   TavoDataGrid,
   leadingNumber,
@@ -16,7 +15,7 @@ import {
 } from '#kit';
 import { figuresAlike } from '#kit/page/Figure';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
-import { GridPrintButton } from '#services/printing';
+import { CardGridButtons } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
 import { loyaltyFor, type LoyaltyPoints } from './loyalty';
 
@@ -92,8 +91,7 @@ export function LoyaltyPage() {
             <Title>Party Points</Title>
           </div>
           <Caption>{points.length} parties</Caption>
-          <GridVisualizeButton {...list} size="medium" />
-          <GridPrintButton {...list} />
+          <CardGridButtons {...list} />
         </Row>
         <TavoDataGrid
           name="Loyalty Points"

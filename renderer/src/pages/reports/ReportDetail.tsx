@@ -45,7 +45,7 @@ const useStyles = makeStyles({
   tiles: {
     display: 'grid',
     gridTemplateColumns: 'repeat(auto-fit, minmax(min(180px, 100%), 1fr))',
-    gap: tokens.spacingHorizontalS,
+    gap: tokens.spacingHorizontalM,
     flexShrink: 0,
   },
   inPairs: FIGURES_IN_PAIRS,
@@ -102,14 +102,17 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
             </div>
           )}
           <div className={mergeClasses(isPhone && styles.wide)} data-tour="reports-range">
-            <OptionDropdown
-              aria-label="Period"
-              className={mergeClasses(isPhone && styles.wide)}
-              options={DATE_RANGE_OPTIONS}
-              value={def.isAllTime ? ALL_TIME : period}
-              disabled={def.isAllTime}
-              onChange={onPeriodChange}
-            />
+            {def.isAllTime ? (
+              ALL_TIME
+            ) : (
+              <OptionDropdown
+                aria-label="Period"
+                className={mergeClasses(isPhone && styles.wide)}
+                options={DATE_RANGE_OPTIONS}
+                value={period}
+                onChange={onPeriodChange}
+              />
+            )}
           </div>
           {def.asksForItem && (
             <Input

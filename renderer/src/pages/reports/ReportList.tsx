@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SearchRegular } from '@fluentui/react-icons';
 import { EmptyState } from '#kit';
+import { ForwardRow } from '#kit/lists/ForwardRow';
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
 import { reportsFound } from './reportSearch';
 
@@ -43,7 +44,7 @@ const useStyles = makeStyles({
     ':hover': { backgroundColor: tokens.colorSubtleBackgroundHover },
     ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}`, outlineOffset: '-2px' },
   },
-  touched: { paddingBlock: tokens.spacingVerticalM },
+  phoneGroup: { paddingLeft: tokens.spacingHorizontalXL, paddingRight: tokens.spacingHorizontalXL },
   selected: {
     backgroundColor: tokens.colorSubtleBackgroundSelected,
     color: tokens.colorBrandForeground1,
@@ -65,6 +66,7 @@ export function ReportList({ selected, onSelect }: ReportListProps) {
   const styles = useStyles();
   const [search, setSearch] = useState('');
   const groups = reportsFound(REPORT_GROUPS, search);
+  const isPhone = selected === undefined;
   return (
     <nav className={styles.pane} aria-label="Reports" data-tour="reports-list">
       <div className={styles.search}>
@@ -81,22 +83,22 @@ export function ReportList({ selected, onSelect }: ReportListProps) {
         {groups.length === 0 && <EmptyState text="No reports found" icon={<SearchRegular />} />}
         {groups.map(({ group, reports }) => (
           <section key={group} aria-label={group}>
-            <h3 className={styles.group}>{group}</h3>
-            {reports.map(({ key, label }) => (
-              <button
-                key={key}
-                type="button"
-                className={mergeClasses(
-                  styles.report,
-                  selected === undefined && styles.touched,
-                  key === selected && styles.selected,
-                )}
-                aria-current={key === selected || undefined}
-                onClick={() => onSelect(key)}
-              >
-                {label}
-              </button>
-            ))}
+            <h3 className={mergeClasses(styles.group, isPhone && styles.phoneGroup)}>{group}</h3>
+            {reports.map(({ key, label }) =>
+              isPhone ? (
+                <ForwardRow key={key} label={label} onClick={() => onSelect(key)} />
+              ) : (
+                <button
+                  key={key}
+                  type="button"
+                  className={mergeClasses(styles.report, key === selected && styles.selected)}
+                  aria-current={key === selected || undefined}
+                  onClick={() => onSelect(key)}
+                >
+                  {label}
+                </button>
+              ),
+            )}
           </section>
         ))}
       </div>

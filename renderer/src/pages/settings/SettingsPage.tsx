@@ -1,10 +1,11 @@
 import { useRef, useState } from 'react';
-import { Button, Tab, TabList, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Tab, TabList, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useNavIntent } from '#data/navigation/intent';
 import { SETTINGS_CATS, labelForCategory, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { getSettings, setOnboarding, useSettingsReady } from '#data/settings/settingsStore';
 import { EditGate } from '#forms/rights/EditGate';
-import { Chevron, MobileDetailOverlay, useResponsiveLayout } from '#kit';
+import { MobileDetailOverlay, useResponsiveLayout } from '#kit';
+import { ForwardRow } from '#kit/lists/ForwardRow';
 import { useLeavePage } from '#services/updates/useLeavePage';
 import { renderCategory } from './renderCategory';
 import { PointedAt, usePointedRow, type FocusRequest } from './usePointedRow';
@@ -50,13 +51,6 @@ const useStyles = makeStyles({
     margin: `calc(-1 * ${tokens.spacingHorizontalM})`,
     backgroundColor: tokens.colorNeutralBackground1,
   },
-  phoneRow: {
-    justifyContent: 'space-between',
-    padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
-    borderRadius: 0,
-    borderBottom: LINE,
-    fontWeight: tokens.fontWeightRegular,
-  },
 });
 
 /** The list of categories with the chosen one beside it. On a phone, the chosen one covers the list. */
@@ -100,17 +94,7 @@ function Categories() {
       <>
         <div className={styles.phoneList} data-tour="settings-list">
           {SETTINGS_CATS.map(({ key, label }) => (
-            <Button
-              key={key}
-              className={styles.phoneRow}
-              appearance="subtle"
-              size="large"
-              icon={<Chevron />}
-              iconPosition="after"
-              onClick={() => show(key)}
-            >
-              {label}
-            </Button>
+            <ForwardRow key={key} label={label} onClick={() => show(key)} />
           ))}
         </div>
         {coversList && (

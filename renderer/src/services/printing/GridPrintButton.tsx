@@ -1,12 +1,12 @@
 import { useState } from 'react';
-import { Button } from '@fluentui/react-components';
+import { Button, type ButtonProps } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { Tip } from '#kit';
 import { printGridReport, type ReportSection } from './gridReport';
 import { PrintOptionsDialog } from './PrintOptionsDialog';
 
 /** The button with which a screen prints the list that it shows. Each use starts from the dialog's defaults. */
-export function GridPrintButton({ title, columns, rows }: ReportSection) {
+export function GridPrintButton({ title, columns, rows, size }: ReportSection & Pick<ButtonProps, 'size'>) {
   const [open, setOpen] = useState(false);
   const [uses, setUses] = useState(0);
   const begin = (): void => {
@@ -16,7 +16,14 @@ export function GridPrintButton({ title, columns, rows }: ReportSection) {
   return (
     <>
       <Tip content="Print this list" relationship="description">
-        <Button appearance="subtle" icon={<PrintRegular />} aria-label="Print" data-tour="grid-print" onClick={begin} />
+        <Button
+          appearance="subtle"
+          size={size}
+          icon={<PrintRegular />}
+          aria-label="Print"
+          data-tour="grid-print"
+          onClick={begin}
+        />
       </Tip>
       {uses > 0 && (
         <PrintOptionsDialog

@@ -9,6 +9,7 @@ export { autoPrint, autoPrintStored } from './automaticReceipt';
 export { giveUpReceipts } from './dueReceipts';
 
 // Lists and reports
+export { CardGridButtons } from './CardGridButtons';
 export { GridPrintButton } from './GridPrintButton';
 export { PrintOptionsDialog } from './PrintOptionsDialog';
 export { buildMultiSectionReportHtml, printGridReport } from './gridReport';

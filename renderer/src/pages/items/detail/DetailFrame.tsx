@@ -31,13 +31,13 @@ const useStyles = makeStyles({
   body: {
     display: 'flex',
     flexDirection: 'column',
-    gap: tokens.spacingVerticalS,
-    '--page-gap': tokens.spacingVerticalS,
+    gap: tokens.spacingVerticalM,
+    '--page-gap': tokens.spacingVerticalM,
     boxSizing: 'border-box',
     flex: '1 1 0',
     height: '100%',
     minHeight: 0,
-    padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM} ${tokens.spacingVerticalM}`,
+    padding: tokens.spacingHorizontalM,
   },
 });
 

@@ -11,7 +11,7 @@ import { NewTicketDialog } from './NewTicketDialog';
 import { TicketThread } from './TicketThread';
 
 const useStyles = makeStyles({
-  head: { justifyContent: 'space-between' },
+  head: { justifyContent: 'space-between', alignItems: 'flex-start' },
   list: { gap: 0, padding: 0, overflow: 'hidden' },
   error: { margin: 0, padding: tokens.spacingHorizontalL, color: TONES.red },
   ticket: {

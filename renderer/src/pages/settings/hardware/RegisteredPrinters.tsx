@@ -1,11 +1,11 @@
 import { useState, type FormEvent } from 'react';
 import { Button, Field, Input, makeStyles, type BadgeProps, tokens } from '@fluentui/react-components';
-import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
+import { AddRegular } from '@fluentui/react-icons';
 import { OptionDropdown, showFaults } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
 import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
-import { IconButton } from '../parts/fields';
+import { DeleteButton } from '../parts/fields';
 import { Card } from '../parts/layout';
 import { PrinterRow, Status, type BusyMarker } from './parts';
 import {
@@ -85,9 +85,8 @@ export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
           >
             {busy.on === printer.id ? 'Testing…' : 'Test connection'}
           </Button>
-          <IconButton
+          <DeleteButton
             label="Remove"
-            icon={<DeleteRegular />}
             // Ignores the second click of a double click, which would remove the next printer in the list.
             onClick={({ detail }) => detail < 2 && void removeRegistryPrinter(printer).then(refresh)}
           />

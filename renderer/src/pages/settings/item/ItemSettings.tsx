@@ -1,11 +1,10 @@
 import { Button } from '@fluentui/react-components';
-import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEM_SETTING_CHECKS } from '#data/settings/itemSettings';
 import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
 import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
 import { Caption } from '#kit/page/cards';
-import { IconButton } from '../parts/fields';
-import { Card, CardColumns, Entry, Line } from '../parts/layout';
+import { DeleteButton } from '../parts/fields';
+import { Card, CardColumns, Entries, Entry, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
 import { AddCustomFieldDialog } from './AddCustomFieldDialog';
 
@@ -70,12 +69,14 @@ export function ItemSettings() {
         </Line>
       </Card>
       <Card title="Item Custom Fields" info="Add your own fields to the item form">
-        {customFields.item.map(({ id, label, type }) => (
-          <Entry key={id} name={label}>
-            <Caption>{type}</Caption>
-            <IconButton label="Delete" icon={<DeleteRegular />} onClick={() => remove(id)} />
-          </Entry>
-        ))}
+        <Entries>
+          {customFields.item.map(({ id, label, type }) => (
+            <Entry key={id} name={label}>
+              <Caption>{type}</Caption>
+              <DeleteButton onClick={() => remove(id)} />
+            </Entry>
+          ))}
+        </Entries>
         <Line>
           <Button icon={<Chevron />} iconPosition="after" onClick={() => adding.show()}>
             Add Custom Fields

@@ -1,6 +1,7 @@
 import { useState, type MouseEvent, type ReactElement } from 'react';
 import { Button, Input, type ButtonProps } from '@fluentui/react-components';
-import { RevealButton, Tip } from '#kit';
+import { DeleteRegular } from '@fluentui/react-icons';
+import { RevealButton, TONES, Tip } from '#kit';
 
 interface SecretInputProps {
   value: string;
@@ -24,7 +25,7 @@ export function SecretInput({ onChange, ...input }: SecretInputProps) {
   );
 }
 
-interface IconButtonProps extends Pick<ButtonProps, 'appearance' | 'shape'> {
+interface IconButtonProps extends Pick<ButtonProps, 'appearance' | 'shape' | 'style'> {
   label: string;
   icon: ReactElement;
   onClick: (event: MouseEvent) => void;
@@ -36,4 +37,9 @@ export function IconButton({ label, ...button }: IconButtonProps) {
       <Button appearance="subtle" size="small" {...button} />
     </Tip>
   );
+}
+
+/** Takes a row out of its list. */
+export function DeleteButton({ label = 'Delete', onClick }: Pick<IconButtonProps, 'onClick'> & { label?: string }) {
+  return <IconButton label={label} icon={<DeleteRegular />} style={{ color: TONES.red }} onClick={onClick} />;
 }

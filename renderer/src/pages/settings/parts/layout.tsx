@@ -34,6 +34,8 @@ const useStyles = makeStyles({
     gap: tokens.spacingHorizontalS,
     paddingBlock: tokens.spacingVerticalXS,
   },
+  // Without entries it would still take the card's gap.
+  entries: { ':empty': { display: 'none' } },
   entry: {
     display: 'flex',
     alignItems: 'center',
@@ -99,6 +101,11 @@ export function Line({ foundAs, children }: LineProps) {
       {children}
     </div>
   );
+}
+
+/** The rows of a list, with a line between each two. */
+export function Entries({ children }: Children) {
+  return <div className={useStyles().entries}>{children}</div>;
 }
 
 /** A row of a list: a name with details and buttons after it. */

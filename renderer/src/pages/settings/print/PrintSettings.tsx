@@ -11,16 +11,16 @@ const OUTLINE = tokens.spacingHorizontalSNudge;
 const NARROW = '@container (max-width: 615px)';
 const STACKED_PANES = { display: 'block', height: 'auto' } as const;
 const STACKED_CONTROLS = { minWidth: 0, maxWidth: 'none', margin: 0, padding: 0, overflowY: 'visible' } as const;
-const STACKED_PREVIEW = { minWidth: 0, height: '380px', marginTop: tokens.spacingVerticalL } as const;
+const STACKED_PREVIEW = { minWidth: 0, height: '380px', marginTop: tokens.spacingVerticalM } as const;
 
 const useStyles = makeStyles({
   page: { height: '100%', containerType: 'inline-size' },
-  panes: { display: 'flex', gap: tokens.spacingHorizontalL, height: '100%', [NARROW]: STACKED_PANES },
+  panes: { display: 'flex', gap: tokens.spacingHorizontalM, height: '100%', [NARROW]: STACKED_PANES },
   controls: {
     position: 'relative',
     display: 'flex',
     flexDirection: 'column',
-    gap: tokens.spacingVerticalL,
+    gap: tokens.spacingVerticalM,
     flex: '1 1 420px',
     boxSizing: 'border-box',
     minWidth: '300px',

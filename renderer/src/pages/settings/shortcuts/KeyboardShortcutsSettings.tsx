@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { Badge, Button, Spinner, Text, makeStyles, tokens } from '@fluentui/react-components';
-import { AddRegular, DeleteRegular, DismissRegular, EditRegular } from '@fluentui/react-icons';
+import { AddRegular, DismissRegular, EditRegular } from '@fluentui/react-icons';
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
 import { ReasonButton, notify, reasonOf, useTarget } from '#kit';
@@ -10,8 +10,8 @@ import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
 import { displayAccelerator } from '#shared/shortcuts/accelerator';
 import { CUSTOM_SHORTCUT_ID_PREFIX, type ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
-import { IconButton } from '../parts/fields';
-import { Card, CardStack, Entry } from '../parts/layout';
+import { DeleteButton } from '../parts/fields';
+import { Card, CardStack, Entries, Entry } from '../parts/layout';
 import { AddShortcutDialog } from './AddShortcutDialog';
 import { CaptureBox } from './CaptureBox';
 
@@ -60,7 +60,11 @@ export function KeyboardShortcutsSettings() {
               </Text>
             )}
             {isLoaded ? (
-              rows.map((binding) => <ShortcutRow key={binding.id} binding={binding} onDelete={deleting.show} />)
+              <Entries>
+                {rows.map((binding) => (
+                  <ShortcutRow key={binding.id} binding={binding} onDelete={deleting.show} />
+                ))}
+              </Entries>
             ) : (
               <Spinner size="tiny" label="Loading shortcuts…" />
             )}
@@ -137,7 +141,7 @@ function ShortcutRow({
         />
       )}
       {isDesktopBuild() && id.startsWith(CUSTOM_SHORTCUT_ID_PREFIX) && (
-        <IconButton label="Delete" icon={<DeleteRegular />} onClick={() => onDelete(binding)} />
+        <DeleteButton onClick={() => onDelete(binding)} />
       )}
     </Entry>
   );

@@ -1,12 +1,12 @@
 import { Text } from '@fluentui/react-components';
-import { AddRegular, DeleteRegular, EditRegular, ReceiptMoneyRegular } from '@fluentui/react-icons';
+import { AddRegular, EditRegular, ReceiptMoneyRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
 import { EmptyState, useTarget } from '#kit';
 import type { TaxGroup, TaxRate } from '#shared/settings/settings';
 import { ConfirmDeleteDialog } from '../parts/ConfirmDeleteDialog';
-import { IconButton } from '../parts/fields';
-import { Card, CardColumns, Entry } from '../parts/layout';
+import { DeleteButton, IconButton } from '../parts/fields';
+import { Card, CardColumns, Entries, Entry } from '../parts/layout';
 import { TaxGroupDialog, TaxRateDialog } from './taxDialogs';
 import { combinedRate, membersOf, withoutRate } from './taxLists';
 
@@ -80,16 +80,18 @@ function TaxList<Tax extends TaxRate | TaxGroup>({
   );
   return (
     <Card title={title} action={mayEdit && add}>
-      {entries.map((entry) => {
-        const { percent, sub } = describe(entry);
-        return (
-          <Entry key={entry.id} name={entry.name} sub={sub}>
-            <Text weight="semibold">{percent}%</Text>
-            {mayEdit && <IconButton label="Edit" icon={<EditRegular />} onClick={() => onEdit(entry)} />}
-            {mayEdit && <IconButton label="Delete" icon={<DeleteRegular />} onClick={() => askToDelete(entry)} />}
-          </Entry>
-        );
-      })}
+      <Entries>
+        {entries.map((entry) => {
+          const { percent, sub } = describe(entry);
+          return (
+            <Entry key={entry.id} name={entry.name} sub={sub}>
+              <Text weight="semibold">{percent}%</Text>
+              {mayEdit && <IconButton label="Edit" icon={<EditRegular />} onClick={() => onEdit(entry)} />}
+              {mayEdit && <DeleteButton onClick={() => askToDelete(entry)} />}
+            </Entry>
+          );
+        })}
+      </Entries>
       {entries.length === 0 && (
         <EmptyState
           text={empty}

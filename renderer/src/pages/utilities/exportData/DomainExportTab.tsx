@@ -86,7 +86,7 @@ export function DomainExportTab({ domain }: { domain: ImportExportDomain }) {
       <Panel>
         <Row className={styles.previewTitle}>
           <Title>Preview</Title>
-          <GridVisualizeButton title={label} columns={exportColumns} rows={all} size="medium" />
+          <GridVisualizeButton title={label} columns={exportColumns} rows={all} />
         </Row>
         <div className={styles.grid}>
           <TavoDataGrid name={`${label} — Preview`} columns={exportColumns} rows={rows} emptyText="Nothing to export" />
