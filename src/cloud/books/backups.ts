@@ -27,10 +27,21 @@ export function laterSelf(books: Books, kind: Kind, { known_at, made_as, replace
 export function wasEditedSince(row: Row | undefined, { known_at, edit_uid }: Fields): boolean {
   if (!row || typeof known_at !== 'string') return false;
   const latest = Array.isArray(row.fields.edits) ? str(row.fields.edits.at(-1)) : '';
-  if (known_at === '') return versionIn(latest) > versionIn(str(edit_uid));
+  if (known_at === '') return isLater(latest, str(edit_uid));
   // An edit that the till has sent and not pulled yet is known to it by the till's own time.
   return !latest.endsWith(known_at) && str(row.fields.edited) > known_at.replace('T', ' ').replace('Z', '');
 }
 
-/** A sale or purchase that is saved anew gets a higher key on its till. Its edits are named by that alone. */
-const versionIn = (editUid: string): number => Number(/-(\d+)-$/.exec(editUid)?.[1] ?? 0);
+/**
+ * Whether a record's latest edit came after one of the till that made the record and never heard of it. An edit is named
+ * by its till, the row's key and the time of change. Sales and purchases have no such time, but get a higher key each
+ * time they are saved anew. All other edits than the till's own came later.
+ */
+function isLater(latest: string, own: string): boolean {
+  const [one, other] = [EDIT_NAME.exec(latest)?.groups, EDIT_NAME.exec(own)?.groups];
+  if (!one || !other) return false;
+  if (!one.time && !other.time) return Number(one.key) > Number(other.key);
+  return one.till !== other.till || one.key !== other.key || str(one.time) > str(other.time);
+}
+
+const EDIT_NAME = /^(?<till>.*)-(?<key>\d+)-(?<time>\d{4}-\d\d-\d\d.*)?$/;

@@ -1,6 +1,8 @@
 // A record is made and corrected, with backups, restores and failing lines in between.
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { NoAnswer } from '#shared/apiError';
+import type { LedgerDocKey } from '#shared/records/documents';
+import { post } from './testDocuments';
 import { RECORDS } from './testRecords';
 import { openTwoTills, startTestService, untilQuiet, type Line, type TestService, type TestTill } from './testTills';
 
@@ -19,11 +21,20 @@ function breakingLine(): Line {
   };
 }
 
+async function settleCheque(till: TestTill, result: 'bounced' | 'cleared'): Promise<void> {
+  const { cheques, bankAccounts } = await till.books();
+  const [id, bankAccountId] = [cheques[0]?.id ?? 0, bankAccounts[0]?.id];
+  await till.write({ kind: 'settleCheque', id, result, destination: 'bank', bankAccountId });
+}
+
 const STEPS = {
   sync: (till) => till.sync(),
   'lose the answer': (till) => till.sync(breakingLine()),
   'go back': (till, backup) => till.restore(backup),
   'keep later changes': (till, backup) => till.restore(backup, { answer: 'keep' }),
+  'keep those of the cloud': (till, backup) => till.restore(backup, { answer: 'keep', areDamaged: true }),
+  'the cheque bounces': (till) => settleCheque(till, 'bounced'),
+  'the cheque clears': (till) => settleCheque(till, 'cleared'),
 } satisfies Record<string, (till: TestTill, backup: ReturnType<TestTill['backUp']>) => Promise<unknown>>;
 
 /** An amount makes the record, or corrects it. */
@@ -34,17 +45,23 @@ const STORIES: { story: Story; left: number }[] = [
   { story: [500, 'sync', 'back up', 800, 'lose the answer', 'go back'], left: 500 },
   { story: [500, 'sync', 800, 'back up', 'lose the answer', 400, 'go back'], left: 800 },
   { story: [500, 'back up', 'go back', 800, 'sync', 400, 'sync', 'keep later changes'], left: 400 },
+  { story: [500, 'lose the answer', 800, 'back up', 400, 'sync', 'keep those of the cloud'], left: 400 },
+  { story: [500, 'lose the answer', 800, 'back up', 'keep those of the cloud'], left: 800 },
 ];
+
+async function live(till: TestTill, story: Story, save: (till: TestTill, amount: number) => Promise<void>) {
+  let backup = till.backUp();
+  for (const step of story) {
+    if (typeof step === 'number') await save(till, step);
+    else if (step === 'back up') backup = till.backUp();
+    else await STEPS[step](till, backup);
+  }
+}
 
 describe.each(Object.entries(RECORDS))('one %s', (_kind, { save, amountsIn }) => {
   it.each(STORIES)('is left with $left after $story', async ({ story, left }) => {
     const [front, back] = await openTwoTills(service);
-    let backup = front.backUp();
-    for (const step of story) {
-      if (typeof step === 'number') await save(front, step);
-      else if (step === 'back up') backup = front.backUp();
-      else await STEPS[step](front, backup);
-    }
+    await live(front, story, save);
     await untilQuiet(front, back);
     for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([left]);
   });
@@ -73,6 +90,35 @@ describe.each(Object.entries(RECORDS))('one %s', (_kind, { save, amountsIn }) =>
       for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([200]);
     },
   );
+});
+
+const payByCheque = (docKey: LedgerDocKey) => (till: TestTill, total: number) =>
+  post(till, docKey, { total, paymentMethod: 'cheque' });
+
+describe.each([
+  { of: 'a sale', save: payByCheque('sale-invoices'), balance: 1300 },
+  { of: 'a bill', save: payByCheque('purchase-bills'), balance: 700 },
+  { of: 'a purchase return', save: payByCheque('purchase-return'), balance: 1300 },
+  {
+    of: 'no document',
+    save: (till: TestTill, amount: number) =>
+      till.write({ kind: 'createCheque', date: '10/03/2025', ref: 'CH-1', amount, direction: 'in', partyId: 1 }),
+    balance: 1300,
+  },
+])('the cheque of $of', ({ save, balance }) => {
+  it.each<{ story: Story }>([
+    { story: ['the cheque bounces', 'back up', 'the cheque clears', 'sync'] },
+    { story: ['lose the answer', 'the cheque bounces', 'back up', 'the cheque clears', 'sync'] },
+    { story: ['lose the answer', 'the cheque bounces', 'the cheque clears', 'back up'] },
+  ])('stays cleared after $story', async ({ story }) => {
+    const [front, back] = await openTwoTills(service);
+    await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });
+    await untilQuiet(front, back);
+    await live(front, [300, ...story, 'keep those of the cloud'], save);
+    await untilQuiet(front, back);
+    for (const till of [front, back])
+      expect(await till.books()).toMatchObject({ cheques: [{ status: 'cleared' }], bankAccounts: [{ balance }] });
+  });
 });
 
 it('a new sale stays that has the number of a deleted one, whose correction got no answer', async () => {
