@@ -1,4 +1,4 @@
-import type { BadgeProps } from '@fluentui/react-components';
+import { tokens, type BadgeProps } from '@fluentui/react-components';
 import { Caption } from '#kit/page/cards';
 import { Card } from '../parts/layout';
 import { RefreshButton, Status, Waiting } from './parts';
@@ -35,7 +35,7 @@ export function BluetoothState() {
   const { text, color, note } = BLUETOOTH_LABEL[state] ?? UNKNOWN;
   return (
     <Card title="Bluetooth">
-      <div style={{ display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: 12 }}>
+      <div style={{ display: 'flex', alignItems: 'center', flexWrap: 'wrap', gap: tokens.spacingHorizontalM }}>
         {isLoading ? <Waiting label="Checking Bluetooth…" /> : <Status text={text} color={color} />}
         <RefreshButton disabled={isLoading} onClick={refresh} />
       </div>

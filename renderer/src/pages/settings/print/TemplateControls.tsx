@@ -1,5 +1,5 @@
 import { useContext, useEffect, useState } from 'react';
-import { Divider, Link, Tab, makeStyles } from '@fluentui/react-components';
+import { Divider, Link, Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
 import {
   CheckRow,
@@ -148,7 +148,7 @@ function Thermal() {
           />
         </div>
       </ChoiceRow>
-      <Divider style={{ paddingBlock: 6 }} />
+      <Divider style={{ paddingBlock: tokens.spacingVerticalSNudge }} />
       <ChoiceRow label="Printing Type" info="Text vs. label vs. local-language rendering on the thermal printer">
         <OptionDropdown
           aria-label="Printing Type"
