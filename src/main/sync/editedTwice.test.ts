@@ -84,6 +84,19 @@ it('leaves one sale when a till corrects it once more while its first correction
   await expectOnBoth({ documents: [['INV-1', 400, 400]], stock: 46, cash: 0, owed: 400 });
 });
 
+it('counts a sale once that both tills delete, one of them after it has pulled the stock without that sale', async () => {
+  await post(front, 'sale-invoices', onCredit(200));
+  await untilQuiet(front, back);
+  const { __src: source } = await documentOf(back, 200);
+  await back.write({ kind: 'removeLedgerTxn', source });
+  await front.sync(async ({ path }, deliver) => {
+    if (path.startsWith('/api/companies')) await back.sync();
+    return deliver();
+  });
+  await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 200)).__src });
+  await expectOnBoth({ documents: [], stock: 50, cash: 0, owed: 0 });
+});
+
 it.each(['the note', 'the payment'])(
   'keeps a bill paid that one till notes and the other pays, %s first',
   async (first) => {

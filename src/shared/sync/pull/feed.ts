@@ -13,7 +13,7 @@ import { num } from '../../records/values';
 import type { SyncRun } from '../run';
 import { localIdOf } from '../ids';
 import { SYNC_USER } from '../linkCreate';
-import { hasUnsentWork, isNew } from '../unsent';
+import { hasUnsentWork, isDeletionWaiting, isNew } from '../unsent';
 import { cloudId, type CloudRow } from './cloudRows';
 import { isKnownOnlyHere, noteKnownOnlyHere } from './knownOnlyHere';
 import { pullList, type CloudList, type ListedRow } from './pager';
@@ -66,7 +66,11 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   // An item that an earlier version sent took the cloud's id as its own key.
   if (table === 'products')
     stored ??= (await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id))[0];
-  if (!stored) return false;
+  if (!stored) {
+    // This till has deleted it too, and has taken back what it moved.
+    if (id !== null && (await isDeletionWaiting(exec, table, id))) await pullTotalsAgain(run);
+    return false;
+  }
   // A row that is about to be sent as a replacement stays: the feed only deletes the version that it replaces.
   const resent = await exec.query('SELECT 1 FROM unanswered_creates WHERE record_table = ? AND local_id = ?', [
     table,
@@ -76,9 +80,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   if (type === DELETED.expenseCategory && (await keepCategoryInUse(run, exec, stored.key))) return false;
   if ((table === 'sales' || table === 'purchases') && (await followEdited(exec, table, stored.key, entry))) return true;
 
-  // The stock and balances here may have been pulled after the deletion, which would then count twice. Without their
-  // cursors they are pulled again.
-  for (const totals of ['products', 'accounts']) if (run.getCursor(totals)) await run.setCursor(totals, null);
+  await pullTotalsAgain(run);
   const kept = isKeptIfNeeded(table) ? await keepForUnsentWork(run, exec, table, stored) : [];
   await exec.writeTx([
     ...kept,
@@ -91,6 +93,14 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
       : []),
   ]);
   return true;
+}
+
+/**
+ * The stock and balances here may have been pulled after the deletion, which would then count twice. Without their
+ * cursors they are pulled again.
+ */
+async function pullTotalsAgain(run: SyncRun): Promise<void> {
+  for (const totals of ['products', 'accounts']) if (run.getCursor(totals)) await run.setCursor(totals, null);
 }
 
 /**
