@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { RECORDS } from './testRecords';
 import { shownOf } from './testShown';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
 
@@ -321,6 +322,27 @@ describe('the fiscal number of a sale', () => {
     expect(reported()).toEqual([[300, 'pending', null]]);
   });
 });
+
+it.each(['sale', 'bill', 'estimate'])(
+  'gives the %s back the number that another till had taken since',
+  async (kind) => {
+    const { save } = RECORDS[kind]!;
+    const documentsOf = ({ ledger, offers }: Awaited<ReturnType<typeof shown>>) => [...ledger, ...offers];
+    await save(front, 300);
+    const backup = front.backUp();
+    const [{ ref } = { ref: '' }] = documentsOf(await shown(front));
+    await save(back, 500);
+    // This number stays with the other till's sale, and goes with it.
+    back.db.exec("UPDATE sales SET tax_authority_status = 'synced', tax_authority_invoice_no = 'F-500'");
+    await back.sync();
+    await untilQuiet(front, back);
+    expect(documentsOf(await shown(front))).toMatchObject([{ ref: expect.stringContaining(`${ref}-R`) }, { ref }]);
+    await front.restore(backup);
+    await untilQuiet(front, back);
+    expect(documentsOf(await shown(front))).toMatchObject([{ ref, total: 300 }]);
+    expect(await shown(back)).toEqual(await shown(front));
+  },
+);
 
 it('does not bring a dismissed salesman back', async () => {
   const dismissed = {

@@ -43,9 +43,11 @@ export async function undoLaterChanges(
     ...(hasSameKeys ? tables.filter(isDocument).flatMap((table) => sendAnew(table, isEditedElsewhere(table))) : []),
     ...tables.flatMap((table) => sendAnew(table, `${table}.remote_id IS NOT NULL AND NOT ${isIn('cloud', table)}`)),
     ...tables.flatMap(markEdited),
-    ...tables.flatMap(followNewIds),
     ...(unlisted.has('units') ? [] : [MARK_CONVERSIONS]),
     ...tables.flatMap((table) => reportDeleted('cloud', table, `NOT ${isIn('main', table)}${SPARED[table] ?? ''}`)),
+    // These take cloud ids away from rows, whose old copies would be reported twice above.
+    ...tables.filter(isNumbered).flatMap((table) => sendAnew(table, hasOtherNumber(table), { replaces: true })),
+    ...tables.flatMap(followNewIds),
     ...(unlisted.has('adjustments') ? [] : TAKE_BACK_ADJUSTMENTS),
     ...staff,
     await nameRowsAnew(exec, COMPARED),
@@ -127,6 +129,16 @@ const isEditedElsewhere = (table: 'sales' | 'purchases'): string =>
       SELECT 1 FROM main.deleted_tavo AS known
       WHERE known.type = earlier.type AND known.del_id = earlier.del_id AND known.replaced_by IS NOT NULL))`;
 
+const isNumbered = (table: SyncedTable): boolean => isDocument(table) || table === 'quotes';
+
+/**
+ * Whether the cloud has the document under another number than the backup. It got a suffix if another till had taken its
+ * number, which is free again once that till's document is deleted.
+ */
+const hasOtherNumber = (table: SyncedTable): string =>
+  `EXISTS (SELECT 1 FROM cloud.${table} AS known
+    WHERE known.remote_id = ${table}.remote_id AND known.reference_no <> ${table}.reference_no)`;
+
 const IS_AS_SENT = `(record_table <> 'bank_go' OR local_id IN (SELECT id FROM cloud.bank_go))`;
 
 const PENDING_COLUMNS = 'client_uid, deleted_as, reference, replaces';
@@ -181,15 +193,18 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
 /** For `synced_last_updated`: no time of change equals it. */
 const EDITED = "''";
 
-/** Has rows sent as new ones, and reports their old copies as deleted in case they are still there. */
-function sendAnew(table: SyncedTable, where: string): SqlStatement[] {
+/**
+ * Has rows sent as new ones, and reports their old copies as deleted in case they are still there. A document that
+ * `replaces` its old copy stays the same one for the other tills, with what only they know of it.
+ */
+function sendAnew(table: SyncedTable, where: string, { replaces = false } = {}): SqlStatement[] {
   const { changedAt } = SYNCED[table];
   const keys = `SELECT ${keyOf(table)} FROM ${table} WHERE ${where}`;
   const payments = isDocument(table) && `${table === 'sales' ? 'sale_id' : 'purchase_id'} IN (${keys})`;
   const owner = isDocument(table) ? 'payments' : table;
   const owners = payments ? `SELECT id FROM payments WHERE ${payments}` : keys;
   return [
-    ...reportDeleted('main', table, where),
+    ...reportDeleted('main', table, where, replaces && isDocument(table) ? 'id' : 'NULL'),
     ...(owner === 'payments' || owner === 'expenses' || owner === 'deposits'
       ? [{ sql: `UPDATE bank_go SET sync = 0 WHERE ${LEG_OF[owner]} AND item_id IN (${owners})` }]
       : []),
@@ -210,7 +225,12 @@ function sendAnew(table: SyncedTable, where: string): SqlStatement[] {
 const SPARED: Partial<Record<SyncedTable, string>> = { accounts: ` AND a_type IS NOT '${A_TYPE_CASH}'` };
 
 /** Has the cloud delete its copies of these rows. It keeps units and adjustments for ever. */
-function reportDeleted(books: 'main' | 'cloud', table: SyncedTable, where: string): SqlStatement[] {
+function reportDeleted(
+  books: 'main' | 'cloud',
+  table: SyncedTable,
+  where: string,
+  replacedBy = 'NULL',
+): SqlStatement[] {
   const [type] = SYNCED[table].deletedAs ?? [];
   if (type === undefined) return [];
   const source: DeletionSource | null = DELETED_TAVO_SOURCE[type];
@@ -224,8 +244,8 @@ function reportDeleted(books: 'main' | 'cloud', table: SyncedTable, where: strin
   }`;
   return [
     {
-      sql: `INSERT INTO deleted_tavo (user_id, del_id, type, reference)
-        SELECT ${SYNC_USER}, remote_id, ${typeOfRow}, ${source?.reference ?? 'NULL'} ${rows}`,
+      sql: `INSERT INTO deleted_tavo (user_id, del_id, type, reference, replaced_by)
+        SELECT ${SYNC_USER}, remote_id, ${typeOfRow}, ${source?.reference ?? 'NULL'}, ${replacedBy} ${rows}`,
     },
     ...(table === 'products'
       ? [{ sql: `INSERT INTO product_deletes (product_id, remote_product_id) SELECT id, remote_id ${rows}` }]
