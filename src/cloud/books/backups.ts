@@ -16,18 +16,20 @@ export const fieldsOfDeleted = ({ fields: { made_as } }: Row): Fields => (made_a
 /** The record that a row of a backup has become. Also a deleted one, if none of that name is left. */
 export function laterSelf(books: Books, kind: Kind, { known_at, made_as, replaces }: Fields): Row | undefined {
   if (typeof known_at !== 'string' || !made_as) return undefined;
-  // Of such an edit `wasEditedSince` tells. Sales and purchases have no time of change.
-  if (replaces && known_at) return undefined;
+  // Of such an edit `wasEditedSince` tells. Sales and purchases have no time of change, but nobody has saved one anew
+  // while the record stands that the till knows.
+  if (replaces && (known_at || books.live(kind.name, replaces))) return undefined;
   const sql = `kind = ? AND ${MADE_AS} = ? ORDER BY gone, id DESC LIMIT 1`;
   const [latest] = books.where(sql, kind.name, str(made_as));
-  return latest?.id === replaces && !latest?.gone ? undefined : latest;
+  return latest;
 }
 
 /** Whether the record was edited after the till had last heard of it and made this edit, which a backup has kept. */
-export function wasEditedSince(row: Row | undefined, { known_at, edit_uid }: Fields): boolean {
+export function wasEditedSince(row: Row | undefined, { known_at, edit_uid, replaces }: Fields): boolean {
   if (!row || typeof known_at !== 'string') return false;
   const latest = Array.isArray(row.fields.edits) ? str(row.fields.edits.at(-1)) : '';
-  if (known_at === '') return isLater(latest, str(edit_uid));
+  // An edited sale or purchase names the record that it was made from. Another till may have numbered its rows higher.
+  if (known_at === '') return row.id !== replaces && isLater(latest, str(edit_uid));
   // An edit that the till has sent and not pulled yet is known to it by the till's own time.
   return !latest.endsWith(known_at) && str(row.fields.edited) > known_at.replace('T', ' ').replace('Z', '');
 }

@@ -92,6 +92,18 @@ describe.each(Object.entries(RECORDS))('one %s', (_kind, { save, amountsIn }) =>
   );
 });
 
+it.each(['sale', 'bill'])('the correction of a %s stays that another till had corrected often', async (kind) => {
+  const [front, back] = await openTwoTills(service);
+  const { save, amountsIn } = RECORDS[kind]!;
+  await save(front, 500);
+  await untilQuiet(front, back);
+  for (const amount of [600, 700, 800]) await save(back, amount);
+  await untilQuiet(front, back);
+  await live(front, [300, 'back up', 'keep those of the cloud'], save);
+  await untilQuiet(front, back);
+  for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([300]);
+});
+
 const payByCheque = (docKey: LedgerDocKey) => (till: TestTill, total: number) =>
   post(till, docKey, { total, paymentMethod: 'cheque' });
 
