@@ -107,6 +107,9 @@ const SCREENS: Record<string, string[]> = {
   ],
   'Cash & Bank > Bank Accounts': [
     'Habib Bank | Rs 17,780',
+    'Balance | Rs 17,780',
+    'Account No',
+    'Opening | Rs 20,000',
     'today | Payment Out | DEP-2 | -Rs 500',
     'today | Purchase Bill | BILL-1 | -Rs 1,720',
   ],
