@@ -86,6 +86,7 @@ export { useToday } from './page/useToday';
 // Colours
 export { MARKED } from './theme/marked';
 export { ONE_LINE } from './theme/oneLine';
+export { BARE_BUTTON } from './theme/bareButton';
 export { withText } from './theme/textSize';
 export { FIGURE_COLUMN } from './theme/figures';
 export { TONES } from './theme/tones';

@@ -3,7 +3,7 @@ import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-compon
 import { AddRegular, DismissRegular } from '@fluentui/react-icons';
 import { SettingsButton } from '../bill/views/PartyAndPayment';
 import { useBill } from '../bill/views/useBill';
-import { useDiscardQuestion, ONE_LINE } from '#kit';
+import { BARE_BUTTON, ONE_LINE, useDiscardQuestion } from '#kit';
 import type { Editor } from './core';
 
 interface HeaderProps {
@@ -63,12 +63,8 @@ const useStyles = makeStyles({
     flexGrow: 1,
     height: '100%',
     paddingInline: `${tokens.spacingHorizontalM} ${tokens.spacingHorizontalSNudge}`,
-    border: 'none',
-    backgroundColor: 'transparent',
-    color: 'inherit',
-    font: 'inherit',
+    ...BARE_BUTTON,
     textAlign: 'left',
-    cursor: 'pointer',
   },
   small: { flexShrink: 0, fontSize: tokens.fontSizeBase300 },
 });

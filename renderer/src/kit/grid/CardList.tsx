@@ -6,6 +6,7 @@ import { SCROLLS_CLEAR, useGridScroll, useScrollToTop } from './gridScroll';
 import { withToggled, type GridSelection } from './gridSelection';
 import { RowMenu } from './RowMenu';
 import { WarningSign } from './WarningSign';
+import { BARE_BUTTON } from '../theme/bareButton';
 import { ONE_LINE } from '../theme/oneLine';
 
 interface CardListProps {
@@ -32,12 +33,8 @@ const useStyles = makeStyles({
     flex: '1 1 0',
     minWidth: 0,
     padding: 0,
-    border: 'none',
-    backgroundColor: 'transparent',
-    color: 'inherit',
-    font: 'inherit',
+    ...BARE_BUTTON,
     textAlign: 'left',
-    cursor: 'pointer',
     ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}` },
   },
   head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, minHeight: '32px' },

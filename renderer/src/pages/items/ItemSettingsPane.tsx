@@ -2,7 +2,7 @@ import { Fragment } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { ChevronRightRegular, SettingsRegular } from '@fluentui/react-icons';
 import { setItemSetting, useItemSettings } from '#data/settings/itemSettings';
-import { DrawerSwitch, SwitchDrawer, useFreshForm, Tip } from '#kit';
+import { BARE_BUTTON, DrawerSwitch, SwitchDrawer, Tip, useFreshForm } from '#kit';
 import { SETTINGS_SCREENS, type SettingRow, type SettingsScreen } from './settingRows';
 
 const useStyles = makeStyles({
@@ -15,12 +15,8 @@ const useStyles = makeStyles({
     minHeight: '44px',
     padding: 0,
     paddingInlineEnd: tokens.spacingHorizontalM,
-    border: 'none',
+    ...BARE_BUTTON,
     borderBottom: `1px solid ${tokens.colorNeutralStroke3}`,
-    background: 'none',
-    color: 'inherit',
-    font: 'inherit',
-    cursor: 'pointer',
   },
   forward: { marginInlineStart: 'auto' },
   group: {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { Button, Spinner, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { AddRegular, ChatHelpRegular } from '@fluentui/react-icons';
-import { EmptyState, TONES, reasonOf } from '#kit';
+import { BARE_BUTTON, EmptyState, TONES, reasonOf } from '#kit';
 import { listTickets, type TicketId, type TicketSummary } from '#services/support/conversations';
 import { Caption, Title, Panel, Row, Stack } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
@@ -18,12 +18,8 @@ const useStyles = makeStyles({
     display: 'grid',
     gap: tokens.spacingHorizontalXS,
     padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
-    border: 'none',
-    backgroundColor: 'transparent',
-    color: 'inherit',
-    font: 'inherit',
+    ...BARE_BUTTON,
     textAlign: 'start',
-    cursor: 'pointer',
     outlineOffset: '-2px',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
     ':not(:first-child)': { borderTop: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}` },

@@ -126,8 +126,8 @@ const holds: Likeness['isLike'] = (names, field, column) =>
 
 /**
  * "Code" for Item Code. The "Bill" of a sale isn't its Bill Date, nor its "Payment" the method: only the word that says
- * what a field is can stand for it. One or two letters are too few to tell: "S#" and "No." number the rows. A figure needs its whole
- * name: the "Sale" of a stock report is what was sold, and would overwrite every price.
+ * what a field is can stand for it. One or two letters are too few to tell: "S#" and "No." number the rows. A figure
+ * needs its whole name: the "Sale" of a stock report is what was sold, and would overwrite every price.
  */
 const isPartOf: Likeness['isLike'] = (names, field, column) =>
   !column.figure &&
