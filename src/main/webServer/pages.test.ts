@@ -1,13 +1,13 @@
 import { once } from 'node:events';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
+import { createServer, get as request, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { builtPages } from './pages';
 
-test('a build beside the running program neither hangs its open pages nor hides the new ones', async () => {
+async function servedFolder() {
   const folder = await mkdtemp(join(tmpdir(), 'pages-'));
   await mkdir(join(folder, 'assets'));
   await writeFile(join(folder, 'index.html'), 'old');
@@ -19,12 +19,15 @@ test('a build beside the running program neither hangs its open pages nor hides 
     server.close();
     await rm(folder, { recursive: true });
   });
+  return { folder, port: (server.address() as AddressInfo).port };
+}
 
+test('a build beside the running program neither hangs its open pages nor hides the new ones', async () => {
+  const { folder, port } = await servedFolder();
   await rm(join(folder, 'assets', 'old.js'));
   await writeFile(join(folder, 'index.html'), 'the new one');
   await writeFile(join(folder, 'assets', 'new.js'), '2');
 
-  const { port } = server.address() as AddressInfo;
   const get = async (path: string): Promise<[status: number, text: string, kept: string | null]> => {
     const answer = await fetch(`http://127.0.0.1:${port}${path}`, { signal: AbortSignal.timeout(3000) });
     return [answer.status, await answer.text(), answer.headers.get('cache-control')];
@@ -32,4 +35,11 @@ test('a build beside the running program neither hangs its open pages nor hides 
   expect(await get('/assets/old.js')).toEqual([404, '', null]);
   expect(await get('/assets/new.js')).toEqual([200, '2', 'max-age=31536000, immutable']);
   expect(await get('/')).toEqual([200, 'the new one', 'no-cache']);
+});
+
+test('a piece of a file that ends before it begins does no harm', async () => {
+  const { port } = await servedFolder();
+  const asked = request({ port, path: '/', headers: { range: 'bytes=2-1' } });
+  const [answer] = (await once(asked, 'response')) as [IncomingMessage];
+  expect([answer.statusCode, await answer.toArray()]).toEqual([200, [Buffer.from('old')]]);
 });

@@ -41,8 +41,8 @@ export async function servePages(isDevelopment: boolean): Promise<Pages> {
  * Built files get new names with each build, so they can be cached for good. The page itself can't: after an update it
  * would ask for files that are gone.
  */
-export const builtPages = (folder: string) =>
-  sirv(folder, {
+export function builtPages(folder: string) {
+  const files = sirv(folder, {
     single: true,
     // Makes sirv look at the disk for each request. A build beside a running program replaces the files, and a list
     // made at the start would be wrong.
@@ -53,3 +53,9 @@ export const builtPages = (folder: string) =>
         path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
       ),
   });
+  return (request: IncomingMessage, response: ServerResponse) => {
+    // No screen asks for a piece of a file, and a piece that ends before it begins would end the whole program.
+    delete request.headers.range;
+    files(request, response);
+  };
+}
