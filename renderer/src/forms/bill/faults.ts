@@ -3,7 +3,17 @@ export type BillField = 'search' | 'party' | 'phone' | 'bank' | 'date' | 'receiv
 export type RowField = 'item' | 'qty' | 'price';
 
 /** What keeps a bill from being saved, as the sentence that stands at its field. */
-export type BillFault = { message: string } & ({ field: BillField } | { field: RowField; rowKey: string });
+export type BillFault = { field: BillField; message: string } | RowFault;
+
+export interface RowFault {
+  field: RowField;
+  rowKey: string;
+  message: string;
+}
+
+/** The fault, if it is in this row. */
+export const faultIn = (key: string, fault: BillFault | null): RowFault | undefined =>
+  fault && 'rowKey' in fault && fault.rowKey === key ? fault : undefined;
 
 /** Whether the same is wrong at the same place. Two rows may lack the same, in the same words. */
 export const isSameFault = (one: BillFault, other: BillFault | undefined): boolean =>

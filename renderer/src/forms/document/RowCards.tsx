@@ -1,9 +1,11 @@
-import { memo } from 'react';
+import { Fragment, memo } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
+import { faultIn, type RowField } from '../bill/faults';
 import { RequiredMark } from '../bill/views/billParts';
-import { DeleteCell, ImageCell, ItemCell, faultIn, type CellProps } from '../bill/views/cartCells';
+import { DeleteCell, ImageCell, ItemCell, type CellProps } from '../bill/views/cartCells';
 import { useCartColumns, type CartColumn } from '../bill/views/cartColumns';
 import type { CartTableProps } from '../bill/views/CartTable';
+import { FaultLine, useFaultUntilRelease } from '../bill/views/FaultLine';
 import { useItemOptions } from '../bill/views/itemOptions';
 import { useBill, useBillEntry } from '../bill/views/useBill';
 
@@ -15,6 +17,8 @@ const useStyles = makeStyles({
   card: {
     display: 'grid',
     gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
+    // The field beside a faulty one stays there, although the line about the fault comes between them.
+    gridAutoFlow: 'row dense',
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     border: `1px solid ${tokens.colorNeutralStroke2}`,
@@ -33,6 +37,7 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorNeutralBackground4,
     fontSize: tokens.fontSizeBase200,
   },
+  fault: { gridColumn: '1 / -1' },
   item: { flex: '1 1 0', minWidth: 0 },
   label: {
     color: tokens.colorNeutralForeground2,
@@ -47,7 +52,7 @@ export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
-  const fault = useBill((state) => state.fault);
+  const fault = useFaultUntilRelease();
   const shared = {
     ...forCells,
     entry,
@@ -72,6 +77,13 @@ export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
 const Card = memo(function Card({ columns, ...cell }: CellProps & { columns: readonly CartColumn[] }) {
   const styles = useStyles();
   const shown = (name: string) => columns.find(({ header }) => header === name);
+  const faultAt = (field: RowField | undefined) =>
+    cell.fault &&
+    cell.fault.field === field && (
+      <div className={styles.fault}>
+        <FaultLine fault={cell.fault} />
+      </div>
+    );
   return (
     <div role="listitem" className={styles.card} data-row={cell.figures.row.key}>
       <div className={styles.head}>
@@ -82,14 +94,18 @@ const Card = memo(function Card({ columns, ...cell }: CellProps & { columns: rea
         </div>
         <DeleteCell {...cell} />
       </div>
-      {FIELDS.flatMap((name) => shown(name) ?? []).map(({ header, required, Cell }) => (
-        <div key={header}>
-          <div className={styles.label}>
-            {header}
-            {required && <RequiredMark />}
+      {faultAt('item')}
+      {FIELDS.flatMap((name) => shown(name) ?? []).map(({ header, field, required, Cell }) => (
+        <Fragment key={header}>
+          <div>
+            <div className={styles.label}>
+              {header}
+              {required && <RequiredMark />}
+            </div>
+            <Cell {...cell} />
           </div>
-          <Cell {...cell} />
-        </div>
+          {faultAt(field)}
+        </Fragment>
       ))}
     </div>
   );

@@ -1,10 +1,12 @@
-import { memo, useEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
+import { memo, useEffect, useRef, type CSSProperties, type KeyboardEvent, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { FIGURE_COLUMN, MARKED, withText } from '#kit';
+import { faultIn, type RowFault } from '../faults';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
-import { faultIn, type CellProps } from './cartCells';
+import type { CellProps } from './cartCells';
 import { END_WIDTH, useCartColumns, type CartColumn } from './cartColumns';
+import { FaultLine, useFaultUntilRelease } from './FaultLine';
 import { useItemOptions } from './itemOptions';
 import { ROOMY } from './layout';
 import { useBillEntry, useBill } from './useBill';
@@ -68,6 +70,7 @@ const useStyles = makeStyles({
   stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },
   // Fills the whole height of the row, to hide what scrolls beneath it.
   covering: { [ROOMY]: { alignSelf: 'stretch', display: 'grid', alignContent: 'center' } },
+  fault: { minWidth: 0, padding: `0 ${CELL_PADDING} ${tokens.spacingVerticalXS}` },
   center: { textAlign: 'center', justifyItems: 'center' },
   // As far from the edge as the figures in the boxes beneath it.
   overBoxes: { paddingRight: `calc(${CELL_PADDING} + ${tokens.spacingHorizontalM}) /* @noflip */` },
@@ -78,7 +81,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
-  const fault = useBill((state) => state.fault);
+  const fault = useFaultUntilRelease();
   const itemOptions = useItemOptions(mayAddItems, entry.kind.isSale);
   const columns = useCartColumns();
   const gridTemplateColumns = columns.map(({ width }) => (width ? withText(width) : '1fr')).join(' ');
@@ -167,9 +170,22 @@ const Row = memo(function Row({ gridTemplateColumns, columns, isLastAdded, ...pr
           <Cell {...props} />
         </td>
       ))}
+      {props.fault && (
+        <td role="cell" className={styles.fault} style={placeBeneath(props.fault, columns)}>
+          <FaultLine fault={props.fault} />
+        </td>
+      )}
     </tr>
   );
 });
+
+/** Beneath the item the sentence begins, beneath a figure it ends, so that it has room either way. */
+function placeBeneath({ field }: RowFault, columns: readonly CartColumn[]): CSSProperties {
+  const place = columns.findIndex((column) => column.field === field) + 1;
+  return field === 'item'
+    ? { gridColumn: `${place} / -1`, justifySelf: 'start' }
+    : { gridColumn: `1 / ${place + 1}`, justifySelf: 'end' };
+}
 
 /** Scrolls to a new blank row, and then to the row that a scan has just changed, which matters more. */
 function useNewsInView(body: RefObject<HTMLElement | null>, rowCount: number, lastAdded: CartRow | undefined): void {

@@ -3,6 +3,7 @@ import { Portal, makeStyles, tokens, usePositioning, type PositioningImperativeR
 import { ErrorCircle12Filled } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '#kit';
 import type { BillField, RowField } from '../faults';
+import { faultLineId } from './FaultLine';
 import { useBill } from './useBill';
 
 const useStyles = makeStyles({
@@ -33,32 +34,32 @@ const useStyles = makeStyles({
   mark: { flexShrink: 0, alignSelf: 'center' },
 });
 
-/** Where there is room beside a field. Beneath these are other boxes. */
-const BESIDE: Partial<Record<BillField | RowField, 'before' | 'after'>> = { search: 'after', qty: 'before' };
-
 /**
  * Takes the user to the field that keeps the bill from being saved, and says there what is wrong. The sentence lies over
- * the bill, so that nothing moves under the cashier's eyes when it comes and goes.
+ * the bill, so that nothing moves under the cashier's eyes when it comes and goes. Only in the rows, where it would hide
+ * figures, it has a line of its own: `FaultLine`.
  */
 export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null>; on: 'page' | 'editor' }) {
   const styles = useStyles();
   const fault = useBill((state) => state.fault);
-  const id = useId();
+  const noteId = useId();
   const positioning = useRef<PositioningImperativeRef>(null);
   const isPhone = useResponsiveLayout().layout === 'phone';
-  const beside = fault && !isPhone ? BESIDE[fault.field] : undefined;
+  // Only the search box has room beside it.
+  const isBeside = fault?.field === 'search' && !isPhone;
   const { containerRef } = usePositioning({
     positioningRef: positioning,
-    position: beside ?? 'below',
-    align: beside ? 'center' : 'start',
+    position: isBeside ? 'after' : 'below',
+    align: isBeside ? 'center' : 'start',
     // A narrow window has no room beside it.
-    fallbackPositions: beside && ['below-start'],
+    fallbackPositions: isBeside ? ['below-start'] : undefined,
     offset: 2,
   });
   useEffect(() => {
     const field = fault && screen.current?.querySelector<HTMLElement>('[aria-invalid=true]');
     if (!field) return undefined;
     positioning.current?.setTarget(field.closest<HTMLElement>('.fui-Input') ?? field);
+    const id = 'rowKey' in fault ? faultLineId(fault) : noteId;
     field.setAttribute('aria-describedby', id);
     // A list that is open would hide the sentence. Fluent UI's own closes when its button loses the focus.
     if (field instanceof HTMLButtonElement) field.blur();
@@ -66,12 +67,14 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     field.focus();
     // The next number typed replaces the wrong one, also if the cursor was there already.
     if (field instanceof HTMLInputElement && field.inputMode === 'decimal') field.select();
+    if ('rowKey' in fault) document.getElementById(id)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     return () => field.removeAttribute('aria-describedby');
-  }, [fault, id, screen]);
+  }, [fault, noteId, screen]);
   return (
-    fault && (
+    fault &&
+    !('rowKey' in fault) && (
       <Portal mountNode={{ className: styles[on] }}>
-        <div ref={containerRef} id={id} role="alert" className={styles.note}>
+        <div ref={containerRef} id={noteId} role="alert" className={styles.note}>
           <ErrorCircle12Filled className={styles.mark} />
           {fault.message}
         </div>

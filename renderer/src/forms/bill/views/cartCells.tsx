@@ -9,7 +9,7 @@ import { hasSerials } from '../itemLabels';
 import { BOX_UNIT_ID } from '../itemUnits';
 import type { BillEntry } from '../operations';
 import { isBoxRow, priceShownFor, type CartRow } from '../rows';
-import type { BillFault, RowField } from '../faults';
+import type { RowFault, RowField } from '../faults';
 import type { ItemOption } from './itemOptions';
 import { TaxPicker } from './TaxPicker';
 
@@ -23,14 +23,10 @@ export interface CellProps {
   /** Absent if the user may not add tax rates. */
   onAddTax?: (rowKey: string) => void;
   /** What is wrong in this row, if that keeps the bill from being saved. */
-  fault?: BillFault;
+  fault?: RowFault;
 }
 
 const markOf = ({ fault }: CellProps, field: RowField) => ({ 'aria-invalid': fault?.field === field || undefined });
-
-/** The fault, if it is in this row. */
-export const faultIn = (key: string, fault: BillFault | null): BillFault | undefined =>
-  fault && 'rowKey' in fault && fault.rowKey === key ? fault : undefined;
 
 const useStyles = makeStyles({
   place: {

@@ -3,6 +3,7 @@ import { useSettings } from '#data/settings/settingsStore';
 import { withText } from '#kit';
 import { dbDateToDisplay } from '#shared/rules/dates';
 import type { ScreenSettings } from '#shared/settings/settings';
+import type { RowField } from '../faults';
 import {
   AmountCell,
   BatchCell,
@@ -29,6 +30,8 @@ export interface CartColumn {
   /** The figures stand in boxes, and the heading over them. */
   isTyped?: boolean;
   required?: boolean;
+  /** How faults name what is entered here. */
+  field?: RowField;
   /** For a column that stays in sight while the others scroll: its distance from that edge. */
   stays?: { insetInlineStart: number } | { insetInlineEnd: string | number };
   /** Absent for a column that always shows. */
@@ -56,7 +59,7 @@ const COLUMNS: readonly CartColumn[] = [
     isShown: ({ txnEntry }) => txnEntry.showItemImages,
     Cell: ImageCell,
   },
-  { header: 'Item', required: true, stays: { insetInlineStart: 0 }, Cell: ItemCell },
+  { header: 'Item', field: 'item', required: true, stays: { insetInlineStart: 0 }, Cell: ItemCell },
   {
     header: 'Batch',
     width: 110,
@@ -82,9 +85,9 @@ const COLUMNS: readonly CartColumn[] = [
     Cell: ({ figures: { row } }) => <Shown label="Mfg" text={dbDateToDisplay(row.mfg)} />,
   },
   { header: 'Size', width: 90, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
-  { header: 'Qty', width: 84, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
+  { header: 'Qty', field: 'qty', width: 84, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
   { header: 'Unit', width: 132, required: true, Cell: UnitCell },
-  { header: 'Price/Unit', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },
+  { header: 'Price/Unit', field: 'price', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },
   {
     header: 'Disc %',
     width: 100,
