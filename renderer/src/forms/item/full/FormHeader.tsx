@@ -17,14 +17,16 @@ import { FormBox, problemAt, type OpenForm } from './FormBox';
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
 const useStyles = makeStyles({
+  // The name and the pickers take half of the form's width, as the codes and prices beneath them do.
   top: {
-    display: 'flex',
-    flexWrap: 'wrap',
+    display: 'grid',
+    gridTemplateColumns: 'repeat(4, minmax(0, 1fr))',
     alignItems: 'start',
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
   },
-  name: { flex: '2 1 200px', minWidth: '200px' },
-  picker: { flex: '1 1 130px', minWidth: 0, gridTemplateColumns: 'minmax(0, 1fr)' },
+  topOnPhone: { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
+  twoColumns: { gridColumn: 'span 2' },
+  picker: { minWidth: 0, gridTemplateColumns: 'minmax(0, 1fr)' },
   codes: {
     display: 'grid',
     gridAutoFlow: 'column',
@@ -47,6 +49,8 @@ interface TopRowProps {
 export function TopRow({ of, onOpen }: TopRowProps) {
   const { form, change, settings } = of;
   const styles = useStyles();
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const pickerClass = mergeClasses(styles.picker, !isPhone && styles.twoColumns);
   const mayAdd = usePermissions().can('items', 'add');
   const category = useRef<HTMLButtonElement>(null);
   const brand = useRef<HTMLButtonElement>(null);
@@ -64,7 +68,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
   };
 
   return (
-    <div className={styles.top}>
+    <div className={mergeClasses(styles.top, isPhone && styles.topOnPhone)}>
       <FormBox
         of={of}
         field="name"
@@ -72,11 +76,11 @@ export function TopRow({ of, onOpen }: TopRowProps) {
         required
         takes="words"
         placeholder="e.g. Premium Gizmo"
-        className={styles.name}
+        className={styles.twoColumns}
         onKeyDown={goToFirstPicker}
       />
       {settings.itemCategory && (
-        <Field label="Category" required validationMessage={problemAt(of, 'categoryId')} className={styles.picker}>
+        <Field label="Category" required validationMessage={problemAt(of, 'categoryId')} className={pickerClass}>
           <RecordPicker
             ref={category}
             rows={categories}
@@ -90,7 +94,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
       )}
       {isProduct && (
         <>
-          <Field label="Brand" className={styles.picker}>
+          <Field label="Brand" className={pickerClass}>
             <RecordPicker
               ref={brand}
               rows={brands}
