@@ -189,19 +189,19 @@ it('keeps a warning on the screen while items are scanned', async () => {
   await page.close();
 });
 
-it('leads to what a sale lacks, says so there, and moves nothing on the screen', async () => {
+it('leads to what a sale lacks, and says so there between the rows, where it hides no figure', async () => {
   await shop.write({ kind: 'createItem', form: { name: 'Pen', itemCode: '4006381333931', salePrice: 250, stock: 10 } });
   const page = await open('till', SCREEN);
   await add(page, 'Bread');
-  const place = () => rowAt(page, 1).boundingBox();
-  const before = await place();
   const quantity = rowAt(page, 1).getByRole('textbox', { name: 'Qty' });
   await quantity.fill('0');
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   const sentence = page.getByRole('alert').getByText('Bread: enter a quantity greater than zero');
   await sentence.waitFor();
   await quantity.and(page.locator(':focus')).waitFor();
-  expect(await place()).toEqual(before);
+  const [above, line, next] = await Promise.all([quantity, sentence, rowAt(page, 2)].map((part) => part.boundingBox()));
+  expect(line!.y).toBeGreaterThanOrEqual(above!.y + above!.height);
+  expect(line!.y + line!.height).toBeLessThanOrEqual(next!.y);
   // The first digits of a code land in the marked box, which seems to be right then.
   await scan(page, '4006381333931');
   await expect.poll(() => cartOf(page)).toEqual(['0 Bread 250', '1 Pen 250']);

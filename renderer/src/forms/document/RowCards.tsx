@@ -5,7 +5,7 @@ import { RequiredMark } from '../bill/views/billParts';
 import { DeleteCell, ImageCell, ItemCell, type CellProps } from '../bill/views/cartCells';
 import { useCartColumns, type CartColumn } from '../bill/views/cartColumns';
 import type { CartTableProps } from '../bill/views/CartTable';
-import { FaultLine, useFaultUntilRelease } from '../bill/views/FaultLine';
+import { FaultLine } from '../bill/views/FaultLine';
 import { useItemOptions } from '../bill/views/itemOptions';
 import { useBill, useBillEntry } from '../bill/views/useBill';
 
@@ -52,7 +52,7 @@ export function RowCards({ mayAddItems, ...forCells }: CartTableProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
-  const fault = useFaultUntilRelease();
+  const fault = useBill((state) => state.fault);
   const shared = {
     ...forCells,
     entry,

@@ -6,7 +6,7 @@ import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
 import type { CellProps } from './cartCells';
 import { END_WIDTH, useCartColumns, type CartColumn } from './cartColumns';
-import { FaultLine, useFaultUntilRelease } from './FaultLine';
+import { FaultLine } from './FaultLine';
 import { useItemOptions } from './itemOptions';
 import { ROOMY } from './layout';
 import { useBillEntry, useBill } from './useBill';
@@ -81,7 +81,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   const styles = useStyles();
   const entry = useBillEntry();
   const rows = useBill(({ figures }) => figures.rows);
-  const fault = useFaultUntilRelease();
+  const fault = useBill((state) => state.fault);
   const itemOptions = useItemOptions(mayAddItems, entry.kind.isSale);
   const columns = useCartColumns();
   const gridTemplateColumns = columns.map(({ width }) => (width ? withText(width) : '1fr')).join(' ');

@@ -13,7 +13,7 @@ const useStyles = makeStyles({
     display: 'flex',
     alignItems: 'center',
     gap: tokens.spacingHorizontalS,
-    minHeight: '36px',
+    minHeight: '32px',
   },
   preview: { width: '36px', height: '36px', objectFit: 'cover', borderRadius: tokens.borderRadiusMedium },
   link: { display: 'inline-flex', alignItems: 'center', gap: tokens.spacingHorizontalSNudge },
