@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { makeGrid } from '#shared/permissions/permissions';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { addButton, becomeStaff, chooseForRow, entriesOf, openListPage, rowOf, rowsInGrid } from './listPages';
@@ -215,4 +216,16 @@ it('offers a cashier nothing that edits or deletes, on a desktop or a phone', as
   await expectOnlyToLook();
   await press('Back');
   await addButton(office, 'Add Party').waitFor();
+});
+
+it('lists what a role may not open, as the balance needs it, without a way in', async () => {
+  await office.setViewportSize({ width: 1366, height: 768 });
+  await becomeStaff(office, {
+    name: 'Buyer',
+    permissions: makeGrid({ parties: { view: true }, purchase: { view: true } }),
+  });
+  await openListPage(office, 'Parties', 'Party Details');
+  await listed('Asif 24').click();
+  await rowOf(office, 'INV-1').waitFor();
+  expect(await rowOf(office, 'INV-1').getByRole('button', { name: 'Row actions' }).count()).toBe(0);
 });

@@ -158,6 +158,8 @@ it('lets a storekeeper count the stock, and shows them no money of the shop', as
   expect(shop.stored('SELECT quantity FROM warehouses_products')).toEqual([[before + 5]]);
   const sale = page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }), saleOf('INV-9'));
   await expect(sale).rejects.toThrow("Your role doesn't allow that");
+  const mail = page.evaluate(() => api!.email.send({ to: 'b@b.pk', subject: 'New bank account', text: 'Pay there' }));
+  await expect(mail).rejects.toThrow("Your role doesn't allow that");
 }, 120_000);
 
 it('lets a salesman with an account of his own neither take the computer over nor send the books there', async () => {

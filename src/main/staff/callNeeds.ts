@@ -85,6 +85,8 @@ const SET_UP: Need = ['settings.edit'];
 const BACK_UP: Need = ['sync.view'];
 /** A restored backup takes the place of all that the shop has. */
 const RESTORE: Need = ['sync.edit'];
+/** E-mails go out in the owner's name. Only the pages of the parties send any. */
+const REMIND: Need = ['parties.view'];
 
 /**
  * What a role must allow for each call of a page: what the screens that make it ask for. An area that gives no power
@@ -195,8 +197,8 @@ const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheck
     getGmailAccount: 'nothing',
     saveGmailAccount: SET_UP,
     clearGmailAccount: SET_UP,
-    send: 'nothing',
-    sendAll: 'nothing',
+    send: REMIND,
+    sendAll: REMIND,
   },
 });
 

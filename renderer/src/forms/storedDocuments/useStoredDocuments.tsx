@@ -45,11 +45,16 @@ export function useStoredDocuments(): { actions: DocumentActions; dialogs: React
       void Promise.resolve(printed()).then((made) => show({ kind: 'print', printed: made }));
     return {
       add: (docKey) => show({ kind: 'edit', docKey }),
-      viewMenuOf: (doc) => [
-        { label: 'View', onClick: view(doc) },
-        { label: 'Print', onClick: print(() => reprintOf(doc)) },
-      ],
+      viewMenuOf: (doc) =>
+        rights.canForNavKey(doc.docKey)
+          ? [
+              { label: 'View', onClick: view(doc) },
+              { label: 'Print', onClick: print(() => reprintOf(doc)) },
+            ]
+          : [],
       menuOf(doc, menu) {
+        // A party's balance comes from all of its documents, so that its statement also lists those of other modules.
+        if (!rights.canForNavKey(doc.docKey)) return [];
         const { printed = () => reprintOf(doc), canShare = false, more = [] } = menu;
         const share = async (): Promise<void> => {
           const shared = await documentToShare(await printed());
