@@ -14,6 +14,8 @@ const STORED_TOGETHER = [
 ] as const;
 
 type Figure = 'salePrice' | 'purchasePrice' | 'packQty' | 'boxPrice' | 'packCost' | 'mrp' | 'mrpDiscPercent';
+/** The figures of an item that others follow from, or that follow themselves. */
+export type ItemPrices = Pick<ItemRow, Figure>;
 
 interface WorkedOutFigure {
   figure: Figure;
@@ -60,22 +62,9 @@ export function itemEditOf(opened: ItemRow, changes: ItemChanges): ItemEdit {
  */
 export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): ItemChanges {
   const { changes, opened } = edit;
-  const fitting = { ...changes };
-  const after = (field: Figure) => (fitting[field] === undefined ? stored[field] : fitting[field]);
   // Of the fields that `opened` has, those that say something else by now.
   const changedByOthers = new Set(Object.keys(changesOf(opened, stored)));
-
-  for (const { figure, from, alwaysFollows, workOut } of WORKED_OUT) {
-    const all = [figure, ...from];
-    // A figure that was typed by itself holds.
-    const isEdited =
-      from.some((field) => fitting[field] !== undefined) && all.some((one) => after(one) !== stored[one]);
-    const isLeftOut = alwaysFollows && changes[figure] === undefined;
-    if (!isEdited || !(isLeftOut || all.some((field) => changedByOthers.has(field)))) continue;
-    const [first, second] = from;
-    Object.assign(fitting, { [figure]: workOut(after(first), after(second), fitting[figure] ?? stored[figure]) });
-    changedByOthers.add(figure);
-  }
+  const fitting = withPricesThatFollow(changes, stored, changedByOthers);
 
   // The wholesale price applies while both that price and its least quantity are there.
   const { wholesalePrice, minWholesaleQty } = changes;
@@ -87,6 +76,28 @@ export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): I
   const areCodesEdited = changes.itemCode !== undefined || changes.altBarcodes !== undefined;
   if (areCodesEdited && (changedByOthers.has('itemCode') || changedByOthers.has('altBarcodes')))
     fitting.altBarcodes = codesAfter(edit, stored).filter((one) => one !== code);
+  return fitting;
+}
+
+/** Changes of prices with what follows from them, such as the price of the box. */
+export function withPricesThatFollow<Changes extends Partial<ItemPrices>>(
+  changes: Changes,
+  stored: ItemPrices,
+  changedByOthers = new Set<string>(),
+): Changes {
+  const fitting = { ...changes };
+  const after = (field: Figure) => (fitting[field] === undefined ? stored[field] : fitting[field]);
+  for (const { figure, from, alwaysFollows, workOut } of WORKED_OUT) {
+    const all = [figure, ...from];
+    // A figure that was typed by itself holds.
+    const isEdited =
+      from.some((field) => fitting[field] !== undefined) && all.some((one) => after(one) !== stored[one]);
+    const isLeftOut = alwaysFollows && changes[figure] === undefined;
+    if (!isEdited || !(isLeftOut || all.some((field) => changedByOthers.has(field)))) continue;
+    const [first, second] = from;
+    Object.assign(fitting, { [figure]: workOut(after(first), after(second), fitting[figure] ?? stored[figure]) });
+    changedByOthers.add(figure);
+  }
   return fitting;
 }
 

@@ -146,6 +146,7 @@ WHERE conversion_rate > 0 AND conversion_rate < 1
   { name: '0049_lines_in_base_units.sqm', after: `\n${LINES_IN_BASE_UNITS}` },
   { name: '0050_replaced_documents.sqm' },
   { name: '0051_first_keys.sqm' },
+  { name: '0052_items_by_material.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

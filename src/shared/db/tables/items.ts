@@ -256,6 +256,13 @@ export const items = tables({
     indexes: {
       idx_product_bom_items_product: 'product_id',
     },
+    later: {
+      '0052_items_by_material.sqm': {
+        indexes: {
+          idx_product_bom_items_material: 'raw_material_id',
+        },
+      },
+    },
   },
 
   /** Batches of an item. */

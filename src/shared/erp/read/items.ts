@@ -1,6 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { AdjustmentRow, BatchLine, BomLine, ItemRow, SerialLine } from '../../records/items';
 import { groupByFk, num, str } from '../../records/values';
+import type { ItemPrices } from '../../rules/itemEdits';
 import { stampToDisplay } from '../../rules/dates';
 import { countedStock } from '../../rules/stock';
 import { columnsOf, rowsFor, type BookTable, type Stored } from './columns';
@@ -61,6 +62,30 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
   );
 }
 
+/** The prices of some items, by id. */
+export async function readPrices(exec: ErpExecutor, ids: readonly number[]): Promise<Map<number, ItemPrices>> {
+  const products = await rowsFor<PriceColumns & { id: number }>(exec, ids, {
+    select: 'id, price, cost, pack_quantity, pack_sale_price, pack_cost, mrp, mrp_disc_percent FROM products',
+    key: 'id',
+  });
+  return new Map(products.map((product) => [product.id, pricesOf(product)]));
+}
+
+type PriceColumns = Pick<
+  Stored<'products'>,
+  'price' | 'cost' | 'pack_quantity' | 'pack_sale_price' | 'pack_cost' | 'mrp' | 'mrp_disc_percent'
+>;
+
+const pricesOf = (product: PriceColumns): ItemPrices => ({
+  salePrice: num(product.price),
+  purchasePrice: num(product.cost),
+  packQty: nullable(product.pack_quantity),
+  boxPrice: nullable(product.pack_sale_price),
+  packCost: nullable(product.pack_cost),
+  mrp: nullable(product.mrp),
+  mrpDiscPercent: nullable(product.mrp_disc_percent),
+});
+
 const SORTED = 'ORDER BY product_id, sort_order, id';
 
 async function byItem<R extends { product_id: number | null }>(
@@ -98,8 +123,7 @@ function mapItemRow(product: Stored<'products'>, extras: ItemExtras): ItemRow {
     secondaryUnitId: nullable(product.secondary_unit_id),
     conversionRate: nullable(product.conversion_rate),
     brandId: nullable(product.brand),
-    salePrice: num(product.price),
-    purchasePrice: num(product.cost),
+    ...pricesOf(product),
     stock: isService ? null : countedStock(num(extras.stock ?? product.quantity)),
     barcode,
     itemCode: barcode,
@@ -111,11 +135,6 @@ function mapItemRow(product: Stored<'products'>, extras: ItemExtras): ItemRow {
       .map((row) => str(row.product_code)),
     boxBarcode: str(product.box_barcode),
     barcodeSymbology: str(product.barcode_symbology) || 'code128',
-    packQty: nullable(product.pack_quantity),
-    boxPrice: nullable(product.pack_sale_price),
-    packCost: nullable(product.pack_cost),
-    mrp: nullable(product.mrp),
-    mrpDiscPercent: nullable(product.mrp_disc_percent),
     isWholesaleEnabled: num(product.is_wholesale_enabled) === 1,
     wholesalePrice: nullable(product.wholesale_price),
     minWholesaleQty: nullable(product.min_wholesale_qty),

@@ -3,18 +3,43 @@ import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 import { touchOfItem } from './itemTouch';
-import { Computed, LAST_ROW_ID, insertRow, updateRow } from './rowStatements';
-import { moveStock } from './stock';
+import { insertRow, updateRow, type Computed } from './rowStatements';
 
-/** Changes an item's stock by `delta`, also below zero. */
-export const buildAdjustStock = (itemId: number, delta: number, createdBy: number, reason?: string): SqlStatement[] => [
-  ...moveStock(itemId, delta),
-  updateRow('products', itemId, {
-    quantity: new Computed('coalesce(quantity, 0) + ?', [delta]),
-    updated_at: touchOfItem(),
-  }),
-  ...buildAdjustmentRecord(itemId, delta, 'Stock adjustment', createdBy, reason),
-];
+/** What is added to the stock of each item, by its id. */
+export type StockChanges = ReadonlyMap<number, number>;
+
+/**
+ * Changes the stock of items, also below zero. Thousands of items take as many statements as one, because a sale may be
+ * waiting for them.
+ */
+export function buildAdjustStock(changes: StockChanges, createdBy: number, reason?: string): SqlStatement[] {
+  const changed = JSON.stringify([...changes]);
+  const touched = touchOfItem();
+  return [
+    {
+      // An item that never moved here has its stock on its own row.
+      sql: `INSERT INTO warehouses_products (product_id, warehouse_id, quantity)
+        SELECT id, ?, iif(EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = products.id), 0, coalesce(quantity, 0))
+        FROM products WHERE id IN (SELECT item_id FROM ${CHANGED})
+          AND NOT EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = products.id AND +warehouse_id = ?)`,
+      params: [DEFAULT_WAREHOUSE_ID, changed, DEFAULT_WAREHOUSE_ID],
+    },
+    {
+      sql: `UPDATE warehouses_products SET quantity = quantity + delta FROM ${CHANGED}
+        WHERE product_id = item_id AND +warehouse_id = ?`,
+      params: [changed, DEFAULT_WAREHOUSE_ID],
+    },
+    {
+      sql: `UPDATE products SET quantity = coalesce(quantity, 0) + delta, updated_at = ${touched.sql} FROM ${CHANGED}
+        WHERE products.id = item_id`,
+      params: [...touched.params, changed],
+    },
+    ...buildAdjustmentRecords(changes, 'Stock adjustment', createdBy, reason),
+  ];
+}
+
+/** A parameter with the entries of `StockChanges`, as a table. */
+const CHANGED = '(SELECT value ->> 0 AS item_id, value ->> 1 AS delta FROM json_each(?))';
 
 /** Sets an item's stock, whatever it was. */
 export function setStock(id: number, before: number | null, quantity: number, createdBy: number): SqlStatement[] {
@@ -25,7 +50,11 @@ export function setStock(id: number, before: number | null, quantity: number, cr
   return [
     before === null ? stockRow(id, quantity) : update,
     updateRow('products', id, { quantity }),
-    ...buildAdjustmentRecord(id, countedStock(quantity - (before ?? 0)), 'Stock updated via item edit', createdBy),
+    ...buildAdjustmentRecords(
+      new Map([[id, countedStock(quantity - (before ?? 0))]]),
+      'Stock updated via item edit',
+      createdBy,
+    ),
   ];
 }
 
@@ -50,34 +79,32 @@ export async function storedStock(exec: ErpExecutor, id: number): Promise<Stored
   return { inWarehouse: item?.in_warehouse ?? null, shown: num(item?.in_warehouse ?? item?.quantity) };
 }
 
-/** Keeps a change of stock that no document explains, for the adjustments report. */
-function buildAdjustmentRecord(
-  product_id: number,
-  delta: number,
+/**
+ * Keeps changes of stock that no document explains, for the adjustments report. Each item has an adjustment of its own,
+ * so that an item which the cloud doesn't have yet keeps no other one's waiting.
+ */
+function buildAdjustmentRecords(
+  changes: StockChanges,
   note: string,
-  created_by: number,
+  createdBy: number,
   reason?: string,
 ): SqlStatement[] {
-  if (delta === 0) return [];
+  const moved = [...changes].filter(([, delta]) => delta !== 0);
+  if (moved.length === 0) return [];
   const now = new Date();
-  const warehouse_id = DEFAULT_WAREHOUSE_ID;
+  const [list, warehouse] = [JSON.stringify(moved), DEFAULT_WAREHOUSE_ID];
   return [
-    insertRow('adjustments', {
-      date: now.toISOString(),
-      reference_no: `ADJ-${now.getTime()}`,
-      warehouse_id,
-      note,
-      reason: reason || null,
-      created_by,
-      department_id: 1,
-    }),
-    insertRow('adjustment_items', {
-      adjustment_id: LAST_ROW_ID,
-      product_id,
-      quantity: Math.abs(delta),
-      warehouse_id,
-      type: delta > 0 ? 'addition' : 'subtraction',
-      created_at: now.toISOString(),
-    }),
+    {
+      sql: `INSERT INTO adjustments (date, reference_no, warehouse_id, note, reason, created_by, department_id)
+        SELECT ?, ?, ?, ?, ?, ?, 1 FROM json_each(?)`,
+      params: [now.toISOString(), `ADJ-${now.getTime()}`, warehouse, note, reason || null, createdBy, list],
+    },
+    {
+      // The adjustments that were just written have the highest ids, without a gap.
+      sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
+        SELECT last_id - ? + key, value ->> 0, abs(value ->> 1), ?, iif(value ->> 1 > 0, 'addition', 'subtraction'), ?
+        FROM json_each(?), (SELECT max(id) AS last_id FROM adjustments)`,
+      params: [moved.length - 1, warehouse, now.toISOString(), list],
+    },
   ];
 }

@@ -3,7 +3,7 @@ import type { ErpWriteOp } from '../writeOp';
 import type { ItemChanges, ItemInput, OpenedItem } from '../../records/items';
 import { itemEditOf } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
-import { BOX, DOZEN, PIECE, SOAP, TEA, USER, draftOf, openTestShop, type TestShop } from './testShop';
+import { BOX, DOZEN, PIECE, EGGS, SOAP, TEA, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
 const readBack = async (shop: TestShop, id: number) => (await hydrateItems(shop.exec, [id]))[0];
 const newest = (shop: TestShop) => shop.number('SELECT max(id) FROM products');
@@ -211,7 +211,8 @@ describe('items', () => {
       kind: 'setItemFigures',
       items: [
         { id: SOAP, salePrice: 11, stockDelta: -4 },
-        { id: TEA, salePrice, purchasePrice: 15 },
+        { id: TEA, salePrice, purchasePrice: 15, stockDelta: 0.5 },
+        { id: EGGS, salePrice: 6 },
       ],
     });
     const before = shop.everything();
@@ -220,10 +221,14 @@ describe('items', () => {
     await shop.write(figures(22));
     expect([await readBack(shop, SOAP), await readBack(shop, TEA)]).toMatchObject([
       { salePrice: 11, boxPrice: 132, stock: 96 },
-      { salePrice: 22, purchasePrice: 15, stock: 100 },
+      { salePrice: 22, purchasePrice: 15, stock: 100.5 },
     ]);
-    expect(shop.rows('SELECT product_id, quantity, type FROM adjustment_items')).toEqual([
-      { product_id: SOAP, quantity: 4, type: 'subtraction' },
+    const adjustments =
+      'SELECT product_id, quantity, type, adjustments.note FROM adjustments JOIN adjustment_items ON adjustment_id = adjustments.id';
+    const note = 'Stock adjustment';
+    expect(shop.rows(adjustments)).toEqual([
+      { product_id: SOAP, quantity: 4, type: 'subtraction', note },
+      { product_id: TEA, quantity: 0.5, type: 'addition', note },
     ]);
   });
 

@@ -3,8 +3,8 @@ import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/it
 import { num, str } from '../../records/values';
 import { stockAfterBatches, type Batches } from '../../rules/batches';
 import { newCodesOf } from '../../rules/itemCodes';
-import { fittingChanges, itemEditOf } from '../../rules/itemEdits';
-import { hydrateItems } from '../read/items';
+import { fittingChanges, itemEditOf, withPricesThatFollow } from '../../rules/itemEdits';
+import { hydrateItems, readPrices } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
 import { assertBaseUnitFits } from './baseUnit';
@@ -37,7 +37,8 @@ export const itemWrites: WriteHandlers<
 
   deleteItem: ({ id }, { exec, createdBy }) => buildItemDelete(exec, id, createdBy),
 
-  adjustStock: ({ itemId, delta, reason }, { createdBy }) => buildAdjustStock(itemId, delta, createdBy, reason),
+  adjustStock: ({ itemId, delta, reason }, { createdBy }) =>
+    buildAdjustStock(new Map([[itemId, delta]]), createdBy, reason),
 
   setItemFigures: ({ items }, { exec, createdBy }) => buildFigures(exec, items, createdBy),
 
@@ -65,25 +66,29 @@ function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlS
   ];
 }
 
+/** A sale may wait for thousands of items, so only what prices and stocks need is read of them. */
 async function buildFigures(
   exec: ErpExecutor,
   items: readonly ItemFigures[],
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  const stored = await hydrateItems(
+  const stored = await readPrices(
     exec,
     items.map(({ id }) => id),
   );
-  const byId = new Map(stored.map((item) => [item.id, item]));
+  const updated_at = new Date().toISOString();
   const statements: SqlStatement[] = [];
+  const stockChanges = new Map<number, number>();
   for (const { id, stockDelta = 0, ...prices } of items) {
-    const item = byId.get(id);
-    if (!item) continue;
-    if (Object.keys(prices).length > 0)
-      statements.push(...(await buildChanges(exec, itemEditOf(item, prices), item, createdBy)));
-    if (stockDelta !== 0) statements.push(...buildAdjustStock(id, stockDelta, createdBy));
+    const before = stored.get(id);
+    if (!before) continue;
+    if (Object.keys(prices).length > 0) {
+      const columns = changedColumns(ITEM_COLUMNS, withPricesThatFollow(prices, before));
+      statements.push(updateRow('products', id, { ...columns, updated_at }));
+    }
+    if (stockDelta !== 0) stockChanges.set(id, (stockChanges.get(id) ?? 0) + stockDelta);
   }
-  return statements;
+  return stockChanges.size > 0 ? [...statements, ...buildAdjustStock(stockChanges, createdBy)] : statements;
 }
 
 /** Stores what an edit changes. */

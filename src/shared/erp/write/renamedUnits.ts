@@ -2,7 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { UnitRow } from '../../records/items';
 import { isTypedBackwards, tellingName } from '../../rules/unitNames';
 import { exactRateOfPack, rateOfPack, unitFactor, type Units, type UnitsOfItem } from '../../rules/units';
-import { unitsOfShop } from './stock';
+import { namesOfUnits, unitsOfShop } from './stock';
 
 type Names = Pick<UnitRow, 'full' | 'short'>;
 
@@ -79,8 +79,8 @@ export async function keepPacks(
 /** An item's rate, so that it means the same at a till that calls the units otherwise. */
 export async function rateForAnyNames(exec: ErpExecutor, item: UnitsOfItem): Promise<number | null> {
   const { unitId, secondaryUnitId, conversionRate: rate } = item;
-  if (!rate || rate <= 1 || !secondaryUnitId) return rate;
-  const { nameOf } = await unitsOfShop(exec);
+  if (!rate || rate <= 1 || !unitId || !secondaryUnitId) return rate;
+  const nameOf = await namesOfUnits(exec, [unitId, secondaryUnitId]);
   return isTypedBackwards(rate, nameOf(unitId), nameOf(secondaryUnitId)) ? rateOfPack(rate) : rate;
 }
 

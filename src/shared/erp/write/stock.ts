@@ -6,6 +6,8 @@ import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
 import { tellingName } from '../../rules/unitNames';
 import { unitFactor, type Units, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
+import { rowsFor, type Stored } from '../read/columns';
+import type { Keys } from '../read/reading';
 
 /** Books a change of an item's stock, which stops at `lowest` if that is given. */
 export function moveStock(itemId: number, change: number, lowest?: number): SqlStatement[] {
@@ -121,8 +123,8 @@ function movedBy(table: string, key: string): string {
 
 /** Each line's quantity in its item's base unit, in which stock is held. */
 export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
+  if (lines.every((line) => !line.unitId)) return lines.map((line) => num(line.qty));
   const itemIds = [...new Set(lines.map((line) => line.itemId))];
-  if (itemIds.length === 0) return [];
   const [items, units] = await Promise.all([
     exec.query<UnitsOfItem & { id: number }>(
       `SELECT id, unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate
@@ -136,14 +138,20 @@ export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly Cou
 }
 
 export async function unitsOfShop(exec: ErpExecutor): Promise<Units> {
-  const [conversions, names] = await Promise.all([
+  const [conversions, nameOf] = await Promise.all([
     exec.query<UnitConversionRow>(
       'SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions',
     ),
-    exec.query<{ id: number; code: string | null; name: string | null }>('SELECT id, code, name FROM units'),
+    namesOfUnits(exec),
   ]);
-  const byId = new Map(names.map(({ id, code, name }) => [id, tellingName({ full: str(name), short: str(code) })]));
-  return { conversions, nameOf: (unitId) => byId.get(unitId ?? 0) ?? '' };
+  return { conversions, nameOf };
+}
+
+/** Reads the names of some units, or of all. */
+export async function namesOfUnits(exec: ErpExecutor, ids?: Keys): Promise<Units['nameOf']> {
+  const units = await rowsFor<Stored<'units'>>(exec, ids, { select: 'id, code, name FROM units', key: 'id' });
+  const byId = new Map(units.map(({ id, code, name }) => [id, tellingName({ full: str(name), short: str(code) })]));
+  return (unitId) => byId.get(unitId ?? 0) ?? '';
 }
 
 // All rows have the same warehouse. The plus keeps SQLite from using the index on it, which would go through them all.
