@@ -120,11 +120,12 @@ export function normalizeLocalPhoneForOutput(text: string | null | undefined): s
 /** A phone number as searches compare it: the digits that one dials at home. */
 export const phoneToFind = (phone: string): string => digitsOf(phone.replace(`+${DEFAULT_PHONE_DIAL_CODE}`, '0'));
 
-const SPACED_NUMBER = /^\+?[\d\s()-]+$/;
+/** Whether a text that was typed to find a party is a phone number, or most of one. */
+export const isPhoneNumber = (typed: string): boolean =>
+  /^\+?[\d\s()-]+$/.test(typed.trim()) && digitsOf(typed).length > 4;
 
 /** The text to search for. A phone number is found however it is spaced, and with or without the country's code. */
-export const soughtText = (typed: string): string =>
-  SPACED_NUMBER.test(typed.trim()) && digitsOf(typed).length > 4 ? phoneToFind(typed.trim()) : typed;
+export const soughtText = (typed: string): string => (isPhoneNumber(typed) ? phoneToFind(typed.trim()) : typed);
 
 const digitsOf = (text: string): string => text.replace(/\D/g, '');
 

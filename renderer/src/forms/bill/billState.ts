@@ -13,8 +13,8 @@ export interface EntryState extends Prompts {
   saving: boolean;
   /** Whether the bill is stored, and only the answer of the tax authority is still to come. */
   awaitsAuthority: boolean;
-  /** The reason for the open form of a new item: a code that no item has, or a row. */
-  newItemFor: { pendingBarcodeValue: string } | { pendingItemRowKey: string } | null;
+  /** The reason for the open form of a new item: a code or name that no item has, or a row. */
+  newItemFor: { pendingBarcodeValue: string } | { pendingName: string } | { pendingItemRowKey: string } | null;
   /** The row of which it is asked whether it goes. */
   confirmDeleteRowKey: string | null;
   /** The typed prices of which it is asked whether they become the items' prices. */

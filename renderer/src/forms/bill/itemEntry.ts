@@ -7,7 +7,7 @@ import type { BillDraft } from './draft';
 import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
 import { packName } from './itemUnits';
-import { findExactItemMatch, isBoxScan, matchedItems, soldOutMatches } from './lookups';
+import { findExactItemMatch, isBoxScan, matchedItems, whyLeftOut } from './lookups';
 import {
   otherRowHolding,
   packingOf,
@@ -35,27 +35,18 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   const addItemByScan = (item: ItemRow | undefined, text: string): void =>
-    item ? add(item, packingOf(item, isBoxScan(item, text))) : openAddItemForBarcode(text.trim());
+    item
+      ? add(item, packingOf(item, isBoxScan(item, text)))
+      : offerNewItem({ pendingBarcodeValue: text.trim() }, text.trim());
 
-  const openAddItemForBarcode = (barcode: string): void => {
+  const offerNewItem = (newItemFor: EntryState['newItemFor'], sought: string): void => {
     const mayAdd = services.can('items', 'add');
-    set({ search: '', ...(mayAdd && { newItemFor: { pendingBarcodeValue: barcode } }) });
+    set({ search: '', ...(mayAdd && { newItemFor }) });
     services.notify({
       title: 'No matching item',
       body: mayAdd
-        ? `Add a new item for "${barcode}"`
-        : `No item has the code "${barcode}". Ask somebody who may add items to add it.`,
-      intent: 'warning',
-    });
-  };
-
-  /** For a text that only sold-out items have. A second item of that name is the last thing that the shop needs. */
-  const tellSoldOut = (items: readonly ItemRow[], text: string): void => {
-    const [only] = items;
-    const subject = only && items.length === 1 ? `${only.name} is` : `All ${items.length} items with "${text}" are`;
-    services.notify({
-      title: `${subject} out of stock`,
-      body: 'Enter a purchase or adjust the stock under Items, then it can be sold.',
+        ? `Add a new item for "${sought}"`
+        : `No item has the code "${sought}". Ask somebody who may add items to add it.`,
       intent: 'warning',
     });
   };
@@ -83,7 +74,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     setSearch: (search: string): void => set({ search }),
     /**
      * Enter in the search box. Adds the item that has exactly this name or code, or else the first one in the list. If
-     * there is none, the form for a new item opens, unless it is only out of stock.
+     * there is none, the form for a new item opens, unless the list only leaves the item out.
      */
     enterSearch(): void {
       const text = getState().search;
@@ -92,9 +83,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       set({ search: '' });
       dialogs.addWhenFree(() => {
         const item = findExactItemMatch(text) ?? matchedItems(text, kind)[0];
-        const soldOut = item || !kind.isSale ? [] : soldOutMatches(text);
-        if (soldOut.length > 0) tellSoldOut(soldOut, text.trim());
-        else addItemByScan(item, text);
+        const leftOut = item ? undefined : whyLeftOut(text, kind);
+        if (leftOut) services.notify({ ...leftOut, intent: 'warning' });
+        else if (item) addItemByScan(item, text);
+        else offerNewItem(newItemFrom(text), text.trim());
       });
     },
     /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
@@ -138,6 +130,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       services.notify(addedToast(item, 'unit', false));
     },
   };
+}
+
+/** A new item for a text that was typed to find one: its name, unless it looks like a code. */
+export function newItemFrom(typed: string): NonNullable<EntryState['newItemFor']> {
+  const text = typed.trim();
+  const isCode = /\d/.test(text) && !/\s/.test(text);
+  return isCode ? { pendingBarcodeValue: text } : { pendingName: text };
 }
 
 /** The item whose name was typed into a row, if the row has no item yet. */

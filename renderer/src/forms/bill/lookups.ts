@@ -27,6 +27,8 @@ const MOST_MATCHES = 20;
 const isSoldOut = ({ kind, stock }: ItemRow): boolean =>
   kind !== 'service' && stock !== null && stock <= 0 && !getSettings().toggles.txn_negative_stock;
 
+const isOffered = (item: ItemRow, isSale: boolean): boolean => (isSale ? !isSoldOut(item) : item.kind !== 'service');
+
 /**
  * The items that the search box offers for a text: the one that it names exactly, which Enter adds, and then those whose
  * name or a code contains it, at most 20; all of them for a blank text. Apart from the first, a sale leaves out products
@@ -34,24 +36,39 @@ const isSoldOut = ({ kind, stock }: ItemRow): boolean =>
  */
 export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
   if (!getSettings().txnEntry.smartBarcodeSearch) return [];
-  const isOffered = (item: ItemRow): boolean => (isSale ? !isSoldOut(item) : item.kind !== 'service');
   const wanted = text.trim().toLowerCase();
-  if (wanted === '') return ITEMS.filter(isOffered);
+  if (wanted === '') return ITEMS.filter((item) => isOffered(item, isSale));
   const exact = findExactItemMatch(text);
   const found = exact ? [exact] : [];
   for (const item of ITEMS) {
-    if (item === exact || !isOffered(item) || !searchTextOf(item).includes(wanted)) continue;
+    if (item === exact || !isOffered(item, isSale) || !searchTextOf(item).includes(wanted)) continue;
     found.push(item);
     if (found.length === MOST_MATCHES) break;
   }
   return found;
 }
 
-/** The items that a sale would offer for a text if they weren't out of stock. */
-export function soldOutMatches(text: string): readonly ItemRow[] {
+/**
+ * What to tell of a text that only items have which `matchedItems` leaves out. A second item of that name is the last
+ * thing that the shop needs.
+ */
+export function whyLeftOut(text: string, { isSale }: { isSale: boolean }): { title: string; body: string } | undefined {
   const wanted = text.trim().toLowerCase();
-  if (!getSettings().txnEntry.smartBarcodeSearch || wanted === '') return [];
-  return ITEMS.filter((item) => isSoldOut(item) && searchTextOf(item).includes(wanted));
+  if (!getSettings().txnEntry.smartBarcodeSearch || wanted === '') return undefined;
+  const items = ITEMS.filter((item) => !isOffered(item, isSale) && searchTextOf(item).includes(wanted));
+  const [only] = items;
+  if (!only) return undefined;
+  const isOne = items.length === 1;
+  const subject = isOne ? `${only.name} is` : `All ${items.length} items with "${text.trim()}" are`;
+  return isSale
+    ? {
+        title: `${subject} out of stock`,
+        body: 'Enter a purchase or adjust the stock under Items, then it can be sold.',
+      }
+    : {
+        title: `${subject} ${isOne ? 'a service' : 'services'}`,
+        body: 'A purchase lists products only. To buy a service all the same, enter its whole name.',
+      };
 }
 
 /**

@@ -1,4 +1,5 @@
 import { getPartyById } from '#data/books';
+import { isPhoneNumber } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyRow } from '#shared/records/parties';
 import type { BillDraft } from './draft';
 import { findExactPartyMatch } from './lookups';
@@ -11,6 +12,12 @@ export const pickedParty = ({ name, id, phone }: PartyRow): PartyFields => ({ pa
 export function typedParty({ partyId, phone }: PartyFields, text: string): PartyFields {
   const picked = partyId === null ? undefined : getPartyById(partyId);
   return { party: text, partyId: null, phone: picked?.phone === phone ? '' : phone };
+}
+
+/** What the form for a new party starts with: what was typed to find one. */
+export function newPartyFrom({ party, partyId, phone }: PartyFields): Pick<PartyFields, 'phone'> & { name: string } {
+  if (partyId !== null) return { name: '', phone: '' };
+  return isPhoneNumber(party) ? { name: '', phone: party } : { name: party.trim(), phone };
 }
 
 /** Picks the party that has the typed name. A picked party that was deleted since counts as a typed name too. */

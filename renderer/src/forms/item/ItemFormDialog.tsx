@@ -25,7 +25,8 @@ interface ItemFormDialogProps {
   editing?: ItemRow | null;
   /** The kind of a new item; a product when absent. */
   defaultKind?: ItemRow['kind'];
-  /** The first text of a new item's barcode box. */
+  /** The first texts of a new item's name box and barcode box. */
+  presetName?: string;
   presetBarcode?: string;
   /** Which fields show. Without them it is the short form that suits the middle of a document. */
   settings?: ItemSettings;
@@ -45,21 +46,21 @@ const useStyles = makeStyles({
 
 /** Adds or changes a product or service. It stores the item itself, and stays open with all that was typed if that fails. */
 export function ItemFormDialog(props: ItemFormDialogProps) {
-  const { open, editing, defaultKind, presetBarcode } = props;
+  const { open, editing, defaultKind, presetName, presetBarcode } = props;
   // Asked for another item while it is open, the form starts afresh. While it fades out it stays as it was.
-  const asked = [editing?.id, defaultKind, presetBarcode].join('|');
+  const asked = [editing?.id, defaultKind, presetName, presetBarcode].join('|');
   const [subject, setSubject] = useState(asked);
   if (open && asked !== subject) setSubject(asked);
   return <ItemForm key={subject} {...props} />;
 }
 
 function ItemForm(props: ItemFormDialogProps) {
-  const { open, onOpenChange, editing, defaultKind = 'product', presetBarcode, onSaved } = props;
+  const { open, onOpenChange, editing, defaultKind = 'product', presetName, presetBarcode, onSaved } = props;
   const { settings = DEFAULT_ITEM_SETTINGS, quickAdds = QUICK_ADDS } = props;
   const styles = useStyles();
   const { checks } = useSettings();
   const [form, change] = useFreshForm(open, () =>
-    editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode),
+    editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode, presetName),
   );
   const [{ tab, refusedFor, dialog }, show] = useFreshForm(open, () => ({
     tab: 'pricing',

@@ -8,9 +8,11 @@ import {
   OFFICE_CHECKS,
   TILL_CHECKS,
   checkParty,
+  fieldsForNewParty,
   partyFieldsOf,
   partyFormOf,
   type CheckedField,
+  type NewPartyStart,
   type PartyChecks,
   type PartyFields,
   type PartyMessages,
@@ -21,6 +23,8 @@ interface PartyFieldsDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   editing?: PartyRow;
+  /** The first texts of a new party. */
+  startsWith?: NewPartyStart;
   /** Given what was entered and, of an edit, the party as it was when the form opened. */
   onSave: (form: PartyForm, opened?: PartyRow) => Promise<boolean>;
 }
@@ -70,12 +74,12 @@ const useStyles = makeStyles({
 });
 
 /** The boxes of a party, with the checks of the place where it is typed. */
-export function PartyFieldsDialog({ place, open, onOpenChange, editing, onSave }: PartyFieldsDialogProps) {
+export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWith, onSave }: PartyFieldsDialogProps) {
   const styles = useStyles();
   const { checks, required, checkedOnLeaving, asksDirection } = PLACES[place];
   const start = (): { stored?: PartyRow; fields: PartyFields; messages: PartyMessages } => ({
     stored: editing,
-    fields: partyFieldsOf(editing),
+    fields: editing ? partyFieldsOf(editing) : fieldsForNewParty(startsWith),
     messages: {},
   });
   const [{ stored, fields, messages }, change] = useFreshForm(open, start);

@@ -1,13 +1,15 @@
 import { PARTIES, createPartyAction, getPartyById, newestOf, updatePartyAction } from '#data/books';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
 import { PartyFieldsDialog } from './PartyFieldsDialog';
-import { partyChangesOf } from './partyFields';
+import { partyChangesOf, type NewPartyStart } from './partyFields';
 
 interface PartyFormDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   /** The party to change; a new one is added without it. */
   editing?: PartyRow;
+  /** The first texts of a new party. */
+  startsWith?: NewPartyStart;
   /** Hears of the party as it is stored. The dialog itself shows no toast. */
   onSaved?: (party: PartyRow) => void;
 }

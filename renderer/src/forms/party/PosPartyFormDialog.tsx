@@ -1,10 +1,12 @@
 import type { SaveRecord } from '#kit';
 import type { PartyForm } from '#shared/records/parties';
 import { PartyFieldsDialog } from './PartyFieldsDialog';
+import type { NewPartyStart } from './partyFields';
 
 interface PosPartyFormDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
+  startsWith: NewPartyStart;
   onSave: SaveRecord<PartyForm>;
 }
 

@@ -2,6 +2,7 @@ import { partyEmailExists } from '#data/books';
 import { leadingNumber } from '#kit';
 import {
   formatStoredPhone,
+  normalizeLocalPhoneForOutput,
   parseStoredPhone,
   validatePhoneLocal,
   type ParsedPhone,
@@ -35,6 +36,15 @@ export const partyFieldsOf = (party?: PartyRow): PartyFields => ({
   balanceDirection: party && party.openingBalance < 0 ? 'payable' : 'receivable',
   gstin: party?.gstin ?? '',
   address: party?.address ?? '',
+});
+
+/** What somebody has typed of a party before the form for it opened. */
+export type NewPartyStart = Pick<PartyForm, 'name' | 'phone'>;
+
+export const fieldsForNewParty = ({ name, phone }: NewPartyStart = { name: '', phone: '' }): PartyFields => ({
+  ...partyFieldsOf(),
+  ...(phone && parseStoredPhone(normalizeLocalPhoneForOutput(phone))),
+  name,
 });
 
 export function partyFormOf(fields: PartyFields, stored?: PartyRow): PartyForm {

@@ -24,6 +24,8 @@ export interface PickOption {
   findBy?: string;
   /** Opens a form instead of choosing something. */
   isAction?: boolean;
+  /** An action that only tells something, and looks like it. */
+  isNotice?: boolean;
 }
 
 interface PickBoxProps<Option extends PickOption> {
@@ -95,6 +97,7 @@ const useStyles = makeStyles({
   marked: MARKED,
   text: ONE_LINE,
   detail: { flexShrink: 0, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  notice: { color: tokens.colorNeutralForeground2 },
   action: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
 });
 
@@ -310,7 +313,11 @@ function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: Li
                 aria-selected={index === active}
                 aria-setsize={lines.length}
                 aria-posinset={index + 1}
-                className={mergeClasses(styles.line, line.isAction && styles.action, index === active && styles.marked)}
+                className={mergeClasses(
+                  styles.line,
+                  line.isAction && (line.isNotice ? styles.notice : styles.action),
+                  index === active && styles.marked,
+                )}
                 style={{ top: start }}
                 onClick={() => onPick(line)}
               >

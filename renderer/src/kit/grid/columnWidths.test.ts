@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { contentWidths, fitWidths, letNamesGiveWay, shareWidth } from './columnWidths';
+import { contentWidths, fitWidths, hideCutFigure, letNamesGiveWay, shareWidth } from './columnWidths';
 import type { GridColumn, GridRow } from './gridModel';
 
 describe('column widths', () => {
@@ -30,6 +30,14 @@ describe('column widths', () => {
     expect(letNamesGiveWay(columns, whole, 1000)).toEqual([100, 350, 90, 300, 160]);
     expect(letNamesGiveWay(columns, whole, 850)).toEqual([100, 250, 90, 250, 160]);
     expect(letNamesGiveWay(columns, whole, 400)).toEqual([100, 120, 90, 120, 160]);
+  });
+
+  it('leave no figure cut at the edge, and a name as it is', () => {
+    const columns: GridColumn[] = [column('Party'), column('Phone'), { ...column('Balance'), align: 'right' }];
+    expect(hideCutFigure(columns, [150, 100, 90], 300)).toEqual([175, 125, 90]);
+    expect(hideCutFigure(columns, [150, 100, 90], 340)).toEqual([150, 100, 90]);
+    expect(hideCutFigure(columns, [150, 100, 90], 200)).toEqual([150, 100, 90]);
+    expect(hideCutFigure(columns.slice(2), [90], 50)).toEqual([90]);
   });
 
   it('fit again after a drag: the last columns give way first, down to their least', () => {

@@ -77,7 +77,7 @@ export function letNamesGiveWay(
   available: number,
   textScale = 1,
 ): number[] {
-  const isName = columns.map(({ align, sortType = 'text' }) => align !== 'right' && sortType === 'text');
+  const isName = columns.map(holdsNames);
   const names = least.filter((_width, index) => isName[index]).sort((a, b) => a - b);
   let left = available - sum(least.filter((_width, index) => !isName[index]));
   let longest = Infinity;
@@ -121,5 +121,19 @@ export function fitWidths(widths: readonly number[], least: readonly number[], a
   }
   return fitted;
 }
+
+/**
+ * The widths of columns that are wider than the grid. A figure at its edge would be cut, and read like a smaller one, so
+ * the columns before it take the room that there is for a part of it.
+ */
+export function hideCutFigure(columns: readonly GridColumn[], widths: readonly number[], available: number): number[] {
+  let end = 0;
+  const cut = widths.findIndex((width) => (end += width) > available);
+  const column = columns[cut];
+  if (cut < 1 || !column || holdsNames(column)) return [...widths];
+  return [...shareWidth(columns.slice(0, cut), widths.slice(0, cut), available), ...widths.slice(cut)];
+}
+
+const holdsNames = ({ align, sortType = 'text' }: GridColumn): boolean => align !== 'right' && sortType === 'text';
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);

@@ -1,5 +1,5 @@
 import { useMemo, useState, type PointerEvent } from 'react';
-import { contentWidths, fitWidths, letNamesGiveWay, shareWidth } from './columnWidths';
+import { contentWidths, fitWidths, hideCutFigure, letNamesGiveWay, shareWidth } from './columnWidths';
 import { pageZoom } from '../window/pageZoom';
 import type { GridColumn, GridRow, RowList } from './gridModel';
 
@@ -35,7 +35,7 @@ export function useColumnWidths(
     const width = computed[index] ?? 0;
     return own && own.computed === width && own.least === least[index] ? own.width : width;
   });
-  const widths = measured ? fitWidths(wanted, least, available) : wanted;
+  const widths = measured ? hideCutFigure(columns, fitWidths(wanted, least, available), available) : wanted;
 
   const resize = (event: PointerEvent<HTMLElement>, key: string, dir: 'ltr' | 'rtl'): void => {
     if (event.button !== 0) return;
@@ -62,7 +62,7 @@ export function useColumnWidths(
 
 /**
  * The least width of each column. Where only a sample is measured, a column grows when a longer text comes into view,
- * and never shrinks again: otherwise its width would change with each scroll and each new record.
+ * and shrinks again only with another search: otherwise its width would change with each scroll and each new record.
  */
 function useLeastWidths(
   columns: readonly GridColumn[],
@@ -70,14 +70,19 @@ function useLeastWidths(
   inView: readonly GridRow[],
   textScale: number,
 ): readonly number[] {
+  const { search } = rows;
   const sample = rows.sample();
   const fitted = useMemo(() => contentWidths(columns, sample, textScale), [columns, sample, textScale]);
   const widen = useMemo(() => {
-    let widths: readonly number[] = [];
-    return (least: readonly number[], seen: readonly GridRow[]): readonly number[] =>
-      (widths = contentWidths(columns, seen, textScale).map((width, index) =>
-        Math.max(width, least[index] ?? 0, widths[index] ?? 0),
-      ));
+    let widest: { search: string | undefined; widths: readonly number[] } | undefined;
+    return (least: readonly number[], seen: readonly GridRow[], sought: string | undefined): readonly number[] => {
+      const before = widest?.search === sought ? widest?.widths : undefined;
+      const widths = contentWidths(columns, seen, textScale).map((width, index) =>
+        Math.max(width, least[index] ?? 0, before?.[index] ?? 0),
+      );
+      widest = { search: sought, widths };
+      return widths;
+    };
   }, [columns, textScale]);
-  return rows.isSampled ? widen(fitted, inView) : fitted;
+  return rows.isSampled ? widen(fitted, inView, search) : fitted;
 }

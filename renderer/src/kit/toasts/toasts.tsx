@@ -20,6 +20,7 @@ import {
 } from '@fluentui/react-icons';
 import { windowUpTo } from '../window/layout';
 import { toastsToRemove, mustBeRead } from './crowding';
+import { returnFocus } from './focusBefore';
 import { registerToastDispatch, type Dispatch, type ToastMessage } from './notify';
 import { markAsStaying } from './underToasts';
 import { WIDTH_BESIDE_WORK, toastPlace, useToastPlace } from './toastPlace';
@@ -50,6 +51,11 @@ const useStyles = makeStyles({
   text: { overflowWrap: 'anywhere' },
 });
 
+const staysAndReturnsFocus = (toast: HTMLElement | null) => {
+  const ends = [markAsStaying(toast), returnFocus(toast)];
+  return () => ends.forEach((end) => end?.());
+};
+
 /** Shows what `notify` is given. One stands in the frame of each window. */
 export function ToastHost() {
   const { dispatchToast, dismissToast } = useToastController(APP_TOASTER_ID);
@@ -78,7 +84,7 @@ export function ToastHost() {
       );
       dispatchToast(
         <Toast
-          ref={until && markAsStaying}
+          ref={until ? staysAndReturnsFocus : returnFocus}
           className={mergeClasses(isLow && styles.low)}
           // The focus stays where the work goes on, since a toast would take it along when it goes.
           onMouseDown={(event) => event.preventDefault()}

@@ -7,8 +7,15 @@ import {
   type ItemRow,
   type PartyRow,
 } from '#data/books';
-import { BillDialogs, WhenOpened, type BillDialogsProps, type NewRecordForm } from '#forms/bill/views/BillDialogs';
+import {
+  BillDialogs,
+  WhenOpened,
+  type BillDialogsProps,
+  type NewItemStart,
+  type NewRecordForm,
+} from '#forms/bill/views/BillDialogs';
 import { useBill } from '#forms/bill/views/useBill';
+import type { NewPartyStart } from '#forms/party/partyFields';
 import { onFirstUse } from '#kit';
 import type { Checkout } from './core';
 
@@ -36,7 +43,7 @@ export function SaleDialogs({ checkout, ...dialogs }: SaleDialogsProps) {
   );
 }
 
-function ItemForm({ onSaved, ...frame }: NewRecordForm<ItemRow> & { presetBarcode: string }) {
+function ItemForm({ onSaved, ...frame }: NewRecordForm<ItemRow> & NewItemStart) {
   return (
     <PosItemFormDialog
       {...frame}
@@ -50,7 +57,7 @@ function ItemForm({ onSaved, ...frame }: NewRecordForm<ItemRow> & { presetBarcod
   );
 }
 
-function PartyForm({ onSaved, ...frame }: NewRecordForm<PartyRow>) {
+function PartyForm({ onSaved, ...frame }: NewRecordForm<PartyRow> & { startsWith: NewPartyStart }) {
   return (
     <PosPartyFormDialog
       {...frame}

@@ -2,6 +2,10 @@ import { useEffect, type ComponentType, type ReactNode } from 'react';
 import { BANK_ACCOUNTS, createBankAccountAction, newestOf, type ItemRow, type PartyRow } from '#data/books';
 import { setSettings, useSettings } from '#data/settings/settingsStore';
 import { ConfirmDialog, notify, onFirstUse, useLazyMount } from '#kit';
+import type { NewPartyStart } from '../../party/partyFields';
+import type { EntryState } from '../billState';
+import { newPartyFrom } from '../party';
+import type { CartRow } from '../rows';
 import { useBill, useBillEntry } from './useBill';
 
 const smallForms = () => import('../../quickAdd/smallForms');
@@ -23,9 +27,15 @@ export interface NewRecordForm<Row> {
   onSaved: (row: Row) => void;
 }
 
+/** The first texts in the boxes of a new item. */
+export interface NewItemStart {
+  presetName: string;
+  presetBarcode: string;
+}
+
 export interface BillDialogsProps {
-  ItemForm: ComponentType<NewRecordForm<ItemRow> & { presetBarcode: string }>;
-  PartyForm: ComponentType<NewRecordForm<PartyRow>>;
+  ItemForm: ComponentType<NewRecordForm<ItemRow> & NewItemStart>;
+  PartyForm: ComponentType<NewRecordForm<PartyRow> & { startsWith: NewPartyStart }>;
   /** Whether the screen has another dialog open. The dialogs of the bill then wait. */
   isOtherOpen?: boolean;
   /** Whether the screen enters other kinds of document than sales too. */
@@ -86,6 +96,7 @@ export function BillDialogs({
         <PartyForm
           open={addPartyOpen}
           onOpenChange={onClose}
+          startsWith={newPartyFrom(draft)}
           onSaved={(party) => {
             entry.pickParty(party);
             notify({ title: 'Party added', body: party.name });
@@ -97,7 +108,7 @@ export function BillDialogs({
         <ItemForm
           open={addItemOpen}
           onOpenChange={() => entry.closeNewItem()}
-          presetBarcode={newItemFor && 'pendingBarcodeValue' in newItemFor ? newItemFor.pendingBarcodeValue : ''}
+          {...newItemStart(newItemFor, draft.rows)}
           onSaved={entry.closeNewItem}
         />
       </WhenOpened>
@@ -171,6 +182,15 @@ export function BillDialogs({
       </WhenOpened>
     </>
   );
+}
+
+function newItemStart(newItemFor: EntryState['newItemFor'], rows: readonly CartRow[]): NewItemStart {
+  const start = { presetName: '', presetBarcode: '' };
+  if (!newItemFor) return start;
+  if ('pendingBarcodeValue' in newItemFor) return { ...start, presetBarcode: newItemFor.pendingBarcodeValue };
+  if ('pendingName' in newItemFor) return { ...start, presetName: newItemFor.pendingName };
+  const row = rows.find(({ key }) => key === newItemFor.pendingItemRowKey);
+  return { ...start, presetName: row?.itemId === null ? row.item.trim() : '' };
 }
 
 const NO_STOCK = { itemName: '', remainingQty: 0, unitShort: '' };

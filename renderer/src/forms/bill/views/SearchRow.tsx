@@ -6,12 +6,14 @@ import { DateBox, PickBox, useToday, windowUpTo } from '#kit';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
-import { matchedItems } from '../lookups';
+import { newItemFrom } from '../itemEntry';
+import { matchedItems, whyLeftOut } from '../lookups';
 import { useFaultMark } from './FaultNote';
 import { itemOption, type ItemOption } from './itemOptions';
 import { useBillEntry, useBill } from './useBill';
 
 const ADD_ITEM_BARCODE = '__add_item_barcode__';
+const LEFT_OUT = '__left_out__';
 
 const useStyles = makeStyles({
   row: {
@@ -86,7 +88,9 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
     () =>
       (typed: string): ItemOption[] => {
         const code = typed.trim();
-        const found = matchedItems(typed, entry.kind).map(itemOption);
+        const found: ItemOption[] = matchedItems(typed, entry.kind).map(itemOption);
+        const leftOut = found.length === 0 ? whyLeftOut(typed, entry.kind) : undefined;
+        if (leftOut) found.push({ key: LEFT_OUT, text: leftOut.title, isAction: true, isNotice: true });
         return mayAddItems
           ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
           : found;
@@ -138,7 +142,11 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         options={options}
         onType={entry.setSearch}
         onEnter={entry.enterSearch}
-        onPick={({ item }) => (item ? entry.insertItem(item) : entry.openNewItem({ pendingBarcodeValue: text.trim() }))}
+        onPick={({ key, item }) => {
+          if (item) entry.insertItem(item);
+          else if (key === LEFT_OUT) entry.enterSearch();
+          else entry.openNewItem(newItemFrom(text));
+        }}
       />
     </div>
   );

@@ -57,8 +57,9 @@ export interface ItemFormState extends Record<TextField, string> {
   bom: BomFormRow[];
 }
 
-export const formForNewItem = (kind: ItemRow['kind'], barcode = ''): ItemFormState => ({
+export const formForNewItem = (kind: ItemRow['kind'], barcode = '', name = ''): ItemFormState => ({
   ...BLANK_TEXTS,
+  name,
   kind,
   barcode,
   itemCode: newItemCode(),

@@ -26,7 +26,8 @@ import { UnitButton } from '../parts/UnitButton';
 interface PosItemFormDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
-  /** The first text of the barcode box. */
+  /** The first texts of the name box and of the barcode box. */
+  presetName: string;
   presetBarcode: string;
   onSave: SaveRecord<ItemInput>;
 }
@@ -36,8 +37,8 @@ interface Problem {
   message: string;
 }
 
-const freshForm = (barcode: string) => ({
-  name: '',
+const freshForm = (name: string, barcode: string) => ({
+  name,
   barcode,
   itemCode: newItemCode(),
   salePrice: '',
@@ -66,9 +67,9 @@ const useStyles = makeStyles({
  * Adds a product in the middle of a sale. It always asks for the same few things, whatever the shop's item settings
  * are.
  */
-export function PosItemFormDialog({ open, onOpenChange, presetBarcode, onSave }: PosItemFormDialogProps) {
+export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcode, onSave }: PosItemFormDialogProps) {
   const styles = useStyles();
-  const [form, change] = useFreshForm(open, () => freshForm(presetBarcode));
+  const [form, change] = useFreshForm(open, () => freshForm(presetName, presetBarcode));
   const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
   const categoryName = useFromBooks(() => getCategoryName(form.categoryId), [form.categoryId], 'categories');
   const [choosingUnit, setChoosingUnit] = useState(false);
