@@ -119,8 +119,10 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
 
   await press(till, 'Alt+c');
   await focusIs(till, 'Party (by name)');
-  await press(till, 'ArrowDown', 'ArrowDown', 'Enter');
-  await fill(till, 'Party Name', 'Nadia');
+  await till.keyboard.type('Nadia', { delay: 55 });
+  await till.getByRole('option', { name: '+ Add New Party' }).waitFor();
+  await press(till, 'ArrowDown', 'Enter');
+  await fill(till, 'Party Name', ' Khan');
   await fill(till, 'Phone Number', '3001234567');
   await fill(till, 'Email', 'nadia@example.com');
   await fill(till, 'Opening Balance', '0');

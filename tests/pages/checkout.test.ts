@@ -277,6 +277,11 @@ it('keeps toasts off the sale, and lets a quick row of scans not pile them up', 
     await reach(page.locator('[data-tour=pos-items-table]')),
   ];
   expect([highest.x + highest.width < bill.x, highest.y > sale.y + sale.height]).toEqual([true, true]);
+  // Who closes one by keyboard goes on where they were.
+  await page.getByLabel(SEARCH_BOX).focus();
+  await toasts.last().getByRole('button', { name: 'Dismiss' }).focus();
+  await press('Enter');
+  await eventually(() => page.getByLabel(SEARCH_BOX).evaluate((box) => box === document.activeElement)).toBe(true);
   await expect.poll(() => toasts.count(), { timeout: 5000 }).toBe(0);
 });
 

@@ -75,6 +75,13 @@ it('offers a purchase no services, but what is out of stock', async () => {
     [SOAP, EGGS, REPAIR],
     [SOAP, TEA, EGGS],
   ]);
+
+  const editor = open('purchase-bills');
+  for (const text of ['repa', 'repair']) {
+    editor.setSearch(text);
+    editor.enterSearch();
+    expect([editor.getState().newItemFor, editor.rows().length]).toEqual([null, text === 'repair' ? 1 : 0]);
+  }
 });
 
 const lastKey = (editor: TestEditor): string => editor.getState().draft.rows.at(-1)?.key ?? '';

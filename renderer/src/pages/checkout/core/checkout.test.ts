@@ -85,6 +85,9 @@ describe('scanning', () => {
     ]);
     await close(till.checkout.closeNewItem);
     expect(till.rows()).toHaveLength(3);
+    till.checkout.setSearch('White sugar ');
+    till.checkout.enterSearch();
+    expect(till.checkout.getState().newItemFor).toEqual({ pendingName: 'White sugar' });
   });
 
   it('empties the search box at Enter, also when its text has to wait', async () => {
