@@ -140,7 +140,13 @@ it('scrolls a small window as a page, where the party box shows when it has the 
 it('keeps the name, the amount and the bin of a row in sight, however many columns the shop wants', async () => {
   const page = await open('till', SCREEN);
   const wanted = {
-    checks: { ai_mrp: true, ai_mrpBatchTracking: true, ai_serialTracking: true, ai_expiryTracking: true },
+    checks: {
+      ai_mrp: true,
+      ai_mrpBatchTracking: true,
+      ai_serialTracking: true,
+      ai_expiryTracking: true,
+      ai_mfgTracking: true,
+    },
     txnEntry: { itemWiseTax: true, itemWiseDiscount: true },
   };
   const off = (switches: object) => Object.fromEntries(Object.keys(switches).map((key) => [key, false]));
@@ -161,6 +167,27 @@ it('keeps the name, the amount and the bin of a row in sight, however many colum
   await add(page, 'Shampoo');
   await expect.poll(() => isInSight(rowAt(page, 1).getByText('1', { exact: true }))).toBe(true);
   await setSettings({ checks: off(wanted.checks), txnEntry: off(wanted.txnEntry) });
+  await page.close();
+});
+
+it('shows every figure whole without a scroll sideways, in large text at 150 %', async () => {
+  const page = await open('till', { width: 911, height: 512 });
+  const setText = (fontSize: 'lg' | 'md') =>
+    page.evaluate((size) => api!.settings.set({ appearance: { fontSize: size } }), fontSize);
+  await setText('lg');
+  await add(page, 'Bread');
+  await rowAt(page, 1).getByRole('textbox', { name: 'Qty' }).fill('1234.567');
+  await rowAt(page, 1).getByRole('textbox', { name: 'Price/Unit' }).fill('1234567.89');
+  await expect.poll(() => page.getByLabel('Received').inputValue()).toBe('1524156776.25');
+  const cut = page
+    .locator('input')
+    .evaluateAll((boxes: HTMLInputElement[]) =>
+      boxes.flatMap(({ value, scrollWidth, clientWidth }) => (value && scrollWidth > clientWidth ? value : [])),
+    );
+  expect(await cut).toEqual([]);
+  expect(await isInSight(rowAt(page, 1).getByText('Rs 1,524,156,776.25'))).toBe(true);
+  expect(await isInSight(rowAt(page, 1).getByRole('button', { name: 'Remove row' }))).toBe(true);
+  await setText('md');
   await page.close();
 });
 

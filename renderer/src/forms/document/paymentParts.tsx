@@ -1,7 +1,7 @@
 import type { Ref } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById, useFromBooks } from '#data/books';
-import { DecimalBox, TONES, windowUpTo } from '#kit';
+import { DecimalBox, TONES, windowUpTo, withText } from '#kit';
 import { RequiredMark } from '../bill/views/billParts';
 import { useFaultMark } from '../bill/views/FaultNote';
 import { useBill, useBillEntry } from '../bill/views/useBill';
@@ -34,7 +34,7 @@ const useStyles = makeStyles({
     backgroundColor: tokens.colorNeutralBackground1,
     fontWeight: tokens.fontWeightSemibold,
   },
-  amount: { width: '130px' },
+  amount: { width: withText(170) },
 });
 
 /** The party's balance before this payment. It is red if the party owes the shop money. */

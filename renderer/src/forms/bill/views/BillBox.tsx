@@ -84,7 +84,8 @@ const useStyles = makeStyles({
   },
   discount: { width: '80px' },
   tax: { width: '130px' },
-  received: { width: withText(130) },
+  // Has room for a sum of billions, where the label leaves it.
+  received: { flexGrow: 1, width: withText(130), maxWidth: withText(170), marginInlineStart: 'auto' },
   payment: { display: 'grid', gap: tokens.spacingHorizontalXS, scrollMarginBottom: '12px' },
 });
 
@@ -157,7 +158,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
         >
           <KeyTip actionId="sale.payment">
             <div className={styles.line}>
-              <span className={styles.label}>{entry.kind.amountLabel}</span>
+              <span>{entry.kind.amountLabel}</span>
               <DecimalBox
                 aria-label={entry.kind.amountLabel}
                 className={styles.received}

@@ -5,7 +5,7 @@ import { faultIn, type RowFault } from '../faults';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
 import type { CellProps } from './cartCells';
-import { END_WIDTH, useCartColumns, type CartColumn } from './cartColumns';
+import { END_WIDTH, ITEM_WIDTH, useCartColumns, type CartColumn } from './cartColumns';
 import { FaultLine } from './FaultLine';
 import { useItemOptions } from './itemOptions';
 import { ROOMY } from './layout';
@@ -17,8 +17,6 @@ export interface CartTableProps extends Pick<CellProps, 'onRowDone' | 'onAddTax'
 
 const HEAD_HEIGHT = 28;
 const ROW_HEIGHT = 37;
-/** The narrowest column in which an item's name can still be read. */
-const ITEM_WIDTH = 180;
 
 const CELL_PADDING = tokens.spacingHorizontalXS;
 
@@ -84,13 +82,10 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   const fault = useBill((state) => state.fault);
   const itemOptions = useItemOptions(mayAddItems, entry.kind.isSale);
   const columns = useCartColumns();
-  const gridTemplateColumns = columns.map(({ width }) => (width ? withText(width) : '1fr')).join(' ');
-  const minWidth = withText(
-    Math.max(
-      640,
-      columns.reduce((sum, { width = ITEM_WIDTH }) => sum + width, 0),
-    ),
-  );
+  const gridTemplateColumns = columns
+    .map(({ width, narrow = width, grows }) => `minmax(${withText(narrow)}, ${grows ? '1fr' : withText(width)})`)
+    .join(' ');
+  const minWidth = withText(columns.reduce((sum, { width, narrow = width }) => sum + narrow, 0));
   const body = useRef<HTMLTableSectionElement>(null);
   const lastAdded = useBill(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));
   useNewsInView(body, rows.length, lastAdded);

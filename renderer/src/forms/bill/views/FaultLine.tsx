@@ -1,5 +1,6 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { ErrorCircle12Filled } from '@fluentui/react-icons';
+import { windowUpTo } from '#kit';
 import type { RowFault } from '../faults';
 
 const useStyles = makeStyles({
@@ -12,6 +13,8 @@ const useStyles = makeStyles({
     fontSize: tokens.fontSizeBase200,
     lineHeight: tokens.lineHeightBase200,
     overflowWrap: 'anywhere',
+    // Above the toasts, which on a phone lie over the rows.
+    [windowUpTo(767)]: { scrollMarginBottom: '160px' },
   },
   mark: { flexShrink: 0, marginTop: tokens.spacingVerticalXXS },
 });

@@ -25,7 +25,11 @@ import { useBill, useBillEntry } from './useBill';
 export interface CartColumn {
   header: string;
   /** In pixels at the usual text size. */
-  width?: number;
+  width: number;
+  /** The width of a column without figures where the bill would otherwise scroll sideways. */
+  narrow?: number;
+  /** Whether it gets the room that the others leave. */
+  grows?: boolean;
   align?: 'center' | 'figure';
   /** The figures stand in boxes, and the heading over them. */
   isTyped?: boolean;
@@ -45,21 +49,31 @@ interface Switches extends Pick<ScreenSettings, 'checks' | 'txnEntry'> {
   itemWiseTax: boolean;
 }
 
+/** The narrowest column in which an item's name can still be read. */
+export const ITEM_WIDTH = 140;
 const AMOUNT_WIDTH = 130;
-const DELETE_WIDTH = 44;
+const DELETE_WIDTH = 40;
 /** The width of the columns that stay in sight at the end. */
 export const END_WIDTH = AMOUNT_WIDTH + DELETE_WIDTH;
 
 const COLUMNS: readonly CartColumn[] = [
-  { header: '#', width: 40, align: 'center', Cell: PlaceCell },
+  { header: '#', width: 32, align: 'center', Cell: PlaceCell },
   {
     header: 'Img',
-    width: 52,
+    width: 40,
     align: 'center',
     isShown: ({ txnEntry }) => txnEntry.showItemImages,
     Cell: ImageCell,
   },
-  { header: 'Item', field: 'item', required: true, stays: { insetInlineStart: 0 }, Cell: ItemCell },
+  {
+    header: 'Item',
+    field: 'item',
+    width: ITEM_WIDTH,
+    grows: true,
+    required: true,
+    stays: { insetInlineStart: 0 },
+    Cell: ItemCell,
+  },
   {
     header: 'Batch',
     width: 110,
@@ -84,9 +98,9 @@ const COLUMNS: readonly CartColumn[] = [
     isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_mfgTracking,
     Cell: ({ figures: { row } }) => <Shown label="Mfg" text={dbDateToDisplay(row.mfg)} />,
   },
-  { header: 'Size', width: 90, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
-  { header: 'Qty', field: 'qty', width: 84, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
-  { header: 'Unit', width: 132, required: true, Cell: UnitCell },
+  { header: 'Size', width: 90, narrow: 50, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
+  { header: 'Qty', field: 'qty', width: 96, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
+  { header: 'Unit', width: 132, narrow: 90, required: true, Cell: UnitCell },
   { header: 'Price/Unit', field: 'price', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },
   {
     header: 'Disc %',
