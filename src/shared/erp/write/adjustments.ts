@@ -6,7 +6,7 @@ import { touchOfItem } from './itemTouch';
 import { insertRow, updateRow, type Computed } from './rowStatements';
 
 /** What is added to the stock of each item, by its id. */
-export type StockChanges = ReadonlyMap<number, number>;
+type StockChanges = ReadonlyMap<number, number>;
 
 /**
  * Changes the stock of items, also below zero. Thousands of items take as many statements as one, because a sale may be

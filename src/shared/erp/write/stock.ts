@@ -10,7 +10,7 @@ import { rowsFor, type Stored } from '../read/columns';
 import type { Keys } from '../read/reading';
 
 /** Books a change of an item's stock, which stops at `lowest` if that is given. */
-export function moveStock(itemId: number, change: number, lowest?: number): SqlStatement[] {
+function moveStock(itemId: number, change: number, lowest?: number): SqlStatement[] {
   return [
     {
       // An item that never moved here has its stock on its own row. One that was deleted has none, and gets none.
