@@ -107,6 +107,21 @@ it('keeps the toasts of long names off the rows', async () => {
   await page.close();
 });
 
+it('is done with a toast that has gone, however many there were', async () => {
+  await forgetOpenSales(shop.office);
+  const page = await shop.openTill();
+  await add(page, ...ITEMS.slice(0, 12));
+  await toasts(page).first().waitFor({ state: 'detached', timeout: 10_000 });
+  await page.evaluate(() => {
+    const note = () => (document.title += ' removed');
+    document.addEventListener('fui-toast-dismiss', note);
+  });
+  await add(page, 'Bread');
+  await toasts(page).waitFor();
+  expect(await page.title()).not.toContain('removed');
+  await page.close();
+});
+
 it('leaves the rows their room whatever the bank account is called', async () => {
   await shop.write({ kind: 'createBankAccount', name: LONG_NAME, accountNo: '1', opening: 0 });
   const page = await open('till', SCREEN);

@@ -118,7 +118,9 @@ export function ToastHost() {
           pauseOnHover: false,
           pauseOnWindowBlur: false,
           onStatusChange: (_, { status }) => {
-            if (status === 'dismissed') shown = shown.filter((toast) => toast.toastId !== toastId);
+            // A toast that is removed before its time is up only tells that it has been unmounted.
+            if (status === 'dismissed' || status === 'unmounted')
+              shown = shown.filter((toast) => toast.toastId !== toastId);
           },
         },
       );
