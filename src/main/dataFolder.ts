@@ -81,6 +81,7 @@ const SHOPS_ENTRIES = [
   'tavo.db',
   'settings.json',
   'drafts.json',
+  'missing-receipts.json',
   'reminders.json',
   'gmail-account.json',
   'images',

@@ -119,6 +119,7 @@ export function registerAllIpc(
     signedIn,
     settings,
     drafts: services.drafts,
+    missingReceipts,
     async begin() {
       bridge.push('settings:changed', settings.getSettings());
       schedule.armScheduler(backups.getBackupSettings());

@@ -7,6 +7,7 @@ import type { Backups } from '../backup/backups';
 import { shopsJsonFiles } from '../dataFolder';
 import { assertWritable } from '../db/database';
 import type { ErpService } from '../erp/erpService';
+import type { MissingReceipts } from '../printing/missingReceipts';
 import { tellSettingsSecrets } from '../secrets';
 import type { Settings } from '../settings/settings';
 import type { SignedIn } from '../staff/signedIn';
@@ -29,6 +30,7 @@ export interface AccountOptions {
   signedIn: SignedIn;
   settings: Pick<Settings, 'flush' | 'reload'>;
   drafts: { flush(): void; reload(): Promise<void> };
+  missingReceipts: Pick<MissingReceipts, 'reload'>;
   /** Lets the host's other services begin anew with what now lies in the data folder. */
   begin(): Promise<void>;
   /** Starts the program again. */
@@ -42,7 +44,19 @@ const BEING_EXCHANGED = 'Another shop is about to come in. Try again in a moment
  * passwords and pictures. It comes back when somebody of that shop signs in again, so nobody has to be asked for leave.
  */
 export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions): void {
-  const { dataFolder, database, isSaleOpen, backups, engine, erp, secrets, signedIn, settings, drafts } = options;
+  const {
+    dataFolder,
+    database,
+    isSaleOpen,
+    backups,
+    engine,
+    erp,
+    secrets,
+    signedIn,
+    settings,
+    drafts,
+    missingReceipts,
+  } = options;
 
   const exchange = async (folder: string): Promise<void> => {
     settings.flush();
@@ -63,6 +77,7 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
       // What these hold in memory must not be written into the files of the other shop.
       settings.reload();
       await drafts.reload();
+      await missingReceipts.reload();
     } finally {
       release();
     }

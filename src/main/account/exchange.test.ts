@@ -42,6 +42,7 @@ const OWN = {
   'settings.json': '{"vals":{"companyName":"Corner Shop"}}',
   'gmail-account.json': '{}',
   'drafts.json': '[]',
+  'missing-receipts.json': '[]',
   'backup-manifest.json': '[]',
   'backups/one.tavobackup': 'archive',
   'images/logo.png': 'picture',

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -139,4 +139,25 @@ test('a shop without a printer misses no receipts', async () => {
   await receipts.noteDue(till.caller, sale('INV-1'));
   expect(await receipts.giveUp(till.caller, ['Sale Invoice INV-1'])).toBe(false);
   expect([await missing(), await missing(start())]).toEqual([[], []]);
+});
+
+test("another shop has its own list, also when a receipt of the last one's comes to its end", async () => {
+  const path = join(dataFolder, 'missing-receipts.json');
+  const [fails, prints] = [later(), later()];
+  for (const ref of ['INV-1', 'INV-2']) await receipts.noteDue(till.caller, sale(ref));
+  const printings = [
+    receipts.watch('Sale Invoice INV-1', fails.printing),
+    receipts.watch('Sale Invoice INV-2', prints.printing),
+  ];
+  const former = readFileSync(path, 'utf8');
+  writeFileSync(path, JSON.stringify([{ ...sale('INV-2'), reason: 'No paper.' }]));
+  await receipts.reload();
+  fails.fail(new Error('Out of reach.'));
+  prints.print();
+  await Promise.allSettled(printings);
+  expect([await missing(), await missing(start())]).toEqual([['INV-2: No paper.'], ['INV-2: No paper.']]);
+
+  writeFileSync(path, former);
+  await receipts.reload();
+  expect(await missing()).toEqual(['INV-1', 'INV-2'].map((ref) => expect.stringContaining(`${ref}: TAVO was closed`)));
 });

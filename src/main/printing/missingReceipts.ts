@@ -50,6 +50,8 @@ export interface MissingReceipts {
   take(page: Caller): Promise<MissingReceipt[]>;
   forget(labels: readonly string[]): Promise<void>;
   clear(): Promise<void>;
+  /** Takes in the list of another shop. What is still on its way belongs to the former one, whose list holds it. */
+  reload(): Promise<void>;
   /** Waits for the receipts on their way. Those that don't get done stay on the list. */
   finish(): Promise<void>;
 }
@@ -65,11 +67,13 @@ interface Options {
 export function openMissingReceipts({ dataFolder, bridge, isStored }: Options): MissingReceipts {
   const path = join(dataFolder, 'missing-receipts.json');
   // A damaged file must not hide the receipts that go missing from now on.
-  let all = readJsonFile(path)
-    .then((stored) => readListed(stored, isStored))
-    .catch((): ListedReceipt[] => []);
+  const read = (): Promise<ListedReceipt[]> =>
+    readJsonFile(path)
+      .then((stored) => readListed(stored, isStored))
+      .catch(() => []);
+  let all = read();
   /** Who sees to a receipt at the moment. Nobody needs to be told of it yet. */
-  const inHand = new Map<string, Caller | 'books' | 'printer'>();
+  let inHand = new Map<string, Caller | 'books' | 'printer'>();
   const unsettled = new Set<Promise<void>>();
 
   const list = async (): Promise<MissingReceipt[]> =>
@@ -98,14 +102,18 @@ export function openMissingReceipts({ dataFolder, bridge, isStored }: Options): 
   };
   /** Waits for a print and notes how it went. If that can't be noted, the user prints or dismisses it by hand. */
   const settle = async (label: string, printing: Promise<unknown>): Promise<void> => {
-    inHand.set(label, 'printer');
+    const shops = inHand;
+    shops.set(label, 'printer');
     void tell();
     try {
       await printing;
     } catch (error) {
+      if (shops !== inHand) return;
       const why: Why = { reason: explain(error), ...(error instanceof UnclearPrint && { mayHavePrinted: true }) };
       return letGo([label], why).catch(() => undefined);
     }
+    // Another shop may have a receipt of that name.
+    if (shops !== inHand) return;
     await remove([label]).catch(() => undefined);
     inHand.delete(label);
   };
@@ -183,6 +191,11 @@ export function openMissingReceipts({ dataFolder, bridge, isStored }: Options): 
     },
     forget: remove,
     clear: () => change(() => []),
+    async reload() {
+      inHand = new Map();
+      all = read();
+      await tell();
+    },
     finish: async () => void (await Promise.race([Promise.all(unsettled), sleep(LAST_RECEIPTS_MS)])),
   };
 }
