@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { BUS_PROGRAM, openTestNotifications } from '#platform/testNotifications';
-import { TYPED_CODE } from './program';
+import { OWNER, TYPED_CODE } from './program';
 import { startShop } from './shop';
 
 const canBeNobody = process.platform === 'linux' && process.getuid?.() === 0;
@@ -84,8 +84,13 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const { program, office } = await startShop();
   onTestFinished(program.remove);
   const { port } = new URL(office.url());
+  const open = (name: string) => office.getByRole('button', { name, exact: true }).click();
+  await open('Support Tickets');
+  await office.getByText('No tickets yet.').waitFor();
+  await open('Home');
   await program.closeAll();
   const thief = await startNobody(TAKE_PORT, port);
+  await open('Support Tickets');
   // The open tab looks for the program by itself, and then its user reloads it.
   await office.waitForTimeout(2000);
   await office.reload();
@@ -93,6 +98,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const sent = await thief.end();
   expect(sent).toContain('/bridge?');
   expect(sent).toContain(PAGE_KEY.storedAs);
+  expect(sent).toContain('Bearer');
 
   await program.start();
   const next = await program.openPage();
@@ -101,8 +107,16 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const origins = [new URL(next.url()).origin, `http://127.0.0.1:${usual.port}`];
   const statusOf = async (origin: string, key: string): Promise<number> =>
     (await fetch(origin + PAGE_KEY.checkPath, { headers: { [PAGE_KEY.header]: key } })).status;
-  for (const key of new Set((sent + readLater).match(/[\w-]{43}/g)))
-    for (const origin of origins) expect(await statusOf(origin, key)).toBe(403);
+  const service = await next.evaluate(async () => (await api!.device.describe()).deployment.apiBaseUrl);
+  const asksService = async (token: string): Promise<number> =>
+    (await fetch(`${service}/api/billers`, { headers: { authorization: `Bearer ${token}` } })).status;
+  for (const secret of new Set((sent + readLater).match(/[\w-]{43}/g))) {
+    for (const origin of origins) expect(await statusOf(origin, secret)).toBe(403);
+    expect(await asksService(secret)).toBe(401);
+  }
   const ownKey = await next.evaluate((name) => localStorage.getItem(name) ?? '', PAGE_KEY.storedAs);
   expect(await statusOf(new URL(next.url()).origin, ownKey)).toBe(204);
+  const body = JSON.stringify({ username: OWNER.email, password: OWNER.password });
+  const { token } = (await (await fetch(`${service}/api/login`, { method: 'POST', body })).json()) as { token: string };
+  expect([token, await asksService(token)]).toEqual([expect.stringMatching(/^[\w-]{43}$/), 200]);
 });

@@ -50,6 +50,7 @@ import { openShortcuts } from './shortcuts/shortcuts';
 import { readStaffPassword } from './staff/passwords';
 import { openSignedIn } from './staff/signedIn';
 import { openStaff } from './staff/staff';
+import { openTokens } from './staff/tokens';
 import { openSync } from './sync/sync';
 import { openUpdates } from './updates/updates';
 import { openUsageEvents } from './usage/usage';
@@ -95,6 +96,7 @@ export async function startHost(
   );
   const device = { read: () => readShop(dataFolder), write: (owner: DeviceOwner) => noteShop(dataFolder, owner) };
   const signedIn = openSignedIn(secrets, device, log);
+  const tokens = openTokens(secrets);
   const showNotification = (notification: Notification): Promise<boolean> =>
     notify(notification, APP_NAME).catch((error: unknown) => {
       log.warn({ err: error }, 'The notification could not be shown');
@@ -115,11 +117,15 @@ export async function startHost(
     dataFolder,
     bridge,
     services: { cloud: apiBaseUrl, fiscal: 'http://localhost:8524', salesTax: 'http://localhost:8282' },
-    onSignIn: async (answer) => {
-      await signedIn.takeAnswer(answer);
-      await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
-        log.warn({ err: error }, 'The passwords of the settings could not be read'),
-      );
+    signIns: {
+      async takeAnswer(answer) {
+        await signedIn.takeAnswer(answer);
+        await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
+          log.warn({ err: error }, 'The passwords of the settings could not be read'),
+        );
+        return tokens.hide(answer);
+      },
+      tokenOf: tokens.tokenOf,
     },
     clock: systemClock,
     log,
@@ -254,6 +260,7 @@ export async function startHost(
     sync,
     staff,
     signedIn,
+    tokens,
     usage,
     updates,
     googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),

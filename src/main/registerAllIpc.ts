@@ -36,6 +36,7 @@ import { openCallCheck } from './staff/callNeeds';
 import { openLeftOpen } from './staff/leftOpen';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
+import type { Tokens } from './staff/tokens';
 import { registerSyncIpc, type Sync } from './sync/sync';
 import { registerAutoUpdateIpc, type Updates } from './updates/updates';
 import { registerAnalyticsIpc, type UsageEvents } from './usage/usage';
@@ -63,6 +64,7 @@ interface Services {
   sync: Sync;
   staff: Staff;
   signedIn: SignedIn;
+  tokens: Tokens;
   googleAuth: ReturnType<typeof openGoogleAuth>;
   email: ReturnType<typeof openEmail>;
   usage: UsageEvents;
@@ -105,7 +107,7 @@ export function registerAllIpc(
     isStored: (writeId) => isStoredWrite(services.erp.executor, writeId),
   });
   registerSettingsIpc(bridge, settings);
-  registerSecretsIpc(bridge, services.secrets, signedIn);
+  registerSecretsIpc(bridge, services.secrets, signedIn, services.tokens);
   registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
   const { backups, schedule, relaunch } = services.backup;
   registerAccountIpc(bridge, {
@@ -142,7 +144,7 @@ export function registerAllIpc(
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email);
-  registerSyncIpc(bridge, services.sync, signedIn, leftOpen, log);
+  registerSyncIpc(bridge, services.sync, signedIn, services.tokens, leftOpen, log);
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   registerSharedUsersIpc(bridge, services.staff, listStaff);

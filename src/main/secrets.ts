@@ -3,6 +3,7 @@ import type { Secrets } from '#platform/secrets';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
 import { isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
+import type { Tokens } from './staff/tokens';
 
 const isPersonsSecret = (name: string): boolean => name.startsWith('account.');
 /** The secrets that belong to the screens. Those of the host's own services never reach a page. */
@@ -12,6 +13,7 @@ export function registerSecretsIpc(
   bridge: BridgeServer,
   secrets: Secrets,
   signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights'>,
+  tokens: Tokens,
 ): void {
   const ownerText = async (): Promise<string | undefined> => {
     const owner = await signedIn.owner();
@@ -22,11 +24,14 @@ export function registerSecretsIpc(
       const isReadable = (await mayRead(signedIn)) ? isScreenSecret : isPersonsSecret;
       // The program may have ended in the middle of a sign-out, before the page forgot its session.
       const isOver = (await signedIn.rights()).kind === 'signedOut';
-      const own = [...(await secrets.all())].filter(
-        ([name]) => isReadable(name) && !(isOver && name === SESSION_SECRET),
-      );
+      const own = Object.fromEntries([...(await secrets.all())].filter(([name]) => isReadable(name)));
+      const { [SESSION_SECRET]: session, ...others } = own;
       const owner = await ownerText();
-      return { ...Object.fromEntries(own), ...(owner && { [DEVICE_OWNER_SECRET]: owner }) };
+      return {
+        ...others,
+        ...(session && !isOver && { [SESSION_SECRET]: tokens.hide(session) }),
+        ...(owner && { [DEVICE_OWNER_SECRET]: owner }),
+      };
     },
     set: async (caller, name, value) => {
       if (!isScreenSecret(name)) throw new Error('That secret belongs to the program itself.');
@@ -35,7 +40,10 @@ export function registerSecretsIpc(
         // Whose data is here follows from who is signed in, whatever a page says.
         if (value) await signedIn.takeDevice();
         stored = (await ownerText()) ?? null;
-      } else await (value ? secrets.set(name, value) : secrets.delete(name));
+      } else if (!value) await secrets.delete(name);
+      else if (name === SESSION_SECRET)
+        await secrets.edit((values) => void values.set(name, tokens.reveal(value, values.get(name))));
+      else await secrets.set(name, value);
       bridge.pushExcept(caller, 'secrets:changed', { name, value: stored });
     },
   });

@@ -10,6 +10,7 @@ import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import type { LeftOpen } from '../staff/leftOpen';
 import type { SignedIn } from '../staff/signedIn';
+import type { Tokens } from '../staff/tokens';
 import { openBooksBeside } from './booksBeside';
 
 /** The addresses and keys of the cloud services, as the program was deployed. */
@@ -109,6 +110,7 @@ export function registerSyncIpc(
   bridge: BridgeServer,
   sync: Sync,
   { rights, signOut, isOwnToken }: Pick<SignedIn, 'rights' | 'signOut' | 'isOwnToken'>,
+  { tokenOf }: Pick<Tokens, 'tokenOf'>,
   leftOpen: Pick<LeftOpen, 'noteSignOut'>,
   log: Pick<Log, 'warn'>,
 ): void {
@@ -128,8 +130,9 @@ export function registerSyncIpc(
   };
   bridge.register('sync', {
     start: async (_caller, session) => {
+      const token = await tokenOf(session.token);
       // With the token of another account, the books would go there.
-      if (await isOwnToken(session.token)) return engine.start(session);
+      if (await isOwnToken(token)) return engine.start({ ...session, token });
       throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
     },
     status: () => engine.getSyncStatus(),

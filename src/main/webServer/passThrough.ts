@@ -11,18 +11,26 @@ export type ServiceAddresses = Record<ServiceName, string>;
 const SENT_ON = ['accept', 'accept-language', 'authorization', 'content-type', 'content-length', 'x-api-key'];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
+/** What keeps the cloud service's tokens from the pages. */
+export interface SignIns {
+  /** Gets the answer to each sign-in before the page does. Answers what the page may have of it. */
+  takeAnswer(answer: string): Promise<string>;
+  /** The token for what a page shows in its place. */
+  tokenOf(shown: string): Promise<string>;
+}
+
 /** The calls of the cloud service that sign somebody in. */
 const SIGN_INS = ['/api/login', '/api/google-login', '/api/signup', '/api/validate-otp'];
 
 /**
  * A reverse proxy: forwards a page's call to its service and streams the answer back. Answers false when the path names
- * no service. `onSignIn` gets the answer to a sign-in before the page does.
+ * no service. Without `signIns`, pages get and show the tokens themselves.
  */
 export function passThrough(
   addresses: ServiceAddresses,
   request: IncomingMessage,
   response: ServerResponse,
-  onSignIn?: (answer: string) => Promise<void>,
+  signIns?: SignIns,
 ): boolean {
   const path = request.url ?? '/';
   const name = serviceAt(path);
@@ -45,32 +53,39 @@ export function passThrough(
   }
   // An answer of a service is data for the screens. Opened as a page, it must not run as part of the program.
   response.setHeader('content-security-policy', 'sandbox');
-  const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
-  const how = {
-    method: request.method,
-    headers: pick(request, SENT_ON),
-    ...(isHere(target) && { lookup: lookUpHere }),
+  const forward = async (): Promise<void> => {
+    const headers = pick(request, SENT_ON);
+    if (signIns && name === 'cloud') await putTokenIn(headers, signIns);
+    if (response.destroyed) return;
+    const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
+    const how = { method: request.method, headers, ...(isHere(target) && { lookup: lookUpHere }) };
+    const isSignIn = name === 'cloud' && SIGN_INS.some((path) => target.href.split('?')[0] === base + path);
+    const call = send(target, how, (answer) => {
+      const { statusCode = 502 } = answer;
+      if (signIns && isSignIn && statusCode < 300) {
+        const handBack = async (): Promise<void> => {
+          const body = Buffer.from(await signIns.takeAnswer((await buffer(answer)).toString()));
+          const described = { ...pick(answer, HANDED_BACK), 'content-length': body.length };
+          response.writeHead(statusCode, described).end(body);
+        };
+        return void handBack().catch(fail);
+      }
+      response.writeHead(statusCode, pick(answer, HANDED_BACK));
+      answer.on('error', fail);
+      answer.on('aborted', fail);
+      answer.pipe(response);
+    });
+    call.on('error', fail);
+    response.on('close', () => call.destroy());
+    request.pipe(call);
   };
-  const isSignIn = name === 'cloud' && SIGN_INS.some((path) => target.href.split('?')[0] === base + path);
-  const call = send(target, how, (answer) => {
-    const { statusCode = 502 } = answer;
-    if (onSignIn && isSignIn && statusCode < 300) {
-      const handBack = async (): Promise<void> => {
-        const body = await buffer(answer);
-        await onSignIn(body.toString());
-        response.writeHead(statusCode, pick(answer, HANDED_BACK)).end(body);
-      };
-      return void handBack().catch(fail);
-    }
-    response.writeHead(statusCode, pick(answer, HANDED_BACK));
-    answer.on('error', fail);
-    answer.on('aborted', fail);
-    answer.pipe(response);
-  });
-  call.on('error', fail);
-  response.on('close', () => call.destroy());
-  request.pipe(call);
+  void forward().catch(fail);
   return true;
+}
+
+async function putTokenIn(headers: Record<string, string>, { tokenOf }: SignIns): Promise<void> {
+  const [, shown] = /^Bearer (.+)$/.exec(headers.authorization ?? '') ?? [];
+  if (shown) headers.authorization = `Bearer ${await tokenOf(shown)}`;
 }
 
 const isHere = ({ hostname }: URL): boolean => hostname === 'localhost';

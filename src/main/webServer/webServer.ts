@@ -12,7 +12,7 @@ import type { Log } from '../log';
 import { showEmpty, showEntrance, showOutside } from './accessPages';
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
-import { isServicePath, passThrough, type ServiceAddresses } from './passThrough';
+import { isServicePath, passThrough, type ServiceAddresses, type SignIns } from './passThrough';
 
 /** Keeps the port from run to run. */
 const PLACE_FILE = 'door.json';
@@ -26,8 +26,7 @@ interface WebServerOptions {
   dataFolder: string;
   bridge: BridgeServer;
   services: ServiceAddresses;
-  /** Gets the cloud service's answer to each sign-in before the page does. */
-  onSignIn?: (answer: string) => Promise<void>;
+  signIns?: SignIns;
   /** Serves the screens' own files. */
   pages: Listener;
   /** Lets a development server listen on the same port. */
@@ -76,7 +75,7 @@ export async function startWebServer({
   dataFolder,
   bridge,
   services,
-  onSignIn,
+  signIns,
   pages,
   onServer,
   framed = [],
@@ -117,6 +116,8 @@ export async function startWebServer({
   server.on('request', (request, response) => {
     if (!isOwn(request)) return void response.writeHead(403).end();
     response.setHeader('x-content-type-options', 'nosniff');
+    // A browser names no origin when another site's page asks for a picture or a script.
+    response.setHeader('cross-origin-resource-policy', 'same-origin');
     response.setHeader('referrer-policy', 'no-referrer');
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
     const { method, url = '/', headers } = request;
@@ -126,7 +127,7 @@ export async function startWebServer({
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
-    if (!passThrough(services, request, response, onSignIn))
+    if (!passThrough(services, request, response, signIns))
       response.writeHead(204, { 'cache-control': 'no-store' }).end();
   });
 

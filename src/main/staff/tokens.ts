@@ -1,0 +1,57 @@
+import { createHash } from 'node:crypto';
+import { z } from 'zod';
+import type { Secrets } from '#platform/secrets';
+import { SESSION_SECRET } from '#shared/permissions/signedIn';
+
+/**
+ * Keeps the cloud service's tokens from the pages. A tab may stay open after TAVO has ended, and then sends what it
+ * holds to whatever program takes the port. So a page gets a stand-in, which means nothing to the service. Only the host
+ * trades it for the token, and only for a page that shows its key.
+ */
+export interface Tokens {
+  /** The answer to a sign-in, or a stored session, as pages may have it. */
+  hide(json: string): string;
+  /** A page's session as it is stored, with the token itself. `former` is the one that it replaces. */
+  reveal(json: string, former: string | undefined): string;
+  /** The token for a stand-in. Any other text stays as it is. */
+  tokenOf(shown: string): Promise<string>;
+}
+
+export function openTokens(secrets: Pick<Secrets, 'get'>): Tokens {
+  /** By their stand-ins. Former ones stay, because a window with an open sale signs out later than the others. */
+  const tokens = new Map<string, string>();
+
+  const hide = (json: string): string => {
+    const holder = readHolder(json);
+    if (!holder) return json;
+    const standIn = standInFor(holder.token);
+    tokens.set(standIn, holder.token);
+    return JSON.stringify({ ...holder, token: standIn });
+  };
+  // A page that is open while the host starts again goes on with its stand-in. So the stored session is asked too.
+  return {
+    hide,
+    reveal(json, former = '') {
+      hide(former);
+      const holder = readHolder(json);
+      return holder ? JSON.stringify({ ...holder, token: tokens.get(holder.token) ?? holder.token }) : json;
+    },
+    async tokenOf(shown) {
+      if (!tokens.has(shown)) hide((await secrets.get(SESSION_SECRET).catch(() => undefined)) ?? '');
+      return tokens.get(shown) ?? shown;
+    },
+  };
+}
+
+/** The same after each start, so that nobody has to sign in again. */
+const standInFor = (token: string): string => createHash('sha256').update(`stand-in for ${token}`).digest('base64url');
+
+const HOLDER = z.looseObject({ token: z.string().min(1) });
+
+function readHolder(json: string): z.infer<typeof HOLDER> | undefined {
+  try {
+    return HOLDER.safeParse(JSON.parse(json)).data;
+  } catch {
+    return undefined;
+  }
+}
