@@ -7,6 +7,7 @@ import { SERVICES } from '#bridge/services';
 import { launchBrowser } from './browser';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
+import { startWebShop } from './webShop';
 
 let shop: Shop;
 let origin: string;
@@ -40,6 +41,32 @@ it('tells another port of the computer nothing that opens the bridge or a servic
   }
   const key = await shop.office.evaluate(() => localStorage.getItem('tavo.doorKey'));
   expect(JSON.stringify(heard.map(({ url, headers }) => [url, headers]))).not.toContain(key);
+});
+
+it('tells another site not even that TAVO runs, with the program behind the screens or without', async () => {
+  const web = await startWebShop();
+  onTestFinished(web.close);
+  const site = createServer((_request, response) => response.setHeader('content-type', 'text/html').end('A site'));
+  await once(site.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void site.close());
+  const tab = await shop.office.context().newPage();
+  const shows = (address: string): Promise<string> =>
+    tab.evaluate(
+      (url) =>
+        new Promise((done) => {
+          const picture = Object.assign(new Image(), { src: url });
+          picture.onload = () => done('shown');
+          picture.onerror = () => done('refused');
+        }),
+      `${address}/icon.svg`,
+    );
+  for (const address of [origin, web.origin]) {
+    await tab.goto(`${address}/icon.svg`);
+    expect(await shows(address)).toBe('shown');
+    await tab.goto(`http://localhost:${(site.address() as AddressInfo).port}`);
+    expect(await shows(address)).toBe('refused');
+  }
+  await tab.close();
 });
 
 it('says how to get in to a browser that has no key, or a wrong one, and lets it in by a new address', async () => {

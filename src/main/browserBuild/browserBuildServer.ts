@@ -48,6 +48,8 @@ export async function startBrowserBuildServer({
     const { host, origin: asker = origin } = request.headers;
     if (`http://${host}` !== origin || asker !== origin) return void response.writeHead(403).end();
     response.setHeader('x-content-type-options', 'nosniff');
+    // A browser names no origin when another site's page asks for a picture or a script.
+    response.setHeader('cross-origin-resource-policy', 'same-origin');
     // Google's button works only when it is told the page's origin.
     response.setHeader('referrer-policy', google.length > 0 ? 'strict-origin-when-cross-origin' : 'no-referrer');
     response.setHeader('content-security-policy', policy);
