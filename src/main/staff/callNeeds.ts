@@ -3,6 +3,7 @@ import type { Caller } from '#bridge/server';
 import { needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type Need } from '#shared/permissions/needs';
 import { FALLBACK_ROLE_ID } from '#shared/permissions/roles';
+import { opensDrawer } from '#shared/printing/escpos/openDrawer';
 import type { DocKey, LedgerSource } from '#shared/records/documents';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings, RosterUser } from '#shared/settings/settings';
@@ -66,8 +67,13 @@ export function openCallCheck(
       if (!isIn && !mayFinish(page, rights)) throw new Error(rights.why);
       if (!limits.every((need) => isMet(need, rights.grid)))
         throw new Error(limits.includes('owner') ? ONLY_OWNER : rights.why);
-      const isToFinish = async (): Promise<boolean> =>
-        write ? leftOpen.mayStore(page, write[0], write[2]) : FINISHING.includes(areaOf(channel));
+      const isToFinish = async (): Promise<boolean> => {
+        if (write) return leftOpen.mayStore(page, write[0], write[2]);
+        // What takes a right of its own, such as the cash drawer, is for the bill that was open.
+        return (
+          FINISHING.includes(areaOf(channel)) && (limits.every((need) => need === 'nothing') || leftOpen.isOn(page))
+        );
+      };
       if (!isIn && !(await isToFinish())) throw new Error(rights.why);
     }
     if (write) leftOpen.noteWrite(page, write[0]);
@@ -87,6 +93,8 @@ const BACK_UP: Need = ['sync.view'];
 const RESTORE: Need = ['sync.edit'];
 /** E-mails go out in the owner's name. Only the pages of the parties send any. */
 const REMIND: Need = ['parties.view'];
+/** The cash drawer opens through the receipt printer, for those who sell. */
+const needOfJob = (bytes: Uint8Array): Need => (opensDrawer(bytes) ? ['sale.add'] : 'nothing');
 
 /**
  * What a role must allow for each call of a page: what the screens that make it ask for. An area that gives no power
@@ -173,8 +181,8 @@ const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheck
     sendReceiptsTo: SET_UP,
     getDefaultPrinter: 'nothing',
     testConnection: 'nothing',
-    printReceipt: 'nothing',
-    printRawToOsPrinter: 'nothing',
+    printReceipt: (_printer, bytes) => [needOfJob(bytes)],
+    printRawToOsPrinter: (_deviceName, bytes) => [needOfJob(bytes)],
     listSystemPrinters: 'nothing',
     printDocument: 'nothing',
     printToPdfBuffer: 'nothing',

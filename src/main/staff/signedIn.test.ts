@@ -4,6 +4,7 @@ import { BUILT_IN_ROLES, resolveRole } from '#shared/permissions/roles';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET, type DeviceOwner } from '#shared/permissions/signedIn';
 import type { LedgerSource } from '#shared/records/documents';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
 import { createDrafts, type DraftPlace } from '#shared/drafts/drafts';
 import { openCallCheck } from './callNeeds';
 import { openLeftOpen, type LeftOpen } from './leftOpen';
@@ -183,6 +184,24 @@ describe('after a sign-out', () => {
     ]);
     await expect(signedIn.waitingShop()).rejects.toThrow('Sign in again');
   });
+});
+
+it('opens the cash drawer for those who sell, and after a sign-out for the sale that was open', async () => {
+  const open = () => call('printing:printReceipt', { id: 'p' }, OPEN_DRAWER);
+  const print = () => call('printing:printReceipt', { id: 'p' }, Uint8Array.of(0x41, 0x0a));
+  await signIn({ ...SALESMAN, tavo_permissions: makeGrid({ items: { view: true } }) });
+  expect([await print(), await open()]).toEqual(['done', expect.stringContaining("Your role doesn't allow that")]);
+  expect(await call('printing:printRawToOsPrinter', 'Till', OPEN_DRAWER)).toContain("Your role doesn't allow that");
+  await signIn(SALESMAN);
+  expect(await open()).toBe('done');
+  const till = page;
+  enter('sale', 'checkout');
+  page = { ...PAGE };
+  await call('erp:hydrate');
+  await signOut();
+  expect([await print(), await open()]).toEqual(['done', expect.stringContaining('You are signed out')]);
+  page = till;
+  expect([await print(), await open()]).toEqual(['done', 'done']);
 });
 
 const READING = ['erp:hydrate', 'drafts:waiting', 'files:readStoredImageAsDataUrl', 'sync:start'];

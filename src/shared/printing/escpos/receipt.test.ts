@@ -5,6 +5,7 @@ import type { ScreenSettings } from '../../settings/settings';
 import { sampleDoc, type PrintDoc, type PrintDocItem } from '../document';
 import type { PrintImages } from '../printModel';
 import type { DrawTexts } from './drawnText';
+import { OPEN_DRAWER, opensDrawer } from './openDrawer';
 import type { Picture } from './raster';
 import { buildReceiptEscPosBytes } from './receipt';
 import { printed } from './testPrinter';
@@ -277,4 +278,23 @@ describe('pictures', () => {
     expect(await print({ settings, images })).toEqual(without);
     expect(await print({ settings, images, loadImage: async () => broken })).toEqual(without);
   });
+});
+
+test('the command for the cash drawer is found behind a receipt, and not in the dots of its pictures', async () => {
+  // The bytes of the command stand in this picture from left to right, and from top to bottom.
+  const bits = '0001101101110000';
+  const scaledTo = (width: number, height: number): number[] =>
+    Array.from({ length: width * height }, (_, dot) => bits[((dot % width) + Math.floor(dot / width)) % 16]).flatMap(
+      (bit) => [0, 0, 0, bit === '1' ? 255 : 0],
+    );
+  const picture: Picture = { width: 192, height: 48, scaledTo };
+  const receipt = await bytesOf({
+    images: { logoDataUrl: 'logo' },
+    doc: { items: [item('چائے')] },
+    loadImage: async () => picture,
+    drawTexts: async (texts) => texts.map(() => picture),
+  });
+  expect(Buffer.from(receipt).includes(Buffer.of(0x1b, 0x70))).toBe(true);
+  expect([opensDrawer(receipt), opensDrawer(OPEN_DRAWER)]).toEqual([false, true]);
+  expect(opensDrawer(Uint8Array.of(...receipt, ...OPEN_DRAWER))).toBe(true);
 });
