@@ -50,7 +50,7 @@ interface BillSide<Draft extends BillDraft> {
    * change of the draft alone.
    */
   workOut(draft: Draft, previous?: BillFigures<CartRow>): Pick<BillState<Draft>, 'draft' | 'figures'>;
-  /** The first thing that keeps a draft from being saved. */
+  /** The first thing that keeps a draft from being saved. Its mark goes as soon as this no longer finds it. */
   findFault(draft: Draft, figures: BillFigures<CartRow>): BillFault | undefined;
   lockOf(draft: Draft): Lock;
   /** The tab of a draft. Absent where one draft follows another in the same place. */
@@ -150,6 +150,12 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     enter,
     /** Whether nothing is being saved or asked, so that a save may begin. */
     isEntering: (): boolean => phase === ENTERING,
+    /** Marks the first thing that keeps the shown bill from being saved, and answers whether there is one. */
+    markFault(): boolean {
+      const fault = findFault(state.draft, state.figures);
+      if (fault) set({ fault });
+      return fault !== undefined;
+    },
     /** Runs `post`, but first asks whether typed prices become the items' prices, where the shop wants that. */
     async save(post: PostBill): Promise<void> {
       const changes = kind.isInvoice ? pricesToAskAbout(state.draft.rows, services.can) : [];

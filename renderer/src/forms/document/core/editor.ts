@@ -186,8 +186,7 @@ export function createEditor(
       const { draft, figures } = getState();
       const entered = { kind, draft, figures };
       if (news) return services.notify({ title: 'Complete the form', body: news, intent: 'error' });
-      const fault = validationError(entered);
-      if (fault) return store.set({ fault });
+      if (store.markFault()) return;
 
       const proceedSave = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
         // The window must ask before it closes while an invoice is being reported, even if the editor was closed

@@ -166,8 +166,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       if (draft.id !== shown.draft.id) return;
       const news = picked ?? newPricesSince(shown, getState());
       if (news) return services.notify({ title: 'Complete the sale', body: news, intent: 'warning' });
-      const fault = validateSale(draft);
-      if (fault) return set({ fault });
+      if (store.markFault()) return;
       const short = findOutOfStockItem(draft);
       if (short) return set({ outOfStockItemName: short.name });
       await store.save(proceedCompleteSale);
