@@ -47,7 +47,7 @@ export const fieldsForNewParty = ({ name, phone }: NewPartyStart = { name: '', p
   name,
 });
 
-export function partyFormOf(fields: PartyFields, stored?: PartyRow): PartyForm {
+export function partyFormOf(fields: PartyFields, stored?: PartyRow): Required<PartyForm> {
   const amount = leadingNumber(fields.openingBalance) || 0;
   return {
     name: fields.name.trim(),

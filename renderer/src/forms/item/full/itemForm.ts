@@ -159,7 +159,7 @@ function salePriceBoxOf(form: ItemFormState, settings: ItemSettings): TextField 
 }
 
 /** The item that the form describes. */
-export function itemInputOf(form: ItemFormState, settings: ItemSettings): ItemInput {
+export function itemInputOf(form: ItemFormState, settings: ItemSettings): Required<ItemInput> {
   const { kind, categoryId, brandId, unitId, secondaryUnitId, itemCode, barcode, boxBarcode, barcodeSymbology } = form;
   const { pctCode, modelNumber, size, expiryDate, mfgDate, description, image, custom } = form;
   return {
