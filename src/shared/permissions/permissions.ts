@@ -1,8 +1,10 @@
 /**
- * An action that a role can allow in a module. Each action is granted by itself: adding, editing and deleting don't
- * need "view".
+ * What a role can allow in a module, in the order of the role editor's columns. Each action is granted by itself: adding,
+ * editing and deleting don't need "view".
  */
-export type PermissionAction = 'view' | 'add' | 'edit' | 'delete';
+export const PERMISSION_ACTIONS = ['view', 'add', 'edit', 'delete'] as const;
+
+export type PermissionAction = (typeof PERMISSION_ACTIONS)[number];
 
 export type PermissionModuleKey =
   | 'dashboard'
@@ -31,16 +33,14 @@ export type ModuleRights = Partial<Record<PermissionAction, boolean>>;
  */
 export type PermissionGrid = Partial<Record<PermissionModuleKey, ModuleRights>>;
 
-const ALL_ACTIONS: readonly PermissionAction[] = ['view', 'add', 'edit', 'delete'];
-
 /** The modules in the order of the role editor's rows. */
 export const PERMISSION_MODULES: readonly PermissionModule[] = [
   { key: 'dashboard', label: 'Dashboard', actions: ['view'] },
-  { key: 'parties', label: 'Parties', actions: ALL_ACTIONS },
-  { key: 'items', label: 'Items', actions: ALL_ACTIONS },
-  { key: 'sale', label: 'Sale (Invoices, POS, Estimates…)', actions: ALL_ACTIONS },
-  { key: 'purchase', label: 'Purchase & Expenses', actions: ALL_ACTIONS },
-  { key: 'cashbank', label: 'Cash & Bank', actions: ALL_ACTIONS },
+  { key: 'parties', label: 'Parties', actions: PERMISSION_ACTIONS },
+  { key: 'items', label: 'Items', actions: PERMISSION_ACTIONS },
+  { key: 'sale', label: 'Sale (Invoices, POS, Estimates…)', actions: PERMISSION_ACTIONS },
+  { key: 'purchase', label: 'Purchase & Expenses', actions: PERMISSION_ACTIONS },
+  { key: 'cashbank', label: 'Cash & Bank', actions: PERMISSION_ACTIONS },
   { key: 'reports', label: 'Reports', actions: ['view'] },
   { key: 'grow', label: 'Grow Your Business', actions: ['view', 'edit'] },
   { key: 'sync', label: 'Sync, Share & Backup', actions: ['view', 'edit'] },

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { can, emptyGrid, fullGrid, makeGrid, PERMISSION_MODULES } from './permissions';
+import { can, emptyGrid, fullGrid, makeGrid, PERMISSION_ACTIONS, PERMISSION_MODULES } from './permissions';
 import { BUILT_IN_ROLES, resolveRole, type Role } from './roles';
 
 const packer: Role = {
@@ -31,7 +31,7 @@ describe('the role that a stored reference means', () => {
 describe('a grid of rights', () => {
   it('grants each module no more than it knows', () => {
     for (const { key, actions } of PERMISSION_MODULES) {
-      for (const action of ['view', 'add', 'edit', 'delete'] as const) {
+      for (const action of PERMISSION_ACTIONS) {
         expect(can(fullGrid(), key, action)).toBe(actions.includes(action));
         expect(can(emptyGrid(), key, action)).toBe(false);
       }

@@ -1,9 +1,15 @@
 import { Button, Checkbox, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { ShieldRegular } from '@fluentui/react-icons';
 import { FormDialog, useFreshForm, windowUpTo, Tip } from '#kit';
-import { PERMISSION_MODULES, can, emptyGrid, type PermissionGrid } from '#shared/permissions/permissions';
+import {
+  PERMISSION_ACTIONS,
+  PERMISSION_MODULES,
+  can,
+  emptyGrid,
+  type PermissionGrid,
+} from '#shared/permissions/permissions';
 import type { Role } from '#shared/permissions/roles';
-import { ACTION_LABELS, GRID_ACTIONS, roleNameFault, toggleCell, toggleColumn, type RoleValues } from './roleForm';
+import { ACTION_LABELS, roleNameFault, toggleCell, toggleColumn, type RoleValues } from './roleForm';
 
 interface RoleFormProps {
   open: boolean;
@@ -108,7 +114,7 @@ export function RoleFormDialog({ open, onOpenChange, editing, takenNames, onSave
 
 /** The rights of a role, whichever of them was ticked first. */
 const rightsIn = (grid: PermissionGrid): boolean[] =>
-  PERMISSION_MODULES.flatMap(({ key }) => GRID_ACTIONS.map((action) => can(grid, key, action)));
+  PERMISSION_MODULES.flatMap(({ key }) => PERMISSION_ACTIONS.map((action) => can(grid, key, action)));
 
 function titleOf(role: Role | undefined): string {
   if (!role) return 'Add a Role';
@@ -129,7 +135,7 @@ function RightsTable({ grid, disabled, onChange }: RightsTableProps) {
         <thead>
           <tr>
             <th scope="col">Module</th>
-            {GRID_ACTIONS.map((action) => (
+            {PERMISSION_ACTIONS.map((action) => (
               <th key={action} scope="col">
                 <Tip content={`Toggle ${ACTION_LABELS[action]} for every module`} relationship="description">
                   <Button
@@ -149,7 +155,7 @@ function RightsTable({ grid, disabled, onChange }: RightsTableProps) {
           {PERMISSION_MODULES.map(({ key, label, actions }) => (
             <tr key={key}>
               <th scope="row">{label}</th>
-              {GRID_ACTIONS.map((action) => (
+              {PERMISSION_ACTIONS.map((action) => (
                 <td key={action}>
                   {actions.includes(action) ? (
                     <Checkbox

@@ -11,8 +11,6 @@ import { folded } from './team';
 /** `id` is empty for a role that isn't stored yet. */
 export type RoleValues = Omit<Role, 'builtIn'>;
 
-export const GRID_ACTIONS: readonly PermissionAction[] = ['view', 'add', 'edit', 'delete'];
-
 export const ACTION_LABELS: Readonly<Record<PermissionAction, string>> = {
   view: 'View',
   add: 'Add',
