@@ -1,16 +1,5 @@
-export interface ReportCatalogEntry {
-  key: string;
-  label: string;
-  description: string;
-}
-
-export interface ReportGroup {
-  group: string;
-  reports: readonly ReportCatalogEntry[];
-}
-
 /** The ready-made reports, in the order of the reports page. */
-export const REPORT_GROUPS: readonly ReportGroup[] = [
+const GROUPS = [
   {
     group: 'Transaction Reports',
     reports: [
@@ -51,4 +40,19 @@ export const REPORT_GROUPS: readonly ReportGroup[] = [
     group: 'Expense Reports',
     reports: [{ key: 'expense', label: 'Expense Report', description: 'Spend grouped by category' }],
   },
-];
+] as const;
+
+export type ReportKey = (typeof GROUPS)[number]['reports'][number]['key'];
+
+export interface ReportCatalogEntry {
+  key: ReportKey;
+  label: string;
+  description: string;
+}
+
+export interface ReportGroup {
+  group: string;
+  reports: readonly ReportCatalogEntry[];
+}
+
+export const REPORT_GROUPS: readonly ReportGroup[] = GROUPS;

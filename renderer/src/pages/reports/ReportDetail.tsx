@@ -90,6 +90,7 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
   const listed = useListRows(rows, table, { search: search.trim() });
 
   const title = subject ? `${entry.label} — ${subject}` : entry.label;
+  const printTitle = [title, def.isAllTime ? '' : periodName(period), itemQuery.trim()].filter(Boolean).join(' — ');
   const isPhone = onBack !== undefined;
   const content = (
     <div className={mergeClasses(styles.detail, isPhone ? styles.whole : styles.inset)} data-tour="reports-detail">
@@ -139,7 +140,7 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
           onSearchChange={setSearch}
           searchPlaceholder="Search rows…"
           list={{ title, columns: table.columns, rows: listed.all }}
-          printTitle={def.isAllTime ? title : `${title} — ${periodName(period)}`}
+          printTitle={printTitle}
         />
         <TavoDataGrid name={title} columns={table.columns} rows={listed} emptyText="No records for this report" />
       </Page>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useNavIntent } from '#data/navigation/intent';
-import { REPORT_GROUPS } from '#data/navigation/reportGroups';
+import { REPORT_GROUPS, type ReportCatalogEntry } from '#data/navigation/reportGroups';
 import { getSettings, setOnboarding } from '#data/settings/settingsStore';
 import { ListDetailLayout, Page, PhonePage, useResponsiveLayout } from '#kit';
 import { ReportDetail } from './ReportDetail';
@@ -8,7 +8,9 @@ import { ReportList } from './ReportList';
 import { REPORT_DEFS } from './reportDefs';
 import type { Period } from './periods';
 
-const REPORTS_BY_KEY = new Map(REPORT_GROUPS.flatMap(({ reports }) => reports).map((entry) => [entry.key, entry]));
+const REPORTS_BY_KEY = new Map<string, ReportCatalogEntry>(
+  REPORT_GROUPS.flatMap(({ reports }) => reports).map((entry) => [entry.key, entry]),
+);
 
 /** The ready-made reports: their list, and the chosen one beside it or, on a phone, over it. */
 export function ReportsPage() {
@@ -31,7 +33,7 @@ export function ReportsPage() {
   const entry = REPORTS_BY_KEY.get(reportKey);
   const detail =
     entry &&
-    REPORT_DEFS[reportKey]?.((def) => (
+    REPORT_DEFS[entry.key]((def) => (
       // The key clears the search when another report is opened. The period is kept outside, for all reports.
       <ReportDetail
         key={reportKey}

@@ -1,3 +1,4 @@
+import type { ReportKey } from '#data/navigation/reportGroups';
 import { EXPENSE_REPORT } from './expenseReport';
 import { ADJUSTMENT_HISTORY, ITEM_PROFIT, LOW_STOCK, STOCK_SUMMARY } from './itemReports';
 import { ITEM_BY_PARTY, PARTY_BY_ITEM, PARTY_OUTSTANDING, PARTY_STATEMENT } from './partyReports';
@@ -13,7 +14,7 @@ import {
 } from './transactionReports';
 
 /** The reports of the catalogue, by their keys. */
-export const REPORT_DEFS: Partial<Record<string, Report>> = {
+export const REPORT_DEFS: Readonly<Record<ReportKey, Report>> = {
   sale: SALE_REPORT,
   purchase: PURCHASE_REPORT,
   daybook: DAYBOOK,

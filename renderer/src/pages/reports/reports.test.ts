@@ -1,11 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { applyHydration, formatRs, profitTotals } from '#data/books';
-import { REPORT_GROUPS } from '#data/navigation/reportGroups';
+import { REPORT_GROUPS, type ReportKey } from '#data/navigation/reportGroups';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import { CUSTOMER, SUPPLIER, draftOf, openTestShop } from '#shared/erp/write/testShop';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import { REPORT_DEFS } from './reportDefs';
 import { reportsFound } from './reportSearch';
 import { readReport } from './testReport';
 
@@ -13,11 +12,6 @@ const ledgerOf = (...txns: ReturnType<typeof testTxn>[]): LedgerTxnRow[] =>
   txns.map((txn, place) => ({ id: place + 1, ...txn }));
 
 const line = (itemId: number, qty: number, price: number, rest = {}) => ({ itemId, qty, unitId: 0, price, ...rest });
-
-it('has a report for each entry of the catalogue', () => {
-  const keys = REPORT_GROUPS.flatMap(({ reports }) => reports.map(({ key }) => key));
-  expect(Object.keys(REPORT_DEFS).sort()).toEqual(keys.sort());
-});
 
 it('finds reports by what they are called and what they tell', () => {
   const found = reportsFound(REPORT_GROUPS, ' STOCK ').map(({ reports }) => reports.map(({ label }) => label));
@@ -161,7 +155,7 @@ describe('of a small shop', () => {
     return () => vi.useRealTimers();
   });
 
-  it.each<[string, Parameters<typeof readReport>[1], string[], string[]]>([
+  it.each<[ReportKey, Parameters<typeof readReport>[1], string[], string[]]>([
     [
       'sale',
       { period: 'today' },

@@ -1,12 +1,13 @@
+import type { ReportKey } from '#data/navigation/reportGroups';
 import { REPORT_DEFS } from './reportDefs';
 import { spanOf, type Period } from './periods';
 
 /** A report as its page shows it: a text for each row, and one for each figure above them. */
 export function readReport(
-  key: string,
+  key: ReportKey,
   { period = 'custom', itemQuery = '' }: { period?: Period; itemQuery?: string } = {},
 ) {
-  const read = REPORT_DEFS[key]?.((def) => {
+  return REPORT_DEFS[key]((def) => {
     const rows = def.rows({ span: spanOf(period), itemQuery });
     return {
       rows: rows.map((row) => def.columns.map(({ value }) => value(row)).join(' | ')),
@@ -15,6 +16,4 @@ export function readReport(
       subject: def.subject?.(),
     };
   });
-  if (!read) throw new Error(`No report ${key}`);
-  return read;
 }
