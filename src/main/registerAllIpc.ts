@@ -23,7 +23,7 @@ import { registerFileDialogIpc } from './files/pageDialogs';
 import { registerGoogleAuthIpc, type openGoogleAuth } from './googleAuth/googleAuth';
 import type { Log } from './log';
 import { registerNotificationsIpc } from './notifications/notifications';
-import { registerPermissionsIpc } from './permissions/permissions';
+import { registerPermissionsIpc } from './mediaPermissions/mediaPermissions';
 import type { MissingReceipts } from './printing/missingReceipts';
 import { registerPrintingIpc } from './printing/printing';
 import { registerRemindersIpc, type Reminders } from './reminders/reminders';
