@@ -15,8 +15,7 @@ export interface PrintDoc {
   items: readonly PrintDocItem[];
   /** The share of the total that was received, normally 0 to 1. Without it the document says nothing about payment. */
   receivedRatio?: number;
-  /** What the party owes altogether. */
-  /** Null if nobody knows it. */
+  /** What the party owes altogether. Null if nobody knows it. */
   currentBal?: number | null;
   /** Rounds the total to whole rupees. */
   roundOff?: boolean;

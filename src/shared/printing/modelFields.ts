@@ -119,6 +119,8 @@ export interface ThermalModel {
   thExtraArr: { k: number }[];
   thTotalQtyOn: boolean;
   thTotalQtyStr: string;
+  /** The last line. */
+  thThanks: string;
 }
 
 export interface RegularModel {

@@ -39,6 +39,7 @@ export function thermalOf(printout: Printout): ThermalModel {
     thExtraArr: Array.from({ length: extraLines }, (_, k) => ({ k })),
     thTotalQtyOn: on('pr_totalQty'),
     thTotalQtyStr: `Total Items: ${doc.items.length}   Qty: ${grp(figures.qty)}`,
+    thThanks: '*** Thank you, visit again ***',
   };
 }
 

@@ -44,7 +44,7 @@ export function thermalReceipt(model: PrintModel, printMode = false): Html {
       ${model.showFSignature && signature(model)}
       ${model.thExtraArr.map(() => html`<div class="blank"></div>`)}
       ${model.showTaxQr && [divider(8), taxProof(model)]}
-      <div class="note closing">*** Thank you, visit again ***</div>
+      <div class="note closing">${model.thThanks}</div>
     </div>
   </div>`;
 }

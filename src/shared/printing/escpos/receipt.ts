@@ -80,7 +80,7 @@ async function layOut(model: PrintModel, columns: number, loadImage: LoadImage):
     receipt.line(model.signatureText, { bold: true, align: 'right' });
   }
   if (model.showTaxQr) await appendTaxProof(receipt, model, loadImage);
-  receipt.line('*** Thank you, visit again ***', { bold: true, align: 'center' });
+  receipt.line(model.thThanks, { bold: true, align: 'center' });
   receipt.cut();
   return receipt;
 }
