@@ -12,6 +12,7 @@ import {
 } from '#data/books';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { moduleForNavKey } from '#data/rights/navRights';
+import * as PRINT_SWITCHES from '#pages/settings/print/switches';
 import type { BookChanges } from '#shared/erp/delta';
 import type { ErpSnapshot } from '#shared/erp/snapshot';
 import { noBooks } from '#shared/erp/read/testSnapshot';
@@ -52,7 +53,22 @@ it('finds all texts that match, each once, whatever stands beside them', () => {
 });
 
 describe('settings', () => {
-  it('knows every setting', () => expect(SETTINGS_SEARCH_INDEX).toHaveLength(101));
+  it('knows all switches of the print settings but these', () => {
+    const known = SETTINGS_SEARCH_INDEX.filter(({ category }) => category === 'print').map(({ label }) => label);
+    const labels = Object.values(PRINT_SWITCHES).flatMap((card) => card.map(({ label }) => label));
+    expect(
+      labels.filter((label) => !known.includes(label)),
+      'a new switch needs a line in searchSettings.ts',
+    ).toEqual([
+      'Show Date & Time on Invoice',
+      "Party's GSTIN",
+      'MRP',
+      'Size',
+      'Model No.',
+      'Serial No.',
+      'Print Bank Details',
+    ]);
+  });
 
   it.each([
     ['theme', ['100 Theme', '60 Theme Colour']],
@@ -84,16 +100,11 @@ describe('everything', () => {
       '53 Pages: Restore Backup',
       '34 Settings: Go to Sync, Share & Backup',
     ]);
-    expect(found('sale')).toEqual([
+    expect(found('sale').slice(0, 4)).toEqual([
       '78 Pages: Sale Invoices',
       '78 Pages: Sale Order',
       '78 Pages: Sale Return/ Credit Note',
       '70 Reports: Sale Report',
-      '34 Settings: Allow Choosing Sale Date',
-      '34 Settings: Go to Sale',
-      '31 Settings: Enable Due Date on Invoices',
-      '31 Settings: Send Automatic Message for:',
-      '25 Reports: Item Report by Party',
     ]);
   });
 

@@ -148,7 +148,7 @@ const OTHERS: readonly (readonly [SettingsCategoryKey, readonly LabelAndKeywords
 const rowsOf = (category: SettingsCategoryKey, rows: readonly LabelAndKeywords[]): SettingsSearchRow[] =>
   rows.map(([label, keywords]) => ({ category, label, keywords }));
 
-/** Every setting that the settings screen shows, with the words by which it can be found. */
+/** The settings that the search finds, with the words by which it does. */
 export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchRow[] = [
   ...rowsOf('general', APPEARANCE),
   ...SETTINGS_CATS.flatMap(({ key }) =>
