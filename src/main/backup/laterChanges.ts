@@ -12,7 +12,7 @@ import { isBehindCloud, noteAfterRestore } from '#shared/sync/restored/compariso
 import { goesOnFromBackup, nameRestoredBooks } from '#shared/sync/origins';
 import { areOfOneDevice, areSameBooks, haveSameKeys } from '#shared/sync/sameBooks';
 import { keepTaxReports } from '#shared/sync/restored/taxReports';
-import { hasLaterChanges, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
+import { tryUndo, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
 import { deletedThatReturns, laterOnlyHere, unsentThatGo, unsentThatStay } from './losses';
@@ -48,7 +48,7 @@ export const askAboutLaterChanges = ({
     }
     if (await isMovedHere(exec, exchange)) return null;
     const suggested = (await areOfOneDevice(exec)) ? 'undo' : 'keep';
-    return unsent || (await hasLaterChanges(exec)) ? { suggested, losses: { undo: unsent, keep: returns } } : null;
+    return unsent || (await tryUndo(exec)) ? { suggested, losses: { undo: unsent, keep: returns } } : null;
   });
 
 /** Whose shop an archive holds, as far as its own files tell. */

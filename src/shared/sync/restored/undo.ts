@@ -56,10 +56,10 @@ export async function undoLaterChanges(
 }
 
 /**
- * Whether the cloud holds anything that was changed after the backup. What the backup itself had still to send doesn't
- * count. It changes the restored books, so they have to be thrown away afterwards.
+ * Undoes the later changes only to learn whether there are any: the caller has to roll back what this has written. What
+ * the backup itself had still to send doesn't count.
  */
-export async function hasLaterChanges(exec: ErpExecutor): Promise<boolean> {
+export async function tryUndo(exec: ErpExecutor): Promise<boolean> {
   const isAny = async (conditions: readonly string[]): Promise<boolean> => {
     for (const condition of conditions) if ((await exec.query(`SELECT 1 WHERE ${condition}`)).length > 0) return true;
     return false;
