@@ -16,6 +16,7 @@ export interface Migration {
  * tables.
  *
  * Shops have run these, so their texts never change. A new one comes last, and gets a name that sorts after all others.
+ * Its checksum goes into the list in `src/main/db/migrations.test.ts`, which guards the texts.
  */
 const STEPS: readonly { name: string; before?: string; after?: string }[] = [
   {

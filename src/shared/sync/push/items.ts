@@ -51,6 +51,10 @@ export const PRODUCT_UPDATES = updates({
   writeBack: keepPicture,
 });
 
+/**
+ * Every column of an item is sent, also a new one. If the plain protocol doesn't have it, leave it out here, send it under
+ * `knowsExtensions`, and name it in `ONLY_WITH_EXTENSIONS` of `onlyHere.ts`.
+ */
 async function buildProductPushRec(item: Item, { exec, refs, knowsExtensions }: Building) {
   const unit = await refs.of('units', item, 'unit');
   const secondaryUnit = await refs.of('units', item, 'secondary_unit_id');

@@ -6,6 +6,10 @@ import { countPending, runPush } from '.';
 import type { Fields } from './fields';
 import { testRun, type Sent } from './testPush';
 
+/**
+ * The fields that the plain protocol has, so this list doesn't grow. A new column that turns up in a record is sent only
+ * to a service with the protocol extensions, as `buildProductPushRec` and `BookFields` say.
+ */
 const FIELDS = {
   party: `group_id group_name customer_group_id customer_group_name name company vat_no address city state
     postal_code country phone email gst_no price_group_id price_group_name check_fbr opening_balance
@@ -144,7 +148,7 @@ describe('with one of everything new, and then edited or deleted', () => {
   ])('%s, to %s', (round, to, shapes) => {
     const records = rounds[round].filter((sent) => sent.to.startsWith(to)).flatMap((sent) => sent.records);
     const sentShapes = new Set(records.map((record) => Object.keys(record).sort().join(' ')));
-    expect([...sentShapes].map(names)).toEqual(shapes.map(names));
+    expect([...sentShapes].map(names), 'only fields of the plain protocol').toEqual(shapes.map(names));
   });
 
   it.each([
