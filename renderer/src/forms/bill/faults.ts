@@ -1,4 +1,7 @@
-/** Where something is put right that keeps a bill from being saved. Items that are missing come from the search box. */
+/**
+ * Where something is put right that keeps a bill from being saved. Items that are missing come from the search box. The
+ * view of a field marks it with `useFaultMark`, and the sentence then stands there.
+ */
 export type BillField = 'search' | 'party' | 'phone' | 'bank' | 'date' | 'received';
 export type RowField = 'item' | 'qty' | 'price';
 

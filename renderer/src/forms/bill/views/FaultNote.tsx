@@ -1,5 +1,12 @@
 import { useEffect, useId, useRef, type RefObject } from 'react';
-import { Portal, makeStyles, tokens, usePositioning, type PositioningImperativeRef } from '@fluentui/react-components';
+import {
+  Portal,
+  makeStyles,
+  tokens,
+  usePositioning,
+  type PositioningImperativeRef,
+  type PositioningVirtualElement,
+} from '@fluentui/react-components';
 import { ErrorCircle12Filled } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '#kit';
 import type { BillField, RowField } from '../faults';
@@ -56,8 +63,12 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     offset: 2,
   });
   useEffect(() => {
-    const field = fault && screen.current?.querySelector<HTMLElement>('[aria-invalid=true]');
-    if (!field) return undefined;
+    if (!fault || !screen.current) return undefined;
+    const field = screen.current.querySelector<HTMLElement>('[aria-invalid=true]');
+    if (!field) {
+      positioning.current?.setTarget(upperEdgeOf(screen.current));
+      return undefined;
+    }
     positioning.current?.setTarget(field.closest<HTMLElement>('.fui-Input') ?? field);
     const id = 'rowKey' in fault ? faultLineId(fault) : noteId;
     field.setAttribute('aria-describedby', id);
@@ -82,6 +93,14 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     )
   );
 }
+
+/** Where a sentence stands whose field isn't in the view. */
+const upperEdgeOf = (screen: HTMLElement): PositioningVirtualElement => ({
+  getBoundingClientRect() {
+    const { x, y, width } = screen.getBoundingClientRect();
+    return new DOMRect(x, y, width);
+  },
+});
 
 /** Marks a field of the bill while it keeps the bill from being saved. */
 export function useFaultMark(field: BillField | RowField): { 'aria-invalid'?: true } {
