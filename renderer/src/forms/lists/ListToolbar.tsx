@@ -13,6 +13,8 @@ interface ListToolbarProps extends Omit<ComponentProps<typeof TxnListToolbar>, '
 /** The bar above a list, whose buttons chart, print and export that list. */
 export function ListToolbar({ list, printTitle = list.title, ...toolbar }: ListToolbarProps) {
   const [printing, setPrinting] = useState(false);
+  // The rows that a search leaves must not read like the whole list on paper.
+  const heading = [printTitle, toolbar.search?.trim()].filter(Boolean).join(' — ');
   return (
     <>
       <TxnListToolbar
@@ -23,10 +25,10 @@ export function ListToolbar({ list, printTitle = list.title, ...toolbar }: ListT
       />
       <PrintOptionsDialog
         {...list}
-        title={printTitle}
+        title={heading}
         open={printing}
         onOpenChange={setPrinting}
-        onSubmit={(options) => printGridReport(printTitle, list.columns, list.rows, options)}
+        onSubmit={(options) => printGridReport(heading, list.columns, list.rows, options)}
       />
     </>
   );
