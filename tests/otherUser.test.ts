@@ -5,6 +5,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import { PAGE_KEY } from '#bridge/pageKey';
+import { SESSION_SECRET } from '#shared/permissions/signedIn';
 import { BUS_PROGRAM, openTestNotifications } from '#platform/testNotifications';
 import { OWNER, TYPED_CODE } from './program';
 import { startShop } from './shop';
@@ -87,6 +88,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const open = (name: string) => office.getByRole('button', { name, exact: true }).click();
   await open('Support Tickets');
   await office.getByText('No tickets yet.').waitFor();
+  const held = await office.evaluate(async (name) => (await api!.secrets.load())[name], SESSION_SECRET);
   await open('Home');
   await program.closeAll();
   const thief = await startNobody(TAKE_PORT, port);
@@ -96,9 +98,9 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   await office.reload();
   await office.waitForTimeout(500);
   const sent = await thief.end();
-  expect(sent).toContain('/bridge?');
+  expect(sent).toContain(PAGE_KEY.proofPath);
   expect(sent).toContain(PAGE_KEY.storedAs);
-  expect(sent).toContain('Bearer');
+  for (const unsent of ['/bridge?', PAGE_KEY.header, 'authorization']) expect(sent).not.toContain(unsent);
 
   await program.start();
   const next = await program.openPage();
@@ -110,7 +112,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const service = await next.evaluate(async () => (await api!.device.describe()).deployment.apiBaseUrl);
   const asksService = async (token: string): Promise<number> =>
     (await fetch(`${service}/api/billers`, { headers: { authorization: `Bearer ${token}` } })).status;
-  for (const secret of new Set((sent + readLater).match(/[\w-]{43}/g))) {
+  for (const secret of new Set((sent + readLater + held).match(/[\w-]{43}/g))) {
     for (const origin of origins) expect(await statusOf(origin, secret)).toBe(403);
     expect(await asksService(secret)).toBe(401);
   }

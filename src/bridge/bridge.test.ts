@@ -115,6 +115,20 @@ test('a page learns that another run of the host answers, and that its open call
   expect(restarted).toHaveBeenCalledOnce();
 });
 
+test('a page connects again only to the host, and not to a program that has its port meanwhile', async () => {
+  let isThere = false;
+  const isHostThere = vi.fn(async () => isThere);
+  const openSocket = vi.fn((url: string) => new WebSocket(url));
+  const page = connectBridge({ url: `ws://127.0.0.1:${port}/`, openSocket, isHostThere });
+  pages.push(page);
+  await expect.poll(page.state).toBe('connected');
+  cutAll();
+  await expect.poll(() => isHostThere.mock.calls.length).toBeGreaterThan(2);
+  expect([page.state(), openSocket.mock.calls.length]).toEqual(['lost', 1]);
+  isThere = true;
+  await expect.poll(page.state, { timeout: 5000 }).toBe('connected');
+});
+
 test('each subscription hears every push until it ends, and a closed page is gone at once', async () => {
   const [first, second] = [openPage(), openPage()];
   const heard: string[] = [];

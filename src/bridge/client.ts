@@ -27,6 +27,8 @@ interface Options {
   /** Where the host listens, with the window's id if it has one: `ws://127.0.0.1:4100/bridge?window=1`. */
   url: string;
   openSocket?: (url: string) => Socket;
+  /** Whether the host still listens there, and no other program. Asked before each new connection but the first. */
+  isHostThere?: () => Promise<boolean>;
 }
 
 interface Outcome {
@@ -72,7 +74,11 @@ export async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise
 }
 
 /** The page's end of the bridge. It reconnects by itself, and a call sent just before a break is never run twice. */
-export function connectBridge({ url, openSocket = openWebSocket }: Options): BridgeConnection {
+export function connectBridge({
+  url,
+  openSocket = openWebSocket,
+  isHostThere = async () => true,
+}: Options): BridgeConnection {
   const session = crypto.randomUUID();
   const calls = new Map<number, Call>();
   const listeners = new Map<string, Listeners<unknown>>();
@@ -150,8 +156,18 @@ export function connectBridge({ url, openSocket = openWebSocket }: Options): Bri
     opened.addEventListener('close', () => {
       if (closed) return;
       setState('lost');
-      setTimeout(connect, Math.min(1000, 100 * 2 ** attempt++));
+      reconnectSoon();
     });
+  };
+
+  const reconnectSoon = (): void => {
+    const tryNow = async (): Promise<void> => {
+      const isThere = await isHostThere();
+      if (closed) return;
+      if (isThere) connect();
+      else reconnectSoon();
+    };
+    setTimeout(() => void tryNow(), Math.min(1000, 100 * 2 ** attempt++));
   };
 
   const call = (channel: string, args: unknown[]): Promise<unknown> =>

@@ -10,6 +10,8 @@ export const PAGE_KEY = {
   header: 'x-tavo-key',
   /** Carries it in the address of the bridge, since a page can give a WebSocket no header. */
   parameter: 'key',
+  /** Answers a page's question so that it shows who has the key, without telling it. */
+  proofPath: '/access/proof',
   /** Answers 403 to a call without the right key. */
   checkPath: '/access/check',
   /** Tells a browser without the right key how to get in. */

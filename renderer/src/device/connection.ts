@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { connectBridge, type BridgeConnection, type ConnectionState } from '#bridge/client';
 import { PAGE_KEY } from '#bridge/pageKey';
-import { fetchWithKey, takePageKey } from './pageKey';
+import { fetchWithKey, holdCalls, isHostThere, takePageKey } from './pageKey';
 
 let connection: BridgeConnection | undefined;
 
@@ -13,7 +13,8 @@ export function connectToHost(): BridgeConnection {
   if (windowId) url.searchParams.set('window', windowId);
   url.searchParams.set(PAGE_KEY.parameter, takePageKey());
   void leaveIfNotLetIn();
-  connection = connectBridge({ url: url.href });
+  connection = connectBridge({ url: url.href, isHostThere });
+  connection.onState((state) => holdCalls(state === 'lost'));
   globalThis.api = connection.api;
   // A persisted page is only in the browser's back/forward cache and may come back, so it keeps its connection.
   addEventListener('pagehide', (event) => !event.persisted && connection?.close());

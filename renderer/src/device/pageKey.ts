@@ -1,6 +1,10 @@
 import { PAGE_KEY } from '#bridge/pageKey';
 
+/** The host answers at once. Another program may never do. */
+const PROOF_MS = 5000;
+
 let key = '';
+let isHostLost = false;
 
 /** Reads the key that the host stored in this browser when it let the browser in. Empty if there is none. */
 export function takePageKey(): string {
@@ -13,11 +17,34 @@ export function takePageKey(): string {
 }
 
 /**
+ * Whether the program that answers is the host, and not one that took its port while it was closed. The key isn't sent:
+ * the host shows that it has the same.
+ */
+export async function isHostThere(): Promise<boolean> {
+  const question = crypto.randomUUID();
+  const encoder = new TextEncoder();
+  try {
+    const answer = await fetch(`${PAGE_KEY.proofPath}?question=${question}`, { signal: AbortSignal.timeout(PROOF_MS) });
+    const ofKey = { name: 'HMAC', hash: 'SHA-256' };
+    const own = await crypto.subtle.importKey('raw', encoder.encode(key), ofKey, false, ['verify']);
+    return await crypto.subtle.verify('HMAC', own, await answer.arrayBuffer(), encoder.encode(question));
+  } catch {
+    return false;
+  }
+}
+
+/** While the host is lost, its paths get no calls, because a password could be in them. */
+export function holdCalls(isLost: boolean): void {
+  isHostLost = isLost;
+}
+
+/**
  * `fetch` with the key, which the host demands for its own paths, such as those of `SERVICES`. Other addresses don't
  * get the key.
  */
-export function fetchWithKey(address: string, init: RequestInit = {}): Promise<Response> {
+export async function fetchWithKey(address: string, init: RequestInit = {}): Promise<Response> {
   if (!key || new URL(address, location.href).origin !== location.origin) return fetch(address, init);
+  if (isHostLost) throw new Error('The connection to TAVO is lost.');
   const headers = new Headers(init.headers);
   headers.set(PAGE_KEY.header, key);
   return fetch(address, { ...init, headers });

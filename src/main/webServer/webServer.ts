@@ -1,3 +1,4 @@
+import { createHmac } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { join } from 'node:path';
@@ -105,6 +106,11 @@ export async function startWebServer({
     return key !== undefined && typeof shown === 'string' && isSameText(shown, key);
   };
 
+  const proofFor = (request: IncomingMessage): Buffer =>
+    createHmac('sha256', keyFor(request) ?? '')
+      .update(readQuery(request).get('question') ?? '')
+      .digest();
+
   const enter = (request: IncomingMessage, response: ServerResponse): void => {
     const path = invitations.redeem(readQuery(request).get('ticket') ?? '');
     const key = keyFor(request);
@@ -124,6 +130,7 @@ export async function startWebServer({
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
     if (url === PAGE_KEY.outsidePath) return showOutside(response, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
+    if (url.startsWith(`${PAGE_KEY.proofPath}?`)) return void response.end(proofFor(request));
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
