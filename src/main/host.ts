@@ -2,17 +2,16 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { messageOf } from '#basics/errors';
 import { BridgeServer } from '#bridge/server';
-import { startCloud, type Cloud } from '#cloud/server';
 import { findBrowser } from '#platform/browser';
 import { dialogs } from '#platform/dialogs';
 import { allWritten } from '#platform/files';
 import type { Life } from '#platform/lifecycle';
 import { notify, type Notification } from '#platform/notifications';
 import { openExternal } from '#platform/openExternal';
-import { openSecrets } from '#platform/secrets';
+import { openSecrets, type Secrets } from '#platform/secrets';
 import { becomeOnlyInstance, type OnlyInstance } from '#platform/singleInstance';
 import { createUpdateClient } from '#platform/updateClient';
-import { openWindows } from '#platform/windows';
+import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { noteDevice } from '#shared/sync/firstDevice';
@@ -20,6 +19,7 @@ import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, moveShops } from './account/exchange';
+import { startOwnCloud } from './account/ownCloud';
 import { noteShop, readShop } from './shopHere';
 import { openBackups } from './backup/backups';
 import { putPreparedInPlace } from './backup/replaceShop';
@@ -27,7 +27,7 @@ import { openRestore } from './backup/restore';
 import { openBackupSchedule } from './backup/schedule';
 import { openUploads } from './backup/uploads';
 import { systemClock } from './clock/clock';
-import { accountsPath, prepareDataFolder } from './dataFolder';
+import { prepareDataFolder } from './dataFolder';
 import { closeDatabase, databasePath, getDb, startDatabase } from './db/database';
 import { explainRefusal } from './db/refusals';
 import { readOrMakeId } from './device/device';
@@ -48,9 +48,9 @@ import { tellSettingsSecrets } from './secrets';
 import { openSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
 import { readStaffPassword } from './staff/passwords';
-import { openSignedIn } from './staff/signedIn';
+import { openSignedIn, type SignedIn } from './staff/signedIn';
 import { openStaff } from './staff/staff';
-import { openTokens } from './staff/tokens';
+import { openTokens, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
 import { openUpdates } from './updates/updates';
 import { openUsageEvents } from './usage/usage';
@@ -91,12 +91,7 @@ export async function startHost(
   const settings = openSettings(dataFolder, log);
   onQuit(settings.flush);
   const secrets = openSecrets({ folder: dataFolder, service: APP_ID });
-  await finishExchange(dataFolder, secrets).catch((error: unknown) =>
-    log.error({ err: error }, "The passwords of another shop are still in this one's place"),
-  );
-  const device = { read: () => readShop(dataFolder), write: (owner: DeviceOwner) => noteShop(dataFolder, owner) };
-  const signedIn = openSignedIn(secrets, device, log);
-  const tokens = openTokens(secrets);
+  const { signedIn, tokens } = await openAccount(dataFolder, secrets, log);
   const showNotification = (notification: Notification): Promise<boolean> =>
     notify(notification, APP_NAME).catch((error: unknown) => {
       log.warn({ err: error }, 'The notification could not be shown');
@@ -106,12 +101,7 @@ export async function startHost(
   onQuit(() => cloud?.close());
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
 
-  const bridge = new BridgeServer((error, channel) => {
-    if (error instanceof NumberTakenError)
-      log.info(`The number ${error.number} was already taken, so its document needs another one`);
-    else log.warn({ err: error }, `${channel} failed`);
-    return explain(error);
-  });
+  const bridge = openBridge(log);
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     dataFolder,
@@ -135,19 +125,7 @@ export async function startHost(
   });
   onQuit(() => webServer.close());
 
-  const browser = findBrowser('windows');
-  const desktop = browser.executablePath
-    ? openWindows({
-        origin: webServer.origin,
-        emptyPage: EMPTY_PAGE,
-        mayInspect: environment.isDevelopment,
-        profileFolder: join(dataFolder, 'browser'),
-        executablePath: browser.executablePath,
-        appId: APP_ID,
-        onLink: (url) =>
-          void openExternal(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
-      })
-    : undefined;
+  const { desktop, whyNone } = openDesktop(dataFolder, webServer.origin, environment.isDevelopment, log);
   onQuit(() => desktop?.close());
 
   const erp = new ErpService(getDb, bridge, log);
@@ -289,7 +267,7 @@ export async function startHost(
       }
     }
     // Not to the log: anyone who reads the address is let in.
-    console.log(`${browser.reason ?? ''} Open TAVO in a browser on this computer: ${webServer.inviteBrowser()}`.trim());
+    console.log(`${whyNone} Open TAVO in a browser on this computer: ${webServer.inviteBrowser()}`.trim());
   };
   await show();
   comeForward = () => void show();
@@ -344,26 +322,46 @@ const showDatabaseError = (error: unknown): Promise<unknown> =>
     text: `TAVO could not open or migrate its local database and cannot continue.\n\n${messageOf(error)}`,
   });
 
-/** Starts the accounts service of a shop that has no cloud. If that fails, whoever is signed in can go on selling. */
-async function startOwnCloud(
+/** Who is signed in on this computer, and what pages are shown of it. */
+async function openAccount(
   dataFolder: string,
-  showNotification: (notification: Notification) => Promise<boolean>,
+  secrets: Secrets,
   log: Log,
-): Promise<Cloud | undefined> {
-  const tellOwner = (title: string, text: string): void => {
-    // To the terminal and the desktop, but not to the log file: it may hold a code.
-    console.log(`\n  ${title}: ${text}\n`);
-    void showNotification({ title, body: text });
-  };
-  const path = accountsPath(dataFolder);
-  try {
-    return await startCloud({ path, tellOwner });
-  } catch (error) {
-    log.error({ err: error }, 'The accounts of this computer could not be opened');
-    tellOwner(
-      'Nobody can sign in',
-      `Whoever is signed in can go on selling, but should not sign out. For others, put ${path} back from a copy and start TAVO again.`,
-    );
-    return undefined;
-  }
+): Promise<{ signedIn: SignedIn; tokens: Tokens }> {
+  await finishExchange(dataFolder, secrets).catch((error: unknown) =>
+    log.error({ err: error }, "The passwords of another shop are still in this one's place"),
+  );
+  const device = { read: () => readShop(dataFolder), write: (owner: DeviceOwner) => noteShop(dataFolder, owner) };
+  return { signedIn: openSignedIn(secrets, device, log), tokens: openTokens(secrets) };
+}
+
+/** The line to the pages. What a call fails with goes to the log, and to its page as a sentence for the user. */
+const openBridge = (log: Log): BridgeServer =>
+  new BridgeServer((error, channel) => {
+    if (error instanceof NumberTakenError)
+      log.info(`The number ${error.number} was already taken, so its document needs another one`);
+    else log.warn({ err: error }, `${channel} failed`);
+    return explain(error);
+  });
+
+/** The program's own windows. A computer without a browser or a display has none, and `whyNone` says so. */
+function openDesktop(
+  dataFolder: string,
+  origin: string,
+  mayInspect: boolean,
+  log: Log,
+): { desktop?: AppWindows; whyNone: string } {
+  const { executablePath, reason = '' } = findBrowser('windows');
+  if (!executablePath) return { whyNone: reason };
+  const desktop = openWindows({
+    origin,
+    emptyPage: EMPTY_PAGE,
+    mayInspect,
+    profileFolder: join(dataFolder, 'browser'),
+    executablePath,
+    appId: APP_ID,
+    onLink: (url) =>
+      void openExternal(url).catch((error: unknown) => log.warn({ err: error }, 'The link could not be opened')),
+  });
+  return { desktop, whyNone: reason };
 }
