@@ -14,6 +14,12 @@ it.each([
   [{ base: 'ctn', second: 'pcs' }, 12, { kind: 'base unit', size: 1 }],
   [{ base: 'ctn', second: 'Box' }, 12, { kind: 'base unit', size: 1 }],
   [{ base: 'kg', second: 'g' }, 1000, { kind: 'base unit', size: 1 }],
+  [{ base: 'Box', second: 'pcs' }, 12, { kind: 'base unit', size: 1 }],
+  [{ base: 'Box', second: '' }, 12, { kind: 'base unit', size: 1 }],
+  // Boxes come in cartons, too.
+  [{ base: 'Box', second: 'Ctn' }, 10, { kind: 'box', size: 10, isSecondUnit: true }],
+  [{ base: 'Box', second: 'Ctn' }, 0.1, { kind: 'second unit', size: 10 }],
+  [{ base: 'Box', second: 'Tray' }, 0.1, { kind: 'second unit', size: 10 }],
   // The shop's own names don't say which unit is the bigger.
   [{ base: 'pcs', second: 'Strip' }, 24, { kind: 'box', size: 24, isSecondUnit: false }],
   [{ base: 'pcs', second: '' }, 24, { kind: 'box', size: 24, isSecondUnit: false }],

@@ -1,7 +1,7 @@
 import type { ItemRow } from '../records/items';
 import { withoutDust } from './amounts';
 import { isBiggerUnit, isBox, isTypedBackwards } from './unitNames';
-import { inverseOfRate } from './units';
+import { firstInSecond, inverseOfRate } from './units';
 
 /** What the code on an item's box or carton stands for, with the number of base units in it. */
 export type Pack =
@@ -29,9 +29,11 @@ export function packOfRate(rate: number | null): number | null {
 
 /** The pack that an item is also sold in, if it has one. */
 export function packOfItem(item: Pick<ItemRow, 'packQty' | 'conversionRate'>, names: UnitNames): Pack | undefined {
-  if (isBox(names.base)) return { kind: 'base unit', size: 1 };
   const rate = names.second ? item.conversionRate : null;
-  const size = item.packQty || packOfRate(rate);
+  // What is counted in boxes is packed only in a second unit that holds several of them, such as a carton.
+  const isOfBoxes = isBox(names.base);
+  if (isOfBoxes && !(rate && firstInSecond(rate, names.base, names.second) > 1)) return { kind: 'base unit', size: 1 };
+  const size = (!isOfBoxes && item.packQty) || packOfRate(rate);
   if (!size || size < 0) return undefined;
   // Another size than that of the rate is one of its own, beside the second unit. An item has one kind of box only.
   const isOfRate = size === packOfRate(rate) || isBox(names.second);

@@ -29,7 +29,8 @@ export const getItemPack = (item: ItemRow): Pack | undefined =>
 
 /** Whether a unit is the pack that the item is sold in, of which the pack's own size says what it holds. */
 export function isBoxLikeUnit(item: Item, unitId: Id): boolean {
-  const pack = item && getItemPack(item);
+  if (!item || unitId === item.unitId) return false;
+  const pack = getItemPack(item);
   if (!pack || pack.kind === 'base unit') return false;
   const isSecondUnit = pack.kind === 'box' && pack.isSecondUnit && unitId === item.secondaryUnitId;
   return isSecondUnit || getUnitShort(unitId).toLowerCase() === 'box';
