@@ -93,6 +93,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   await program.closeAll();
   const thief = await startNobody(TAKE_PORT, port);
   await open('Support Tickets');
+  await open('Reports');
   // The open tab looks for the program by itself, and then its user reloads it.
   await office.waitForTimeout(2000);
   await office.reload();
@@ -100,7 +101,7 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const sent = await thief.end();
   expect(sent).toContain(PAGE_KEY.proofPath);
   expect(sent).toContain(PAGE_KEY.storedAs);
-  for (const unsent of ['/bridge?', PAGE_KEY.header, 'authorization']) expect(sent).not.toContain(unsent);
+  for (const unsent of ['/bridge?', '/assets/', PAGE_KEY.header, 'authorization']) expect(sent).not.toContain(unsent);
 
   await program.start();
   const next = await program.openPage();

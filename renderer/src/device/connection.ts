@@ -37,6 +37,20 @@ async function leaveIfNotLetIn(): Promise<void> {
 export const onHostRestarted = (listener: () => void): (() => void) =>
   connection?.onHostRestarted(listener) ?? (() => undefined);
 
+/**
+ * Waits while the connection is lost. Another program may have the host's port then, and would answer with scripts of
+ * its own.
+ */
+export const untilHostIsThere = (): Promise<void> =>
+  new Promise((done) => {
+    if (connectionState() !== 'lost') return done();
+    const stop = connection?.onState((state) => {
+      if (state !== 'connected') return;
+      stop?.();
+      done();
+    });
+  });
+
 const nothing = (): void => undefined;
 
 export const connectionState = (): ConnectionState => connection?.state() ?? 'connected';
