@@ -61,6 +61,15 @@ export interface LedgerLine {
   storedLine?: number;
 }
 
+/** One line of a document that has moved stock. */
+export interface MovedLine extends LedgerLine {
+  /**
+   * What it moved, in the item's base unit. The size of its unit may have been corrected since. Lines of earlier versions
+   * and of other services don't say it, and go by the size that the unit has now.
+   */
+  baseQty?: number;
+}
+
 /** Goes with a document whose receipt prints as soon as it is stored. */
 export interface ReceiptToPrint {
   /** The money that was handed over, which may be more than the total. */
@@ -129,7 +138,7 @@ export interface LedgerTxnRow {
   partyId: number;
   partyName?: string;
   itemId: number | null;
-  items: LedgerLine[];
+  items: MovedLine[];
   total: number;
   subtotal?: number;
   discount?: number;

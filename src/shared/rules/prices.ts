@@ -1,4 +1,4 @@
-import type { LedgerLine, LedgerTxnRow } from '../records/documents';
+import type { LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
 import { roundToCents } from './amounts';
 import { parseDmy } from './dates';
@@ -20,8 +20,8 @@ export function lastPricedLine(
   itemId: number,
   item: ItemRow | undefined,
   counts: (line: LedgerLine) => boolean,
-): LedgerLine | undefined {
-  let newest: { id: number; day: number; line: LedgerLine } | undefined;
+): MovedLine | undefined {
+  let newest: { id: number; day: number; line: MovedLine } | undefined;
   for (const { id, docKey, date, items } of documents) {
     const line = docKey === 'sale-invoices' ? items.find((one) => one.itemId === itemId && counts(one)) : undefined;
     if (!line || isWholesaleLine(item, line)) continue;

@@ -336,7 +336,7 @@ describe('prices', () => {
     expect(prices()).toEqual([11, 126, 32, 11, 11]);
     setSettings({ toggles: { txn_auto_round: false } });
     const eggs = item(2, { salePrice: 240, unitId: DOZEN });
-    expect([getPriceForUnit(eggs, PIECE), toBaseQty(eggs, PIECE, 6)]).toEqual([20, 0.5]);
+    expect([getPriceForUnit(eggs, PIECE), toBaseQty(eggs, { qty: 6, unitId: PIECE })]).toEqual([20, 0.5]);
     const boxed = item(3, { salePrice: 50, unitId: BOX, packQty: 24 });
     expect(getPriceForUnit(boxed, BOX)).toBe(50);
     const spice = item(4, { purchasePrice: 900, secondaryUnitId: GRAM, conversionRate: 1000 });
@@ -371,6 +371,15 @@ describe('prices', () => {
       getPartyPriceForUnit(ITEMS[1], PIECE, 1),
     ]).toEqual([12, 60, 0]);
     expect([getPartyItemLastPrice(0, 1), getPartyItemLastPrice(1, 3)]).toEqual([undefined, undefined]);
+  });
+
+  it('remember what a party last paid for a box that comes in cartons', () => {
+    const nectar = item(1, { salePrice: 100, unitId: BOX, secondaryUnitId: CARTON, conversionRate: 10, packQty: 10 });
+    applyHydration({
+      items: [nectar],
+      ledger: ledger(txn('sale-invoices', 1, { ...line(1, 90, 1, BOX) })),
+    });
+    expect([getPartyPriceForUnit(nectar, BOX, 1), getPartyBoxPrice(nectar, 1)]).toEqual([90, 900]);
   });
 });
 

@@ -1,4 +1,10 @@
-import { isLedgerDoc, type LedgerLine, type LedgerTxnRow, type StoredDoc } from '#shared/records/documents';
+import {
+  isLedgerDoc,
+  type LedgerLine,
+  type LedgerTxnRow,
+  type MovedLine,
+  type StoredDoc,
+} from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
@@ -20,8 +26,11 @@ export const hasUnitConversion = (a: Id, b: Id): boolean => areConverted(UNIT_CO
 export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(item, unitId, UNITS_OF_SHOP);
 const UNITS_OF_SHOP: Units = { conversions: UNIT_CONVERSIONS, nameOf: getTellingUnitName };
 
-/** A quantity in the item's base unit, in which stock is held. */
-export const toBaseQty = (item: Item, unitId: Id, qty: number): number => qty * getItemUnitFactor(item, unitId);
+type Moved = Pick<MovedLine, 'qty' | 'unitId' | 'baseQty'>;
+
+/** The quantity of a line in its item's base unit, in which stock is held. */
+export const toBaseQty = (item: Item, { qty, unitId, baseQty }: Moved): number =>
+  baseQty ?? qty * getItemUnitFactor(item, unitId);
 
 /** The pack that the item is also sold in, if it has one. */
 export const getItemPack = (item: ItemRow): Pack | undefined =>
@@ -66,7 +75,13 @@ function lastPriceOf(partyId: Id, itemId: Id, packing: 'unit' | 'box', before?: 
   const ledger = partyLedger(partyId);
   const known = before ? ledger.filter((txn) => isOlder(txn, before)) : ledger;
   const line = lastPricedLine(known, itemId, item, (one) => isSoldInBoxes(item, one) === (packing === 'box'));
-  return line && line.price / getItemUnitPriceFactor(item, line.unitId);
+  return line && line.price / unitsPaidFor(item, line);
+}
+
+/** How many base units the price of a line was for. A unit of which nothing was known then has the size of today. */
+function unitsPaidFor(item: Item, { qty, unitId, baseQty }: Moved): number {
+  const isKnown = baseQty !== undefined && baseQty !== qty && baseQty * qty > 0;
+  return isKnown ? baseQty / qty : getItemUnitPriceFactor(item, unitId);
 }
 
 function isOlder({ date, id }: LedgerTxnRow, than: StoredDoc): boolean {

@@ -1,4 +1,4 @@
-import type { LedgerDocKey, LedgerLine, LedgerTxnRow } from '#shared/records/documents';
+import type { LedgerDocKey, LedgerTxnRow, MovedLine } from '#shared/records/documents';
 import { ExactSum } from '#shared/rules/exactSum';
 import { txnsBetween, type DaySpan } from './days';
 import { getItemById } from './items';
@@ -23,9 +23,9 @@ export function profitTotals({ from, to }: DaySpan = {}): ProfitTotals {
 }
 
 /** The cost of a line's goods at today's purchase price. A service, or an item that is gone, costs nothing. */
-export function lineCost({ itemId, qty, unitId }: Pick<LedgerLine, 'itemId' | 'qty' | 'unitId'>): number {
-  const item = getItemById(itemId);
-  return !item || item.kind === 'service' ? 0 : toBaseQty(item, unitId, qty) * (item.purchasePrice ?? 0);
+export function lineCost(line: Pick<MovedLine, 'itemId' | 'qty' | 'unitId' | 'baseQty'>): number {
+  const item = getItemById(line.itemId);
+  return !item || item.kind === 'service' ? 0 : toBaseQty(item, line) * (item.purchasePrice ?? 0);
 }
 
 /**
@@ -39,12 +39,15 @@ export function lineRevenues({ items, total, tax = 0 }: Pick<LedgerTxnRow, 'item
   return sum > 0 && net >= 0 ? gross.map((amount) => (amount * net) / sum) : gross;
 }
 
-/** Adds up sales and returns. Prices change, so it keeps what was sold as quantities, by item and unit. */
+/**
+ * Adds up sales and returns. Prices change, so it keeps what was sold as quantities: in the item's base unit, or by unit
+ * where a line doesn't say what it moved.
+ */
 function tradeOf(): Follower<LedgerTxnRow> & { totals(): ProfitTotals } {
   const net = { 'sale-invoices': new ExactSum(), 'sale-return': new ExactSum() };
   const sold = new Map<number, Map<number, ExactSum>>();
 
-  const soldOf = ({ itemId, unitId }: LedgerLine): ExactSum => {
+  const soldIn = (itemId: number, unitId: number): ExactSum => {
     let byUnit = sold.get(itemId);
     if (!byUnit) sold.set(itemId, (byUnit = new Map()));
     let qty = byUnit.get(unitId);
@@ -55,7 +58,8 @@ function tradeOf(): Follower<LedgerTxnRow> & { totals(): ProfitTotals } {
     if (!isTrade(docKey)) return;
     net[docKey].add(total - tax, times);
     const leaves = docKey === 'sale-invoices' ? times : times === 1 ? -1 : 1;
-    for (const line of items) soldOf(line).add(line.qty, leaves);
+    for (const { itemId, unitId, qty, baseQty } of items)
+      soldIn(itemId, baseQty === undefined ? unitId : BASE_UNIT).add(baseQty ?? qty, leaves);
   };
   const cost = (): number => {
     const sum = new ExactSum();
@@ -69,6 +73,9 @@ function tradeOf(): Follower<LedgerTxnRow> & { totals(): ProfitTotals } {
     totals: () => ({ sales: net['sale-invoices'].value, returns: net['sale-return'].value, cogs: cost() }),
   };
 }
+
+/** Stands for the base unit of any item. */
+const BASE_UNIT = 0;
 
 const isTrade = (docKey: LedgerDocKey) => docKey === 'sale-invoices' || docKey === 'sale-return';
 

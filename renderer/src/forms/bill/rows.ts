@@ -62,7 +62,7 @@ export interface CartRow extends EntryRow {
    * typed, which stays.
    */
   listPrice?: string;
-  /** Which line of the stored document the row was, counted from 0. Absent on a new row. */
+  /** Which line of the stored document the row was, counted from 0. Absent once its item or unit was chosen anew. */
   storedLine?: number;
 }
 
@@ -220,11 +220,12 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     model: item.modelNumber,
     size: item.size,
     typedOver: undefined,
+    storedLine: undefined,
   };
 }
 
 /**
- * Changes a row's unit. The quantity keeps its number and counts the new unit, and the price is that of the new unit.
+ * Changes a row's unit. The quantity keeps its number and counts the new unit, which has the price and the size of today.
  */
 export function withUnit<Draft extends Rows>(
   draft: Draft,
@@ -236,7 +237,7 @@ export function withUnit<Draft extends Rows>(
   if (!item) return patchRow(draft, key, { unit: getUnitShort(id), unitId: id, boxPack: null, baseUnit: null });
   const unit = getItemUnits(item.id).find((one) => one.id === id);
   if (!unit) return draft;
-  return patchRow(draft, key, unitPatchForRow(item, unit, terms));
+  return patchRow(draft, key, { ...unitPatchForRow(item, unit, terms), storedLine: undefined });
 }
 
 const unitPatchForRow = (item: ItemRow, { id, factor }: ItemUnitOption, terms: RowTerms): Partial<CartRow> =>

@@ -22,7 +22,7 @@ export function itemLineForTxn(txn: LedgerTxnRow, itemId: number): ItemLine {
   let amount = 0;
   for (const line of lines) {
     const gross = line.qty * line.price;
-    qty += isMixed ? toBaseQty(item, line.unitId, line.qty) : line.qty;
+    qty += isMixed ? toBaseQty(item, line) : line.qty;
     amount += (gross - (gross * (line.discountPct ?? discountPct)) / 100) * (1 + (line.taxRate ?? taxRate) / 100);
   }
   const batches = new Set(lines.map(({ batchNo }) => batchNo).filter(Boolean));

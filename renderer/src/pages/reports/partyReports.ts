@@ -132,13 +132,14 @@ function saleLineAggregates(span: DaySpan): Bought[] {
   for (const { partyId, items } of txnsBetween(['sale-invoices'], span)) {
     let byItem = byParty.get(partyId);
     if (!byItem) byParty.set(partyId, (byItem = new Map()));
-    for (const { itemId, unitId, qty, price } of items) {
+    for (const line of items) {
+      const { itemId, qty, price } = line;
       let bought = byItem.get(itemId);
       if (!bought) {
         byItem.set(itemId, (bought = { partyId, itemId, qty: 0, amount: 0 }));
         all.push(bought);
       }
-      bought.qty += toBaseQty(getItemById(itemId), unitId, qty);
+      bought.qty += toBaseQty(getItemById(itemId), line);
       bought.amount += qty * price;
     }
   }

@@ -2,6 +2,7 @@ import {
   NON_LEDGER_DOC_KEYS,
   type LedgerLine,
   type LedgerTxnRow,
+  type MovedLine,
   type NonLedgerDocKey,
   type NonLedgerDocRow,
 } from '../../records/documents';
@@ -155,7 +156,7 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
     partyId: num(sale.customer_id),
     partyName: str(sale.customer),
     itemId: firstItem(lines),
-    items: lines.map(mapSaleItemLine),
+    items: lines.map((line) => withDetails(mapMovedLine(line, line.unit_price ?? line.net_unit_price), line)),
     total,
     subtotal: num(sale.total, total),
     discount: num(sale.total_discount),
@@ -188,7 +189,7 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
     partyId: num(purchase.supplier_id),
     partyName: str(purchase.supplier),
     itemId: firstItem(lines),
-    items: lines.map(mapPurchaseItemLine),
+    items: lines.map((line) => mapMovedLine(line, line.unit_cost ?? line.net_unit_cost)),
     total,
     subtotal: num(purchase.total, total),
     discount: num(purchase.total_discount),
@@ -237,7 +238,7 @@ function mapPerformaSaleToRecord(sale: Stored<'sales'>, lines: Stored<'sale_item
     partyId: num(sale.customer_id),
     partyName: str(sale.customer),
     itemId: firstItem(lines),
-    items: lines.map(mapSaleItemLine),
+    items: lines.map((line) => withDetails(mapQuoteItemLine(line), line)),
     total,
     subtotal: num(sale.total, total),
     discount: num(sale.total_discount),
@@ -290,8 +291,8 @@ const whatQuoteSays = ({ date, partyId, items, total, discount, tax, note }: Non
 
 const firstItem = (lines: { product_id: number }[]): number | null => (lines[0] ? num(lines[0].product_id) : null);
 
-function mapSaleItemLine(line: Stored<'sale_items'>): LedgerLine {
-  const mapped = mapQuoteItemLine(line);
+/** Gives a line what only those of sales and proformas have. */
+function withDetails<Line extends LedgerLine>(mapped: Line, line: Stored<'sale_items'>): Line {
   if (line.batch_no) mapped.batchNo = str(line.batch_no);
   if (line.serial_no) mapped.serialNo = str(line.serial_no);
   if (line.expiry_date) mapped.expDate = str(line.expiry_date);
@@ -311,9 +312,12 @@ const mapQuoteItemLine = (line: Omit<Stored<'quote_items'>, 'quote_id'>): Ledger
   price: num(line.unit_price ?? line.net_unit_price),
 });
 
-const mapPurchaseItemLine = (line: Stored<'purchase_items'>): LedgerLine => ({
+type StoredMove = Pick<Stored<'sale_items'>, 'product_id' | 'quantity' | 'product_unit_id' | 'base_quantity'>;
+
+const mapMovedLine = (line: StoredMove, price: number | null): MovedLine => ({
   itemId: num(line.product_id),
   qty: num(line.quantity),
   unitId: num(line.product_unit_id),
-  price: num(line.unit_cost ?? line.net_unit_cost),
+  price: num(price),
+  baseQty: line.base_quantity ?? undefined,
 });

@@ -185,6 +185,23 @@ describe('documents that move stock and money', () => {
     },
   );
 
+  it.each(['sale-invoices', 'sale-return', 'purchase-bills', 'purchase-return'] as const)(
+    'moves by a corrected quantity of %s the packs of its day',
+    async (docKey) => {
+      const shop = openTestShop();
+      const lines = (qty: number) => ({ items: [{ itemId: EGGS, qty, unitId: DOZEN, price: 1, storedLine: 0 }] });
+      const draft = draftOf(docKey, lines(3));
+      const source = await shop.post(draft);
+      const moved = shop.stock(EGGS) - 100;
+      shop.db.exec(`UPDATE products SET conversion_rate = 0.1 WHERE id = ${EGGS}`);
+      const corrected = await shop.post({ ...draft, ...lines(4) }, source);
+      expect([Math.abs(moved), shop.stock(EGGS) - 100]).toEqual([6, (moved * 4) / 3]);
+      // A line that was entered anew goes by the rate of today.
+      await shop.post({ ...draft, items: [{ itemId: EGGS, qty: 1, unitId: DOZEN, price: 1 }] }, corrected);
+      expect(Math.abs(shop.stock(EGGS) - 100)).toBe(10);
+    },
+  );
+
   it('stops a sale at no stock unless the shop allows less, and gives back all of it', async () => {
     const shop = openTestShop();
     const items = [{ itemId: SOAP, qty: 105, unitId: PIECE, price: 1 }];

@@ -93,8 +93,8 @@ export const STORED_COUNT = {
 } as const;
 
 /**
- * What each line of a document moves, in base units. A line that an edit leaves as it was moves the same again, however
- * its unit was corrected since.
+ * What each line of a document moves, in base units. In an edit, a line keeps the size that its unit had when it was
+ * stored, however that was corrected since: a carton of 24 that was sold as one and should have been two is 24 more.
  */
 export async function baseQtysOf(
   exec: ErpExecutor,
@@ -103,12 +103,23 @@ export async function baseQtysOf(
 ): Promise<number[]> {
   const counted = await resolveBaseUnitQtys(exec, lines);
   const sql = edited && MOVED_BY[edited.table];
-  const before = sql ? await exec.query<CountedLine & { moved: number | null }>(sql, [edited.pk]) : [];
-  return lines.map(({ itemId, unitId, qty, storedLine = -1 }, i) => {
-    const was = before[storedLine];
-    const isAsItWas = was?.itemId === itemId && was.unitId === unitId && was.qty === qty;
-    return (isAsItWas ? was.moved : null) ?? counted[i] ?? 0;
+  const before = sql ? await exec.query<LineBefore>(sql, [edited.pk]) : [];
+  return lines.map((line, i) => {
+    const was = before[line.storedLine ?? -1];
+    const isSameUnit = was?.itemId === line.itemId && was.unitId === line.unitId;
+    return (isSameUnit ? movedLike(was, line.qty) : undefined) ?? counted[i] ?? 0;
   });
+}
+
+interface LineBefore extends CountedLine {
+  /** In base units. Lines of earlier versions and of other services don't say it. */
+  moved: number | null;
+}
+
+function movedLike({ moved, qty: before }: LineBefore, qty: number): number | undefined {
+  if (moved === null || before === 0) return undefined;
+  // An untouched line moves exactly what it did, without the rounding of a division.
+  return qty === before ? moved : qty * (moved / before);
 }
 
 const MOVED_BY: Partial<Record<LedgerSource['table'], string>> = {

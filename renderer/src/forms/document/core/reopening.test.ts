@@ -12,9 +12,10 @@ import {
 import { openTestBooks } from '#data/books/testBooks';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
-import { BANK, CUSTOMER, DOZEN, EGGS, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
+import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS, type DocKey } from '#shared/records/documents';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { openEditor, type TestEditor } from './testEditor';
 
@@ -353,4 +354,26 @@ it.each([false, true])('is for today after "Save & New" of an old invoice, with 
     ['INV-8', 20],
   ]);
   expect(books.events).toHaveLength(1);
+});
+
+it('counts a corrected quantity in packs of the day, and in those of today once the unit was chosen anew', async () => {
+  const { shop, item, writeElsewhere } = books;
+  await store('purchase-bills', (editor) => {
+    editor.pick(SUPPLIER);
+    editor.enter(EGGS, { qty: '3' });
+    editor.setRowUnit(editor.keyOf(EGGS), { id: DOZEN });
+  });
+  expect(shop.stock(EGGS)).toBe(106);
+  await writeElsewhere({ kind: 'updateItem', ...itemEditOf(item(EGGS), { conversionRate: 0.1 }) });
+  const correct = async (change: (editor: TestEditor) => void) => {
+    const editor = reopen('purchase-bills');
+    change(editor);
+    await editor.save(false);
+    return shop.stock(EGGS);
+  };
+  expect(await correct((editor) => editor.setRow(editor.keyOf(EGGS), { qty: '4' }))).toBe(108);
+  const chooseAgain = (editor: TestEditor) => {
+    for (const id of [PIECE, DOZEN]) editor.setRowUnit(editor.keyOf(EGGS), { id });
+  };
+  expect(await correct(chooseAgain)).toBe(140);
 });

@@ -1,18 +1,18 @@
 import {
   boxesOfLine,
   getItemById,
-  getItemUnitFactor,
   getNonLedgerDocs,
   getPartyById,
   getTxnBySource,
   getUnitShort,
   isAutoRoundOffOn,
+  toBaseQty,
   type DocListRecord,
 } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import { countedInBoxes, draftNumber, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
-import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
+import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import { shownPercent, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { calendarDay } from '#shared/rules/dates';
@@ -69,7 +69,7 @@ export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
   return doc.total - (doc.balance ?? 0);
 }
 
-function rowOf(line: LedgerLine, terms: RowTerms, doc: StoredDoc): CartRow {
+function rowOf(line: MovedLine, terms: RowTerms, doc: StoredDoc): CartRow {
   const item = getItemById(line.itemId);
   const unitId = line.unitId || (item?.unitId ?? null);
   const boxes = item && boxesOfLine(item, line, terms.isSale);
@@ -81,7 +81,7 @@ function rowOf(line: LedgerLine, terms: RowTerms, doc: StoredDoc): CartRow {
     qty: String(boxes?.qty ?? line.qty),
     unit: getUnitShort(unitId),
     unitId,
-    conversionFactor: getItemUnitFactor(item, unitId),
+    conversionFactor: line.qty > 0 ? toBaseQty(item, line) / line.qty : 1,
     price: String(boxes?.price ?? line.price),
     ...(boxes && countedInBoxes(item, boxes.size)),
     priceHeld: true,
