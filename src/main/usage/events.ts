@@ -1,3 +1,5 @@
+import { TAX_AUTHORITIES } from '#shared/settings/settings';
+
 interface Parameter {
   type: 'number' | 'string' | 'boolean';
   oneOf?: readonly string[];
@@ -19,7 +21,7 @@ const ANALYTICS_EVENTS: Record<string, { description: string; params: Record<str
   tax_authority_submit_result: {
     description: 'A sale invoice was submitted to a tax authority',
     params: {
-      authority: { type: 'string', oneOf: ['FBR', 'PRA', 'SRB'] },
+      authority: { type: 'string', oneOf: TAX_AUTHORITIES },
       status: { type: 'string', oneOf: ['synced', 'failed'] },
     },
   },

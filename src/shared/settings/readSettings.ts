@@ -4,6 +4,9 @@ import { DEFAULTS } from './defaults';
 import { isPlainObject } from './merge';
 import {
   BUSINESS_DETAILS,
+  CUSTOM_FIELD_TYPES,
+  TAX_AUTHORITIES,
+  TAX_TYPES,
   type AccentKey,
   type AppearanceSettings,
   type BackupSettings,
@@ -153,13 +156,13 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
     {
       name: text,
       rate: number,
-      type: oneOf<TaxRate['type']>({ GST: true, VAT: true, 'Sales Tax': true, Other: true }),
+      type: z.enum(TAX_TYPES),
     },
   ),
   taxGroups: listById<TaxGroup>({ name: '', rateIds: [] }, { name: text, rateIds: listOf(text) }),
   taxIntegration: recordOf<TaxIntegrationConfig>({
     status: oneOf<TaxIntegrationConfig['status']>({ active: true, not_active: true }),
-    integrationType: oneOf<TaxIntegrationConfig['integrationType']>({ FBR: true, PRA: true, SRB: true, '': true }),
+    integrationType: z.enum([...TAX_AUTHORITIES, '']),
     posIds: wholeRecordOf(posIds, like(posIds)),
     fbr: wholeRecordOf(fbr, { ...like(fbr), mode: oneOf<typeof fbr.mode>({ sandbox: true, production: true }) }),
     pra: wholeRecordOf(pra, like(pra)),
@@ -170,7 +173,7 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
       { label: '', type: 'Text' },
       {
         label: text,
-        type: oneOf<CustomField['type']>({ Text: true, Number: true, Date: true, 'Yes/No': true }),
+        type: z.enum(CUSTOM_FIELD_TYPES),
       },
     ),
   ),

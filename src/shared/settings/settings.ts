@@ -107,12 +107,14 @@ export interface HardwareSettings {
   defaultPrinterName: string | null;
 }
 
+export const TAX_TYPES = ['GST', 'VAT', 'Sales Tax', 'Other'] as const;
+
 export interface TaxRate {
   id: string;
   name: string;
   /** Percent. */
   rate: number;
-  type: 'GST' | 'VAT' | 'Sales Tax' | 'Other';
+  type: (typeof TAX_TYPES)[number];
 }
 
 export interface TaxGroup {
@@ -121,7 +123,8 @@ export interface TaxGroup {
   rateIds: string[];
 }
 
-export type TaxAuthority = 'FBR' | 'PRA' | 'SRB';
+export const TAX_AUTHORITIES = ['FBR', 'PRA', 'SRB'] as const;
+export type TaxAuthority = (typeof TAX_AUTHORITIES)[number];
 
 export interface TaxIntegrationConfig {
   status: 'active' | 'not_active';
@@ -141,10 +144,12 @@ export interface TaxIntegrationConfig {
   srb: { posUser: string; posPass: string; ntn: string; taxRateCard: string; taxRateCash: string };
 }
 
+export const CUSTOM_FIELD_TYPES = ['Text', 'Number', 'Date', 'Yes/No'] as const;
+
 export interface CustomField {
   id: string;
   label: string;
-  type: 'Text' | 'Number' | 'Date' | 'Yes/No';
+  type: (typeof CUSTOM_FIELD_TYPES)[number];
 }
 
 export type TxnNameKey =

@@ -2,9 +2,7 @@ import { useState } from 'react';
 import { Field, Input } from '@fluentui/react-components';
 import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { FormDialog, OptionDropdown, type DialogState } from '#kit';
-import type { CustomField, ScreenSettings } from '#shared/settings/settings';
-
-const FIELD_TYPES: readonly CustomField['type'][] = ['Text', 'Number', 'Date', 'Yes/No'];
+import { CUSTOM_FIELD_TYPES, type CustomField, type ScreenSettings } from '#shared/settings/settings';
 
 const EMPTY: Omit<CustomField, 'id'> & { error?: string } = { label: '', type: 'Text' };
 
@@ -39,7 +37,11 @@ export function AddCustomFieldDialog({
         />
       </Field>
       <Field label="Field type">
-        <OptionDropdown options={FIELD_TYPES} value={form.type} onChange={(type) => setForm({ ...form, type })} />
+        <OptionDropdown
+          options={CUSTOM_FIELD_TYPES}
+          value={form.type}
+          onChange={(type) => setForm({ ...form, type })}
+        />
       </Field>
     </FormDialog>
   );

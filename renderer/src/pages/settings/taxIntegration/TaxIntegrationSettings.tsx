@@ -4,7 +4,7 @@ import { getSettings, saveSettings, useSettings } from '#data/settings/settingsS
 import { OptionDropdown, ReasonButton, notify, reasonOf, showFaults } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { useUnsavedPage } from '#services/updates/unsavedPage';
-import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
+import { TAX_AUTHORITIES, type TaxIntegrationConfig } from '#shared/settings/settings';
 import { Card, CardStack } from '../parts/layout';
 import { AuthorityFields } from './AuthorityFields';
 import { TYPE_REQUIRED, refusalOf } from './refusal';
@@ -13,8 +13,6 @@ const TAX_STATUS_OPTIONS = [
   { value: 'active', label: 'Active' },
   { value: 'not_active', label: 'Not Active' },
 ] as const;
-
-const INTEGRATION_TYPES: readonly TaxAuthority[] = ['FBR', 'PRA', 'SRB'];
 
 const useStyles = makeStyles({
   fields: {
@@ -82,7 +80,7 @@ export function TaxIntegrationSettings() {
           >
             <OptionDropdown
               placeholder="Select Integration"
-              options={INTEGRATION_TYPES}
+              options={TAX_AUTHORITIES}
               value={type}
               onChange={(integrationType) => change({ integrationType })}
             />

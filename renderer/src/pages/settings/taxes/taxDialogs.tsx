@@ -2,12 +2,10 @@ import { Checkbox, Field, Input, makeStyles } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
 import { FormDialog, OptionDropdown, leadingNumber, useFreshForm, type DialogState } from '#kit';
 import { Caption } from '#kit/page/cards';
-import type { TaxGroup, TaxRate } from '#shared/settings/settings';
+import { TAX_TYPES, type TaxGroup, type TaxRate } from '#shared/settings/settings';
 import { combinedRate, nameProblem, rateProblem, withEntry } from './taxLists';
 
 // A new entry gets its id when its dialog opens, so that trying again after a failed save doesn't add it twice.
-
-const TAX_TYPES: readonly TaxRate['type'][] = ['GST', 'VAT', 'Sales Tax', 'Other'];
 
 const useStyles = makeStyles({
   members: { display: 'grid', margin: 0, padding: 0, border: 'none', overflowWrap: 'anywhere' },
