@@ -1,12 +1,17 @@
 // The owner gives somebody a login on one till, who uses it on another.
 import { readFile, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startTestService, type TestService } from '#main/sync/testTills';
 import { openSecrets } from '#platform/secrets';
+import { STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
+import type { PermissionGrid } from '#shared/permissions/permissions';
+import type { SyncSession } from '#shared/sync/status';
 import { openListPage } from './listPages';
 import { WELCOME_DISMISSED, passWelcome, startProgram, type Program } from './program';
+import { SEARCH_BOX, cartOf, scan } from './till';
 
 const PASSWORD = 'open-sesame-4711';
 
@@ -159,9 +164,79 @@ it('lets a new user in on the second till with the rights of a new role, until t
   expect(await userRow().count()).toBe(0);
 
   await button('Sync Now', counter).click();
-  await counter.getByText(/Last sync error: .*Your sign-in has ended. Sign out and sign in again./).waitFor();
-  await button('Profile', counter).click();
-  await counter.getByRole('menuitem', { name: 'Sign out' }).click();
+  await told(STAFF_SIGN_IN_ENDED, counter);
   await signIn(counter, 'bilal.ahmed', PASSWORD);
   await told('Login failed. Please check your username and password.', counter);
+}, 120_000);
+
+/** Runs a sync as the timer does, whatever the window shows. */
+const sync = (page: Page): Promise<void> =>
+  page.evaluate(async () => {
+    const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as SyncSession;
+    await api!.sync.start({ token, cloudBooks: cloudBooks ?? null });
+  });
+
+function stored(program: Program | undefined, query: string): unknown[] {
+  const db = new Database(join(program?.dataFolder ?? '', 'tavo.db'), { readonly: true });
+  try {
+    return db.prepare(query).pluck().all();
+  } finally {
+    db.close();
+  }
+}
+
+it('applies what the owner changes about a cashier at the next sync, after the sale that is open', async () => {
+  const SELLS = { sale: { view: true, add: true }, items: { view: true } };
+  const change = async (rights: PermissionGrid, password = ''): Promise<void> => {
+    await office.evaluate(
+      async ([permissions, password]) => {
+        const role = { localId: 'role_1', name: 'Till', description: '', permissions };
+        const sana = { localId: 'u_1', name: 'Sana', phone: '', role: 'role_1', username: 'sana', password };
+        await api!.customRoles.upsert(role);
+        await api!.sharedUsers.upsert({ ...sana, permissions });
+      },
+      [JSON.stringify(rights), password] as const,
+    );
+    await sync(office);
+  };
+  await office.evaluate(() => api!.erp.write({ kind: 'createUnit', full: 'Packet', short: 'Pkt' }));
+  const [unitId] = stored(programs[0], 'SELECT max(id) FROM units');
+  await office.evaluate((form) => api!.erp.write({ kind: 'createItem', form }), {
+    name: 'Soap',
+    itemCode: 'soap',
+    salePrice: 100,
+    stock: 9,
+    unitId: Number(unitId),
+  });
+  await change(SELLS, PASSWORD);
+  await signIn(counter, 'sana', PASSWORD);
+  await passWelcome(counter);
+  await sync(counter);
+  const till = await programs[1]!.openPage('/?view=tavo');
+  const sell = async (): Promise<void> => {
+    await till.getByPlaceholder(SEARCH_BOX).click();
+    await scan(till, 'soap');
+    await expect.poll(() => cartOf(till)).toEqual(['1 Soap 100']);
+  };
+  const section = counter.locator('[data-tour="nav"]').getByRole('button', { name: 'Sale', exact: true });
+  await section.waitFor();
+
+  await sell();
+  await change({ items: { view: true } });
+  await sync(counter);
+  await section.waitFor({ state: 'detached' });
+  await till.keyboard.press('F2');
+  await told('Sale completed', till);
+  await till.getByPlaceholder(SEARCH_BOX).waitFor({ state: 'detached' });
+
+  await change(SELLS);
+  await sync(counter);
+  await section.waitFor();
+  await sell();
+  await change(SELLS, 'another-one');
+  await sync(counter);
+  await told(STAFF_SIGN_IN_ENDED, counter);
+  await till.keyboard.press('F2');
+  await told(STAFF_SIGN_IN_ENDED, till);
+  expect(stored(programs[1], 'SELECT count(*) FROM sales')).toEqual([2]);
 }, 120_000);

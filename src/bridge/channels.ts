@@ -206,6 +206,8 @@ export const CHANNELS = {
 
   /** Puts the data of the shop that is here away, and that of whoever has just signed in in its place. */
   'account:takeOver': request<[], void>(),
+  // The host has signed everybody out, for this reason.
+  'account:signedOut': push<string, 'onSignedOut'>('onSignedOut'),
 
   // The menu and the file dialogs that the page draws itself, where the system has none.
   'menu:get': request<[], MenuEntry[]>(),

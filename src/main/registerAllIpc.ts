@@ -37,6 +37,7 @@ import { openLeftOpen } from './staff/leftOpen';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';
+import { followOwnersChanges } from './sync/ownersChanges';
 import { registerSyncIpc, type Sync } from './sync/sync';
 import { registerAutoUpdateIpc, type Updates } from './updates/updates';
 import { registerAnalyticsIpc, type UsageEvents } from './usage/usage';
@@ -145,6 +146,7 @@ export function registerAllIpc(
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email);
   registerSyncIpc(bridge, services.sync, signedIn, services.tokens, leftOpen, log);
+  followOwnersChanges({ ...services, bridge, leftOpen });
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   registerSharedUsersIpc(bridge, services.staff, listStaff);

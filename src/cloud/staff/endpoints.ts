@@ -7,7 +7,7 @@ import { withFields, type Arrival, type Kind } from '../books/kind';
 import { listEndpoint } from '../books/pages';
 import { remove, save, show } from '../books/records';
 import { Refusal, record, type CloudCall, type Endpoint } from '../endpoint';
-import { customRoleOf, keepLogin, newPasswordOf, removeLogin, type NewPassword } from './logins';
+import { customRoleOf, describeRole, keepLogin, newPasswordOf, removeLogin, type NewPassword } from './logins';
 
 const withPermissions = (row: Row, { sent }: Arrival): Row =>
   'permissions' in sent
@@ -20,7 +20,13 @@ const WITH_RIGHTS = {
   show: (_books: Books, { fields }: Row) => ({ permissions: fields.permissions ?? null }),
 };
 
-const USERS: Kind = { ...WITH_RIGHTS, name: 'users', needs: ['name'], removed: removeLogin };
+const USERS: Kind = {
+  ...WITH_RIGHTS,
+  name: 'users',
+  needs: ['name'],
+  removed: removeLogin,
+  show: (books, row) => ({ ...WITH_RIGHTS.show(books, row), ...describeRole(books, row.id) }),
+};
 const ROLES: Kind = { ...WITH_RIGHTS, name: 'roles', needs: ['name'] };
 
 export const STAFF_ENDPOINTS: Endpoint[] = [

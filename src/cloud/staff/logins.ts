@@ -48,7 +48,7 @@ export function newStaffToken({ store, now }: CloudCall, { id, password }: Staff
 /** The user of a sign-in's answer. */
 export function describeStaff({ store, now }: CloudCall, { id, shop }: StaffLogin): Fields {
   const books = new Books(store, shop, now);
-  const { name, username, phone, role } = books.issued('users', id).fields;
+  const { name, username, phone } = books.issued('users', id).fields;
   const [first_name = '', ...rest] = str(name).split(/\s+/);
   return {
     id,
@@ -59,10 +59,15 @@ export function describeStaff({ store, now }: CloudCall, { id, shop }: StaffLogi
     active: 1,
     biller_id: shop,
     tavo_owner_id: shop,
-    tavo_role: roleName(books, str(role)),
-    tavo_permissions: rightsOf(books, id),
+    ...describeRole(books, id),
   };
 }
+
+/** What a sign-in tells of the user's role. */
+export const describeRole = (books: Books, staffId: number) => ({
+  tavo_role: roleName(books, str(books.issued('users', staffId).fields.role)),
+  tavo_permissions: rightsOf(books, staffId),
+});
 
 /** Whether the caller's role opens a module's pages. The owner's opens all. */
 export function mayView(call: CloudCall, module: PermissionModuleKey): boolean {

@@ -2,6 +2,7 @@ import { areaOf, verbOf, type Area, type AreaHandlers } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
 import { needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type Need } from '#shared/permissions/needs';
+import type { PermissionGrid } from '#shared/permissions/permissions';
 import { FALLBACK_ROLE_ID } from '#shared/permissions/roles';
 import { opensDrawer } from '#shared/printing/escpos/openDrawer';
 import type { DocKey, LedgerSource } from '#shared/records/documents';
@@ -28,7 +29,7 @@ interface CallCheckOptions {
   settings: { getSettings(): HostSettings };
   listStaff(): Promise<SharedUserRosterEntry[]>;
   kindOfStored(document: LedgerSource): Promise<DocKey | undefined>;
-  leftOpen: Pick<LeftOpen, 'noteWrite' | 'isOn' | 'mayStore'>;
+  leftOpen: Pick<LeftOpen, 'noteWrite' | 'isOn' | 'mayStore' | 'formerRights'>;
 }
 
 /**
@@ -65,7 +66,14 @@ export function openCallCheck(
       const limits = all.filter((need) => need !== 'anybody');
       if (all.length > 0 && limits.length === 0) return;
       if (!isIn && !mayFinish(page, rights)) throw new Error(rights.why);
-      if (!limits.every((need) => isMet(need, rights.grid)))
+      const isAllowedBy = (grid: PermissionGrid): boolean => limits.every((need) => isMet(need, grid));
+      // The customer of a sale that was begun under the former role is still at the till.
+      const mayStoreYet = async (): Promise<boolean> =>
+        isIn &&
+        write !== undefined &&
+        isAllowedBy(leftOpen.formerRights()) &&
+        leftOpen.mayStore(page, write[0], write[2]);
+      if (!isAllowedBy(rights.grid) && !(await mayStoreYet()))
         throw new Error(limits.includes('owner') ? ONLY_OWNER : rights.why);
       const isToFinish = async (): Promise<boolean> => {
         if (write) return leftOpen.mayStore(page, write[0], write[2]);

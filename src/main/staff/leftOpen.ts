@@ -3,12 +3,20 @@ import { SerialQueue } from '#basics/serialQueue';
 import type { Caller } from '#bridge/server';
 import type { Drafts } from '#shared/drafts/drafts';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { PermissionGrid } from '#shared/permissions/permissions';
 import type { DocKey } from '#shared/records/documents';
 
-/** What pages have open when somebody signs out in another window. They can still store it, and nothing besides. */
+/**
+ * What pages have open when somebody signs out in another window, or when their role loses rights. They can still store
+ * it, and nothing besides.
+ */
 export interface LeftOpen {
   /** To be called before each sign-out. The page on which it happens shows the sign-in at once, so nothing is open there. */
-  noteSignOut(leaving: Caller): void;
+  noteSignOut(leaving?: Caller): void;
+  /** To be called before a role changes, with what it allowed. */
+  noteNewRole(former: PermissionGrid): void;
+  /** What the role allowed when the open bills were begun. Nothing after a sign-out. */
+  formerRights(): PermissionGrid;
   /** To be called with each write that a page may make. */
   noteWrite(page: Caller, op: ErpWriteOp): void;
   /** Whether the page had anything open at the sign-out. */
@@ -30,6 +38,7 @@ export function openLeftOpen(
   let billsOf = new Map<Caller, Map<DocKey, Bills>>();
   /** The number of the sale that each page stored last. What the tax authority answers to it may come later. */
   const lastSales = new WeakMap<Caller, string>();
+  let former: PermissionGrid = {};
   const queue = new SerialQueue();
 
   const takes = async ({ count, tried }: Bills, writeId: string): Promise<boolean> => {
@@ -42,17 +51,27 @@ export function openLeftOpen(
     return true;
   };
 
+  const note = (leaving?: Caller): void => {
+    billsOf = new Map();
+    for (const { page, draft } of drafts.shown()) {
+      if (page === leaving) continue;
+      const docKey = draft.place === 'checkout' ? 'sale-invoices' : draft.place;
+      const bills = billsOf.get(page) ?? new Map<DocKey, Bills>();
+      bills.set(docKey, { count: (bills.get(docKey)?.count ?? 0) + 1, tried: new Set() });
+      billsOf.set(page, bills);
+    }
+  };
+
   return {
     noteSignOut(leaving) {
-      billsOf = new Map();
-      for (const { page, draft } of drafts.shown()) {
-        if (page === leaving) continue;
-        const docKey = draft.place === 'checkout' ? 'sale-invoices' : draft.place;
-        const bills = billsOf.get(page) ?? new Map<DocKey, Bills>();
-        bills.set(docKey, { count: (bills.get(docKey)?.count ?? 0) + 1, tried: new Set() });
-        billsOf.set(page, bills);
-      }
+      former = {};
+      note(leaving);
     },
+    noteNewRole(rights) {
+      former = rights;
+      note();
+    },
+    formerRights: () => former,
     noteWrite(page, op) {
       if (op.kind === 'postLedgerTxn') lastSales.set(page, op.draft.ref);
     },

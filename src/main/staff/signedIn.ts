@@ -36,6 +36,8 @@ export interface SignedIn {
   accountDetails(): Partial<Record<string, string>>;
   /** What the person may do now. It reads no disk. */
   rights(): Promise<Rights>;
+  /** The owner has changed what this member of the staff may do. Changes nothing once somebody else is signed in. */
+  takeRights(userId: number, grid: PermissionGrid): Promise<void>;
   /** Whether the service gave this token to whoever is signed in. */
   isOwnToken(token: string): Promise<boolean>;
   /** Whose data is here. */
@@ -208,6 +210,11 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       if (newcomer) return { kind: 'newcomer', grid: onlyToFinish(grid), why: NOT_FOR_NEWCOMERS };
       if (!isIn) return { kind: 'signedOut', grid: onlyToFinish(grid), why: SIGNED_OUT };
       return isStaff(user) ? { kind: 'limited', grid, why: ROLE_FORBIDS } : { kind: 'owner' };
+    },
+    async takeRights(userId, grid) {
+      await loaded;
+      if (state?.isIn && isStaff(state.user) && Number(state.user.id) === userId)
+        await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });
     },
     async isOwnToken(token) {
       await loaded;

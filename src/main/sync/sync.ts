@@ -1,4 +1,5 @@
 import { messageOf } from '#basics/errors';
+import { Listeners } from '#basics/listeners';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { apiFetch, type Credentials } from '#shared/sync/client';
 import type { SyncRun } from '#shared/sync/run';
@@ -35,6 +36,8 @@ interface SyncOptions
 export interface Sync extends SyncedBooks {
   /** The staff as every window may know them. */
   getLocalSharedUsersForRenderer(): Promise<SharedUserRosterEntry[]>;
+  /** Runs when the service refuses the token of a sync. */
+  onSignInEnded(listener: (session: SyncSession) => void): () => void;
 }
 
 const NEVER = '1998-01-01 00:00:00';
@@ -53,6 +56,7 @@ export function openSync(options: SyncOptions): Sync {
     isSaleOpen,
     send = apiFetch,
   } = options;
+  const signInEnded = new Listeners<SyncSession>();
   const { engine, wipeIfSynced } = openSyncedBooks({
     books: erp,
     device: {
@@ -71,6 +75,7 @@ export function openSync(options: SyncOptions): Sync {
       openBooksBeside: () => openBooksBeside(erp, log),
       log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
       explain,
+      onSignInEnded: (session) => signInEnded.tell(session),
       getProductUpdateCheckpoint: () => toMysqlDateTime(settings.getSettings().productUpdateCheckpoint) ?? NEVER,
       noteSuccess(lastSyncedAt, sentUpTo) {
         const productUpdateCheckpoint = toMysqlDateTime(sentUpTo);
@@ -86,6 +91,7 @@ export function openSync(options: SyncOptions): Sync {
   return {
     engine,
     wipeIfSynced,
+    onSignInEnded: signInEnded.add,
     getLocalSharedUsersForRenderer: () =>
       erp.executor.query(
         `SELECT local_id AS id, name, coalesce(phone, '') AS phone, coalesce(role, '') AS role, coalesce(username, '') AS username

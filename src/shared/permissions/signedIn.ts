@@ -6,6 +6,10 @@ export const SESSION_SECRET = 'account.session';
  */
 export const DEVICE_OWNER_SECRET = 'account.dataOwner';
 
+/** What somebody of the staff reads once the service refuses their sign-in. It doesn't say why it does. */
+export const STAFF_SIGN_IN_ENDED =
+  "Your sign-in has ended. The shop's owner may have changed your password or removed you: ask them before you sign in again.";
+
 /** The fields of a signed-in user that tell which shop is theirs. */
 interface ShopMember {
   id?: number | string | null | undefined;

@@ -20,6 +20,8 @@ export interface SyncDevice extends Cursors {
   /** Missing where no backup can be restored. */
   openBooksBeside?(): Promise<BooksBeside>;
   log: SyncRun['log'];
+  /** Runs when the service refuses the session's token. */
+  onSignInEnded?(session: SyncSession): void;
   /** The sentence that a person reads of a failure. */
   explain(error: unknown): string;
 }
@@ -113,7 +115,10 @@ export class Cycle {
       if (this.unanswered === MOST_UNANSWERED) this.end(messageOf(error));
       if (error instanceof ApiError && !isUnanswered) {
         this.device.log.warn(`${call} answered ${error.status}`);
-        if (error.status === 401) this.end(SIGN_IN_ENDED);
+        if (error.status === 401) {
+          this.end(SIGN_IN_ENDED);
+          this.device.onSignInEnded?.(this.session);
+        }
       }
       this.assertGoing();
       throw error;

@@ -71,7 +71,7 @@ export class SyncEngine {
   private session: SyncSession | null = null;
   private running: Running | null = null;
   private readonly statusListeners = new Listeners<SyncStatus>();
-  private readonly pullCompletedListeners = new Set<() => unknown>();
+  private readonly pullCompletedListeners = new Set<(run: SyncRun) => unknown>();
 
   constructor(
     private readonly device: EngineDevice,
@@ -143,7 +143,7 @@ export class SyncEngine {
   }
 
   /** Runs after every pull that came to its end, also when some of its steps failed. */
-  onPullCompleted(listener: () => unknown): () => void {
+  onPullCompleted(listener: (run: SyncRun) => unknown): () => void {
     this.pullCompletedListeners.add(listener);
     return () => void this.pullCompletedListeners.delete(listener);
   }
@@ -198,7 +198,7 @@ export class SyncEngine {
       await this.runPhase(cycle, 'pull');
       await run.inTurn(storeCarriedOver);
       this.unlisted = run.unlisted;
-      for (const listener of [...this.pullCompletedListeners]) await listener();
+      for (const listener of [...this.pullCompletedListeners]) await listener(run);
       log.info('sync: cycle complete (LegacySyncFlow)');
     } catch (error) {
       if (error instanceof CycleEnded) {

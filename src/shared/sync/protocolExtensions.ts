@@ -255,4 +255,6 @@ export interface ListedExtensions {
    * own payments and these amounts.
    */
   deposits: { note: string | null };
+  /** The user's role as a sign-in tells it now. `permissions` is what came with the user, and may be older. */
+  users: { tavo_role: string | null; tavo_permissions: object | null };
 }

@@ -8,7 +8,7 @@ import { useSharedRoster } from '#services/sync/roster';
 import { TourProvider } from '#services/tours';
 import { useLeavePage } from '#services/updates/useLeavePage';
 import { analyticsService } from '#services/usage/analyticsService';
-import { readsHistory, renderRoute } from '../routes';
+import { PageRights, readsHistory, renderRoute } from '../routes';
 import { AppShell } from '../shell/AppShell';
 import { BetaNoticeDialog } from './BetaNoticeDialog';
 import { HydrationSplash } from './HydrationSplash';
@@ -73,7 +73,9 @@ export function MainApp() {
       {ready && (
         <TourProvider activeKey={activeKey} readyToLaunch={done && isWelcomed && hasPage}>
           <AppShell activeKey={activeKey} onNavigate={handleNavigate}>
-            {renderRoute(activeKey, activeLabel, handleNavigate, permissions)}
+            <PageRights page={activeKey}>
+              {(rights) => renderRoute(activeKey, activeLabel, handleNavigate, rights)}
+            </PageRights>
           </AppShell>
         </TourProvider>
       )}

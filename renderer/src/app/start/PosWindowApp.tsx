@@ -1,13 +1,12 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { useEffect } from 'react';
 import { ensureHydrated } from '#data/books';
-import { usePermissions } from '#data/rights/usePermissions';
 import { CheckoutPage } from '#pages/checkout/CheckoutPage';
 import { useWindowShortcuts } from '#services/shortcuts/useShortcuts';
 import { TourProvider } from '#services/tours';
 import { analyticsService } from '#services/usage/analyticsService';
 import { WindowCommands } from '../shell/WindowCommands';
-import { PageBoundary, PermissionLockedNotice } from '../routes';
+import { PageBoundary, PageRights, PermissionLockedNotice } from '../routes';
 import { HydrationSplash } from './HydrationSplash';
 import { openInMainWindow } from './mainWindow';
 import { useSplashGate } from './splashGate';
@@ -27,7 +26,6 @@ const useStyles = makeStyles({
 /** A window that shows the checkout and nothing else. */
 export function PosWindowApp() {
   const styles = useStyles();
-  const { canForNavKey, activeRole } = usePermissions();
   const { ready, done } = useSplashGate();
   // This window shows only the checkout, so shortcuts to other pages open them in the main window.
   useWindowShortcuts((key) => key !== 'tavo' && openInMainWindow(key));
@@ -43,13 +41,17 @@ export function PosWindowApp() {
           <div className={styles.window}>
             <PosWindowTitleBar />
             <main className={styles.content}>
-              {canForNavKey('tavo') ? (
-                <PageBoundary>
-                  <CheckoutPage />
-                </PageBoundary>
-              ) : (
-                <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />
-              )}
+              <PageRights page="tavo">
+                {({ canForNavKey, activeRole }) =>
+                  canForNavKey('tavo') ? (
+                    <PageBoundary>
+                      <CheckoutPage />
+                    </PageBoundary>
+                  ) : (
+                    <PermissionLockedNotice featureLabel="TAVO" roleName={activeRole.name} />
+                  )
+                }
+              </PageRights>
             </main>
             <WindowCommands />
           </div>

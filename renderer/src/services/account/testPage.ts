@@ -135,6 +135,7 @@ export async function startComputer(): Promise<Computer> {
       onChanged: () => () => undefined,
     },
     account: {
+      onSignedOut: () => () => undefined,
       takeOver: async () => {
         log.push(`put away ${books.parties.join()}`);
         books.parties = [];

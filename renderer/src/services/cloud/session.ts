@@ -2,8 +2,14 @@ import { Listeners } from '#basics/listeners';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
-import { DEVICE_OWNER_SECRET as OWNER, SESSION_SECRET as SESSION } from '#shared/permissions/signedIn';
+import {
+  DEVICE_OWNER_SECRET as OWNER,
+  SESSION_SECRET as SESSION,
+  STAFF_SIGN_IN_ENDED,
+  isStaff,
+} from '#shared/permissions/signedIn';
 import { isPlainObject } from '#shared/settings/merge';
+import type { OwnRole } from '#shared/sync/ownRole';
 import { whenNoSaleIsOpen } from '../updates/activeSale';
 import type { SessionBiller, SessionUser } from './answers';
 import { addUnauthorizedHandler, requestInterceptors, setDeployment } from './client';
@@ -59,9 +65,10 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
     // date.
     if ((name !== SESSION && name !== PROFILE && name !== OWNER) || onTheWay[name] > 0) return;
     if (name !== SESSION) return takeIn(name, value);
-    if (value === null && session !== null) leaveToo();
+    if (value === null && session !== null) leaveToo(LEFT_ELSEWHERE);
     else follow(value);
   });
+  globalThis.api?.account.onSignedOut((reason) => session !== null && leaveToo(reason));
   const [secrets, device] = await Promise.all([
     storage.load().catch(() => undefined),
     globalThis.api?.device.describe().catch(() => undefined),
@@ -72,14 +79,14 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
   if (device) setDeployment(device.deployment);
 }
 
-/** Signs out after another window did. */
-function leaveToo(): void {
+/** Signs out after another window or the host did. */
+function leaveToo(reason: string): void {
   isLeaving = true;
   // The sale that is open here must not be lost, so this window signs out when it is done. Until then the books stay on
   // the device.
   whenNoSaleIsOpen(() => {
     if (!isLeaving) return;
-    notice = LEFT_ELSEWHERE;
+    notice = reason;
     follow(null);
   });
 }
@@ -127,6 +134,15 @@ export function writeSession(next: Session | null): void {
   session = next;
   isLeaving = false;
   keep(SESSION, next && !isOthersDevice(next) ? next : null);
+}
+
+/** The owner has changed the user's role. */
+export function takeRole(role: OwnRole): void {
+  if (!session) return;
+  const user = { ...session.user, ...role };
+  if (JSON.stringify(user) === JSON.stringify(session.user)) return;
+  writeSession({ ...session, user });
+  listeners.tell();
 }
 
 /** Notes that the data on this device is that of the user's shop; null when the device is empty. */
@@ -179,6 +195,11 @@ addUnauthorizedHandler((endpoint, headers) => {
   // sale is open.
   if (/^(auth|desktop)\./.test(endpoint.name)) return;
   // A call from before a new sign-in may only fail now. That says nothing about the present session.
-  const refused = headers.Authorization !== undefined && headers.Authorization === authorization();
-  if (refused) logout(SESSION_ENDED);
+  const isRefused = (): boolean => headers.Authorization !== undefined && headers.Authorization === authorization();
+  if (!isRefused()) return;
+  whenNoSaleIsOpen(() => {
+    if (!isRefused()) return;
+    logout(session && isStaff(session.user) ? STAFF_SIGN_IN_ENDED : SESSION_ENDED);
+    listeners.tell();
+  });
 });

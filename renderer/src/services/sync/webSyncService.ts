@@ -8,13 +8,15 @@ import { ensureInit, getSettings, saveSettings } from '#data/settings/settingsSt
 import { openOnce } from '#device/database/openOnce';
 import type { ErpExecutor } from '#shared/db/executor';
 import { isPlainObject } from '#shared/settings/merge';
+import { isStaff } from '#shared/permissions/signedIn';
 import type { SyncDevice } from '#shared/sync/cycle';
+import { readOwnRole } from '#shared/sync/ownRole';
 import { CycleEnded } from '#shared/sync/run';
 import type { SyncStatus } from '#shared/sync/status';
 import { MASTER_DATA_STEPS } from '#shared/sync/steps';
 import { openSyncedBooks } from '#shared/sync/syncedBooks';
 import { API_BASE_URL, API_KEY, request } from '../cloud/client';
-import { getSession } from '../cloud/session';
+import { getSession, takeRole } from '../cloud/session';
 import { isSaleOpen } from '../updates/activeSale';
 
 const listeners = new Listeners<SyncStatus>();
@@ -43,6 +45,11 @@ const openSync = openOnce(async () => {
     isSaleOpen: async () => isSaleOpen() || (await hasLocalDrafts()),
   });
   sync.engine.onSyncStatusChanged((status) => listeners.tell(status));
+  sync.engine.onPullCompleted(async (run) => {
+    const user = getSession()?.user;
+    const role = user && isStaff(user) && (await readOwnRole(run, Number(user.id)));
+    if (role && getSession()?.user.id === user.id) takeRole(role);
+  });
   return sync;
 });
 

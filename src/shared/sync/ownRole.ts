@@ -1,0 +1,33 @@
+import type { PermissionGrid } from '../permissions/permissions';
+import { BUILT_IN_ROLES } from '../permissions/roles';
+import { isPlainObject } from '../settings/merge';
+import { readPath, rowsOf } from './pull/cloudRows';
+import { isUnimplementedBackendRoute, type SyncRun } from './run';
+
+/** The fields of a signed-in user that tell their role. */
+export interface OwnRole {
+  /** Missing when the service gives the role no name. */
+  tavo_role?: string;
+  tavo_permissions: PermissionGrid;
+}
+
+/**
+ * The role that somebody of the staff has by now. The owner may have changed it since they signed in. Undefined where the
+ * service doesn't tell.
+ */
+export async function readOwnRole(
+  run: Pick<SyncRun, 'request' | 'failed'>,
+  userId: number,
+): Promise<OwnRole | undefined> {
+  try {
+    const staff = rowsOf(readPath(await run.request('/api/sync/users-changes'), ['users']));
+    const own = staff.find(({ id }) => Number(id) === userId);
+    const grid = own?.tavo_permissions ?? own?.permissions;
+    if (!own || !isPlainObject(grid)) return undefined;
+    const name = own.tavo_role ?? BUILT_IN_ROLES.find(({ id }) => id === own.role)?.name;
+    return { ...(typeof name === 'string' && { tavo_role: name }), tavo_permissions: grid };
+  } catch (error) {
+    if (!isUnimplementedBackendRoute(error)) run.failed('readOwnRole', error);
+    return undefined;
+  }
+}
