@@ -19,7 +19,10 @@ export type ItemPrices = Pick<ItemRow, Figure>;
 
 interface WorkedOutFigure {
   figure: Figure;
-  /** It follows from an edit that leaves it out, too, as a new price from a list or a bill does. */
+  /**
+   * It follows from an edit that leaves it out, too, as a new price from a list or a bill does. A box that had a price of
+   * its own then costs as much more or less as its pieces do.
+   */
   alwaysFollows?: true;
   from: readonly [Figure, Figure];
   /** Takes the two that it follows from, and the figure as it was. */
@@ -95,10 +98,20 @@ export function withPricesThatFollow<Changes extends Partial<ItemPrices>>(
     const isLeftOut = alwaysFollows && changes[figure] === undefined;
     if (!isEdited || !(isLeftOut || all.some((field) => changedByOthers.has(field)))) continue;
     const [first, second] = from;
-    Object.assign(fitting, { [figure]: workOut(after(first), after(second), fitting[figure] ?? stored[figure]) });
+    const was = fitting[figure] ?? stored[figure];
+    const isOwn = isLeftOut && after(second) === stored[second] && was !== workOut(stored[first], stored[second], was);
+    const inProportion = isOwn ? changedLike(was, stored[first], after(first)) : undefined;
+    Object.assign(fitting, { [figure]: inProportion ?? workOut(after(first), after(second), was) });
     changedByOthers.add(figure);
   }
   return fitting;
+}
+
+/** An amount that changes by the same part as another one. Whole rupees stay whole. */
+function changedLike(amount: number | null, before: number | null, after: number | null): number | undefined {
+  if (!amount || !before || !after) return undefined;
+  const changed = (amount * after) / before;
+  return [amount, after].every(Number.isInteger) ? Math.round(changed) : roundToCents(changed);
 }
 
 /** Every code that finds the item. One that another window added or removed stays so. */

@@ -199,9 +199,14 @@ describe('items', () => {
     shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_sale_price = 110, pack_cost = 90 WHERE id = ${SOAP}`);
     const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
     await shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), { salePrice: 11, purchasePrice: 8 }) });
-    expect(await soap()).toMatchObject({ salePrice: 11, boxPrice: 132, packCost: 96 });
+    // The box keeps its discount.
+    expect(await soap()).toMatchObject({ salePrice: 11, boxPrice: 121, packCost: 96 });
     await shop.write({ kind: 'setItemPrice', itemId: SOAP, price: 11.5 });
-    expect(await soap()).toMatchObject({ salePrice: 11.5, boxPrice: 138, packCost: 96 });
+    expect(await soap()).toMatchObject({ salePrice: 11.5, boxPrice: 126.5, packCost: 96 });
+    await shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, salePrice: 13, purchasePrice: 9 }] });
+    expect(await soap()).toMatchObject({ salePrice: 13, boxPrice: 143, packCost: 108 });
+    await shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, salePrice: 15 }] });
+    expect(await soap()).toMatchObject({ salePrice: 15, boxPrice: 165 });
   });
 
   it('stores the figures of many items together, or none of them', async () => {
@@ -220,7 +225,7 @@ describe('items', () => {
     expect(shop.everything()).toEqual(before);
     await shop.write(figures(22));
     expect([await readBack(shop, SOAP), await readBack(shop, TEA)]).toMatchObject([
-      { salePrice: 11, boxPrice: 132, stock: 96 },
+      { salePrice: 11, boxPrice: 121, stock: 96 },
       { salePrice: 22, purchasePrice: 15, stock: 100.5 },
     ]);
     const adjustments =

@@ -102,7 +102,7 @@ const SECOND: Required<ItemInput> = {
 /** Other fields that follow from a change. */
 const FOLLOWS: Partial<Record<string, Partial<ItemRow>>> = {
   kind: { stock: null },
-  salePrice: { boxPrice: 132 },
+  salePrice: { boxPrice: 121 },
   packQty: { boxPrice: null, packCost: null },
   itemCode: { barcode: 'S-2' },
   // An item is stored under its item code, and only without one under its barcode.
