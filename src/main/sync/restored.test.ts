@@ -195,6 +195,20 @@ describe('later changes that are kept', () => {
     });
   });
 
+  it.each(Object.entries(places))(
+    'take no document for a deleted one that had its number, on %s',
+    async (_place, restore) => {
+      for (const kind of ['sale', 'bill']) await RECORDS[kind]!.save(front, 500);
+      await untilQuiet(front, back);
+      for (const { __src: source } of (await front.books()).ledger)
+        await front.write({ kind: 'removeLedgerTxn', source });
+      await untilQuiet(front, back);
+      for (const kind of ['sale', 'bill']) await RECORDS[kind]!.save(front, 300);
+      await restore(front.backUp());
+      await expectEverywhere({ ledger: [{ total: 300 }, { total: 300 }], items: [{ stock: 50 }] });
+    },
+  );
+
   it('take no sale for another that got its number after books were lost', async () => {
     await sell(front, 'INV-1', 200);
     const backup = front.backUp();

@@ -42,10 +42,10 @@ export async function originOf(
   if (keepsRemoved) return {};
   const origins = await originsIn(exec);
   const has = ({ lastKeys }: Origin, ownKey: number): boolean => ownKey <= (lastKeys[table] ?? 0);
-  // An edited sale or purchase gets another key, and keeps its number.
+  // An edited sale or purchase gets another key. Its number doesn't tell it: a new one may have that of a deleted one.
   const firstKey = num(row.first_id) || key;
+  const self = changedAt ? key : `#${firstKey}`;
   const name = origins.find((origin) => has(origin, firstKey))?.name ?? (await presentName(exec));
-  const self = (!changedAt && str(row.reference_no)) || key;
   const restored = origins.at(-1);
   const isYielding = restored?.yieldsAt && has(restored, key) && str(changedAt && row[changedAt]) <= restored.yieldsAt;
   return { made_as: `${name} ${self}`, ...(isYielding && { known_at: str(row.synced_last_updated) }) };
