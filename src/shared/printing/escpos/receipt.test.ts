@@ -3,7 +3,8 @@ import { DEFAULTS } from '../../settings/defaults';
 import { mergeIn, type SettingsPatch } from '../../settings/merge';
 import type { ScreenSettings } from '../../settings/settings';
 import { sampleDoc, type PrintDoc, type PrintDocItem } from '../document';
-import type { PrintImages } from '../printModel';
+import { build, type PrintImages } from '../printModel';
+import { thermalReceipt } from '../thermalReceipt';
 import type { DrawTexts } from './drawnText';
 import { OPEN_DRAWER, opensDrawer } from './openDrawer';
 import type { Picture } from './raster';
@@ -18,6 +19,8 @@ interface Case {
   loadImage?: (source: string) => Promise<Picture>;
   drawTexts?: DrawTexts;
 }
+const settingsWith = (settings: SettingsPatch<ScreenSettings>): ScreenSettings =>
+  mergeIn(structuredClone<ScreenSettings>(DEFAULTS), settings);
 const bytesOf = ({
   settings = {},
   doc = {},
@@ -29,7 +32,7 @@ const bytesOf = ({
   buildReceiptEscPosBytes(
     { ...sampleDoc(), ...doc },
     { copyLabel },
-    { settings: mergeIn(structuredClone<ScreenSettings>(DEFAULTS), settings), images, loadImage, drawTexts },
+    { settings: settingsWith(settings), images, loadImage, drawTexts },
   );
 const print = async (input: Case): Promise<string[]> => printed(await bytesOf(input)).paper;
 
@@ -38,21 +41,24 @@ const item = (name: string, price = 1, qty = 1): PrintDocItem => ({
   ...{ batch: '', exp: '', mfg: '', size: '', model: '', serial: '', descr: '' },
 });
 
-test('a receipt reads from top to bottom', async () => {
-  const paper = await print({
-    copyLabel: 'Copy 1 of 2',
-    doc: { title: 'Sale Invoice', partyName: 'Café Ali', partyGstin: '77', notes: 'Deliver by noon' },
-    settings: {
-      checks: { pr_companyTin: true, pr_partyGstin: true, pr_fSignature: true, pr_autoCut: false },
-      vals: {
-        companyName: 'Corner Shop',
-        companyPhone: '0300 1112233',
-        companyAddress: '12 Canal Road\nLahore',
-        companyEmail: 'a@shop.pk',
-        companyTin: '123',
-      },
+/** A receipt with nearly all that one can have. */
+const FULL: Case = {
+  copyLabel: 'Copy 1 of 2',
+  doc: { title: 'Sale Invoice', partyName: 'Café Ali', partyGstin: '77', notes: 'Deliver by noon' },
+  settings: {
+    checks: { pr_companyLogo: false, pr_companyTin: true, pr_partyGstin: true, pr_fSignature: true, pr_autoCut: false },
+    vals: {
+      companyName: 'Corner Shop',
+      companyPhone: '0300 1112233',
+      companyAddress: '12 Canal Road\nLahore',
+      companyEmail: 'a@shop.pk',
+      companyTin: '123',
     },
-  });
+  },
+};
+
+test('a receipt reads from top to bottom', async () => {
+  const paper = await print(FULL);
   expect(paper.join('\n')).toMatchInlineSnapshot(`
     "*             Corner Shop*
     *           Ph: 0300 1112233*
@@ -117,6 +123,21 @@ test('a receipt reads from top to bottom', async () => {
 
     ✂"
   `);
+});
+
+test('a receipt says the same as the page for the same roll, which alone has the tax and discount of each item', async () => {
+  const { settings = {}, doc, copyLabel } = FULL;
+  const model = build(
+    settingsWith({ ...settings, print: { thermalTheme: 1 } }),
+    { ...sampleDoc(), ...doc },
+    {},
+    { copyLabel },
+  );
+  const page = thermalReceipt(model).markup.replace(/<style>.*?<\/style>|<[^>]*>/gs, ' ');
+  const paper = (await print(FULL)).map((line) => line.replace(/^[*/]|[*/]$|[─✂]/g, ''));
+  const wordsOf = (text: string): string[] => text.split(/\s+/).filter(Boolean).sort();
+  const ofItems = model.thItems.flatMap(({ taxStr, discStr }) => [taxStr, discStr]);
+  expect(wordsOf([...paper, ...ofItems].join(' '))).toEqual(wordsOf(page));
 });
 
 test('a shop without phone, address and e-mail prints no lines for them', async () => {
