@@ -93,3 +93,30 @@ it('a backup of another shop is never mixed into this one', async () => {
   await question.waitFor({ state: 'detached' });
   expect(shop.stored('SELECT name FROM products')).toEqual([['Rice']]);
 });
+
+it('what was typed for one shop is never written into the one that took its place', async () => {
+  const { office, program, stored } = shop!;
+  const other = await program.openPage();
+  await passWelcome(other);
+  await openListPage(other, 'Utilities', 'Update Items In Bulk');
+  const price = (item: string) => other.getByRole('textbox', { name: `Sale Price of ${item}`, exact: true });
+  await price('Rice').fill('999');
+
+  await restoreDropped(office, archive);
+  await office.getByRole('button', { name: 'Replace the shop that is here' }).click();
+  await other.getByText('This window shows other books now').last().waitFor();
+  await passWelcome(other);
+  await openListPage(other, 'Utilities', 'Update Items In Bulk');
+  // The same number stood for Rice before.
+  expect(await price('Tea').inputValue()).toBe('250');
+  await other.getByRole('button', { name: 'Save Changes', exact: true }).click();
+  await other.getByText('No changes to save').last().waitFor();
+  expect(stored('SELECT name, price FROM products')).toEqual([
+    ['Tea', 250],
+    ['Soap', 250],
+  ]);
+
+  // The page that replaced them needs no word about it.
+  await office.getByRole('dialog', { name: 'Your backup is restored' }).waitFor();
+  expect(await office.getByText('This window shows other books now').count()).toBe(0);
+});

@@ -16,7 +16,8 @@ const listen = (server: BridgeServer): void => {
   sockets.removeAllListeners('connection');
   sockets.on('connection', (socket, request) => {
     const query = new URL(request.url ?? '', 'http://host').searchParams;
-    server.connect(socket, { session: query.get('session') ?? '', seen: Number(query.get('seen')) });
+    const books = query.get('books') ?? undefined;
+    server.connect(socket, { session: query.get('session') ?? '', seen: Number(query.get('seen')), books });
   });
 };
 const cutAll = (): void => sockets.clients.forEach((socket) => socket.terminate());
@@ -127,6 +128,43 @@ test('a page connects again only to the host, and not to a program that has its 
   expect([page.state(), openSocket.mock.calls.length]).toEqual(['lost', 1]);
   isThere = true;
   await expect.poll(page.state, { timeout: 5000 }).toBe('connected');
+});
+
+test('a page that was opened on other books is refused, whenever they were replaced', async () => {
+  const stored: string[] = [];
+  const serve = (server: BridgeServer): void => {
+    server.register('secrets', {
+      load: () => ({}),
+      set: (_page, name) => void stored.push(name),
+    });
+    server.register('account', { takeOver: (page) => server.openBooks("Bilal's", page) });
+  };
+  serve(bridge);
+  bridge.openBooks("Amna's");
+  const [till, office] = [openPage(), openPage()];
+  const ended: string[] = [];
+  till.onBooksReplaced(() => ended.push('till'));
+  office.onBooksReplaced(() => ended.push('office'));
+  await Promise.all([till.api.secrets.set('first', null), office.api.secrets.load()]);
+
+  await office.api.account.takeOver();
+  await expect(till.api.secrets.set("Amna's price", null)).rejects.toThrow('Load it anew');
+  expect(ended).toEqual(['till']);
+  cutAll();
+  await office.api.secrets.set("Bilal's price", null);
+  expect(stored).toEqual(['first', "Bilal's price"]);
+
+  // A restored backup takes the place of the books while the host starts again.
+  const next = new BridgeServer(String);
+  serve(next);
+  next.openBooks("Chand's");
+  listen(next);
+  cutAll();
+  await vi.waitFor(() => expect(office.state()).toBe('lost'));
+  await expect(office.api.secrets.set("Bilal's stock", null)).rejects.toThrow('Load it anew');
+  expect(ended).toEqual(['till', 'office']);
+  await openPage().api.secrets.set("Chand's price", null);
+  expect(stored).toEqual(['first', "Bilal's price", "Chand's price"]);
 });
 
 test('each subscription hears every push until it ends, and a closed page is gone at once', async () => {

@@ -1,6 +1,6 @@
 import { Listeners } from '#basics/listeners';
 import { CHANNELS, areaOf, verbOf, type HostApi } from './channels';
-import { packArgs, type HostMessage, type PageMessage } from './protocol';
+import { BOOKS_REPLACED, packArgs, type Greeting, type HostMessage, type PageMessage } from './protocol';
 
 export type ConnectionState = 'connecting' | 'connected' | 'lost';
 
@@ -12,6 +12,11 @@ export interface BridgeConnection {
    * Runs when the host was restarted while this page was open: whatever the page has read from it must be read again.
    */
   onHostRestarted(listener: () => void): () => void;
+  /**
+   * Runs when the host has put other books in the place of those that this page was opened on. Every call fails from then
+   * on, so the page has to be loaded anew.
+   */
+  onBooksReplaced(listener: () => void): () => void;
   close(): void;
 }
 
@@ -84,6 +89,9 @@ export function connectBridge({
   const listeners = new Map<string, Listeners<unknown>>();
   const stateListeners = new Listeners<ConnectionState>();
   const restartListeners = new Listeners();
+  const replacedListeners = new Listeners();
+  let books: string | undefined;
+  let areReplaced = false;
   let state: ConnectionState = 'connecting';
   let socket: Socket | undefined;
   let greeted = false;
@@ -121,7 +129,18 @@ export function connectBridge({
     call.settle(outcome);
   };
 
-  const greet = ({ resumed, lastCall: received }: { resumed: boolean; lastCall: number }): void => {
+  const endWithBooks = (): void => {
+    if (areReplaced) return;
+    areReplaced = true;
+    // A call that is repeated now would reach the other books.
+    for (const number of [...calls.keys()]) settle(number, { error: BOOKS_REPLACED });
+    close();
+    replacedListeners.tell();
+  };
+
+  const greet = ({ resumed, lastCall: received, ...greeting }: Greeting): void => {
+    books = greeting.books;
+    if (greeting.areReplaced) return endWithBooks();
     const restarted = greeted && !resumed;
     greeted = true;
     attempt = 0;
@@ -150,6 +169,7 @@ export function connectBridge({
     const address = new URL(url);
     address.searchParams.set('session', session);
     address.searchParams.set('seen', String(seen));
+    if (books !== undefined) address.searchParams.set('books', books);
     const opened = openSocket(address.href);
     socket = opened;
     opened.addEventListener('message', (event) => receive(JSON.parse(String(event.data)) as HostMessage));
@@ -170,8 +190,14 @@ export function connectBridge({
     setTimeout(() => void tryNow(), Math.min(1000, 100 * 2 ** attempt++));
   };
 
+  const close = (): void => {
+    closed = true;
+    socket?.close(1000);
+  };
+
   const call = (channel: string, args: unknown[]): Promise<unknown> =>
     new Promise((resolve, reject) => {
+      if (areReplaced) return reject(new Error(BOOKS_REPLACED));
       const message = { number: ++lastCall, channel, args: packArgs(args) };
       const sent = state === 'connected';
       const timeout = sent ? undefined : setTimeout(() => settle(message.number, { error: NOT_RUNNING }), TIMEOUT_MS);
@@ -201,10 +227,8 @@ export function connectBridge({
     state: () => state,
     onState: stateListeners.add,
     onHostRestarted: restartListeners.add,
-    close: () => {
-      closed = true;
-      socket?.close(1000);
-    },
+    onBooksReplaced: replacedListeners.add,
+    close,
   };
 }
 

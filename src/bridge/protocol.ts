@@ -12,7 +12,20 @@ export interface PageMessage {
 export type HostMessage =
   | { number: number; answer: number; result?: unknown; error?: string }
   | { number: number; push: string; value: unknown }
-  | { hello: { resumed: boolean; lastCall: number } };
+  | { hello: Greeting };
+
+/** The host's first message on each connection. Comes again when the host has put other books in the place of the last. */
+export interface Greeting {
+  resumed: boolean;
+  lastCall: number;
+  /** The books that the page works on. It names them when it connects again. */
+  books: string;
+  /** Set once the host has other books. From then on it refuses all that the page asks for. */
+  areReplaced: boolean;
+}
+
+export const BOOKS_REPLACED =
+  'Other books have taken the place of those that this window was opened on. Load it anew, then try again.';
 
 /** Reads a message from a page. Undefined when the text isn't one. */
 export function readPageMessage(text: string): PageMessage | undefined {

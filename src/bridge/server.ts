@@ -7,7 +7,7 @@ import {
   type PushChannel,
   type ValueOf,
 } from './channels';
-import { readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
+import { BOOKS_REPLACED, readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
 
 /** One open page. It outlives a lost connection for a while, so that nothing is lost with it. */
 export interface Caller {
@@ -32,6 +32,8 @@ interface PageInfo {
   windowId?: string | undefined;
   /** The newest host message that the page has. */
   seen: number;
+  /** The books that the page was opened on. A page that connects for the first time names none. */
+  books?: string | undefined;
 }
 
 type HandlersByArea = { [A in Area]: AreaHandlers<A, Caller> };
@@ -49,6 +51,7 @@ export class BridgeServer {
   private readonly pages = new Map<string, Page>();
   private readonly watchers = new Set<(caller: Caller) => void>();
   private check: CallCheck | undefined;
+  private books = '';
 
   /** `explain` turns a failure into the sentence that the page shows. */
   constructor(private readonly explain: (error: unknown, channel: string) => string) {}
@@ -56,6 +59,18 @@ export class BridgeServer {
   /** Runs the check before each call. It refuses one by failing. */
   checkCalls(check: CallCheck): void {
     this.check = check;
+  }
+
+  /**
+   * Names the books that pages work on from now on. What was typed for others must not be written into these: the same
+   * numbers stand for other items and parties there. So all pages but `except` are refused until they are loaded anew.
+   */
+  openBooks(name: string, except?: Caller): void {
+    this.books = name;
+    for (const page of this.pages.values()) {
+      if (page === except) page.books = name;
+      page.greet(name, true);
+    }
   }
 
   /** Each area is registered once, with a function for every channel that pages call. */
@@ -99,9 +114,10 @@ export class BridgeServer {
   /** Takes over a connection whose sender has been checked. */
   connect(socket: BridgeSocket, info: PageInfo): void {
     const known = this.pages.get(info.session);
-    const page = known ?? new Page(info.session, info.windowId, () => this.pages.delete(info.session));
+    const page =
+      known ?? new Page(info.session, info.windowId, info.books ?? this.books, () => this.pages.delete(info.session));
     this.pages.set(info.session, page);
-    page.take(socket, info.seen, known !== undefined);
+    page.take(socket, info.seen, this.books, known !== undefined);
     socket.on('message', (data) => {
       const message = readPageMessage(data.toString());
       // Closing the connection loses nothing: a page of the program connects again and repeats the calls that didn't
@@ -115,6 +131,7 @@ export class BridgeServer {
 
   private async answer(page: Page, { number, channel, args }: NonNullable<PageMessage['call']>): Promise<void> {
     try {
+      if (page.books !== this.books) throw new Error(BOOKS_REPLACED);
       const handler = this.handlers.get(channel);
       if (!handler) throw new Error(`This part of the program isn't there yet (${areaOf(channel)}).`);
       const unpacked = unpackArgs(args);
@@ -141,6 +158,8 @@ class Page implements Caller {
   constructor(
     readonly id: string,
     readonly windowId: string | undefined,
+    /** The books that it works on. */
+    public books: string,
     private readonly leave: () => void,
   ) {}
 
@@ -179,12 +198,12 @@ class Page implements Caller {
   }
 
   /** Continues over a new connection, and sends again what was lost with the last one. */
-  take(socket: BridgeSocket, seen: number, resumed: boolean): void {
+  take(socket: BridgeSocket, seen: number, present: string, resumed: boolean): void {
     clearTimeout(this.linger);
     this.socket?.close();
     this.socket = socket;
     if (!resumed) this.sent = seen;
-    socket.send(JSON.stringify({ hello: { resumed, lastCall: this.lastCall } } satisfies HostMessage));
+    this.greet(present, resumed);
     this.forget(seen);
     for (const { text } of this.waiting) socket.send(text);
     socket.on('close', (code) => {
@@ -193,6 +212,13 @@ class Page implements Caller {
       if (CLOSED_BY_PAGE.has(code)) this.end();
       else this.linger = setTimeout(() => this.end(), LINGER_MS).unref();
     });
+  }
+
+  /** Tells the page which books it works on, and whether they are still the present ones. */
+  greet(present: string, resumed: boolean): void {
+    const { lastCall, books } = this;
+    const areReplaced = books !== present;
+    this.socket?.send(JSON.stringify({ hello: { resumed, lastCall, books, areReplaced } } satisfies HostMessage));
   }
 
   private post(number: number, text: string): void {

@@ -14,7 +14,7 @@ import { createUpdateClient } from '#platform/updateClient';
 import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
-import { noteDevice } from '#shared/sync/firstDevice';
+import { nameOfKeys, noteDevice } from '#shared/sync/firstDevice';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
@@ -29,6 +29,7 @@ import { openUploads } from './backup/uploads';
 import { systemClock } from './clock/clock';
 import { prepareDataFolder } from './dataFolder';
 import { closeDatabase, databasePath, getDb, startDatabase } from './db/database';
+import { createExecutor } from './db/executor';
 import { explainRefusal } from './db/refusals';
 import { readOrMakeId } from './device/device';
 import { openDrafts } from './drafts/drafts';
@@ -102,6 +103,10 @@ export async function startHost(
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
 
   const bridge = openBridge(log);
+  // Without the file, the shop can still sell and sync: this run gets an id of its own.
+  const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
+  // A page that was left open from an earlier run may connect as soon as the web server listens.
+  bridge.openBooks(await nameBooks(deviceId, log));
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     dataFolder,
@@ -161,13 +166,6 @@ export async function startHost(
   });
   onQuit(() => (updates.isInstallingUpdate() ? undefined : usage.flushAnalyticsBestEffort()));
 
-  // Without the file, the shop can still sell and sync: this run gets an id of its own.
-  const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
-  const noteThisDevice = (): Promise<void> =>
-    noteDevice(erp.executor, deviceId).catch((error: unknown) =>
-      log.warn({ err: error }, 'The device could not be noted in the books'),
-    );
-  await noteThisDevice();
   const drafts = await openDrafts(dataFolder, bridge, log);
   onQuit(drafts.flush);
   erp.onReset(async () => drafts.clear());
@@ -205,9 +203,9 @@ export async function startHost(
     await uploads.removeAll();
   });
 
-  const openExchanged = (): Promise<void> => {
+  const openExchanged = (): Promise<string> => {
     startDatabase(dataFolder, log);
-    return noteThisDevice();
+    return nameBooks(deviceId, log);
   };
   const printPages = openPrintPages(dataFolder, systemClock);
   onQuit(() => printPages.close());
@@ -276,6 +274,15 @@ export async function startHost(
   onQuit(() => instance.stopAnswering());
 
   return 'running';
+}
+
+/** Notes this device in the books, and answers by which name pages know them. */
+async function nameBooks(deviceId: string, log: Log): Promise<string> {
+  const exec = createExecutor(getDb);
+  await noteDevice(exec, deviceId).catch((error: unknown) =>
+    log.warn({ err: error }, 'The device could not be noted in the books'),
+  );
+  return (await nameOfKeys(exec).catch(() => undefined)) ?? '';
 }
 
 /**

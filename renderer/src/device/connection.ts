@@ -16,9 +16,36 @@ export function connectToHost(): BridgeConnection {
   connection = connectBridge({ url: url.href, isHostThere });
   connection.onState((state) => holdCalls(state === 'lost'));
   globalThis.api = connection.api;
+  connection.onBooksReplaced(loadAnew);
   // A persisted page is only in the browser's back/forward cache and may come back, so it keeps its connection.
   addEventListener('pagehide', (event) => !event.persisted && connection?.close());
   return connection;
+}
+
+const LOADED_ANEW = 'tavo.loadedAnew';
+let isRestartAwaited = false;
+
+/** For the page whose user has just replaced the books. It shows them as soon as the host has started again. */
+export function loadAnewAfterRestart(): void {
+  isRestartAwaited = true;
+  onHostRestarted(() => location.reload());
+}
+
+/** Shows the books that the host has now. What was typed for the earlier ones has no place there. */
+function loadAnew(): void {
+  if (!isRestartAwaited) sessionStorage.setItem(LOADED_ANEW, '1');
+  // Nobody is asked whether to stay: nothing of this page can be saved any more.
+  addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true });
+  location.reload();
+}
+
+let isLoadedAnew: boolean | undefined;
+
+/** Whether this page was loaded anew because another one has replaced the books. */
+export function wasLoadedAnew(): boolean {
+  isLoadedAnew ??= sessionStorage.getItem(LOADED_ANEW) !== null;
+  sessionStorage.removeItem(LOADED_ANEW);
+  return isLoadedAnew;
 }
 
 /**

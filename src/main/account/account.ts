@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3';
-import type { BridgeServer } from '#bridge/server';
+import type { BridgeServer, Caller } from '#bridge/server';
 import { holdFiles } from '#platform/files';
 import type { Secrets } from '#platform/secrets';
 import type { SyncEngine } from '#shared/sync/engine';
@@ -18,8 +18,8 @@ export interface AccountOptions {
   database: {
     get(): Database;
     close(): void;
-    /** Opens what now lies in the data folder. */
-    open(): Promise<void>;
+    /** Opens what now lies in the data folder, and answers the name of these books. */
+    open(): Promise<string>;
   };
   /** Whether any window has a sale that isn't stored yet. */
   isSaleOpen: () => boolean;
@@ -58,7 +58,7 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     missingReceipts,
   } = options;
 
-  const exchange = async (folder: string): Promise<void> => {
+  const exchange = async (folder: string, page: Caller): Promise<void> => {
     settings.flush();
     drafts.flush();
     const release = await holdFiles(shopsJsonFiles(dataFolder), BEING_EXCHANGED);
@@ -72,7 +72,8 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
           else await database.open();
           throw error;
         }
-        await database.open();
+        // The page that lets the shop in shows its books by itself.
+        bridge.openBooks(await database.open(), page);
       });
       // What these hold in memory must not be written into the files of the other shop.
       settings.reload();
@@ -83,7 +84,7 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     }
   };
 
-  const takeOver = async (): Promise<void> => {
+  const takeOver = async (page: Caller): Promise<void> => {
     const newcomer = await signedIn.waitingShop();
     if (!newcomer) return;
     assertWritable();
@@ -92,7 +93,7 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     engine.clearSession();
     await engine.finished();
     const former = [...(await secrets.all()).keys()];
-    await exchange(await prepareFor(newcomer, dataFolder, database.get));
+    await exchange(await prepareFor(newcomer, dataFolder, database.get), page);
     await signedIn.followDevice();
     await options.begin();
     await tellSettingsSecrets(bridge, secrets, signedIn, former);
@@ -101,5 +102,5 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
   };
 
   // No backup may be on its way meanwhile, and a second click finds the shop there.
-  bridge.register('account', { takeOver: () => backups.replaceShop(takeOver) });
+  bridge.register('account', { takeOver: (page) => backups.replaceShop(() => takeOver(page)) });
 }

@@ -158,6 +158,7 @@ export async function startWebServer({
         session,
         windowId: query.get('window') ?? undefined,
         seen: Number(query.get('seen')) || 0,
+        books: query.get('books') ?? undefined,
       });
     });
   });

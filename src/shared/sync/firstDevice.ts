@@ -57,6 +57,15 @@ const noteOf = (devices: Devices): SqlStatement => ({
   params: [KEY, JSON.stringify(devices)],
 });
 
+/**
+ * Names the books in which a key stands for one record, now and ever after. A shop's own backups have its name, those of
+ * any other computer have another.
+ */
+export async function nameOfKeys(exec: ErpExecutor, books: AttachedBooks = 'main'): Promise<string | undefined> {
+  const noted = await notedDevices(exec, books);
+  return noted?.keys ?? noted?.present;
+}
+
 export async function notedDevices(exec: ErpExecutor, books: AttachedBooks = 'main'): Promise<Devices | undefined> {
   const [noted] = await exec.query<{ value: string }>(`SELECT value FROM ${books}.app_kv WHERE key = ?`, [KEY]);
   return noted && (JSON.parse(noted.value) as Devices);

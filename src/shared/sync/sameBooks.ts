@@ -2,7 +2,7 @@
 // backup does, and all that was done since, also what no cloud service gets and what was never sent.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { AttachedBooks } from './cloudBooks';
-import { notedDevices } from './firstDevice';
+import { nameOfKeys, notedDevices } from './firstDevice';
 
 const KEY = 'books.name';
 
@@ -21,8 +21,8 @@ export const areSameBooks = async (exec: ErpExecutor): Promise<boolean> =>
  * backup of another till meanwhile, or another shop.
  */
 export async function haveSameKeys(exec: ErpExecutor): Promise<boolean> {
-  const [here, there] = [await notedDevices(exec), await notedDevices(exec, 'cloud')];
-  return here !== undefined && (here.keys ?? here.present) === (there?.keys ?? there?.present);
+  const here = await nameOfKeys(exec);
+  return here !== undefined && here === (await nameOfKeys(exec, 'cloud'));
 }
 
 /** Whether the backup was made on the computer that has the attached books. */

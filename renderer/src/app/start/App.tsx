@@ -11,6 +11,7 @@ import { AppearanceProvider } from '../theme/AppearanceProvider';
 import { ConnectionNotice } from './ConnectionNotice';
 import { AuthGate } from './AuthGate';
 import { tellOfCrash } from './crash';
+import { tellOfOtherBooks } from './otherBooks';
 import { OtherTabNotice } from './OtherTabNotice';
 import { UpdateInstallingOverlay } from './UpdateInstallingOverlay';
 import './selection.css';
@@ -30,6 +31,7 @@ export function App() {
   useEffect(() => followInstalls(), []);
   useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
   useEffect(tellOfCrash, []);
+  useEffect(tellOfOtherBooks, []);
   return (
     <AppearanceProvider>
       <AuthProvider updates={UPDATES}>

@@ -1,6 +1,6 @@
 // All calls from the backup pages to the host. Without a host no backup can be made.
 import type { HostApi } from '#bridge/channels';
-import { onHostRestarted } from '#device/connection';
+import { loadAnewAfterRestart } from '#device/connection';
 import { UnansweredError } from '#bridge/client';
 import { ensureInit, getSettings, setSettings } from '#data/settings/settingsStore';
 import { notify, reasonOf } from '#kit';
@@ -108,7 +108,7 @@ export async function startAfresh(): Promise<void> {
 
 function startAgain(api: HostApi): void {
   // The program's own windows close with the host. A browser tab stays open, and has to load the restored shop.
-  onHostRestarted(() => location.reload());
+  loadAnewAfterRestart();
   api.backup.relaunch().catch((error: unknown) => {
     // The host may well end before it can answer.
     if (error instanceof UnansweredError) return;
