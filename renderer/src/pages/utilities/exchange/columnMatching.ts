@@ -39,10 +39,15 @@ interface Matched {
  */
 export function matchColumns(columns: readonly ImportColumn[], { headers, rows }: FileTable): Matched {
   const counting = new Set(headers.filter((header) => countsRows(rows, header)));
-  const mapping = matchNames(
-    columns,
-    headers.filter((header) => !counting.has(header)),
-  );
+  const known = knownByCells(columns, { headers, rows });
+  const isFree = (header: string): boolean => !counting.has(header) && !Object.values(known).includes(header);
+  const mapping = {
+    ...matchNames(
+      columns.filter(({ key }) => !(key in known)),
+      headers.filter(isFree),
+    ),
+    ...known,
+  };
   const open = columns.filter(({ key }) => !(key in mapping));
   const taken = new Set(Object.values(mapping));
   return {
@@ -50,6 +55,20 @@ export function matchColumns(columns: readonly ImportColumn[], { headers, rows }
     counters: Object.values(matchNames(open, [...counting])),
     unclear: headers.filter((header) => !taken.has(header) && open.some((column) => mayFeed(header, column))),
   };
+}
+
+/** Of two columns with such cells, only the user knows which one counts. */
+function knownByCells(columns: readonly ImportColumn[], { headers, rows }: FileTable): Mapping {
+  const known: Record<string, string> = {};
+  for (const { key, isKnownBy } of columns) {
+    if (!isKnownBy) continue;
+    const [header, other] = headers.filter((one) => {
+      const cells = rows.map((row) => String(row[one] ?? '').trim()).filter(Boolean);
+      return cells.length > 0 && cells.every(isKnownBy);
+    });
+    if (header !== undefined && other === undefined) known[key] = header;
+  }
+  return known;
 }
 
 /** The header for each import column: the one that the user chose, or else the one that matches by itself. */

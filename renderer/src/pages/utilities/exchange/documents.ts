@@ -18,7 +18,7 @@ import { withoutDust } from '#shared/rules/amounts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { dateIn, numberIn } from './cellTexts';
-import { exported, type ImportExportDomain } from './domain';
+import { exported, type ImportExportDomain, type RowValues } from './domain';
 import { soldIn, type SoldIn } from './productUnits';
 
 interface LedgerKind {
@@ -56,7 +56,7 @@ export const PURCHASES = makeLedgerDomain({
 
 /** One row is one new document with one line. An export has the first line of each document. */
 function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnName }: LedgerKind): ImportExportDomain {
-  return {
+  const domain: ImportExportDomain = {
     key,
     label,
     matching: 'always creates',
@@ -119,6 +119,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
       };
       return { action: 'create', op: { kind: 'postLedgerTxn', draft } };
     },
+    misfitsAmong: (rows) => numberedTwice(rows, key, (row) => !('error' in domain.resolveRow(row))),
     ...exported({
       columns: columnsOf(partyLabel),
       id: ({ __src }) => __src.pk,
@@ -127,7 +128,31 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
       beside: ['partyNames', 'itemNames', 'units'],
     }),
   };
+  return domain;
 }
+
+/** The rows whose number another document has: one in the books, or one that an earlier row makes. */
+function numberedTwice(
+  rows: readonly RowValues[],
+  table: string,
+  isImported: (row: RowValues) => boolean,
+): ReadonlyMap<RowValues, string> {
+  const misfits = new Map<RowValues, string>();
+  const stored = new Set(SAMPLE_TXNS.flatMap(({ __src, ref }) => (__src.table === table ? [ref] : [])));
+  const first = new Map<string, number>();
+  for (const [index, row] of rows.entries()) {
+    const ref = row.ref?.trim();
+    if (!ref) continue;
+    const earlier = first.get(ref);
+    if (stored.has(ref)) misfits.set(row, `the number ${ref} is in the books already. ${OTHER_NUMBER}`);
+    else if (earlier) misfits.set(row, `row ${earlier} has the number ${ref} too. ${ONE_EACH} ${OTHER_NUMBER}`);
+    else if (isImported(row)) first.set(ref, index + 1);
+  }
+  return misfits;
+}
+
+const ONE_EACH = 'Each row becomes a document of its own.';
+const OTHER_NUMBER = 'If this is another document, give it a number of its own, or none';
 
 /** A line in boxes is stored as what is in them, as the till stores it. */
 function countedLine(item: ItemRow, { unitId, size }: SoldIn, qty: number, price: number) {

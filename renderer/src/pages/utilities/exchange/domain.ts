@@ -26,8 +26,10 @@ export interface ImportColumn {
   alsoCalled?: readonly string[];
   /** What a number that is stored with the record counts. */
   figure?: 'money' | 'count';
+  /** Whether a cell is one of this column's, which then is found by its cells, whatever it is called. */
+  isKnownBy?: (text: string) => boolean;
   /** How the preview shows a cell, where it doesn't show the cell's own text. */
-  shown?: (text: string) => string;
+  shown?: (text: string, row: RowValues) => string;
 }
 
 /** The texts of a row by the keys of the import columns; empty where there is none. */

@@ -352,6 +352,41 @@ it('leaves out a second customer of one name, whose balance would replace that o
   expect(errors).toEqual([expect.stringMatching(/^Row 1: the spreadsheet program shortened a number/)]);
 });
 
+describe('the balances of a list of parties', () => {
+  const imported = async (cells: Cells) => {
+    const { errors } = await importRows('parties', [{ 'Party Name': 'Ali', ...cells }]);
+    return errors[0] ?? getPartyByName('Ali')?.openingBalance;
+  };
+
+  it.each<[number, Cells[]]>([
+    [1500, ['1500 Dr', 'Dr. 1,500', 'Rs 1,500/-', '1500/- DR', 1500, '۱۵۰۰', '+1500'].map((Balance) => ({ Balance }))],
+    [
+      -1500,
+      ['1500 Cr', '1500CR.', 'Cr Rs. 1,500', '(1,500)', 'Rs (1,500.00)', '-1500', '-Rs 1,500', '1500-', '−1500'].map(
+        (Balance) => ({ Balance }),
+      ),
+    ],
+    [-1500, ['Dr/Cr', 'Balance Type', 'Type', 'Bal.'].map((heading) => ({ 'Opening Balance': 1500, [heading]: 'Cr' }))],
+    [1500, [{ Balance: 1500, 'Dr/Cr': 'Debit' }]],
+  ])('%s is read however it is written', async (balance, ways) => {
+    for (const way of ways) {
+      books = await openTestBooks();
+      expect([way, await imported(way)]).toEqual([way, balance]);
+    }
+  });
+
+  it.each<[Cells, string]>([
+    [{ Balance: '-1500 Cr' }, "opening balance '-1500 Cr' is not clear"],
+    [{ Balance: '1500 Dr', 'Dr/Cr': 'Cr' }, "opening balance '1500 Dr' with 'Cr' is not clear"],
+    [{ Balance: '1500 credit' }, "opening balance '1500 credit' is not clear"],
+    [{ Balance: '1500-2000' }, "opening balance '1500-2000' is not clear"],
+    [{ Balance: 1500, 'Dr/Cr': 'paid' }, "'paid' beside opening balance '1500' is neither Dr nor Cr"],
+  ])('%j is refused, as it could be either', async (cells, why) => {
+    expect(await imported(cells)).toContain(`Row 1: ${why}`);
+    expect(getPartyByName('Ali')).toBeUndefined();
+  });
+});
+
 it.each([
   ['XLSX', (rows: Cells[]) => writeXlsx([{ name: 'List', rows }])],
   ['CSV', writeCsv],
@@ -425,6 +460,20 @@ describe('sales and purchases', () => {
       { ref: 'INV-3', balance: 0, paymentMethod: 'bank' },
     ]);
     expect([books.shop.cash(), books.shop.bank()]).toEqual([300, 5000]);
+  });
+
+  it('say why a number can stand for one row only', async () => {
+    const numbered = (ref: string, others: Cells = {}) => ({ ...row, 'Reference No.': ref, ...others });
+    const list = [numbered('A-1', { Customer: 'Nobody' }), numbered('A-1'), numbered('A-1'), numbered('A-2')];
+    expect(await importRows('sales', list)).toMatchObject({
+      created: 2,
+      errors: [
+        "Row 1: party 'Nobody' not found — import Parties first",
+        expect.stringMatching(/^Row 3: row 2 has the number A-1 too\. Each row becomes a document of its own\./),
+      ],
+    });
+    const { errors } = await importRows('sales', [numbered('A-2')]);
+    expect(errors).toEqual([expect.stringMatching(/^Row 1: the number A-2 is in the books already\./)]);
   });
 
   it('take a box for the pieces in it', async () => {
@@ -554,7 +603,11 @@ describe('the columns of a file', () => {
     ['products', ['Name', 'Stock Sold', 'Stock Location', 'Price/Unit'], { name: 'Name', salePrice: 'Price/Unit' }],
     ['products', ['Item', 'Opening Stock', 'Stock In', 'Stock Out', 'Closing Stock'], { name: 'Item' }],
     ['products', ['Name', 'Carton Sale Price', 'Purchase Price On', 'Price'], { name: 'Name', salePrice: 'Price' }],
-    ['products', ['Item #', 'Description', 'Stock in hand'], { itemCode: 'Item #', stock: 'Stock in hand' }],
+    [
+      'products',
+      ['Item #', 'Description', 'Stock in hand'],
+      { itemCode: 'Item #', name: 'Description', stock: 'Stock in hand' },
+    ],
     [
       'sales',
       ['Customer Name', 'Quantity', 'Unit Price'],
@@ -570,6 +623,13 @@ describe('the columns of a file', () => {
     ...['Mobile', 'Mobile No', 'Mobile Number', 'Contact No', 'Contact', 'Cell', 'Cell #', 'Phone Number'].map(
       (phone): [string, string[], Record<string, string>] => ['parties', ['Contact Person', phone], { phone }],
     ),
+    [
+      'products',
+      ['Item Description', 'UOM', 'Group', 'Pur. Rate', 'Qty In Hand'],
+      { name: 'Item Description', unit: 'UOM', category: 'Group', purchasePrice: 'Pur. Rate', stock: 'Qty In Hand' },
+    ],
+    ['products', ['Item Name', 'Item Description', 'Cash in Hand'], { name: 'Item Name' }],
+    ['units', ['Unit Name', 'Short Name'], { full: 'Unit Name', short: 'Short Name' }],
     ['sales', ['Customer', 'Reference No.', 'Cash'], { party: 'Customer', ref: 'Reference No.' }],
     [
       'parties',
@@ -620,7 +680,7 @@ describe('the columns of a file', () => {
       'Item,Cost Price,Selling Price (Rs.)',
       { name: 'Item', purchasePrice: 'Cost Price', salePrice: 'Selling Price (Rs.)' },
     ],
-    ['Barcode,Description,Price in Rs', { barcode: 'Barcode', salePrice: 'Price in Rs' }],
+    ['Barcode,Description,Price in Rs', { barcode: 'Barcode', name: 'Description', salePrice: 'Price in Rs' }],
     ['Name,Price,Retail Price,Wholesale Price', { name: 'Name', salePrice: 'Retail Price' }],
     ['Name,Old Price,New Price', { name: 'Name', salePrice: 'New Price' }],
     ['Name,Sale Price,Price', { name: 'Name', salePrice: 'Sale Price' }],

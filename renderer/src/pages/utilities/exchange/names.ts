@@ -17,7 +17,7 @@ export const CATEGORIES: ImportExportDomain = {
   key: 'categories',
   label: 'Categories',
   matching: 'updates',
-  dbColumns: [{ key: 'name', label: 'Category Name', required: true }],
+  dbColumns: [{ key: 'name', label: 'Category Name', required: true, alsoCalled: ['Group', 'Group Name'] }],
   resolveRow({ name: typed = '' }) {
     const name = typed.trim();
     if (!name) return { error: 'category name is required' };
@@ -44,8 +44,8 @@ export const UNIT_NAMES: ImportExportDomain = {
   label: 'Units',
   matching: 'updates',
   dbColumns: [
-    { key: 'full', label: 'Full Name', required: true },
-    { key: 'short', label: 'Short Name', required: true },
+    { key: 'full', label: 'Full Name', required: true, alsoCalled: ['Unit Name', 'Unit', 'UOM'] },
+    { key: 'short', label: 'Short Name', required: true, alsoCalled: ['Abbreviation', 'Symbol'] },
   ],
   resolveRow({ full: typedFull = '', short: typedShort = '' }) {
     const [full, short] = [typedFull.trim(), typedShort.trim()];

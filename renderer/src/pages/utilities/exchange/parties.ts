@@ -1,8 +1,9 @@
 import { PARTIES, formatRs, getPartiesByName, type PartyRow } from '#data/books';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
-import { TOTAL_LINE, isTotalLine, moneyIn, whyNoNumber, whyShortened, withoutNumberFormat } from './cellTexts';
-import { exported, type ImportExportDomain } from './domain';
+import { plainBalance, sideIn } from './balances';
+import { TOTAL_LINE, isTotalLine, moneyIn, whyShortened, withoutNumberFormat } from './cellTexts';
+import { exported, type ImportExportDomain, type RowValues } from './domain';
 import { namesakesAmong, recordOf, type Marks } from './namesakes';
 
 const COLUMNS: ListColumn<PartyRow>[] = [
@@ -32,6 +33,12 @@ const PHONES: Marks<PartyRow> = {
   ofRecord: ({ phone }) => phoneKeys(phone),
 };
 
+/** In the preview, so that a wrong side is seen before it is stored. */
+function shownBalance(text: string, { side }: RowValues): string {
+  const balance = plainBalance(text, side);
+  return 'error' in balance || !balance.text ? text : formatRs(moneyIn(balance.text, undefined));
+}
+
 const hasNamesake = (row: number): string =>
   `row ${row} has the same name with another phone. Give each party a name of its own, such as one with the street`;
 
@@ -48,17 +55,29 @@ export const PARTY_LIST: ImportExportDomain = {
     },
     { key: 'phone', label: 'Phone', alsoCalled: ['Mobile', 'Cell', 'Contact No', 'Telephone', 'WhatsApp'] },
     { key: 'type', label: 'Type (Customer/Supplier)' },
-    { key: 'openingBalance', label: 'Opening Balance', figure: 'money', alsoCalled: ['Balance'] },
+    {
+      key: 'openingBalance',
+      label: 'Opening Balance',
+      figure: 'money',
+      alsoCalled: ['Balance'],
+      shown: shownBalance,
+    },
+    {
+      key: 'side',
+      label: 'Dr/Cr',
+      alsoCalled: ['Cr/Dr', 'Debit/Credit', 'Balance Type'],
+      isKnownBy: (text) => sideIn(text) !== undefined,
+    },
     { key: 'email', label: 'Email', alsoCalled: ['Email Address'] },
     { key: 'gstin', label: 'GSTIN' },
     { key: 'address', label: 'Address' },
   ],
   resolveRow(values) {
-    const { name = '', phone = '', openingBalance = '', email, gstin = '', address } = values;
+    const { name = '', phone = '', openingBalance, side, email, gstin = '', address } = values;
     if (!name.trim()) return { error: 'party name is required' };
     if (isTotalLine(name)) return { error: TOTAL_LINE };
-    const error = whyNoNumber(values, PARTY_LIST.dbColumns);
-    if (error) return { error };
+    const balance = plainBalance(openingBalance ?? '', side);
+    if ('error' in balance) return balance;
     const party = recordOf(values, PHONES, COLUMNS);
     const shortened = whyShortened([phone, gstin]);
     if (shortened) return { error: shortened };
@@ -66,7 +85,7 @@ export const PARTY_LIST: ImportExportDomain = {
     const form = {
       name: name.trim(),
       phone: withoutNumberFormat(phone) || undefined,
-      openingBalance: moneyIn(openingBalance, party?.openingBalance),
+      openingBalance: moneyIn(balance.text, party?.openingBalance),
       email: email || undefined,
       gstin: withoutNumberFormat(gstin) || undefined,
       address: address || undefined,

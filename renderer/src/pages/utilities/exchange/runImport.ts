@@ -64,7 +64,7 @@ export async function runImport(
 
 const signedInUser = () => getSession()?.user.id;
 
-type Misfits = ReadonlyMap<RowValues, string> | undefined;
+export type Misfits = ReadonlyMap<RowValues, string> | undefined;
 
 /** What importing a row would do to the present books, or why it can't be imported. */
 export function resolve(

@@ -16,10 +16,11 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { OptionDropdown, ReasonButton, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
+import { counted } from '#shared/rules/counted';
 import { NOT_MAPPED, mapRow, mappingOf, matchColumns, tableOf, type FileTable } from '../exchange/columnMatching';
-import type { ImportExportDomain, ResolvedRow } from '../exchange/domain';
+import type { ImportColumn, ImportExportDomain, ResolvedRow, RowValues } from '../exchange/domain';
 import type { Mapping } from '../exchange/headings';
-import { resolve, runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
+import { resolve, runImport, useImportProgress, type ImportResult, type Misfits } from '../exchange/runImport';
 
 const PREVIEWED = 10;
 /** The height of the preview for each row: a little more than a row has, to leave room for a scroll bar. */
@@ -61,6 +62,10 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
       .join(', ');
   const [counters, unclear] = [leftOut(matched.counters), leftOut(matched.unclear)];
   const count = table.rows.length;
+  // Without it, every row would be skipped for the same reason.
+  const isMissing = ({ key, required }: ImportColumn): boolean =>
+    count > 0 && !!required && !table.headers.includes(mapping[key] ?? NOT_MAPPED);
+  const missing = domain.dbColumns.find(isMissing);
 
   const start = async (): Promise<void> => {
     setResult(undefined);
@@ -76,12 +81,17 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
         onChange={(_, { checked }) => setHasHeader(checked === true)}
       />
       <Columns least={180}>
-        {domain.dbColumns.map(({ key, label, required }) => (
-          <Field key={key} label={required ? `${label} *` : label}>
+        {domain.dbColumns.map((column) => (
+          <Field
+            key={column.key}
+            label={column.required ? `${column.label} *` : column.label}
+            validationState={isMissing(column) ? 'warning' : 'none'}
+            validationMessage={isMissing(column) ? 'Choose the column that holds it' : undefined}
+          >
             <OptionDropdown
               options={[NOT_MAPPED, ...table.headers]}
-              value={mapping[key] ?? NOT_MAPPED}
-              onChange={(header) => setChosen({ ...chosen, [key]: header })}
+              value={mapping[column.key] ?? NOT_MAPPED}
+              onChange={(header) => setChosen({ ...chosen, [column.key]: header })}
             />
           </Field>
         ))}
@@ -104,7 +114,11 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           appearance="primary"
           icon={<ArrowImportRegular />}
           disabledFocusable={!!progress || !mayImport}
-          whyNot={count === 0 && 'The file has no rows to import.'}
+          whyNot={
+            count === 0
+              ? 'The file has no rows to import.'
+              : missing && `Choose above which column holds the ${missing.label}.`
+          }
           // Ignores the second click of a double click. A short list is imported by then, and its sales would be posted
           // twice.
           onClick={({ detail }) => detail < 2 && void start()}
@@ -148,16 +162,21 @@ function Preview({ domain, table, mapping }: PreviewProps) {
     [domain],
   );
   const listed = useMemo(() => table.rows.map((row) => mapRow(row, mapping)), [table, mapping]);
-  const { rows, warning } = useFromBooks(
+  const { rows, warnings } = useFromBooks(
     () => {
       const misfits = domain.misfitsAmong?.(listed);
       return {
         rows: listed.slice(0, PREVIEWED).map((values, index): GridRow => {
-          const cells = domain.dbColumns.map(({ key, shown = String }) => [key, shown(values[key] ?? '')] as const);
+          const cells = domain.dbColumns.map(
+            ({ key, shown = String }) => [key, shown(values[key] ?? '', values)] as const,
+          );
           const status = statusOf(resolve(domain, values, misfits), index + 1);
           return { id: index, cells: { ...Object.fromEntries(cells), status } };
         }),
-        warning: domain.warningFor?.(listed.filter((values) => !misfits?.has(values))),
+        warnings: [
+          skippedAmong(listed, misfits),
+          domain.warningFor?.(listed.filter((values) => !misfits?.has(values))),
+        ],
       };
     },
     [domain, listed],
@@ -175,12 +194,23 @@ function Preview({ domain, table, mapping }: PreviewProps) {
       <div className={styles.preview} style={{ height: rows.length > 0 ? (rows.length + 1) * ROW_HEIGHT : undefined }}>
         <TavoDataGrid name="Preview" columns={columns} rows={rows} emptyText="No rows detected" />
       </div>
-      {warning && (
-        <MessageBar intent="warning" layout="multiline">
-          <MessageBarBody>{warning}</MessageBarBody>
-        </MessageBar>
+      {warnings.map(
+        (warning) =>
+          warning && (
+            <MessageBar key={warning} intent="warning" layout="multiline">
+              <MessageBarBody>{warning}</MessageBarBody>
+            </MessageBar>
+          ),
       )}
     </>
+  );
+}
+
+/** Rows that don't fit the others may stand far below those that the preview shows. */
+function skippedAmong(listed: readonly RowValues[], misfits: Misfits): string | undefined {
+  const [[row, reason] = []] = misfits ?? [];
+  return (
+    misfits && row && `${counted(misfits.size, 'row')} will be skipped. Row ${listed.indexOf(row) + 1}: ${reason}.`
   );
 }
 

@@ -1,0 +1,42 @@
+// The balances of a shop's own list of parties. There a debit is what the party owes the shop, and a credit what the shop
+// owes the party.
+import { isFilled, numberIn } from './cellTexts';
+
+/** "Dr" or "Cr" beside a figure. Not the whole words: many a shop calls "credit" what its customers owe. */
+const SIDE = /(?<!\p{Letter})([dc]r)(?!\p{Letter})\.?/iu;
+/** "Rs", and the dash of "1500/-". */
+const CURRENCY = /(?<!\p{Letter})(rs|pkr|rupees|only|روپے)(?!\p{Letter})\.?|₨|\/[-=]/giu;
+/** A figure with the minus that some programs write behind it, and with the brackets that stand for one. */
+const FIGURE = /^(\()?\s*([-−–]?)\s*\+?\s*(\p{Number}[\p{Number}\s.,٬٫]*)([-−–]?)\s*\)?$/u;
+
+const HOW_TO_WRITE = 'Write 1500 if the party owes the shop, and -1500 if the shop owes the party';
+
+/**
+ * The balance in a cell as `numberIn` reads it, below zero for what the shop owes: "1500 Cr", "(1,500)" and "-1500" are
+ * one balance. Its side may also stand in a column of its own.
+ */
+export function plainBalance(text: string, sideText = ''): { text: string } | { error: string } {
+  if (!isFilled(text)) return { text: '' };
+  const shown = `opening balance '${text.trim()}'`;
+  if (!/\p{Number}/u.test(text)) return { error: `${shown} is not a number` };
+  const beside = SIDE.exec(text)?.[1];
+  const ofColumn = isFilled(sideText) ? sideIn(sideText) : undefined;
+  if (isFilled(sideText) && !ofColumn) return { error: `'${sideText.trim()}' beside ${shown} is neither Dr nor Cr` };
+
+  const figure = FIGURE.exec(text.replace(SIDE, '').replace(CURRENCY, '').trim());
+  const [, bracket, before, amount = '', behind] = figure ?? [];
+  const isMinus = !!(bracket || before || behind);
+  const sides = new Set([beside && sideIn(beside), ofColumn].filter(Boolean));
+  // A credit below zero may be a debit, or a credit that was marked twice.
+  if (!figure || sides.size > 1 || (isMinus && sides.size > 0 && numberIn(amount) !== 0))
+    return { error: `${shown} ${ofColumn ? `with '${sideText.trim()}' ` : ''}is not clear. ${HOW_TO_WRITE}` };
+  // An export holds rounded figures, which are known by their own text.
+  if (sides.size === 0 && !behind && !Number.isNaN(numberIn(text, NaN))) return { text };
+  return { text: isMinus || sides.has('Cr') ? `-${amount}` : amount };
+}
+
+/** The side that a cell names, and nothing else: "Cr", "DR.", "Debit". */
+export function sideIn(text: string): 'Dr' | 'Cr' | undefined {
+  if (/^\s*(dr\.?|debit)\s*$/i.test(text)) return 'Dr';
+  return /^\s*(cr\.?|credit)\s*$/i.test(text) ? 'Cr' : undefined;
+}
