@@ -52,7 +52,7 @@ type ArchiveSource = { id?: string; filePath?: string };
 
 const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
 const SALE_OPEN =
-  'A sale or another document is still being entered in a window. Save or cancel it there, then restore the backup.';
+  'A sale, another document or a bulk update is still being entered in a window, or a list is being imported there. Finish or cancel it, then restore the backup.';
 
 const backupOf = (owner: string): string =>
   `This is a backup of ${owner}'s shop, which is put away on this computer. Sign in as ${owner} to restore it.`;
