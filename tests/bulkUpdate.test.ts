@@ -86,6 +86,15 @@ it('leaves alone what another window changed meanwhile', async () => {
   await press('Save Changes');
   await toast('1 item updated');
   expect(storedOf('Soap 3')).toEqual([[300, 150, 10]]);
+
+  // A price that both changed stays as the other window has it, and the user hears of it.
+  await cell('Sale Price', 'Soap 3').fill('330');
+  await cell('Purchase Price', 'Soap 3').fill('160');
+  await shop.write({ kind: 'setItemPrice', itemId: id, price: 500 });
+  await press('Save Changes');
+  await office.getByRole('listitem').filter({ hasText: 'Soap 3: the sale price is Rs 500 by now' }).waitFor();
+  await expect.poll(() => storedOf('Soap 3')).toEqual([[500, 160, 10]]);
+  expect(await cell('Sale Price', 'Soap 3').inputValue()).toBe('500');
 });
 
 it('saves all or nothing, and says what has to be put right first', async () => {

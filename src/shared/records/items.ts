@@ -143,6 +143,8 @@ export interface ItemFigures {
   id: number;
   salePrice?: number;
   purchasePrice?: number;
+  /** The prices that the new ones were typed over. */
+  was?: { salePrice?: number; purchasePrice?: number };
   /** Added to the stock as it is then, so that what is sold meanwhile stays sold. */
   stockDelta?: number;
 }

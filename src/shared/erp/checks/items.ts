@@ -137,6 +137,10 @@ export const itemFigures = record('item', {
   id: id('item'),
   salePrice: amount('sale price').optional(),
   purchasePrice: amount('purchase price').optional(),
+  was: record('item', {
+    salePrice: signed('sale price').optional(),
+    purchasePrice: signed('purchase price').optional(),
+  }).optional(),
   stockDelta: signed('change of the stock').optional(),
 } satisfies Fields<ItemFigures>);
 

@@ -237,6 +237,22 @@ describe('items', () => {
     ]);
   });
 
+  it('stores no figures over a price that changed since it was shown', async () => {
+    const shop = openTestShop();
+    const figures = (was: number): ErpWriteOp => ({
+      kind: 'setItemFigures',
+      items: [
+        { id: TEA, purchasePrice: 15 },
+        { id: SOAP, salePrice: 12, was: { salePrice: was } },
+      ],
+    });
+    const before = shop.everything();
+    await expect(shop.write(figures(9))).rejects.toThrow('Another window has just changed a price');
+    expect(shop.everything()).toEqual(before);
+    await shop.write(figures(10));
+    expect(await readBack(shop, SOAP)).toMatchObject({ salePrice: 12 });
+  });
+
   it('refuses a taken code and a deleted material, and changes nothing', async () => {
     const shop = openTestShop();
     const before = shop.everything();

@@ -66,6 +66,9 @@ function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlS
   ];
 }
 
+const PRICE_CHANGED =
+  'Another window has just changed a price that you changed too. Save again: what it changed is then left out and named.';
+
 /** A sale may wait for thousands of items, so only what prices and stocks need is read of them. */
 async function buildFigures(
   exec: ErpExecutor,
@@ -79,9 +82,11 @@ async function buildFigures(
   const updated_at = new Date().toISOString();
   const statements: SqlStatement[] = [];
   const stockChanges = new Map<number, number>();
-  for (const { id, stockDelta = 0, ...prices } of items) {
+  for (const { id, stockDelta = 0, was = {}, ...prices } of items) {
     const before = stored.get(id);
     if (!before) continue;
+    const { salePrice = before.salePrice, purchasePrice = before.purchasePrice } = was;
+    if (salePrice !== before.salePrice || purchasePrice !== before.purchasePrice) throw new Error(PRICE_CHANGED);
     if (Object.keys(prices).length > 0) {
       const columns = changedColumns(ITEM_COLUMNS, withPricesThatFollow(prices, before));
       statements.push(updateRow('products', id, { ...columns, updated_at }));

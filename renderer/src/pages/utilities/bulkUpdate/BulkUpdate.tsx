@@ -41,7 +41,8 @@ export function BulkUpdate() {
     <Page>
       <SaveBar bulk={bulk} />
       <AdjustBar bulk={bulk} />
-      <Faults faults={bulk.faults} />
+      <Reasons intent="error" title="Nothing is saved yet" faults={bulk.faults} />
+      <Reasons intent="warning" title="Changed in another window meanwhile" faults={bulk.overtaken} />
       <BulkGrid rows={bulk.visible} search={bulk.search} first={first} onType={bulk.type} />
       {form}
     </Page>
@@ -120,14 +121,20 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
   );
 }
 
-/** What has to be put right before anything is saved. */
-function Faults({ faults }: { faults: readonly Fault[] }) {
+interface ReasonsProps {
+  intent: 'error' | 'warning';
+  title: string;
+  faults: readonly Fault[];
+}
+
+/** Why figures aren't saved, or can't be. */
+function Reasons({ intent, title, faults }: ReasonsProps) {
   const styles = useStyles();
   if (faults.length === 0) return null;
   return (
-    <MessageBar intent="error" layout="multiline">
+    <MessageBar intent={intent} layout="multiline">
       <MessageBarBody>
-        <MessageBarTitle>Nothing is saved yet</MessageBarTitle>
+        <MessageBarTitle>{title}</MessageBarTitle>
         <ul className={styles.faults}>
           {faults.map(({ id, name, reason }) => (
             <li key={`${id} ${reason}`}>

@@ -39,8 +39,8 @@ it('keeps what was typed while the last changes were saved, and counts it from t
   edits = type(edits, TEA, 'salePrice', '22');
   const saved = edits;
   expect(changedFigures(saved)).toEqual([
-    { id: SOAP, salePrice: 11, stockDelta: -10 },
-    { id: TEA, salePrice: 22 },
+    { id: SOAP, salePrice: 11, was: { salePrice: 10 }, stockDelta: -10 },
+    { id: TEA, salePrice: 22, was: { salePrice: 20 } },
   ]);
 
   edits = type(edits, SOAP, 'stock', '95');
@@ -48,8 +48,8 @@ it('keeps what was typed while the last changes were saved, and counts it from t
   edits = type(edits, TEA, 'salePrice', '20');
   const left = typedSince(edits, saved);
   expect(changedFigures(left)).toEqual([
-    { id: SOAP, purchasePrice: 7, stockDelta: 5 },
-    { id: TEA, salePrice: 20 },
+    { id: SOAP, purchasePrice: 7, was: { purchasePrice: 0 }, stockDelta: 5 },
+    { id: TEA, salePrice: 20, was: { salePrice: 22 } },
   ]);
   expect(typedSince(saved, saved).size).toBe(0);
 });

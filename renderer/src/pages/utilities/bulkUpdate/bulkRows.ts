@@ -1,4 +1,4 @@
-import { ITEMS, getItemById, type ItemFigures } from '#data/books';
+import { ITEMS, formatRs, getItemById, type ItemFigures } from '#data/books';
 import { LARGEST_NUMBER, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
 
 /** An item as the grid edits it: its figures are texts, as they are typed. */
@@ -95,6 +95,36 @@ export const faultsIn = (rows: readonly BulkRow[], edits: BulkEdits): Fault[] =>
       })),
     );
 
+const PRICES = ['salePrice', 'purchasePrice'] as const;
+
+/**
+ * The edits without the prices that say something else in the books by now than when they were typed over, and a word
+ * about each of these. Whoever changed them may know more than whoever raised all prices by some percent.
+ */
+export function withoutOvertaken(
+  stored: readonly BulkRow[],
+  edits: BulkEdits,
+): { left: BulkEdits; overtaken: Fault[] } {
+  const left = new Map(edits);
+  const overtaken: Fault[] = [];
+  for (const row of stored) {
+    const edit = edits.get(row.id);
+    const changed = PRICES.filter(
+      (field) => edit && edit.typed[field] !== edit.was[field] && toNumber(edit.was[field]) !== toNumber(row[field]),
+    );
+    if (!edit || changed.length === 0) continue;
+    const others = FIELDS.filter((field) => field in edit.typed && !changed.some((one) => one === field));
+    left.set(row.id, { typed: only(others, edit.typed), was: only(others, edit.was) });
+    for (const field of changed) {
+      const [now, typed] = [toNumber(row[field]), toNumber(edit.typed[field])];
+      if (now === typed) continue;
+      const reason = `the ${FIGURES[field]} is ${formatRs(now)} by now, so ${formatRs(typed)} isn't saved`;
+      overtaken.push({ id: row.id, name: row.name, reason });
+    }
+  }
+  return { left, overtaken };
+}
+
 /**
  * What the edits change of the items that are still there. Stock is a difference, so that items sold meanwhile stay
  * sold.
@@ -104,10 +134,20 @@ export const changedFigures = (edits: BulkEdits): ItemFigures[] =>
     .filter(([id, edit]) => isChange(edit) && getItemById(id))
     .map(([id, { typed, was }]) => ({
       id,
-      ...(typed.salePrice !== was.salePrice && { salePrice: toNumber(typed.salePrice) }),
-      ...(typed.purchasePrice !== was.purchasePrice && { purchasePrice: toNumber(typed.purchasePrice) }),
+      ...pricesIn(typed, was),
       ...(typed.stock !== was.stock && { stockDelta: withoutDust(toNumber(typed.stock) - toNumber(was.stock)) }),
     }));
+
+/** The prices that were changed, and what they were typed over. */
+function pricesIn(
+  typed: BulkEdit['typed'],
+  was: BulkEdit['was'],
+): Pick<ItemFigures, 'salePrice' | 'purchasePrice' | 'was'> {
+  const changed = PRICES.filter((field) => typed[field] !== was[field]);
+  const numbersOf = (texts: BulkEdit['typed']) =>
+    Object.fromEntries(changed.map((field) => [field, toNumber(texts[field])]));
+  return changed.length > 0 ? { ...numbersOf(typed), was: numbersOf(was) } : {};
+}
 
 /** What is left to save once `saved` is stored: whatever was typed over it since. */
 export function typedSince(edits: BulkEdits, saved: BulkEdits): BulkEdits {

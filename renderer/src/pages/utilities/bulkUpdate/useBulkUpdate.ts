@@ -14,9 +14,11 @@ import {
   findRows,
   hasChanges,
   typedSince,
+  withoutOvertaken,
   withTyped,
   type BulkField,
   type BulkRow,
+  type Fault,
 } from './bulkRows';
 
 export const DIRECTIONS = ['Increase', 'Decrease'] as const;
@@ -39,6 +41,7 @@ export function useBulkUpdate() {
   const [state, setState] = useState<SaveState>('open');
   const [hasFaults, setHasFaults] = useState(false);
   const faults = useMemo(() => (hasFaults ? faultsIn(rows, edits) : []), [hasFaults, rows, edits]);
+  const [overtaken, setOvertaken] = useState<readonly Fault[]>([]);
   const visible = useMemo(() => findRows(rows, search), [rows, search]);
 
   const type = useCallback(
@@ -60,17 +63,21 @@ export function useBulkUpdate() {
   const saveBulkChanges = async (): Promise<void> => {
     if (faultsIn(rows, edits).length > 0) return showFaults(() => setHasFaults(true));
     setHasFaults(false);
-    const figures = changedFigures(edits);
+    const { left, overtaken } = withoutOvertaken(items, edits);
+    setOvertaken(overtaken);
+    setEdits(left);
+    const figures = changedFigures(left);
     if (figures.length === 0) {
       setEdits(NO_EDITS);
-      return notify('No changes to save');
+      if (overtaken.length === 0) notify('No changes to save');
+      return;
     }
     setState('saving');
     await savingPage(async () => {
       const isStored = await setItemFiguresAction(figures);
       // At once, since whoever waits to leave the page is asked about what is unsaved then.
       flushSync(() => {
-        if (isStored) setEdits((last) => typedSince(last, edits));
+        if (isStored) setEdits((last) => typedSince(last, left));
         setState(isStored ? 'saved' : 'open');
       });
       if (isStored) notify(`${counted(figures.length, 'item')} updated`);
@@ -80,7 +87,14 @@ export function useBulkUpdate() {
   return {
     ...{ search, setSearch, direction, setDirection, percent, setPercent },
     percentProblem: wasRefused && !isPercent ? 'Enter a percentage greater than 0' : undefined,
-    ...{ visible, total: rows.length, faults, isSaving: state === 'saving', isSaved: state === 'saved' && !isUnsaved },
+    ...{
+      visible,
+      total: rows.length,
+      faults,
+      overtaken,
+      isSaving: state === 'saving',
+      isSaved: state === 'saved' && !isUnsaved,
+    },
     ...{ type, applyBulkAdjust, saveBulkChanges },
   };
 }
