@@ -9,7 +9,15 @@ import { itemEditOf } from '#shared/rules/itemEdits';
 import { batchNotice, batchesChange } from './full/batchStock';
 import type { OpenForm } from './full/FormBox';
 import { CodeRows, TopRow } from './full/FormHeader';
-import { formForNewItem, formOfItem, itemChangesOf, itemInputOf, problemsOf, type FormProblem } from './full/itemForm';
+import {
+  formForNewItem,
+  formOfItem,
+  itemChangesOf,
+  itemInputOf,
+  overtakenPrice,
+  problemsOf,
+  type FormProblem,
+} from './full/itemForm';
 import { ManufacturingPanel } from './full/ManufacturingPanel';
 import { PricingPanel } from './full/PricingPanel';
 import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
@@ -62,16 +70,22 @@ function ItemForm(props: ItemFormDialogProps) {
   const [form, change] = useFreshForm(open, () =>
     editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode, presetName),
   );
-  const [{ tab, refusedFor, dialog }, show] = useFreshForm(open, () => ({
+  const [{ tab, refusedFor, overtaken, dialog }, show] = useFreshForm(open, () => ({
     tab: 'pricing',
     refusedFor: undefined as FormProblem['field'] | undefined,
+    overtaken: undefined as FormProblem | undefined,
     dialog: undefined as SubDialog | undefined,
   }));
   const itemCodeRef = useFocusAfter(dialog === 'unit');
 
   const isProduct = form.kind === 'product';
   const problems = problemsOf(form, settings);
-  const of: OpenForm = { form, change, settings, problem: problems.find(({ field }) => field === refusedFor) };
+  const of: OpenForm = {
+    form,
+    change,
+    settings,
+    problem: problems.find(({ field }) => field === refusedFor) ?? overtaken,
+  };
   /** A code may clash with one that the settings hide. */
   const hasBox = (field: FormProblem['field']): boolean =>
     field === 'barcode' ? settings.barcode : !['additionalBarcodes', 'boxBarcode'].includes(field) || checks.it_barcode;
@@ -79,8 +93,10 @@ function ItemForm(props: ItemFormDialogProps) {
   const frameOf = (which: SubDialog) => ({ open: dialog === which, onOpenChange: () => show({ dialog: undefined }) });
 
   const saveItem = async (): Promise<boolean> => {
-    const [problem] = problems;
-    show({ refusedFor: problem?.field, tab: problem?.isPrice ? 'pricing' : tab });
+    const news = problems.length > 0 ? undefined : overtakenPrice(form, getItemById(form.opened?.id), settings);
+    const problem = problems[0] ?? news?.problem;
+    show({ refusedFor: problem?.field, overtaken: news?.problem, tab: problem?.isPrice ? 'pricing' : tab });
+    if (news) change({ told: news.told });
     if (problem && !hasBox(problem.field)) throw new Error(problem.message);
     if (problem) return false;
     const input = itemInputOf(form, settings);

@@ -1,9 +1,11 @@
 import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
-import { formatRs } from '#data/books';
+import { formatRs, getPartyById } from '#data/books';
 import { FormDialog, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
+import { toNumber } from '#shared/rules/amounts';
+import { isOvertaken, overtaken } from '../overtaken';
 import {
   OFFICE_CHECKS,
   TILL_CHECKS,
@@ -97,7 +99,14 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
   const save = async (): Promise<boolean> => {
     const found = checkParty(checks, fields, stored);
     change({ messages: found });
-    return Object.keys(found).length === 0 && onSave(partyFormOf(fields, stored), stored);
+    if (Object.keys(found).length > 0) return false;
+    const form = partyFormOf(fields, stored);
+    const now = getPartyById(stored?.id)?.openingBalance;
+    if (stored && now !== undefined && isOvertaken(toNumber(form.openingBalance), stored.openingBalance, now)) {
+      change({ stored: { ...stored, openingBalance: now }, messages: { openingBalance: overtaken(now) } });
+      return false;
+    }
+    return onSave(form, stored);
   };
 
   const emptyLine = (hint = '\u00a0') => ({ hint: { children: hint, className: styles.line } });

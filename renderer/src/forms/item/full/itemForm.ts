@@ -5,6 +5,7 @@ import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/
 import { roundToCents, toNumber } from '#shared/rules/amounts';
 import { packOfRate } from '#shared/rules/packs';
 import { priceFromMrp } from '#shared/rules/prices';
+import { isOvertaken, overtaken } from '../../overtaken';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
 import { codesIn, codesText } from './codeList';
@@ -37,10 +38,14 @@ const BLANK_TEXTS = {
 
 export type TextField = keyof typeof BLANK_TEXTS;
 
+type Price = 'salePrice' | 'purchasePrice';
+
 /** The item form's working record. It holds all that an item has, also what the settings hide. */
 export interface ItemFormState extends Record<TextField, string> {
   /** The item as it was when the form opened; absent for a new one. */
   opened?: ItemRow;
+  /** The prices that other windows have stored since then, as far as the user was told of them. */
+  told?: Partial<Record<Price, number>>;
   kind: ItemRow['kind'];
   categoryId: number | null;
   brandId: number | null;
@@ -147,6 +152,27 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
     [taken !== undefined, { field: codeFieldWith(form, taken?.code ?? ''), message: taken?.message ?? '' }],
   ];
   return checks.flatMap(([fails, problem]) => (fails ? [problem] : []));
+}
+
+/** A price that another window has changed since the form opened, where the user typed one too and wasn't told yet. */
+export function overtakenPrice(
+  form: ItemFormState,
+  now: ItemRow | undefined,
+  settings: ItemSettings,
+): { problem: FormProblem; told: ItemFormState['told'] } | undefined {
+  const { opened, told } = form;
+  if (!opened || !now) return undefined;
+  const field = (['salePrice', 'purchasePrice'] as const).find(
+    (price) =>
+      toNumber(form[price]) !== opened[price] &&
+      isOvertaken(toNumber(form[price]), told?.[price] ?? opened[price], now[price]),
+  );
+  if (!field) return undefined;
+  const box = field === 'salePrice' ? salePriceBoxOf(form, settings) : field;
+  return {
+    problem: { field: box, message: overtaken(now[field]), isPrice: true },
+    told: { ...told, [field]: now[field] },
+  };
 }
 
 const codeFieldWith = (form: ItemFormState, code: string): TextField =>
