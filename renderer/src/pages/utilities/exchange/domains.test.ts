@@ -21,6 +21,7 @@ const FULL_ROWS: Record<string, RowValues> = {
     name: 'Noor',
     phone: '03001234567',
     openingBalance: '500',
+    side: 'Cr',
     email: 'noor@example.com',
     gstin: '1234567',
     address: 'Lahore',
