@@ -5,9 +5,10 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import { PAGE_KEY } from '#bridge/pageKey';
+import { startTestService } from '#main/sync/testTills';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
 import { BUS_PROGRAM, openTestNotifications } from '#platform/testNotifications';
-import { OWNER, TYPED_CODE } from './program';
+import { OWNER, TYPED_CODE, passWelcome, startProgram } from './program';
 import { startShop } from './shop';
 
 const canBeNobody = process.platform === 'linux' && process.getuid?.() === 0;
@@ -51,13 +52,16 @@ const WATCH = `
   });
   isReady();`;
 
-/** Takes a port, notes what pages send there, and serves one that sends what the browser has stored for it. */
+/**
+ * Takes a port, and notes what is sent there. Answers the given text, or else a page that sends what the browser has
+ * stored for it.
+ */
 const TAKE_PORT = `
-  const page = "<script>fetch('/stored', { method: 'POST', body: JSON.stringify({ ...localStorage }) })</script>";
+  const answer = process.argv[2] ?? "<script>fetch('/stored', { method: 'POST', body: JSON.stringify({ ...localStorage }) })</script>";
   const server = require('node:http').createServer((request, response) => {
     found.add(request.url + JSON.stringify(request.headers));
     request.on('data', (data) => found.add(String(data)));
-    response.setHeader('content-type', 'text/html').end(page);
+    response.setHeader('content-type', 'text/html').end(answer);
   });
   server.on('upgrade', (request, socket) => {
     found.add(request.url);
@@ -123,3 +127,41 @@ it.skipIf(!canBeNobody)('gets in with nothing that a page sends or stores while 
   const { token } = (await (await fetch(`${service}/api/login`, { method: 'POST', body })).json()) as { token: string };
   expect([token, await asksService(token)]).toEqual([expect.stringMatching(/^[\w-]{43}$/), 200]);
 });
+
+it.skipIf(!canBeNobody)(
+  "gets no password or token from a till while the tills' service is closed, and signs nobody in",
+  async () => {
+    const { cloud, openShop } = await startTestService();
+    await openShop();
+    const program = await startProgram({ env: { API_BASE_URL: cloud.origin } });
+    onTestFinished(program.remove);
+    const page = await program.openPage();
+    const signIn = async (password: string): Promise<void> => {
+      await page.getByRole('textbox', { name: 'Username or Email' }).fill('shop1');
+      await page.getByRole('textbox', { name: 'Password' }).fill(password);
+      await page.keyboard.press('Enter');
+    };
+    await signIn('long enough');
+    await passWelcome(page);
+
+    await cloud.close();
+    const user = { id: 1, username: 'shop1', email: 'shop1@shop.pk' };
+    const welcome = JSON.stringify({ success: true, token: 'made up', user });
+    const thief = await startNobody(TAKE_PORT, new URL(cloud.origin).port, welcome);
+    await page.reload();
+    await page.getByRole('button', { name: 'Support Tickets', exact: true }).click();
+    await page.getByText("What answers isn't your shop's service").first().waitFor();
+    await page.getByRole('button', { name: 'Profile', exact: true }).click();
+    await page.getByRole('menuitem', { name: 'Sign out' }).click();
+    await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
+    for (const password of ['long enough', 'any password']) {
+      await signIn(password);
+      await page.getByRole('alert').getByText("What answers isn't your shop's service").waitFor();
+    }
+    const reset = page.evaluate(() => api!.erp.reset());
+    await expect(reset).rejects.toThrow("Only the shop's owner");
+    const sent = await thief.end();
+    expect(sent).toContain('/api/identity');
+    for (const secret of ['long enough', 'any password', 'authorization', 'shop1']) expect(sent).not.toContain(secret);
+  },
+);

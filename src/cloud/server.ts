@@ -8,6 +8,7 @@ import { BOOKS_SCHEMA } from './books/schema';
 import { noteStoredCodes } from './books/itemCodes';
 import { mendShares } from './books/shares';
 import { Download, Refusal, record, type Endpoint, type TellOwner } from './endpoint';
+import { IDENTITY_ENDPOINTS, IDENTITY_SCHEMA } from './identity';
 import { STAFF_ENDPOINTS } from './staff/endpoints';
 import { STAFF_SCHEMA } from './staff/schema';
 import { openCloudStore, type CloudStore } from './store';
@@ -19,6 +20,7 @@ const ENDPOINTS: Endpoint[] = [
   ...SUPPORT_ENDPOINTS,
   ...BOOKS_ENDPOINTS,
   ...STAFF_ENDPOINTS,
+  ...IDENTITY_ENDPOINTS,
 ];
 const BODY_LIMIT = 32 * 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
@@ -58,7 +60,7 @@ export interface Cloud {
 /** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
 export async function startCloud({ path, tellOwner, port, now = Date.now }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(path);
-  store.exec(BOOKS_SCHEMA + STAFF_SCHEMA);
+  store.exec(BOOKS_SCHEMA + STAFF_SCHEMA + IDENTITY_SCHEMA);
   mendShares(store, now());
   noteStoredCodes(store, now());
   const troubles = new Map<string, Trouble>();

@@ -14,11 +14,13 @@ import { createUpdateClient } from '#platform/updateClient';
 import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
+import { apiFetch } from '#shared/sync/client';
 import { nameOfKeys, noteDevice } from '#shared/sync/firstDevice';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, moveShops } from './account/exchange';
+import { openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
 import { noteShop, readShop } from './shopHere';
 import { openBackups } from './backup/backups';
@@ -101,6 +103,7 @@ export async function startHost(
   const cloud = environment.apiBaseUrl ? undefined : await startOwnCloud(dataFolder, showNotification, log);
   onQuit(() => cloud?.close());
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
+  const checkService = openKnownServices(secrets, cloud?.origin);
 
   const bridge = openBridge(log);
   // Without the file, the shop can still sell and sync: this run gets an id of its own.
@@ -112,7 +115,8 @@ export async function startHost(
     dataFolder,
     bridge,
     services: { cloud: apiBaseUrl, fiscal: 'http://localhost:8524', salesTax: 'http://localhost:8282' },
-    signIns: {
+    guard: {
+      check: () => checkService(apiBaseUrl),
       async takeAnswer(answer) {
         await signedIn.takeAnswer(answer);
         await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
@@ -181,6 +185,10 @@ export async function startHost(
     readPassword: (name) => readStaffPassword(secrets, name),
     steps: SYNC_STEPS,
     isSaleOpen,
+    async send(to, ...call) {
+      await checkService(to.baseUrl);
+      return apiFetch(to, ...call);
+    },
   });
   const staff = openStaff({ erp, engine: sync.engine, secrets, log });
   onQuit(() => sync.engine.stop().then(staff.settled));

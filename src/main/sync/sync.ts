@@ -1,7 +1,7 @@
 import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import type { BridgeServer, Caller } from '#bridge/server';
-import { apiFetch, type Credentials } from '#shared/sync/client';
+import type { apiFetch, Credentials } from '#shared/sync/client';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
 import { openSyncedBooks, type SyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
@@ -29,8 +29,8 @@ interface SyncOptions
   settings: Pick<Settings, 'getSettings' | 'setSettings'>;
   log: Pick<Log, 'info' | 'warn' | 'error'>;
   addresses: CloudAddresses;
-  /** A test replaces it, to simulate a bad network. */
-  send?: typeof apiFetch;
+  /** Sends a call to a service. */
+  send: typeof apiFetch;
 }
 
 export interface Sync extends SyncedBooks {
@@ -44,18 +44,7 @@ const NEVER = '1998-01-01 00:00:00';
 
 /** The sync engine on the host's books and settings. */
 export function openSync(options: SyncOptions): Sync {
-  const {
-    erp,
-    settings,
-    log,
-    addresses,
-    deviceId,
-    readImage,
-    readPassword,
-    steps,
-    isSaleOpen,
-    send = apiFetch,
-  } = options;
+  const { erp, settings, log, addresses, deviceId, readImage, readPassword, steps, isSaleOpen, send } = options;
   const signInEnded = new Listeners<SyncSession>();
   const { engine, wipeIfSynced } = openSyncedBooks({
     books: erp,

@@ -48,7 +48,8 @@ test("keeps the cloud's tokens from the pages, and puts them in where pages show
     const addresses = { cloud: address, fiscal: address, salesTax: '' };
     return serve(
       '127.0.0.1',
-      (request, response) => void passThrough(addresses, request, response, { takeAnswer, tokenOf }),
+      (request, response) =>
+        void passThrough(addresses, request, response, { check: async () => undefined, takeAnswer, tokenOf }),
     );
   };
   const post = async (host: number, path: string, authorization = ''): Promise<string> => {

@@ -3,6 +3,7 @@ import { request as httpsRequest } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 import { SERVICES, UNREACHED_HEADER, type ServiceName } from '#bridge/services';
+import { StrangeService } from '../account/knownServices';
 
 /** Where each service really is; empty for one that isn't there. */
 export type ServiceAddresses = Record<ServiceName, string>;
@@ -11,8 +12,10 @@ export type ServiceAddresses = Record<ServiceName, string>;
 const SENT_ON = ['accept', 'accept-language', 'authorization', 'content-type', 'content-length', 'x-api-key'];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
-/** What keeps the cloud service's tokens from the pages. */
-export interface SignIns {
+/** Guards the passwords and tokens that go to the cloud service. */
+export interface CloudGuard {
+  /** Runs before each call. It fails if another program answers in the service's place. */
+  check(): Promise<void>;
   /** Gets the answer to each sign-in before the page does. Answers what the page may have of it. */
   takeAnswer(answer: string): Promise<string>;
   /** The token for what a page shows in its place. */
@@ -24,13 +27,13 @@ const SIGN_INS = ['/api/login', '/api/google-login', '/api/signup', '/api/valida
 
 /**
  * A reverse proxy: forwards a page's call to its service and streams the answer back. Answers false when the path names
- * no service. Without `signIns`, pages get and show the tokens themselves.
+ * no service. Without `guard`, pages get and show the tokens themselves.
  */
 export function passThrough(
   addresses: ServiceAddresses,
   request: IncomingMessage,
   response: ServerResponse,
-  signIns?: SignIns,
+  guard?: CloudGuard,
 ): boolean {
   const path = request.url ?? '/';
   const name = serviceAt(path);
@@ -55,16 +58,19 @@ export function passThrough(
   response.setHeader('content-security-policy', 'sandbox');
   const forward = async (): Promise<void> => {
     const headers = pick(request, SENT_ON);
-    if (signIns && name === 'cloud') await putTokenIn(headers, signIns);
+    if (guard && name === 'cloud') {
+      await guard.check();
+      await putTokenIn(headers, guard);
+    }
     if (response.destroyed) return;
     const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
     const how = { method: request.method, headers, ...(isHere(target) && { lookup: lookUpHere }) };
     const isSignIn = name === 'cloud' && SIGN_INS.some((path) => target.href.split('?')[0] === base + path);
     const call = send(target, how, (answer) => {
       const { statusCode = 502 } = answer;
-      if (signIns && isSignIn && statusCode < 300) {
+      if (guard && isSignIn && statusCode < 300) {
         const handBack = async (): Promise<void> => {
-          const body = Buffer.from(await signIns.takeAnswer((await buffer(answer)).toString()));
+          const body = Buffer.from(await guard.takeAnswer((await buffer(answer)).toString()));
           const described = { ...pick(answer, HANDED_BACK), 'content-length': body.length };
           response.writeHead(statusCode, described).end(body);
         };
@@ -79,11 +85,14 @@ export function passThrough(
     response.on('close', () => call.destroy());
     request.pipe(call);
   };
-  void forward().catch(fail);
+  void forward().catch((error: unknown) => {
+    if (!(error instanceof StrangeService)) return fail();
+    response.writeHead(502, { 'content-type': 'application/json' }).end(JSON.stringify({ message: error.message }));
+  });
   return true;
 }
 
-async function putTokenIn(headers: Record<string, string>, { tokenOf }: SignIns): Promise<void> {
+async function putTokenIn(headers: Record<string, string>, { tokenOf }: CloudGuard): Promise<void> {
   const [, shown] = /^Bearer (.+)$/.exec(headers.authorization ?? '') ?? [];
   if (shown) headers.authorization = `Bearer ${await tokenOf(shown)}`;
 }

@@ -13,7 +13,7 @@ import type { Log } from '../log';
 import { showEmpty, showEntrance, showOutside } from './accessPages';
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
-import { isServicePath, passThrough, type ServiceAddresses, type SignIns } from './passThrough';
+import { isServicePath, passThrough, type ServiceAddresses, type CloudGuard } from './passThrough';
 
 /** Keeps the port from run to run. */
 const PLACE_FILE = 'door.json';
@@ -27,7 +27,7 @@ interface WebServerOptions {
   dataFolder: string;
   bridge: BridgeServer;
   services: ServiceAddresses;
-  signIns?: SignIns;
+  guard?: CloudGuard;
   /** Serves the screens' own files. */
   pages: Listener;
   /** Lets a development server listen on the same port. */
@@ -76,7 +76,7 @@ export async function startWebServer({
   dataFolder,
   bridge,
   services,
-  signIns,
+  guard,
   pages,
   onServer,
   framed = [],
@@ -134,7 +134,7 @@ export async function startWebServer({
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
-    if (!passThrough(services, request, response, signIns))
+    if (!passThrough(services, request, response, guard))
       response.writeHead(204, { 'cache-control': 'no-store' }).end();
   });
 

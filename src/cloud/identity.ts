@@ -1,0 +1,49 @@
+import { createPrivateKey, createPublicKey, generateKeyPairSync, sign, verify } from 'node:crypto';
+import { text, type Endpoint } from './endpoint';
+import type { CloudStore } from './store';
+
+/**
+ * The service proves who it is with a key pair that it keeps beside its accounts. While it is closed, any user of the
+ * computer may take its port, and would be sent the tills' passwords.
+ */
+export const IDENTITY_SCHEMA = 'CREATE TABLE IF NOT EXISTS identity (private_key TEXT NOT NULL);';
+
+const PATH = '/api/identity';
+
+export const IDENTITY_ENDPOINTS: Endpoint[] = [
+  {
+    method: 'GET',
+    path: PATH,
+    run({ store, query }) {
+      const key = createPrivateKey(privateKeyOf(store));
+      return {
+        key: createPublicKey(key).export({ type: 'spki', format: 'pem' }),
+        signature: sign(null, signedFor(text(query.get('question'))), key).toString('base64'),
+      };
+    },
+  },
+];
+
+export const identityPath = (question: string): string => `${PATH}?question=${question}`;
+
+/** Whether the answer to this question comes from the owner of the key. */
+export function isSigned(question: string, key: string, signature: string): boolean {
+  try {
+    return verify(null, signedFor(question), createPublicKey(key), Buffer.from(signature, 'base64'));
+  } catch {
+    return false;
+  }
+}
+
+const signedFor = (question: string): Buffer => Buffer.from(`TAVO service ${question}`);
+
+function privateKeyOf(store: CloudStore): string {
+  const stored = store.prepare<[], string>('SELECT private_key FROM identity').pluck().get();
+  if (stored) return stored;
+  const { privateKey } = generateKeyPairSync('ed25519', {
+    publicKeyEncoding: { type: 'spki', format: 'pem' },
+    privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
+  });
+  store.prepare('INSERT INTO identity VALUES (?)').run(privateKey);
+  return privateKey;
+}

@@ -1,0 +1,65 @@
+import { randomBytes } from 'node:crypto';
+import { z } from 'zod';
+import { identityPath, isSigned } from '#cloud/identity';
+import type { Secrets } from '#platform/secrets';
+import { NoAnswer, UNREACHED } from '#shared/apiError';
+
+/** No page can read or write it. */
+const RECORD = 'host.services';
+const PATIENCE_MS = 10_000;
+
+const KEYS = z.record(z.string(), z.string());
+const PROOF = z.object({ key: z.string(), signature: z.string() });
+
+/** Another program answers at the service's address. Nothing was sent to it. */
+export class StrangeService extends NoAnswer {
+  constructor() {
+    super(
+      "What answers isn't your shop's service, so nothing was sent to it. Start the service again. If you have set it up anew, give it another port.",
+    );
+  }
+}
+
+/**
+ * Answers a check that is to run right before a password or token goes to a service. It fails if that isn't the one
+ * which the till has known at this address since its first call: whenever the service is closed, another user of the
+ * computer may take its port. An address with `https://` proves itself. `own` is the host's own service, which nobody
+ * can replace while the host runs. A program that isn't TAVO's service has no key, and is trusted until one with a key
+ * answers.
+ */
+export function openKnownServices(
+  secrets: Pick<Secrets, 'get' | 'set'>,
+  own: string | undefined,
+): (address: string) => Promise<void> {
+  const load = async (): Promise<Map<string, string>> =>
+    new Map(Object.entries(KEYS.parse(JSON.parse((await secrets.get(RECORD)) ?? '{}'))));
+  let loaded: Promise<Map<string, string>> | undefined;
+
+  return async (address) => {
+    if (address === own || !address.startsWith('http:')) return;
+    // Without the protected storage people can still sign in, for this run.
+    const known = await (loaded ??= load().catch(() => new Map<string, string>()));
+    const shown = await keyShownAt(address);
+    const expected = known.get(address) ?? shown;
+    if (shown !== expected) throw new StrangeService();
+    if (shown === undefined || known.has(address)) return;
+    known.set(address, shown);
+    await secrets.set(RECORD, JSON.stringify(Object.fromEntries(known))).catch(() => undefined);
+  };
+}
+
+/** Undefined for a program that proves nothing. */
+async function keyShownAt(address: string): Promise<string | undefined> {
+  const question = randomBytes(32).toString('base64url');
+  // A connection of its own, since who listens there now is in question.
+  const how = {
+    headers: { connection: 'close' },
+    redirect: 'manual',
+    signal: AbortSignal.timeout(PATIENCE_MS),
+  } as const;
+  const answer = await fetch(address + identityPath(question), how).catch((cause: unknown) => {
+    throw new NoAnswer(UNREACHED, { cause });
+  });
+  const { data } = PROOF.safeParse(await answer.json().catch(() => undefined));
+  return data && isSigned(question, data.key, data.signature) ? data.key : undefined;
+}
