@@ -1,9 +1,11 @@
 // A shop that is open in a browser and on a desktop till, with one service between the two.
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
+import { STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
+import { apiFetch } from '#shared/sync/client';
 import { addButton, openListPage } from './listPages';
-import { OWNER, passWelcome, startProgram, verifyShop } from './program';
-import { signInOwner } from './shop';
+import { OWNER, WELCOME_DISMISSED, passWelcome, startProgram, verifyShop } from './program';
+import { makeAccount, signInOwner } from './shop';
 import { SEARCH_BOX, cartOf } from './till';
 import { startWebShop } from './webShop';
 
@@ -141,4 +143,35 @@ it('gives a shop its settings back after another one had the browser', { timeout
   await passWelcome(page);
   await openTaxes();
   await expect.poll(() => keyField.inputValue()).toBe('the secret key');
+});
+
+it('follows what the owner changes about a member of the staff', { timeout: 120_000 }, async () => {
+  const web = await startWebShop();
+  onTestFinished(() => web.close());
+  const page = await web.openPage();
+  const owner = await makeAccount(web, page, { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
+  const save = async (user: object): Promise<unknown> => {
+    const to = { baseUrl: web.cloud.origin, token: String(owner.token), apiKey: '' };
+    const sana = { name: 'Sana', username: 'sana', client_uid: 'sana', ...user };
+    return apiFetch(to, '/api/sync/users-bulk', { method: 'POST', body: { users: [sana] } }, AbortSignal.timeout(9000));
+  };
+  const SYNCS = { sync: { view: true } };
+  await save({ password: 'open sesame', permissions: { ...SYNCS, parties: { view: true } } });
+  await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
+  await page.getByRole('textbox', { name: 'Username or Email' }).fill('sana');
+  await page.getByRole('textbox', { name: 'Password' }).fill('open sesame');
+  await page.keyboard.press('Enter');
+  await passWelcome(page);
+  const section = (name: string) => page.locator('[data-tour="nav"]').getByRole('button', { name, exact: true });
+  await section('Parties').waitFor();
+
+  await save({ permissions: { ...SYNCS, items: { view: true } } });
+  await syncNow(page);
+  await section('Items').waitFor();
+  expect(await section('Parties').count()).toBe(0);
+
+  await save({ password: 'another one', permissions: SYNCS });
+  // The first sync after a start tells.
+  await page.reload();
+  await page.getByText(STAFF_SIGN_IN_ENDED).waitFor();
 });

@@ -186,6 +186,29 @@ describe('after a sign-out', () => {
   });
 });
 
+it('takes a new role over at once, and lets the page store the sale that was open under the former one', async () => {
+  await signIn(SALESMAN);
+  const till = page;
+  enter('sale', 'checkout');
+  leftOpen.noteNewRole(SALESMAN.tavo_permissions);
+  await signedIn.takeRights(OWNER.id, {});
+  expect(await sell()).toBe('done');
+  await signedIn.takeRights(SALESMAN.id, makeGrid({ items: { view: true } }));
+  const store = (writeId: string, docKey = 'sale-invoices') =>
+    call('erp:write', { kind: 'postLedgerTxn', draft: { docKey, ref: 'INV-1' } }, 7, writeId);
+  const refused = expect.stringContaining("Your role doesn't allow that");
+  page = { ...PAGE };
+  expect(await store('other')).toEqual(refused);
+  page = till;
+  expect([await store('bill', 'purchase-bills'), await store('sale'), await store('next')]).toEqual([
+    refused,
+    'done',
+    refused,
+  ]);
+  start();
+  expect(await sell()).toEqual(refused);
+});
+
 it('opens the cash drawer for those who sell, and after a sign-out for the sale that was open', async () => {
   const open = () => call('printing:printReceipt', { id: 'p' }, OPEN_DRAWER);
   const print = () => call('printing:printReceipt', { id: 'p' }, Uint8Array.of(0x41, 0x0a));

@@ -253,6 +253,19 @@ describe('signing in', () => {
     expect(session.peekSignedOutNotice()).toBeUndefined();
   });
 
+  it('ends only after the sale that is open when the service refuses its token', async () => {
+    const { auth, client, isIn } = await open();
+    const { setActiveSaleInProgress } = await import('../updates/activeSale');
+    await auth.login({ name: 'Amna', password: amna.password });
+    computer.cloud.store.exec('DELETE FROM tokens');
+    setActiveSaleInProgress(true);
+    const tickets = client.request({ name: 'tickets.list', path: '/api/tickets', requiresApiKey: true });
+    await expect(tickets).rejects.toMatchObject({ status: 401 });
+    expect(isIn()).toBe(true);
+    setActiveSaleInProgress(false);
+    expect(isIn()).toBe(false);
+  });
+
   it('reaches the other windows, and so does the sign-out', async () => {
     const till = await open();
     const main = await open();
