@@ -31,7 +31,8 @@ export interface WriteFields {
   /** All of them are stored, or none. */
   setItemFigures: { items: ItemFigures[] };
   setItemCategory: { itemId: number; categoryId?: number | null };
-  setItemPrice: { itemId: number; price: number };
+  /** `boxPrice` is what a whole box costs, if its price was typed. Otherwise it follows. */
+  setItemPrice: { itemId: number; price: number; boxPrice?: number };
   setItemBrand: { itemId: number; brandId?: number | null };
 
   createCategory: { name: string };

@@ -34,8 +34,8 @@ export const setItemCategoryAction = (itemId: number, categoryId?: number | null
   runWrite({ kind: 'setItemCategory', itemId, categoryId }, 'Could not move the item');
 export const setItemBrandAction = (itemId: number, brandId?: number | null) =>
   runWrite({ kind: 'setItemBrand', itemId, brandId }, 'Could not move the item');
-export const setItemPriceAction = (itemId: number, price: number) =>
-  runWrite({ kind: 'setItemPrice', itemId, price }, 'Could not update the item price');
+export const setItemPriceAction = (itemId: number, price: number, boxPrice?: number) =>
+  runWrite({ kind: 'setItemPrice', itemId, price, boxPrice }, 'Could not update the item price');
 
 export const createCategoryAction = (name: string) =>
   runWrite({ kind: 'createCategory', name }, 'Could not add the category');

@@ -10,6 +10,8 @@ export interface PriceChange {
   itemName: string;
   oldPrice: number;
   newPrice: number;
+  /** The price of the whole box, if that was typed. */
+  newBoxPrice?: number;
 }
 
 /** The typed prices that could become the items' sale prices: one for each item, the last one typed. */
@@ -18,9 +20,11 @@ function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
   for (const row of rows) {
     const item = row.priceEdited ? getItemById(row.itemId) : undefined;
     if (!item) continue;
-    const newPrice = num(row.price) / baseUnitsInOne(row);
+    const size = baseUnitsInOne(row);
+    const newPrice = num(row.price) / size;
     if (Math.abs(newPrice - item.salePrice) < 0.005) continue;
-    changes.set(item.id, { itemId: item.id, itemName: item.name, oldPrice: item.salePrice, newPrice });
+    const box = size === item.packQty && size > 1 ? { newBoxPrice: num(row.price) } : {};
+    changes.set(item.id, { itemId: item.id, itemName: item.name, oldPrice: item.salePrice, newPrice, ...box });
   }
   return [...changes.values()];
 }
@@ -31,7 +35,7 @@ export const pricesToAskAbout = (rows: readonly EntryRow[], can: Rights['can']):
 
 /** Makes them the items' sale prices. The user is told of one that can't be stored; the others and the sale go on. */
 export async function storePrices(changes: readonly PriceChange[]): Promise<void> {
-  for (const { itemId, newPrice } of changes) await setItemPriceAction(itemId, newPrice);
+  for (const { itemId, newPrice, newBoxPrice } of changes) await setItemPriceAction(itemId, newPrice, newBoxPrice);
 }
 
 /** The texts of the question about changed prices. */

@@ -143,7 +143,7 @@ export async function openBusyShop() {
     adjustStock: { itemId: SOAP, delta: 3, reason: 'Found' },
     setItemFigures: { items: [{ id: SOAP, salePrice: 12, purchasePrice: 9, stockDelta: -3 }] },
     setItemCategory: { itemId: SOAP, categoryId: ids.category },
-    setItemPrice: { itemId: SOAP, price: 12 },
+    setItemPrice: { itemId: SOAP, price: 12, boxPrice: 140 },
     setItemBrand: { itemId: SOAP, brandId: ids.brand },
     createCategory: { name: 'Toys' },
     updateCategory: { id: ids.category, name: 'Toys' },

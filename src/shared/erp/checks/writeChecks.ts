@@ -128,7 +128,7 @@ export const WRITE_CHECKS = {
     namedRows: ({ itemId, categoryId }) => [mustExist('item', [itemId]), mustExist('category', [categoryId])],
   },
   setItemPrice: {
-    fields: { itemId: id('item'), price: amount('price') },
+    fields: { itemId: id('item'), price: amount('price'), boxPrice: amount('price').optional() },
     namedRows: ({ itemId }) => [mustExist('item', [itemId])],
   },
   setItemBrand: {

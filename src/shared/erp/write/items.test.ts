@@ -207,6 +207,8 @@ describe('items', () => {
     expect(await soap()).toMatchObject({ salePrice: 13, boxPrice: 143, packCost: 108 });
     await shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, salePrice: 15 }] });
     expect(await soap()).toMatchObject({ salePrice: 15, boxPrice: 165 });
+    await shop.write({ kind: 'setItemPrice', itemId: SOAP, price: 150 / 12, boxPrice: 150 });
+    expect(await soap()).toMatchObject({ salePrice: 12.5, boxPrice: 150 });
   });
 
   it('stores the figures of many items together, or none of them', async () => {

@@ -43,9 +43,12 @@ export const itemWrites: WriteHandlers<
   setItemFigures: ({ items }, { exec, createdBy }) => buildFigures(exec, items, createdBy),
 
   setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
-  async setItemPrice({ itemId, price }, { exec, createdBy }) {
+  async setItemPrice({ itemId, price, boxPrice }, { exec, createdBy }) {
     const [stored] = await hydrateItems(exec, [itemId]);
-    return stored ? buildItemUpdate(exec, itemEditOf(stored, { salePrice: price }), createdBy) : [];
+    if (!stored) return [];
+    // An item without a price for the whole box needs none: its box costs what is in it.
+    const typed = boxPrice !== undefined && stored.boxPrice !== null ? { boxPrice } : {};
+    return buildItemUpdate(exec, itemEditOf(stored, { salePrice: price, ...typed }), createdBy);
   },
   setItemBrand: ({ itemId, brandId }) => editColumn(itemId, { brand: brandId ?? null }),
 };

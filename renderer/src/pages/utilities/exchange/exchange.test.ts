@@ -182,7 +182,7 @@ describe('products', () => {
     const cola = () => getItemsByName('cola')[0];
     beforeEach(async () => {
       const form = { name: 'Cola', unitId: PIECE, salePrice: 50, purchasePrice: 40, stock: 100 };
-      const box = { secondaryUnitId: BOX, conversionRate: 12, packQty: 12, boxPrice: 600 };
+      const box = { secondaryUnitId: BOX, conversionRate: 12, packQty: 12, boxPrice: 550 };
       await write({ kind: 'createItem', form: { ...form, ...box } });
       await write({ kind: 'createItem', form: { ...form, name: 'Juice' } });
       await write({ kind: 'createItem', form: { name: 'Water', unitId: PIECE, salePrice: 50 } });
@@ -191,7 +191,7 @@ describe('products', () => {
     it.each([
       [
         { Stock: 7, Unit: 'Box' },
-        { salePrice: 50, purchasePrice: 40, stock: 84, boxPrice: 600 },
+        { salePrice: 50, purchasePrice: 40, stock: 84, boxPrice: 550 },
       ],
       [
         { Stock: 2, Unit: 'Boxes', Price: 660 },
@@ -199,7 +199,7 @@ describe('products', () => {
       ],
       [
         { Stock: '', Unit: 'box', Price: 'Rs 600', Cost: 500 },
-        { salePrice: 50, purchasePrice: 41.6666666667, stock: 100 },
+        { salePrice: 50, purchasePrice: 41.6666666667, stock: 100, boxPrice: 600 },
       ],
       [
         { Stock: 7, Unit: 'Piece.' },

@@ -17,7 +17,17 @@ import { changesOf } from '#shared/records/changes';
 import { counted } from '#shared/rules/counted';
 import { newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { TOTAL_LINE, codesIn, countIn, isTotalLine, moneyIn, numberIn, whyNoNumber, whyShortened } from './cellTexts';
+import {
+  TOTAL_LINE,
+  codesIn,
+  countIn,
+  isFilled,
+  isTotalLine,
+  moneyIn,
+  numberIn,
+  whyNoNumber,
+  whyShortened,
+} from './cellTexts';
 import { exported, type ImportExportDomain, type RowValues } from './domain';
 import { recordOf } from './namesakes';
 import { CODES, codesOf } from './productCodes';
@@ -150,9 +160,16 @@ function formOf(values: RowValues, item: ItemRow | undefined, { unitId, size }: 
     salePrice: moneyIn(salePrice, item?.salePrice, size),
     purchasePrice: moneyIn(purchasePrice, item?.purchasePrice, size),
     stock: isService ? null : countIn(stock, item?.stock ?? undefined, size),
+    ...(item && size === item.packQty && boxFiguresOf(values, item)),
     ...codesOf(values, item),
   };
 }
+
+/** A row for a whole box says what that costs, where the item has a price of its own for it. */
+const boxFiguresOf = ({ salePrice = '', purchasePrice = '' }: RowValues, { boxPrice, packCost }: ItemRow) => ({
+  ...(boxPrice !== null && isFilled(salePrice) && { boxPrice: numberIn(salePrice) }),
+  ...(packCost !== null && isFilled(purchasePrice) && { packCost: numberIn(purchasePrice) }),
+});
 
 function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
   const stored = getCategoryById(item?.categoryId);
