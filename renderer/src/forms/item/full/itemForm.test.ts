@@ -19,6 +19,7 @@ import {
   itemChangesOf,
   itemInputOf,
   mrpChange,
+  overtakenPrice,
   problemsOf,
   type ItemFormState,
 } from './itemForm';
@@ -264,4 +265,22 @@ describe('a recipe', () => {
       { label: 'Labour', qty: null, cost: 5 },
     ]);
   });
+});
+
+it('tells once of a price that another window changed while it was typed over here', () => {
+  const opened = testItem({ id: 9, name: 'Soap', salePrice: 10, purchasePrice: 8 });
+  const toldBy = (typed: Partial<ItemFormState>, stored: Partial<ItemRow>) =>
+    overtakenPrice({ ...formOfItem(opened), ...typed }, { ...opened, ...stored }, DEFAULT_ITEM_SETTINGS);
+  const news = toldBy({ salePrice: '12' }, { salePrice: 50 });
+  expect(news?.problem).toMatchObject({
+    field: 'salePrice',
+    message: expect.stringContaining('Rs 50 by now') as string,
+  });
+  expect(toldBy({ salePrice: '12', told: news?.told }, { salePrice: 50 })).toBeUndefined();
+  expect(toldBy({ salePrice: '12', told: news?.told }, { salePrice: 60 })?.problem.message).toContain('Rs 60');
+  // What nobody typed over stays as it is stored, and an equal price replaces nothing.
+  expect([toldBy({}, { salePrice: 50 }), toldBy({ salePrice: '50' }, { salePrice: 50 })]).toEqual([
+    undefined,
+    undefined,
+  ]);
 });

@@ -10,6 +10,7 @@ const CURRENCY = /(?<!\p{Letter})(rs|pkr|rupees|only|روپے)(?!\p{Letter})\.?|
 const FIGURE = /^(\()?\s*([-−–]?)\s*\+?\s*(\p{Number}[\p{Number}\s.,٬٫]*)([-−–]?)\s*\)?$/u;
 
 const HOW_TO_WRITE = 'Write 1500 if the party owes the shop, and -1500 if the shop owes the party';
+const HOW_BESIDE_SIDE = 'Beside a column for Dr and Cr, write the figure alone';
 
 /**
  * The balance in a cell as `numberIn` reads it, below zero for what the shop owes: "1500 Cr", "(1,500)" and "-1500" are
@@ -29,7 +30,11 @@ export function plainBalance(text: string, sideText = ''): { text: string } | { 
   const sides = new Set([beside && sideIn(beside), ofColumn].filter(Boolean));
   // A credit below zero may be a debit, or a credit that was marked twice.
   if (!figure || sides.size > 1 || (isMinus && sides.size > 0 && numberIn(amount) !== 0))
-    return { error: `${shown} ${ofColumn ? `with '${sideText.trim()}' ` : ''}is not clear. ${HOW_TO_WRITE}` };
+    return {
+      error: ofColumn
+        ? `${shown} with '${sideText.trim()}' is not clear. ${HOW_BESIDE_SIDE}`
+        : `${shown} is not clear. ${HOW_TO_WRITE}`,
+    };
   // An export holds rounded figures, which are known by their own text.
   if (sides.size === 0 && !behind && !Number.isNaN(numberIn(text, NaN))) return { text };
   return { text: isMinus || sides.has('Cr') ? `-${amount}` : amount };

@@ -16,7 +16,6 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { OptionDropdown, ReasonButton, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
-import { counted } from '#shared/rules/counted';
 import { NOT_MAPPED, mapRow, mappingOf, matchColumns, tableOf, type FileTable } from '../exchange/columnMatching';
 import type { ImportColumn, ImportExportDomain, ResolvedRow, RowValues } from '../exchange/domain';
 import type { Mapping } from '../exchange/headings';
@@ -27,6 +26,7 @@ const PREVIEWED = 10;
 const ROW_HEIGHT = 36;
 
 const useStyles = makeStyles({
+  field: { alignContent: 'start' },
   preview: { display: 'flex', flexDirection: 'column' },
   errors: {
     boxSizing: 'border-box',
@@ -84,6 +84,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
         {domain.dbColumns.map((column) => (
           <Field
             key={column.key}
+            className={styles.field}
             label={column.required ? `${column.label} *` : column.label}
             validationState={isMissing(column) ? 'warning' : 'none'}
             validationMessage={isMissing(column) ? 'Choose the column that holds it' : undefined}
@@ -107,7 +108,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           <ProgressBar thickness="large" value={progress.done} max={progress.total} />
         </Field>
       ) : (
-        <Preview domain={domain} table={table} mapping={mapping} />
+        <Preview domain={domain} table={table} mapping={mapping} isWhole={!missing} />
       )}
       <Row wrap>
         <ReasonButton
@@ -149,9 +150,11 @@ interface PreviewProps {
   domain: ImportExportDomain;
   table: FileTable;
   mapping: Mapping;
+  /** Whether each field that an import needs has its column. */
+  isWhole: boolean;
 }
 
-function Preview({ domain, table, mapping }: PreviewProps) {
+function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
   const styles = useStyles();
   const columns = useMemo(
     (): GridColumn[] => [
@@ -174,7 +177,7 @@ function Preview({ domain, table, mapping }: PreviewProps) {
           return { id: index, cells: { ...Object.fromEntries(cells), status } };
         }),
         warnings: [
-          skippedAmong(listed, misfits),
+          firstSkipped(domain, listed, misfits),
           domain.warningFor?.(listed.filter((values) => !misfits?.has(values))),
         ],
       };
@@ -196,6 +199,7 @@ function Preview({ domain, table, mapping }: PreviewProps) {
       </div>
       {warnings.map(
         (warning) =>
+          isWhole &&
           warning && (
             <MessageBar key={warning} intent="warning" layout="multiline">
               <MessageBarBody>{warning}</MessageBarBody>
@@ -206,12 +210,17 @@ function Preview({ domain, table, mapping }: PreviewProps) {
   );
 }
 
-/** Rows that don't fit the others may stand far below those that the preview shows. */
-function skippedAmong(listed: readonly RowValues[], misfits: Misfits): string | undefined {
-  const [[row, reason] = []] = misfits ?? [];
-  return (
-    misfits && row && `${counted(misfits.size, 'row')} will be skipped. Row ${listed.indexOf(row) + 1}: ${reason}.`
-  );
+/**
+ * The reason for the first row that can't be imported, as the preview cuts it off. A row that doesn't fit the others may
+ * also stand far below those that it shows.
+ */
+function firstSkipped(domain: ImportExportDomain, listed: readonly RowValues[], misfits: Misfits): string | undefined {
+  for (const [index, values] of listed.entries()) {
+    if (index >= PREVIEWED && !misfits?.has(values)) continue;
+    const resolved = resolve(domain, values, misfits);
+    if ('error' in resolved) return `Not all rows can be imported. Row ${index + 1}: ${resolved.error}.`;
+  }
+  return undefined;
 }
 
 const statusOf = (resolved: ResolvedRow, rowNumber: number): string =>
