@@ -65,10 +65,15 @@ export const onHostRestarted = (listener: () => void): (() => void) =>
   connection?.onHostRestarted(listener) ?? (() => undefined);
 
 /**
- * Waits while the connection is lost. Another program may have the host's port then, and would answer with scripts of
- * its own.
+ * Loads code that only some pages need. While the connection is lost it waits: another program may have the host's port
+ * then, and would answer with scripts of its own.
  */
-export const untilHostIsThere = (): Promise<void> =>
+export const loadCode = async <Code>(load: () => Promise<Code>): Promise<Code> => {
+  await untilHostIsThere();
+  return load();
+};
+
+const untilHostIsThere = (): Promise<void> =>
   new Promise((done) => {
     if (connectionState() !== 'lost') return done();
     const stop = connection?.onState((state) => {

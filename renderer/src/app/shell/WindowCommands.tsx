@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
+import { loadCode } from '#device/connection';
 import { notify } from '#kit';
 import { followMissingReceipts } from '#forms/storedDocuments/missingReceipts';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
@@ -14,7 +15,7 @@ export function WindowCommands() {
   useKeyboardShortcut('device.openCashDrawer', () => {
     if (!canForNavKey('tavo'))
       return notify({ title: 'Your role may not open the cash drawer', body: 'Ask the owner.', intent: 'warning' });
-    void import('#services/printing/cashDrawer').then(({ openCashDrawer }) => openCashDrawer());
+    void loadCode(() => import('#services/printing/cashDrawer')).then(({ openCashDrawer }) => openCashDrawer());
   });
   return <ShortcutHelp open={isHelpOpen} onOpenChange={setHelpOpen} />;
 }

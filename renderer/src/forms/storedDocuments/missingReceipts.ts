@@ -1,3 +1,4 @@
+import { loadCode } from '#device/connection';
 import { notify, type ToastMessage } from '#kit/toasts/notify';
 import { withWayOut } from '#services/printing/dueReceipts';
 import type { MissingReceipt } from '#shared/printing/dueReceipts';
@@ -50,4 +51,4 @@ function messageOf(missing: readonly MissingReceipt[]): Pick<ToastMessage, 'titl
   return { title: `${missing.length} receipts ${isSure ? 'are' : 'may be'} missing: ${named.join(', ')}${more}`, body };
 }
 
-const printMissing = async (): Promise<void> => (await import('./printMissing')).printMissing();
+const printMissing = async (): Promise<void> => (await loadCode(() => import('./printMissing'))).printMissing();

@@ -1,5 +1,5 @@
 import { useEffect, useState, type ComponentType, type FunctionComponent } from 'react';
-import { untilHostIsThere } from '#device/connection';
+import { loadCode } from '#device/connection';
 
 /** The code of a page couldn't be loaded: the network is down, or the server has only newer files by now. */
 export class CodeNotLoaded extends Error {}
@@ -15,8 +15,7 @@ export function onFirstUse<Props extends object>(load: () => Promise<ComponentTy
     const [{ Shown }, setState] = useState({ Shown: loaded });
     useEffect(() => {
       if (Shown) return;
-      const loading = untilHostIsThere().then(load);
-      void loading.then(
+      loadCode(load).then(
         (component) => setState({ Shown: (loaded = component) }),
         // Thrown from an update, it reaches the page's error boundary.
         (cause: unknown) =>

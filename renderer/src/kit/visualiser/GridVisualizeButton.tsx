@@ -1,11 +1,12 @@
 import { Suspense, lazy, useDeferredValue, useState } from 'react';
 import { Button } from '@fluentui/react-components';
 import { DataTrendingRegular } from '@fluentui/react-icons';
+import { loadCode } from '#device/connection';
 import { Tip } from '../controls/Tip';
 import { useOpener } from '../dialogs/dialogFocus';
 import type { VisualizedList } from './Visualizer';
 
-const Visualizer = lazy(async () => ({ default: (await import('./Visualizer')).Visualizer }));
+const Visualizer = lazy(async () => ({ default: (await loadCode(() => import('./Visualizer'))).Visualizer }));
 
 /** The button that shows a list as a chart. */
 export function GridVisualizeButton({ size = 'small', ...list }: VisualizedList & { size?: 'small' | 'medium' }) {

@@ -1,3 +1,4 @@
+import { loadCode } from '#device/connection';
 import { getPhonePlugins } from '#device/phonePlugins';
 
 /** One code that was read. */
@@ -28,7 +29,7 @@ export async function scanBarcodeFromVideo(
   video: HTMLVideoElement,
   onDetected: (result: ScanResult) => void,
 ): Promise<ScannerControls> {
-  const { BarcodeFormat, BrowserMultiFormatReader } = await import('@zxing/browser');
+  const { BarcodeFormat, BrowserMultiFormatReader } = await loadCode(() => import('@zxing/browser'));
   return new BrowserMultiFormatReader().decodeFromVideoDevice(undefined, video, (result) => {
     if (result) onDetected({ value: result.getText(), format: BarcodeFormat[result.getBarcodeFormat()] });
   });
