@@ -6,6 +6,7 @@ import { BILLER_ENDPOINTS } from './biller';
 import { BOOKS_ENDPOINTS } from './books/endpoints';
 import { BOOKS_SCHEMA } from './books/schema';
 import { noteStoredCodes } from './books/itemCodes';
+import { notePause } from './books/losses';
 import { mendShares } from './books/shares';
 import { Download, Refusal, record, type Endpoint, type TellOwner } from './endpoint';
 import { IDENTITY_ENDPOINTS, IDENTITY_SCHEMA } from './identity';
@@ -61,6 +62,7 @@ export interface Cloud {
 export async function startCloud({ path, tellOwner, port, now = Date.now }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(path);
   store.exec(BOOKS_SCHEMA + STAFF_SCHEMA + IDENTITY_SCHEMA);
+  notePause(store, now());
   mendShares(store, now());
   noteStoredCodes(store, now());
   const troubles = new Map<string, Trouble>();

@@ -119,12 +119,12 @@ export class Books {
 
   /**
    * Stores a row with a new time stamp, so that every till fetches it. `count` alone changes its tally. The stamp of an
-   * edit stays in `edited`.
+   * edit stays in `edited`. A version that was lost and comes back keeps the stamp that it had.
    */
-  write(row: Row, { isEdit = false } = {}): Row {
+  write(row: Row, { isEdit = false, version }: { isEdit?: boolean; version?: string | undefined } = {}): Row {
     const { id, list, gone, client_uid, digest, lineage, name, parent, account, price } = row;
     const stamp = this.nextStamp();
-    const fields = isEdit ? { ...row.fields, edited: stamp } : row.fields;
+    const fields = isEdit ? { ...row.fields, edited: version ?? stamp } : row.fields;
     this.run(
       `UPDATE records SET list = ?, stamp = ?, gone = ?, client_uid = ?, digest = ?, lineage = ?, name = ?, parent = ?,
         account = ?, price = ?, fields = ? WHERE id = ? AND shop = ?`,
@@ -153,7 +153,7 @@ export class Books {
   }
 
   /** Always later than the stamp before, also within one millisecond and when the computer's clock is put back. */
-  private nextStamp(): string {
+  nextStamp(): string {
     const sql = 'UPDATE shops SET clock = max(clock + 1, ?) WHERE account_id = ? RETURNING clock';
     const [shop] = this.query<{ clock: number }>(sql, Math.floor(this.now) * 1000, this.shop);
     return stampOf(shop?.clock ?? 0);

@@ -1,5 +1,6 @@
 // Tills send an edited record whole. What its user hasn't touched must not undo what another till has changed meanwhile.
 import { str } from '#shared/records/values';
+import { STAMP } from '#shared/sync/lostRecords';
 import type { Fields, Row } from './books';
 import { recordsIn, withFields, type Kind } from './kind';
 
@@ -47,9 +48,6 @@ export function withoutOutdated({ together }: Kind, before: Row, sent: Fields): 
   };
   return Object.fromEntries(Object.entries(sent).filter(([field]) => !isOutdated(field)));
 }
-
-/** Other times are those of the till's own clock. */
-const STAMP = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.\d{6}$/;
 
 /** The name of an edit ends in its time. */
 const senderOf = ({ edit_uid }: Fields): string => str(edit_uid).replace(/-\d{4}-\d\d-\d\d.*$/, '');

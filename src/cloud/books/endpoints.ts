@@ -12,6 +12,7 @@ import { PURCHASES, QUOTES, SALES } from './documents';
 import { isStockHeld, stockDifference } from './itemCounts';
 import { ADJUSTMENTS, ITEMS, withItemId } from './items';
 import type { Kind } from './kind';
+import { heldRecords, lossAfter } from './losses';
 import { BRANDS, CATEGORIES, EXPENSE_CATEGORIES, PARTIES, UNITS } from './masterData';
 import { listEndpoint, pageAnswer } from './pages';
 import { DEPOSITS, EXPENSES, PAYMENTS } from './payments';
@@ -118,7 +119,18 @@ export const BOOKS_ENDPOINTS: Endpoint[] = [
     endpoint('GET', `/api/sync/${kind.name}-detail`, (call) => detailsOf(call, kind)),
   ]),
   listEndpoint({ path: '/api/sync/deleted-tavo', key: 'deletes', list: 'deletions', show: showDeletion }),
-  endpoint('GET', '/api/sync/sale-numbers', (call) => ({ success: true, last: lastSaleNumbers(booksOf(call)) })),
+  endpoint('GET', '/api/sync/sale-numbers', (call) => {
+    const books = booksOf(call);
+    const lost = lossAfter(books, str(call.query.get('heard')));
+    const stamp = call.query.has('sends') ? books.nextStamp() : undefined;
+    return { success: true, last: lastSaleNumbers(books), lost, stamp };
+  }),
+  endpoint('GET', '/api/sync/held-records', (call) => {
+    const kind = str(call.query.get('kind'));
+    // Only the owner's tills send staff and roles.
+    if (call.staffId !== undefined && (kind === 'users' || kind === 'roles')) return { success: true, records: null };
+    return { success: true, records: heldRecords(booksOf(call), kind, call.query) };
+  }),
   // No till sends records of these kinds, so the lists are empty.
   endpoint('GET', '/api/tax-rates', () => pageAnswer('tax_rates', [])),
   endpoint('GET', '/api/transfers', () => pageAnswer('transfers', [])),

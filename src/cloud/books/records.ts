@@ -1,5 +1,6 @@
 // How a record of any kind is stored, deleted and shown.
 import { num, str } from '#shared/records/values';
+import { LOST_VERSION, STAMP, isLostName } from '#shared/sync/lostRecords';
 import { Refusal } from '../endpoint';
 import { digest } from '../passwords';
 import { fieldsOfDeleted, laterSelf, wasEditedSince } from './backups';
@@ -146,12 +147,19 @@ function store(books: Books, kind: Kind, target: Row, whole: Fields, before?: Ro
   if (before) kind.book?.(books, before, -1);
   const row = books.write(
     { ...completed, list: kind.listOf ? kind.listOf(completed.fields) : kind.name },
-    { isEdit: true },
+    { isEdit: true, version: lostVersionIn(sent) },
   );
   kind.book?.(books, row, 1);
   kind.stored?.(row, arrival);
   if (before && before.name !== row.name) passOnName(books, kind, before);
   return row;
+}
+
+/** The name of an edit ends in its time. That of a lost version is the stamp that this service had given it. */
+function lostVersionIn({ client_uid, edited_from, edit_uid }: Fields): string | undefined {
+  if (edited_from !== LOST_VERSION && !isLostName(client_uid)) return undefined;
+  const time = str(edit_uid).slice(-'2000-01-01 00:00:00.000000'.length);
+  return STAMP.test(time) ? time : undefined;
 }
 
 function fieldsOf(books: Books, kind: Kind, sent: Fields): Fields {

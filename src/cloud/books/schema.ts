@@ -1,6 +1,7 @@
 import { MADE_AS_INDEX } from './backups';
 import { ITEM_CODES_SCHEMA } from './itemCodes';
 import { ITEM_NAMES_INDEX } from './itemNames';
+import { PAUSES_SCHEMA } from './losses';
 import { SALE_NUMBERS_INDEX } from './saleNumbers';
 
 /** The ids of records start far above those of owners' accounts, since both can stand in `created_by`. */
@@ -43,6 +44,7 @@ export const BOOKS_SCHEMA = `
   ${ITEM_NAMES_INDEX}
   ${MADE_AS_INDEX}
   ${ITEM_CODES_SCHEMA}
+  ${PAUSES_SCHEMA}
   CREATE TABLE IF NOT EXISTS shares (
     payment INTEGER NOT NULL,
     bill INTEGER NOT NULL,

@@ -30,6 +30,9 @@ import { openSync, type Sync } from './sync';
 
 export interface TestService {
   cloud: Cloud;
+  /** Puts a copy of the service's file in its place, while the service is off. These tills find it again. */
+  putBack(copy: Buffer, tills: readonly TestTill[]): Promise<void>;
+  close(): Promise<void>;
   /** Registers one more shop, and answers its owner's session. */
   openShop(email?: string): Promise<SyncSession>;
 }
@@ -37,10 +40,9 @@ export interface TestService {
 export async function startTestService(): Promise<TestService> {
   let code = '';
   let shops = 0;
-  const cloud = await startCloud({
-    path: ':memory:',
-    tellOwner: (_title, text) => void (code = /\b\d{6}\b/.exec(text)?.[0] ?? ''),
-  });
+  const tellOwner = (_title: string, text: string) => void (code = /\b\d{6}\b/.exec(text)?.[0] ?? '');
+  const cloud = await startCloud({ path: ':memory:', tellOwner });
+  const folders: string[] = [];
   const ask = (path: string, data: object) =>
     apiFetch(
       { baseUrl: cloud.origin, token: '', apiKey: '' },
@@ -48,8 +50,20 @@ export async function startTestService(): Promise<TestService> {
       { method: 'POST', body: { data } },
       new AbortController().signal,
     );
-  return {
+  const service: TestService = {
     cloud,
+    async putBack(copy, tills) {
+      const folder = mkdtempSync(join(tmpdir(), 'tavo-cloud-'));
+      folders.push(folder);
+      writeFileSync(join(folder, 'cloud.db'), copy);
+      await service.cloud.close();
+      service.cloud = await startCloud({ path: join(folder, 'cloud.db'), tellOwner });
+      for (const till of tills) till.session = { ...till.session, baseUrl: service.cloud.origin };
+    },
+    async close() {
+      await service.cloud.close();
+      for (const folder of folders) rmSync(folder, { recursive: true });
+    },
     async openShop(email) {
       const name = `shop${++shops}`;
       const owner = { name, company: name, username: name, email: email ?? `${name}@shop.pk`, password: 'long enough' };
@@ -60,6 +74,7 @@ export async function startTestService(): Promise<TestService> {
       return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: extensionsOf(answer)?.books_id };
     },
   };
+  return service;
 }
 
 /** Two tills of a new shop, which both know its soap and its customer Bilal. */

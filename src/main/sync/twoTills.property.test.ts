@@ -403,7 +403,75 @@ function keeping() {
   });
 }
 
+/**
+ * Each till learns the cloud's id of what it has sent. Else another till, which has pulled the record, would bring it back
+ * as one of its own.
+ */
+const isAnswered = <Step extends Deed | Sync>(step: Step): Step =>
+  'deed' in step
+    ? step
+    : {
+        ...step,
+        cutAtWrite: Infinity,
+        troubles: step.troubles.map((one) => (one.outcome === 'lost' ? { ...one, outcome: 'refused' } : one)),
+      };
+
+/**
+ * Puts an older copy of the service's file in its place. Together the tills have all that was done since, and perhaps
+ * neither of them has heard of all.
+ */
+function losing() {
+  const some = fc.array(step, { maxLength: 25 });
+  const few = fc.array(deed, { maxLength: 4 });
+  const limited = fc.limitShrink(
+    fc.record({ before: some, after: some, unsent: few, firstBack: side, areInStep: fc.boolean() }),
+    MOST_SHRINKS,
+  );
+  return fc.asyncProperty(limited, theme, async ({ before, after, unsent, firstBack, areInStep }, theme) => {
+    const service = await startTestService();
+    const session = await service.openShop();
+    const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
+    const shop = new Shop([first, second], THEMES[theme], true);
+    const live = (steps: typeof before) => shop.live(steps.map(staysIn));
+    const shown = async (till: TestTill) => shownOf(await till.books());
+    try {
+      for (const till of shop.tills) await till.begin();
+      await shop.setUp('shared');
+      await live(before);
+      await untilQuiet(first, second);
+      const copy = service.cloud.store.serialize();
+      shop.story.push('The service is copied.');
+      await live(areInStep ? after : after.map(isAnswered));
+      if (areInStep) await untilQuiet(first, second);
+      shop.theme = THEMES[theme].filter((name) => !MAY_BE_KEPT.test(name));
+      await live(unsent.map((one) => ({ ...one, at: firstBack })));
+      const wanted = await shown(shop.tills[firstBack]);
+      await service.putBack(copy, [first, second, fresh]);
+      shop.story.push(`The copy is put back, and till ${firstBack} comes first.`);
+      await (firstBack === 0 ? untilQuiet(first, second) : untilQuiet(second, first));
+      await fresh.sync();
+      const all = { first: await shown(first), second: await shown(second), fresh: await shown(fresh) };
+      if (areInStep) expect(all.fresh).toEqual(wanted);
+      const books = await fresh.books();
+      expect(documentsTwice(books, shop.model), 'documents that are there twice').toEqual([]);
+      const stocks = stocksOf(books, shop.model);
+      expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
+      expectSameBooks({ ...all, books });
+    } catch (error) {
+      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
+      throw error;
+    } finally {
+      for (const till of [first, second, fresh]) till.db.close();
+      await service.close();
+    }
+  });
+}
+
 const timeout = 120_000 + RUNS * 10_000;
+
+it('brings back what an older copy of the service has lost', { retry: 0, timeout }, () =>
+  fc.assert(losing(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
+);
 
 it('brings a restored shop back on all tills, whatever was done since the backup', { retry: 0, timeout }, () =>
   fc.assert(restoring(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),

@@ -3,6 +3,7 @@
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { CLOUD_BOOKS_KEY } from '../erp/write/itemTouch';
 import { FORGET_FORMER_KEYS } from './formerKeys';
+import { FORGET_HEARD } from './heard';
 import { KNOWN_ONLY_HERE, SYNCED, WAITING_FOR_PULL } from './sharing';
 
 /**
@@ -19,6 +20,7 @@ export async function linkToCloudBooks(
   await exec.writeTx([
     ...FORGET_CLOUD_IDS,
     FORGET_FORMER_KEYS,
+    FORGET_HEARD,
     { sql: 'DELETE FROM app_kv WHERE key = ?', params: [CLOUD_BOOKS_KEY] },
     ...(cloudBooks === null
       ? []
@@ -36,9 +38,9 @@ export async function linkedCloudBooks(exec: ErpExecutor, books: AttachedBooks =
   return linked?.value ?? null;
 }
 
-/** Deletions that wait to be sent name ids of the other service. They mean nothing here. */
+/** The notes of deletions name ids of the other service. They mean nothing here. */
 const FORGET_CLOUD_IDS: SqlStatement[] = [
-  'UPDATE deleted_tavo SET sync = 1 WHERE sync = 0',
+  'UPDATE deleted_tavo SET del_id = 0, sync = 1',
   'UPDATE product_deletes SET sync = 1 WHERE sync = 0',
   'DELETE FROM unanswered_creates',
   `DELETE FROM app_kv WHERE key GLOB '${WAITING_FOR_PULL}*' OR key GLOB '${KNOWN_ONLY_HERE}*'`,

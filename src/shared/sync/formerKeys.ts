@@ -9,7 +9,7 @@ import { SALE_NUMBERS_ELSEWHERE } from '../erp/read/saleNumbers';
 const ON_PAPER: readonly TableName[] = ['products', 'deposits'];
 
 /** In `app_kv`, which outlasts the books. The table and the cloud id follow. */
-const PREFIX = 'sync.formerKey.';
+export const FORMER_KEY = 'sync.formerKey.';
 
 /** A number that got a suffix is none that a next one follows. */
 const NOTE_SALE_NUMBERS: SqlStatement = {
@@ -26,7 +26,7 @@ const NOTE_SALE_NUMBERS: SqlStatement = {
 export const NOTE_FORMER_KEYS: readonly SqlStatement[] = [
   ...ON_PAPER.map((table) => ({
     sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ? || remote_id, id FROM ${table} WHERE remote_id IS NOT NULL`,
-    params: [`${PREFIX}${table}.`],
+    params: [`${FORMER_KEY}${table}.`],
   })),
   NOTE_SALE_NUMBERS,
 ];
@@ -34,7 +34,7 @@ export const NOTE_FORMER_KEYS: readonly SqlStatement[] = [
 /** Another shop's books count afresh. */
 export const FORGET_FORMER_KEYS: SqlStatement = {
   sql: 'DELETE FROM app_kv WHERE key GLOB ? OR key = ?',
-  params: [`${PREFIX}*`, SALE_NUMBERS_ELSEWHERE],
+  params: [`${FORMER_KEY}*`, SALE_NUMBERS_ELSEWHERE],
 };
 
 /** The key to insert a pulled row under; none for a row that was never here. */
@@ -47,7 +47,7 @@ export async function formerKeyOf(
   const [former] = await exec.query<{ id: number }>(
     `SELECT CAST(value AS INTEGER) AS id FROM app_kv
       WHERE key = ? AND NOT EXISTS (SELECT 1 FROM ${table} WHERE ${table}.id = CAST(app_kv.value AS INTEGER))`,
-    [`${PREFIX}${table}.${remoteId}`],
+    [`${FORMER_KEY}${table}.${remoteId}`],
   );
   return former;
 }

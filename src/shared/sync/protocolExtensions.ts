@@ -32,6 +32,16 @@
 // - `GET /api/sync/sale-numbers` answers, as `last`, the largest number after each beginning of the sales' references, in
 //   lower case: `{ "inv-": 51 }`. A till asks first of all, since it sells while the sales are still on their way.
 //
+// AFTER AN OLDER COPY OF THE SERVICE WAS PUT BACK
+// - In that first question, `heard` is the latest stamp that the till knows. If the service has never given that one, it
+//   answers as `lost` from where on it has lost what it was sent (`CloudLoss`). With `sends` it also answers a new `stamp`,
+//   so that the till knows one from before what it is about to send.
+// - `GET /api/sync/held-records` then lists what the service has of a `kind`, a page after the id `after` at a time
+//   (`HeldRecord`). By that the till finds what to send again.
+// - A lost record goes up as a new one whose `client_uid` is made from its former id, the same on every till. A lost edit
+//   has "lost" as `edited_from`, and its `edit_uid` ends in the stamp that the version had. Of two tills' versions the later
+//   one stays.
+//
 // RECORDS THAT ARE GONE
 // - An id that the service never gave this shop is refused, as a record's own id or as a reference.
 // - A deleted record's id is accepted. An update or a repeated create of it succeeds, changes nothing, and puts its

@@ -1,23 +1,6 @@
 // Other tills' sales come down last, and this till sells meanwhile. So a cycle first asks which numbers are taken.
-import { messageOf } from '#basics/errors';
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { SALE_NUMBERS_ELSEWHERE, largestStoredNumber, type LastSaleNumbers } from '../erp/read/saleNumbers';
-import { isPlainObject } from '../settings/merge';
-import { CycleEnded, isUnimplementedBackendRoute, type SyncRun } from './run';
-
-/** Has the next sale follow the last one that the cloud knows. Without an answer it follows the last one here. */
-export async function takeSaleNumbers(run: SyncRun): Promise<void> {
-  if (!run.knowsExtensions) return;
-  try {
-    const answer = await run.request('/api/sync/sale-numbers');
-    const last = isPlainObject(answer) && isPlainObject(answer.last) ? answer.last : {};
-    await run.inTurn((exec) => noteNumbersAhead(exec, last));
-  } catch (error) {
-    if (error instanceof CycleEnded) throw error;
-    // At worst a sale gets a suffix to its number, so the cycle hasn't failed.
-    if (!isUnimplementedBackendRoute(error)) run.log.warn(`sync: the sales' numbers are unknown: ${messageOf(error)}`);
-  }
-}
 
 /**
  * A sale here has given its number up to another till's, which is yet to be pulled. The next sale mustn't take it again.
@@ -35,7 +18,8 @@ export function noteNumberTaken(reference: string): SqlStatement[] {
   return [{ sql, params: [SALE_NUMBERS_ELSEWHERE, SALE_NUMBERS_ELSEWHERE, head.toLowerCase(), number] }];
 }
 
-async function noteNumbersAhead(exec: ErpExecutor, last: Record<string, unknown>): Promise<void> {
+/** Has the next sale follow the last one that the cloud knows. */
+export async function noteNumbersAhead(exec: ErpExecutor, last: Record<string, unknown>): Promise<void> {
   const ahead: LastSaleNumbers = {};
   for (const [head, number] of Object.entries(last)) {
     if (typeof number !== 'number' || !Number.isSafeInteger(number + 1)) continue;

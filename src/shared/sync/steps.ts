@@ -1,14 +1,18 @@
 import type { SyncSteps } from './engine';
+import { askFirst } from './firstQuestion';
+import { noteHeard } from './heard';
 import { pullMasterData, runFeed, runPull } from './pull';
 import { countPending, countWebPendingSync, runPlainPush, runPush } from './push';
-import { takeSaleNumbers } from './saleNumbers';
 
 /** The cycle of a program with a host. */
 export const SYNC_STEPS: SyncSteps = {
-  numberSales: takeSaleNumbers,
+  numberSales: askFirst,
   feed: runFeed,
   push: runPush,
-  pull: runPull,
+  async pull(run) {
+    await runPull(run);
+    await noteHeard(run);
+  },
   countPending,
 };
 

@@ -2,6 +2,7 @@ import type { ErpExecutor } from '../db/executor';
 import type { Books } from '../erp/books/books';
 import { SyncEngine, type EngineDevice, type SyncSteps } from './engine';
 import { NOTE_FORMER_KEYS } from './formerKeys';
+import { FORGET_HEARD } from './heard';
 import { hasSentAny, heldOnlyHere } from './onlyHere';
 import { FORGET_RESTORE, isComparisonDue } from './restored/comparison';
 import { FORGET_ORIGINS } from './origins';
@@ -38,7 +39,7 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
 
   books.onReset(async () => {
     engine.endCycle('The sync was stopped, because the books were emptied.');
-    await books.executor.writeTx([...NOTE_FORMER_KEYS, FORGET_RESTORE, FORGET_ORIGINS, NAME_BOOKS_ANEW]);
+    await books.executor.writeTx([...NOTE_FORMER_KEYS, FORGET_HEARD, FORGET_RESTORE, FORGET_ORIGINS, NAME_BOOKS_ANEW]);
     // With the old cursors the next pull would ask only for later changes, and the empty books would stay empty.
     await device.clearCursors();
   });

@@ -1,10 +1,12 @@
 // Sale invoices, sale returns and proforma invoices, each with its lines and payments.
-import type { SqlStatement } from '../../db/executor';
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { SALE_STATUS } from '../../erp/codes';
+import { isLostName } from '../lostRecords';
 import type { SyncRun } from '../run';
 import { partsOf, pick, signed, type BookFields } from './fields';
 import { legExtensions, legOf } from './legs';
+import { pendingCreateOf } from './pendingCreates';
 import { MONEY_IN, SALE_SOURCE, keepPaymentIds, type DocumentPayment } from './payments';
 import { takeRenamed } from './renamed';
 import { bulk, creates, nth, type Answer, type Building } from './task';
@@ -44,11 +46,11 @@ async function saleRecord(sale: Sale, building: Building) {
       ...(knowsExtensions &&
         pick(line, 'tax discount_percentage serial_no batch_no expiry_date mfg_date base_quantity')),
     }) satisfies BookFields<'sale_items', 'sale_id'>;
-  const paymentRecord = (payment: Row<'payments'>) =>
+  const paymentRecord = async (payment: Row<'payments'>) =>
     ({
       ...pick(payment, 'date reference_no amount paid_by created_by type'),
       customer_id,
-      ...(knowsExtensions && pick(payment, 'cheque_no note')),
+      ...(knowsExtensions && { ...pick(payment, 'cheque_no note'), ...(await lostNameOf(exec, payment)) }),
     }) satisfies DocumentPayment<'customer_id'>;
   const bankDetail = async (payment: Row<'payments'>) => ({
     type: MONEY_IN,
@@ -69,9 +71,15 @@ async function saleRecord(sale: Sale, building: Building) {
     ...signed(pick(sale, 'total grand_total paid total_discount order_discount total_tax order_tax'), isReturn),
     ...(knowsExtensions && pick(sale, 'note order_tax_id')),
     sale_items: await Promise.all(lines.map(lineRecord)),
-    payments: payments.map(paymentRecord),
+    payments: await Promise.all(payments.map(paymentRecord)),
     bank_details: await Promise.all(payments.map(bankDetail)),
   } satisfies BookFields<'sales'>;
+}
+
+/** Other tills have a payment that the cloud has lost too, and must know it when it comes back inside its sale. */
+async function lostNameOf(exec: ErpExecutor, { id }: Row<'payments'>): Promise<{ client_uid?: string }> {
+  const sent = await pendingCreateOf(exec, 'payments', id);
+  return isLostName(sent?.client_uid) ? { client_uid: sent?.client_uid } : {};
 }
 
 function writeBack(sale: Sale, answer: Answer, run: SyncRun): SqlStatement[] {

@@ -6,6 +6,7 @@ import { asFirstDevice } from '../firstDevice';
 import type { EditExtensions } from '../protocolExtensions';
 import { isPlainObject } from '../../settings/merge';
 import { linkCreate } from '../linkCreate';
+import { LOST_VERSION, isLostName } from '../lostRecords';
 import type { RequestOptions, SyncRun } from '../run';
 import { originOf } from '../origins';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
@@ -118,6 +119,8 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
         replaces: earlier,
       }));
     const named = (run.knowsExtensions || spec.alwaysNamed) && { client_uid };
+    // The cloud may still know the row's last edit, and would take this one for its repetition.
+    const sender = isLostName(client_uid) ? { ...run, deviceId: `${LOST_VERSION}.${run.deviceId}` } : run;
     const isOther =
       run.knowsExtensions &&
       (await isApart(building.exec, table, { ...fields, ...row }, { isRepeated: Boolean(tried) }));
@@ -125,7 +128,7 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
       record: {
         ...fields,
         ...named,
-        ...editName(run, table, key, row),
+        ...editName(sender, table, key, row),
         ...(run.knowsExtensions && (await originOf(building.exec, table, key, row))),
         ...(replaces !== null && { replaces }),
         ...(isOther && { apart: true }),

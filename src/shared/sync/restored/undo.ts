@@ -14,6 +14,7 @@ import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED, type DeletionSource 
 import { linkToCloudBooks, linkedCloudBooks } from '../cloudBooks';
 import { SYNC_USER } from '../linkCreate';
 import { nameRowsAnew } from '../firstDevice';
+import { TAKE_OVER_HEARD } from '../heard';
 import { NAMED, namesUnknown } from '../naming';
 import { SYNCED, deletionTypeOf, keyOf, type SyncedTable } from '../sharing';
 import { LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
@@ -50,6 +51,7 @@ export async function undoLaterChanges(
     ...tables.flatMap(followNewIds),
     ...(unlisted.has('adjustments') ? [] : TAKE_BACK_ADJUSTMENTS),
     ...staff,
+    ...(source === 'replaced' ? [TAKE_OVER_HEARD] : []),
     await nameRowsAnew(exec, COMPARED),
     ...along,
   ]);
@@ -270,7 +272,7 @@ function markEdited(table: SyncedTable): SqlStatement[] {
 const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 
 /** Accounts, payments and quotations say in a column of their own what the cloud has to be told. */
-function alsoEdited(table: SyncedTable, isSame: string): string {
+export function alsoEdited(table: SyncedTable, isSame: string): string {
   if (table === 'accounts') return `, edited_at = iif(${isSame}, NULL, ${NOW})`;
   if (table === 'deposits') return ', only_shares_moved = 0';
   return table === 'quotes' ? `, lines_edited = NOT ${isSame}` : '';
