@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type RequestListener } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -30,13 +30,20 @@ test("recognises the shop's service at its port, and nobody else who listens the
   for (const till of tills) await expect(till(own.origin)).rejects.toThrow(StrangeService);
   await another.close();
 
-  const anything = createServer((_request, response) => response.end('{"success":true,"token":"made up"}'));
-  await once(anything.listen(port, '127.0.0.1'), 'listening');
-  for (const till of tills) await expect(till(own.origin)).rejects.toThrow(StrangeService);
-  anything.closeAllConnections();
-  await once(anything.close(), 'close');
+  const welcome: RequestListener = (_request, response) => response.end('{"success":true,"token":"made up"}');
+  const endless: RequestListener = (_request, response) => {
+    const goOn = (): boolean => response.write(' '.repeat(1_000_000), goOn);
+    goOn();
+  };
+  for (const answer of [welcome, endless]) {
+    const stranger = createServer(answer);
+    await once(stranger.listen(port, '127.0.0.1'), 'listening');
+    for (const till of tills) await expect(till(own.origin)).rejects.toThrow(StrangeService);
+    stranger.closeAllConnections();
+    await once(stranger.close(), 'close');
+  }
 
   const again = await start(join(folder, 'cloud.db'), port);
   onTestFinished(again.close);
   for (const till of tills) await till(own.origin);
-});
+}, 9_000);

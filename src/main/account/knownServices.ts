@@ -1,4 +1,6 @@
 import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { get, type IncomingMessage } from 'node:http';
 import { z } from 'zod';
 import { identityPath, isSigned } from '#cloud/identity';
 import type { Secrets } from '#platform/secrets';
@@ -7,6 +9,8 @@ import { NoAnswer, UNREACHED } from '#shared/apiError';
 /** No page can read or write it. */
 const RECORD = 'host.services';
 const PATIENCE_MS = 10_000;
+/** A stranger's answer may have no end. A proof has some 200 characters. */
+const MOST_BYTES = 10_000;
 
 const KEYS = z.record(z.string(), z.string());
 const PROOF = z.object({ key: z.string(), signature: z.string() });
@@ -51,15 +55,24 @@ export function openKnownServices(
 /** Undefined for a program that proves nothing. */
 async function keyShownAt(address: string): Promise<string | undefined> {
   const question = randomBytes(32).toString('base64url');
-  // A connection of its own, since who listens there now is in question.
-  const how = {
-    headers: { connection: 'close' },
-    redirect: 'manual',
-    signal: AbortSignal.timeout(PATIENCE_MS),
-  } as const;
-  const answer = await fetch(address + identityPath(question), how).catch((cause: unknown) => {
+  // The connection is a new one, since who listens there now is in question.
+  const call = get(address + identityPath(question), { agent: false, signal: AbortSignal.timeout(PATIENCE_MS) });
+  const answered = once(call, 'response') as Promise<[IncomingMessage]>;
+  call.on('error', () => undefined);
+  const [answer] = await answered.catch((cause: unknown) => {
     throw new NoAnswer(UNREACHED, { cause });
   });
-  const { data } = PROOF.safeParse(await answer.json().catch(() => undefined));
+  const { data } = PROOF.safeParse(await readShort(answer).catch(() => undefined));
   return data && isSigned(question, data.key, data.signature) ? data.key : undefined;
+}
+
+async function readShort(answer: AsyncIterable<Buffer>): Promise<unknown> {
+  const parts: Buffer[] = [];
+  let size = 0;
+  for await (const part of answer) {
+    parts.push(part);
+    size += part.length;
+    if (size > MOST_BYTES) return undefined;
+  }
+  return JSON.parse(Buffer.concat(parts).toString());
 }
