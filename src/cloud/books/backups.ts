@@ -1,8 +1,8 @@
 // What a till sends out of a restored backup was written before the backup was made. The shop may have sent the same
 // records since, and may have changed or deleted them: then what the shop has done later stands.
 import { str } from '#shared/records/values';
-import type { Books, Fields, Row } from './books';
-import type { Kind } from './kind';
+import { latestOf, type Books, type Fields, type Row } from './books';
+import { linesOf, type Kind } from './kind';
 
 const MADE_AS = "json_extract(fields, '$.made_as')";
 
@@ -11,7 +11,34 @@ export const MADE_AS_INDEX = `
 `;
 
 /** A deleted record keeps the name of what it was, so that no backup brings it back. */
-export const fieldsOfDeleted = ({ fields: { made_as } }: Row): Fields => (made_as ? { made_as } : {});
+export const fieldsOfDeleted = ({ fields: { made_as, in_backup } }: Row): Fields =>
+  made_as ? { made_as, ...(in_backup !== undefined && { in_backup }) } : {};
+
+/**
+ * The record that another till has sent already, since one of the two has it out of the other's backup. `isCorrected` if
+ * this till has a later form than the backup. A deleted one is sent as a new one: who goes back to a backup wants that too.
+ *
+ * Without a backup the names tell nothing: a copied data folder makes other records under the same ones.
+ */
+export function latestFromBackup(
+  books: Books,
+  kind: Kind,
+  sent: Fields,
+): { row: Row; isCorrected: boolean } | undefined {
+  const { made_as, known_at, replaces, edit_uid } = sent;
+  // Those with a twin are joined as records that two tills have each made.
+  if (!made_as || known_at !== undefined || replaces || kind.twin) return undefined;
+  const forms = books.where(`kind = ? AND ${MADE_AS} = ? ORDER BY gone, id DESC`, kind.name, str(made_as));
+  const [inBackup] = [sent, ...forms.map(({ fields }) => fields)].flatMap(({ in_backup }) => in_backup ?? []);
+  const [row] = forms.flatMap((form) => latestOf(books, form) ?? []);
+  if (inBackup === undefined || !row || hasLostItem(books, row)) return undefined;
+  const { key, time } = EDIT_NAME.exec(str(edit_uid))?.groups ?? {};
+  return { row, isCorrected: time ? time !== inBackup : Number(key) > Number(inBackup) };
+}
+
+/** An adjustment stays when its item is deleted. If the item has come back since, it is another one. */
+const hasLostItem = (books: Books, row: Row): boolean =>
+  row.kind === 'adjustments' && linesOf(row).some(({ product_id }) => !books.has('products', product_id));
 
 /** The record that a row of a backup has become. Also a deleted one, if none of that name is left. */
 export function laterSelf(books: Books, kind: Kind, { known_at, made_as, replaces }: Fields): Row | undefined {

@@ -160,6 +160,10 @@ export class Books {
   }
 }
 
+/** The record, or the one that was sent in its place; none if that is deleted. */
+export const latestOf = (books: Books, row: Row): Row | undefined =>
+  row.gone ? books.where('lineage = ? AND NOT gone', row.lineage ?? row.id)[0] : row;
+
 /** The protocol extensions that the answer to a sign-in announces. The first call creates the shop's books. */
 export function extensionsFor(store: CloudStore, shop: number): ProtocolExtensions {
   const known = prepared<ProtocolExtensions>(store, 'SELECT books_id FROM shops WHERE account_id = ?').get(shop);

@@ -7,7 +7,7 @@ import { codesInRecord, shareCode } from '#shared/sync/itemCodes';
 import { Refusal, record, type CloudCall, type Endpoint } from '../endpoint';
 import { ACCOUNTS, ENTRIES } from './accounts';
 import { eachOf, listIn, outcomeOf } from './batches';
-import { booksOf, type Books, type Fields, type ListName, type Row } from './books';
+import { booksOf, latestOf, type Books, type Fields, type ListName, type Row } from './books';
 import { PURCHASES, QUOTES, SALES } from './documents';
 import { isStockHeld, stockDifference } from './itemCounts';
 import { ADJUSTMENTS, ITEMS, withItemId } from './items';
@@ -17,7 +17,7 @@ import { BRANDS, CATEGORIES, EXPENSE_CATEGORIES, PARTIES, UNITS } from './master
 import { listEndpoint, pageAnswer } from './pages';
 import { DEPOSITS, EXPENSES, PAYMENTS } from './payments';
 import { PICTURE_ENDPOINT } from './pictures';
-import { headerOf, latestOf, removeForGood, save, show } from './records';
+import { headerOf, removeForGood, save, show } from './records';
 import { lastSaleNumbers } from './saleNumbers';
 
 /** Sent to `/api/sync/<path>-bulk`, in a list that has the name of the kind. */

@@ -3,8 +3,8 @@ import { num, str } from '#shared/records/values';
 import { LOST_VERSION, STAMP, isLostName } from '#shared/sync/lostRecords';
 import { Refusal } from '../endpoint';
 import { digest } from '../passwords';
-import { fieldsOfDeleted, laterSelf, wasEditedSince } from './backups';
-import type { Books, Fields, Row } from './books';
+import { fieldsOfDeleted, laterSelf, latestFromBackup, wasEditedSince } from './backups';
+import { latestOf, type Books, type Fields, type Row } from './books';
 import { LINE_REFERENCES, linesOf, recordsIn, withFields, type Kind, type References } from './kind';
 import { noteReplaced, withoutOutdated } from './editsBeside';
 import { passOnName, sameRecord, withName } from './names';
@@ -34,15 +34,11 @@ export function removeForGood(books: Books, kind: Kind, row: Row): void {
   if (alive) remove(books, kind, alive);
 }
 
-/** The record, or the one that was sent in its place; none if that is deleted. */
-export const latestOf = (books: Books, row: Row): Row | undefined =>
-  row.gone ? books.where('lineage = ? AND NOT gone', row.lineage ?? row.id)[0] : row;
-
 /** The record as it comes down. */
 export function show(books: Books, kind: Kind, row: Row): Fields {
   const line = (fields: Fields) => ({ ...kind.lines?.defaults, ...withLiveIds(books, fields, LINE_REFERENCES) });
   return {
-    ...withLiveIds(books, plainFields({ ...row.fields, made_as: undefined }), kind.references),
+    ...withLiveIds(books, plainFields({ ...row.fields, made_as: undefined, in_backup: undefined }), kind.references),
     ...(kind.lines && { items: linesOf(row).map(line) }),
     ...headerOf(row),
     ...kind.show?.(books, row),
@@ -57,14 +53,21 @@ export const headerOf = ({ id, client_uid, stamp }: Row): Fields => ({
 });
 
 function create(books: Books, kind: Kind, sent: Fields): Row {
-  const { known_at: _, ...repeatable } = sent;
+  const { known_at: _, in_backup: __, ...repeatable } = sent;
   const identity = { client_uid: str(sent.client_uid) || null, digest: digest(JSON.stringify(repeatable)) };
   const known = books.createdAs(kind.name, sent.client_uid);
   if (known?.gone) return editGone(books, kind, known, identity, sent);
   // The first answer was lost, and the record may have been edited before it was sent again.
   if (known && known.digest !== identity.digest) return store(books, kind, { ...known, ...identity }, sent, known);
   if (known) return books.write(known);
-  const later = laterSelf(books, kind, sent);
+  const shared = latestFromBackup(books, kind, sent);
+  if (shared?.isCorrected) {
+    const isNumbered = kind.unique?.as === 'number';
+    return isNumbered
+      ? replace(books, kind, shared.row, identity, sent)
+      : store(books, kind, shared.row, sent, shared.row);
+  }
+  const later = shared?.row ?? laterSelf(books, kind, sent);
   if (later?.gone) return announceAgain(books, kind, later);
   // The lines and payments of the till's document are out of date, so it deletes that one and takes in this.
   if (later && kind.unique?.as === 'number')

@@ -4,8 +4,7 @@ import { decodePurchaseAllocations, encodePurchaseAllocations } from '#shared/er
 import { ALLOCATION_TOLERANCE } from '#shared/erp/write/payments';
 import { num } from '#shared/records/values';
 import type { CloudStore } from '../store';
-import { Books, type Row } from './books';
-import { latestOf } from './records';
+import { Books, latestOf, type Row } from './books';
 
 interface Share {
   payment: number;

@@ -1,6 +1,7 @@
 // A record is made and corrected, with backups, restores and failing lines in between.
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { NoAnswer } from '#shared/apiError';
+import type { LaterChanges } from '#shared/backup/backups';
 import type { LedgerDocKey } from '#shared/records/documents';
 import { post } from './testDocuments';
 import { RECORDS } from './testRecords';
@@ -9,6 +10,7 @@ import { openTwoTills, startTestService, untilQuiet, type Line, type TestService
 let service: TestService;
 beforeAll(async () => void (service = await startTestService()));
 afterAll(() => service.cloud.close());
+afterEach(() => void vi.useRealTimers());
 
 /** It breaks while the service answers to the first change. */
 function breakingLine(): Line {
@@ -33,6 +35,7 @@ const STEPS = {
   'go back': (till, backup) => till.restore(backup),
   'keep later changes': (till, backup) => till.restore(backup, { answer: 'keep' }),
   'keep those of the cloud': (till, backup) => till.restore(backup, { answer: 'keep', areDamaged: true }),
+  'put the clock back': async () => void vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 }),
   'the cheque bounces': (till) => settleCheque(till, 'bounced'),
   'the cheque clears': (till) => settleCheque(till, 'cleared'),
 } satisfies Record<string, (till: TestTill, backup: ReturnType<TestTill['backUp']>) => Promise<unknown>>;
@@ -47,6 +50,17 @@ const STORIES: { story: Story; left: number }[] = [
   { story: [500, 'back up', 'go back', 800, 'sync', 400, 'sync', 'keep later changes'], left: 400 },
   { story: [500, 'lose the answer', 800, 'back up', 400, 'sync', 'keep those of the cloud'], left: 400 },
   { story: [500, 'lose the answer', 800, 'back up', 'keep those of the cloud'], left: 800 },
+  { story: [500, 'back up', 800, 'sync', 'put the clock back', 'keep those of the cloud'], left: 800 },
+];
+
+/** What becomes of a record of 300 that a till hasn't sent yet, when its backup is restored on another one. */
+const ON_TWO_TILLS: { does: LaterChanges; first: 'its own' | 'the other'; corrects?: 'its own' | 'the other' }[] = [
+  { does: 'undo', first: 'its own' },
+  { does: 'undo', first: 'the other' },
+  { does: 'undo', first: 'its own', corrects: 'the other' },
+  { does: 'undo', first: 'the other', corrects: 'its own' },
+  { does: 'keep', first: 'its own', corrects: 'the other' },
+  { does: 'keep', first: 'the other', corrects: 'the other' },
 ];
 
 async function live(till: TestTill, story: Story, save: (till: TestTill, amount: number) => Promise<void>) {
@@ -58,13 +72,28 @@ async function live(till: TestTill, story: Story, save: (till: TestTill, amount:
   }
 }
 
-describe.each(Object.entries(RECORDS))('one %s', (_kind, { save, amountsIn }) => {
+describe.each(Object.entries(RECORDS))('one %s', (kind, { save, amountsIn }) => {
   it.each(STORIES)('is left with $left after $story', async ({ story, left }) => {
     const [front, back] = await openTwoTills(service);
     await live(front, story, save);
     await untilQuiet(front, back);
     for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([left]);
   });
+
+  it.each(ON_TWO_TILLS)(
+    'stays one when its backup is restored on another till ($does), $first till syncs first, and $corrects corrects it',
+    async ({ does, first, corrects }) => {
+      const [own, other] = await openTwoTills(service);
+      await other.begin();
+      await save(own, 300);
+      await other.restore(own.backUp(), { answer: does });
+      if (corrects) await save(corrects === 'its own' ? own : other, 700);
+      await (first === 'its own' ? untilQuiet(own, other) : untilQuiet(other, own));
+      // An item that two tills have made has the figures of the first one, and the owner is told of the others.
+      const left = corrects && (kind !== 'item' || corrects === first) ? 700 : 300;
+      for (const till of [own, other]) expect(amountsIn(await till.books())).toEqual([left]);
+    },
+  );
 
   it.each([
     { answer: 'undo', isSynced: true },
@@ -102,6 +131,14 @@ it.each(['sale', 'bill'])('the correction of a %s stays that another till had co
   await live(front, [300, 'back up', 'keep those of the cloud'], save);
   await untilQuiet(front, back);
   for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([300]);
+});
+
+it('a correction holds that is made on a restored computer whose clock is behind', async () => {
+  const [front, back] = await openTwoTills(service);
+  const { save, amountsIn } = RECORDS.expense!;
+  await live(front, [500, 'back up', 'sync', 'put the clock back', 'keep those of the cloud', 800], save);
+  await untilQuiet(front, back);
+  for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([800]);
 });
 
 const payByCheque = (docKey: LedgerDocKey) => (till: TestTill, total: number) =>
@@ -144,4 +181,43 @@ it('a new sale stays that has the number of a deleted one, whose correction got 
   await save(front, 300);
   await untilQuiet(front, back);
   for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([300]);
+});
+
+describe('a stock count that its till has not sent', () => {
+  const countsOn = async (till: TestTill) => {
+    const { items, adjustments } = await till.books();
+    // Adjustments of items that were deleted stay, too.
+    const counted = adjustments.filter(({ itemId }) => items.some(({ id }) => id === itemId));
+    return { stock: items.map(({ stock }) => stock).sort(), counts: counted.map(({ qty }) => qty) };
+  };
+
+  it.each(['not sent', 'sent', 'sent and pulled'])(
+    'counts once when its backup is restored on another till (%s)',
+    async (state) => {
+      const [own, other] = await openTwoTills(service);
+      await other.begin();
+      await own.write({ kind: 'adjustStock', itemId: 1, delta: 5 });
+      const backup = own.backUp();
+      if (state !== 'not sent') await own.sync();
+      if (state === 'sent and pulled') await other.sync();
+      await other.restore(backup);
+      await untilQuiet(own, other);
+      for (const till of [own, other]) expect(await countsOn(till)).toEqual({ stock: [55], counts: [5] });
+    },
+  );
+
+  it('stays in the history of its new item when two tills go back to its backup in turn', async () => {
+    const [own, other] = await openTwoTills(service);
+    await other.begin();
+    await own.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', salePrice: 10, stock: 20 } });
+    const itemId = (await own.books()).items.find(({ name }) => name === 'Tea')?.id ?? 0;
+    await own.write({ kind: 'adjustStock', itemId, delta: 5 });
+    const backup = own.backUp();
+    await own.sync();
+    await other.restore(backup, { areDamaged: true });
+    await untilQuiet(other, own);
+    await own.restore(backup);
+    await untilQuiet(own, other);
+    for (const till of [own, other]) expect(await countsOn(till)).toEqual({ stock: [25, 50], counts: [5] });
+  });
 });

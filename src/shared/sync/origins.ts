@@ -5,8 +5,9 @@ import { num, str } from '../records/values';
 import type { AttachedBooks } from './cloudBooks';
 import { lastKeysIn, notedDevices, type LastKeys } from './firstDevice';
 import type { OriginExtensions } from './protocolExtensions';
-import { SYNCED, type SyncedTable } from './sharing';
+import { SYNCED, editTimeOf, keyOf, type SyncedTable } from './sharing';
 import { NAME_BOOKS_ANEW, nameOf } from './sameBooks';
+import { isAnyDeletionWaiting, isEdited, isNew } from './unsent';
 
 const KEY = 'books.origins';
 
@@ -19,6 +20,25 @@ interface Origin {
   yieldsAt?: string;
 }
 
+/**
+ * In `app_kv`, before the table and key of a row that the backup had not sent: the time of its latest edit. If the row
+ * still has that, nobody has edited it since the restore, whatever the clocks of the two computers say.
+ */
+const UNSENT = 'books.unsent.';
+
+const FORGET_UNSENT: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key GLOB ?', params: [`${UNSENT}*`] };
+
+const NOTE_UNSENT = (Object.keys(SYNCED) as SyncedTable[]).flatMap((table): SqlStatement[] => {
+  const [key, time] = [keyOf(table), editTimeOf(table)];
+  if (!time) return [];
+  const where = `${time} IS NOT NULL AND (${isNew(table)} OR ${isEdited(table)})`;
+  return [
+    {
+      sql: `INSERT INTO app_kv (key, value) SELECT '${UNSENT}${table}.' || ${key}, ${time} FROM ${table} WHERE ${where}`,
+    },
+  ];
+});
+
 /** Names the restored books anew, and notes which of their rows they had before. */
 export async function nameRestoredBooks(exec: ErpExecutor, answer: 'undo' | 'keep'): Promise<SqlStatement[]> {
   const earlier = (await originsIn(exec)).map(({ yieldsAt: _, ...origin }) => origin);
@@ -28,7 +48,12 @@ export async function nameRestoredBooks(exec: ErpExecutor, answer: 'undo' | 'kee
     ...(answer === 'keep' && { yieldsAt: new Date().toISOString() }),
   };
   const value = JSON.stringify([...earlier, origin]);
-  return [NAME_BOOKS_ANEW, { sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [KEY, value] }];
+  return [
+    NAME_BOOKS_ANEW,
+    { sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [KEY, value] },
+    FORGET_UNSENT,
+    ...NOTE_UNSENT,
+  ];
 }
 
 /** The fields by which the cloud recognises a row that it may have from before a restore. */
@@ -45,10 +70,20 @@ export async function originOf(
   // An edited sale or purchase gets another key. Its number doesn't tell it: a new one may have that of a deleted one.
   const firstKey = num(row.first_id) || key;
   const self = changedAt ? key : `#${firstKey}`;
-  const name = origins.find((origin) => has(origin, firstKey))?.name ?? (await presentName(exec));
+  const origin = origins.find((one) => has(one, firstKey));
+  const made_as = `${origin?.name ?? (await presentName(exec))} ${self}`;
   const restored = origins.at(-1);
-  const isYielding = restored?.yieldsAt && has(restored, key) && str(changedAt && row[changedAt]) <= restored.yieldsAt;
-  return { made_as: `${name} ${self}`, ...(isYielding && { known_at: str(row.synced_last_updated) }) };
+  if (!origin || !restored) return { made_as };
+  const noted = `${UNSENT}${table}.${key}`;
+  const [unsent] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [noted]);
+  const isYielding =
+    restored.yieldsAt && has(restored, key) && str(row[editTimeOf(table) ?? '']) === (unsent?.value ?? '');
+  return {
+    made_as,
+    // Until then the cloud may still hold a record of that name that is to go.
+    ...(!(await isAnyDeletionWaiting(exec, table)) && { in_backup: unsent?.value ?? str(origin.lastKeys[table]) }),
+    ...(isYielding && { known_at: str(row.synced_last_updated) }),
+  };
 }
 
 /** SQL for the name of a sale, which it has in every copy of the books that made it. */
@@ -69,7 +104,10 @@ export async function goesOnFromBackup(exec: ErpExecutor): Promise<boolean> {
 }
 
 /** For books that are emptied. None of their rows is left. */
-export const FORGET_ORIGINS: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [KEY] };
+export const FORGET_ORIGINS: readonly SqlStatement[] = [
+  { sql: 'DELETE FROM app_kv WHERE key = ?', params: [KEY] },
+  FORGET_UNSENT,
+];
 
 async function originsIn(exec: ErpExecutor, books: AttachedBooks = 'main'): Promise<Origin[]> {
   const [noted] = await exec.query<{ value: string }>(`SELECT value FROM ${books}.app_kv WHERE key = ?`, [KEY]);

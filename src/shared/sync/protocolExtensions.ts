@@ -138,6 +138,12 @@ export interface OriginExtensions {
    * anew.
    */
   known_at?: string;
+  /**
+   * Only of a new record that comes out of a backup, which another till may send too: the form that the backup has of it.
+   * That is the time of its latest edit, or for a record without one the highest key in the backup. The second create of
+   * that `made_as` then makes no other record. It changes the first one if it has a later form than the backup.
+   */
+  in_backup?: string;
 }
 
 /**

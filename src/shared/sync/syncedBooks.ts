@@ -39,7 +39,8 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
 
   books.onReset(async () => {
     engine.endCycle('The sync was stopped, because the books were emptied.');
-    await books.executor.writeTx([...NOTE_FORMER_KEYS, FORGET_HEARD, FORGET_RESTORE, FORGET_ORIGINS, NAME_BOOKS_ANEW]);
+    const forget = [FORGET_HEARD, FORGET_RESTORE, ...FORGET_ORIGINS];
+    await books.executor.writeTx([...NOTE_FORMER_KEYS, ...forget, NAME_BOOKS_ANEW]);
     // With the old cursors the next pull would ask only for later changes, and the empty books would stay empty.
     await device.clearCursors();
   });

@@ -85,6 +85,13 @@ export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, r
   return waiting.length > 0;
 }
 
+/** Whether any deletion of such a row hasn't been sent yet. That of an edited document goes with the new one. */
+export async function isAnyDeletionWaiting(exec: ErpExecutor, table: SyncedTable): Promise<boolean> {
+  const { deletedAs = [] } = SYNCED[table];
+  const sql = `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND replaced_by IS NULL AND +type IN (${deletedAs.join(', ')}) LIMIT 1`;
+  return (await exec.query(sql)).length > 0;
+}
+
 /** The cloud id of the document that this one was saved in the place of, if the cloud still has that. */
 export async function replacedBy(exec: ErpExecutor, table: TableName, key: number): Promise<number | null> {
   if (table !== 'sales' && table !== 'purchases') return null;

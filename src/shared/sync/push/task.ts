@@ -9,7 +9,7 @@ import { linkCreate } from '../linkCreate';
 import { LOST_VERSION, isLostName } from '../lostRecords';
 import type { RequestOptions, SyncRun } from '../run';
 import { originOf } from '../origins';
-import { SYNCED, keyOf, type SyncedTable } from '../sharing';
+import { SYNCED, editTimeOf, keyOf, type SyncedTable } from '../sharing';
 import { isEdited, isNew, markLegsSent, replacedBy } from '../unsent';
 import type { Fields } from './fields';
 import { notePendingCreate, pendingCreateOf } from './pendingCreates';
@@ -175,17 +175,14 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
   });
 }
 
-/**
- * The `edit_uid` of the row's latest edit. An account's time of change also moves with every entry, so accounts have a
- * column of their own for it.
- */
+/** The `edit_uid` of the row's latest edit. */
 function editName(
   { knowsExtensions, deviceId }: SyncRun,
   table: SyncedTable,
   key: number,
   row: Fields,
 ): EditExtensions {
-  const time = row[table === 'accounts' ? 'edited_at' : (SYNCED[table].changedAt ?? '')];
+  const time = row[editTimeOf(table) ?? ''];
   return knowsExtensions ? { edit_uid: `${deviceId}-${key}-${str(time)}` } : {};
 }
 

@@ -40,6 +40,7 @@ export async function undoLaterChanges(
   const tables = COMPARED.filter((table) => !unlisted.has(table));
   await exec.writeTx([
     ...(hasSameKeys ? tables.flatMap(takeOverIds) : []),
+    ...(unlisted.has('adjustments') ? [] : [TAKE_OVER_ADJUSTMENTS]),
     ...takeOverPending(hasSameKeys, tables),
     ...(hasSameKeys ? tables.filter(isDocument).flatMap((table) => sendAnew(table, isEditedElsewhere(table))) : []),
     ...tables.flatMap((table) => sendAnew(table, `${table}.remote_id IS NOT NULL AND NOT ${isIn('cloud', table)}`)),
@@ -123,6 +124,22 @@ function takeOverIds(table: SyncedTable): SqlStatement[] {
     },
   ];
 }
+
+/**
+ * An adjustment that was sent after the backup has another key in the books of another till, and the cloud would keep it
+ * beside the backup's. Its reference tells when it was made. Those of several items may have the same one.
+ */
+const TAKE_OVER_ADJUSTMENTS: SqlStatement = {
+  sql: `UPDATE adjustments SET remote_id = known.remote_id, sync = 1
+    FROM (SELECT own.id, sent.remote_id FROM main.adjustments AS own
+      CROSS JOIN main.adjustment_items AS own_line ON own_line.adjustment_id = own.id
+      CROSS JOIN main.products AS own_item ON own_item.id = own_line.product_id
+      CROSS JOIN cloud.products AS item ON item.remote_id = own_item.remote_id
+      CROSS JOIN cloud.adjustment_items AS line ON line.product_id = item.id
+      CROSS JOIN cloud.adjustments AS sent ON sent.id = line.adjustment_id AND sent.reference_no = own.reference_no
+      WHERE own.remote_id IS NULL AND sent.remote_id IS NOT NULL) AS known
+    WHERE adjustments.id = known.id`,
+};
 
 /** Whether another till has edited the document since. Then the later form has the same key here, and another cloud id. */
 const isEditedElsewhere = (table: 'sales' | 'purchases'): string =>
@@ -311,10 +328,14 @@ const barcodes = (books: string, item: string): string =>
 const opening = (books: string, account: string): string =>
   `(${account}.a_balance - (SELECT total(price) FROM ${books}.bank_go AS entry WHERE entry.a_id = ${account}.a_id))`;
 
+/** The cloud keeps an adjustment whose item was deleted, but the item that comes back is another one there. */
+const IS_OF_NEW_ITEM = `EXISTS (SELECT 1 FROM adjustment_items AS line JOIN products ON products.id = line.product_id
+  WHERE line.adjustment_id = adjustments.id AND products.sync = 0 AND products.remote_id IS NULL)`;
+
 /** Has rows sent again that name one under its old cloud id. Documents and entries have no edits, so they go as new. */
 function followNewIds(table: SyncedTable): SqlStatement[] {
-  const where = `${table}.remote_id IS NOT NULL AND ${namesUnknown(table)}`;
-  if (!SYNCED[table].changedAt) return table === 'adjustments' ? [] : sendAnew(table, where);
+  const where = `${table}.remote_id IS NOT NULL AND ${table === 'adjustments' ? IS_OF_NEW_ITEM : namesUnknown(table)}`;
+  if (!SYNCED[table].changedAt) return sendAnew(table, where);
   return [{ sql: `UPDATE ${table} SET synced_last_updated = ${EDITED}${alsoEdited(table, '0')} WHERE ${where}` }];
 }
 
