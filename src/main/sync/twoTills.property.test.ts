@@ -3,9 +3,9 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
 import type { BusinessData } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { DEEDS, NothingToDo, type DeedName } from './testDeeds';
+import { DEEDS, NothingToDo, offersIn, type DeedName } from './testDeeds';
 import { documentsTwice, stocksOf } from './testFollows';
-import { Model, figuresOf } from './testModel';
+import { Model, figuresOf, serialOf } from './testModel';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type Call, type Line, type TestService } from './testTills';
 
@@ -467,6 +467,57 @@ function losing() {
   });
 }
 
+/** Restores a backup with unsent work on the second till, while the first one still has that work too. */
+function sharing() {
+  const some = fc.array(step, { maxLength: 10 });
+  const few = fc.array(deed, { maxLength: 6 });
+  const restore = fc.record({ areDamaged: fc.boolean(), answer: fc.constantFrom('undo' as const, 'keep' as const) });
+  const life = fc.record({ before: some, unsent: few, after: few, isSent: fc.boolean(), first: side, restore });
+  return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, async (lived, theme) => {
+    const { before, unsent, after, isSent, first: firstToSync, restore } = lived;
+    const session = await service.openShop();
+    const tills: [TestTill, TestTill] = [new TestTill(session), new TestTill(session)];
+    const [first, second] = tills;
+    const fresh = new TestTill(session);
+    const shop = new Shop(tills, THEMES[theme], true);
+    const documents = async (till: TestTill) => {
+      const books = await till.books();
+      return [...books.ledger, ...offersIn(books)].map(({ total }) => shop.model.firstSerialOf(serialOf(total)));
+    };
+    try {
+      for (const till of tills) await till.begin();
+      await shop.setUp('shared');
+      await shop.live(before.map(staysIn));
+      await untilQuiet(...tills);
+      shop.theme = shop.theme.filter((name) => !LEAVES_NO_TRACE.test(name));
+      await shop.live(unsent.map((one) => ({ ...one, at: 0 })));
+      const backup = first.backUp();
+      if (isSent) await first.sync();
+      await second.restore(backup, restore);
+      shop.story.push(
+        `The backup is restored on the second till: ${JSON.stringify({ ...restore, isSent, firstToSync })}`,
+      );
+      await shop.live(after);
+      const made = new Set([...(await documents(first)), ...(await documents(second))]);
+      // In the place of damaged books it undoes all that the cloud has heard by its first sync.
+      const undoesAll = restore.areDamaged && restore.answer === 'undo';
+      await tills[undoesAll ? 1 : firstToSync].sync();
+      await untilQuiet(...tills);
+      await fresh.sync();
+      const wanted = shownOf(await fresh.books());
+      for (const till of tills) expect(shownOf(await till.books())).toEqual(wanted);
+      expect((await documents(fresh)).sort(), 'each document once').toEqual([...made].sort());
+      const stocks = stocksOf(await fresh.books(), shop.model);
+      expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
+    } catch (error) {
+      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
+      throw error;
+    } finally {
+      for (const till of [...tills, fresh]) till.db.close();
+    }
+  });
+}
+
 const timeout = 120_000 + RUNS * 10_000;
 
 it('brings back what an older copy of the service has lost', { retry: 0, timeout }, () =>
@@ -475,6 +526,10 @@ it('brings back what an older copy of the service has lost', { retry: 0, timeout
 
 it('brings a restored shop back on all tills, whatever was done since the backup', { retry: 0, timeout }, () =>
   fc.assert(restoring(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
+);
+
+it('leaves one record of what two tills have out of one backup', { retry: 0, timeout }, () =>
+  fc.assert(sharing(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );
 
 it('keeps all later changes when a backup with unsent work is restored', { retry: 0, timeout }, () =>
