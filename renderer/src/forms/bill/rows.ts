@@ -12,7 +12,7 @@ import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import type { RowFigures } from '#shared/rules/bill';
-import { wholesaleUnitPrice, type EntryRow } from '#shared/rules/billRows';
+import { baseUnitsInOne, wholesaleUnitPrice, type EntryRow } from '#shared/rules/billRows';
 import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
 import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, packName, type ItemUnitOption } from './itemUnits';
 
@@ -148,9 +148,16 @@ export const withNewRow = <Draft extends Rows>(draft: Draft): Draft => ({ ...dra
 export const withoutRow = <Draft extends Rows>(draft: Draft, key: string): Draft =>
   draft.rows.length > 1 ? { ...draft, rows: draft.rows.filter((row) => row.key !== key) } : draft;
 
-/** The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. */
-export const rowHolding = ({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined =>
-  rows.find((row) => row.itemId === item.id && packingIn(row, item) === packing);
+/**
+ * The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. A carton
+ * that was sold when it held more or less than today's is another unit.
+ */
+export function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
+  const size = packing === 'box' ? packOf(item) : 1;
+  return rows.find((row) => row.itemId === item.id && packingIn(row, item) === packing && holds(row, size));
+}
+
+const holds = (row: CartRow, size: number): boolean => withoutDust(baseUnitsInOne(row)) === withoutDust(size);
 
 /** What one more in the row's quantity stands for. Neither, where the row counts in a second unit that is no pack. */
 function packingIn(row: CartRow, item: ItemRow): Packing | undefined {

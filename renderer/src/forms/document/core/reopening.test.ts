@@ -377,3 +377,17 @@ it('counts a corrected quantity in packs of the day, and in those of today once 
   };
   expect(await correct(chooseAgain)).toBe(140);
 });
+
+it('adds a pack of today beside one that was sold when it held less', async () => {
+  const { shop, item, writeElsewhere } = books;
+  await store('sale-invoices', (editor) => {
+    editor.pick(CUSTOMER);
+    editor.insertBoxItem(item(EGGS));
+  });
+  await writeElsewhere({ kind: 'updateItem', ...itemEditOf(item(EGGS), { conversionRate: 0.1 }) });
+  const editor = reopen('sale-invoices');
+  for (const _scan of [1, 2]) editor.insertBoxItem(item(EGGS));
+  expect(editor.rows()).toEqual(['1 Dozen Eggs 10', '2 Dozen Eggs 50']);
+  await editor.save(false);
+  expect([getTxnByRef('INV-1')?.total, shop.stock(EGGS)]).toEqual([110, 78]);
+});
