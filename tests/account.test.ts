@@ -202,6 +202,9 @@ it('puts the shop away when another user takes the computer over, leaves them no
   await button('Put it away and sign in').click();
   await passWelcome(page);
   secrets.push(await readToken());
+  // Nobody was at work there, so nothing that was typed is lost.
+  await till.getByPlaceholder('Scan or enter barcode').waitFor();
+  expect(await till.getByText('This window shows other books now').count()).toBe(0);
   await till.close();
 
   const salesHere = (): unknown => {

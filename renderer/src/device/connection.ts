@@ -31,9 +31,16 @@ export function loadAnewAfterRestart(): void {
   onHostRestarted(() => location.reload());
 }
 
+let isSignedIn = (): boolean => true;
+
+/** Has the page ask whether somebody works here. At the sign-in screen nobody types anything for the books. */
+export function askWhetherSignedIn(ask: () => boolean): void {
+  isSignedIn = ask;
+}
+
 /** Shows the books that the host has now. What was typed for the earlier ones has no place there. */
 function loadAnew(): void {
-  if (!isRestartAwaited) sessionStorage.setItem(LOADED_ANEW, '1');
+  if (!isRestartAwaited && isSignedIn()) sessionStorage.setItem(LOADED_ANEW, '1');
   // Nobody is asked whether to stay: nothing of this page can be saved any more.
   addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true });
   location.reload();

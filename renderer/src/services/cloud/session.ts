@@ -2,6 +2,7 @@ import { Listeners } from '#basics/listeners';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
+import { askWhetherSignedIn } from '#device/connection';
 import {
   DEVICE_OWNER_SECRET as OWNER,
   SESSION_SECRET as SESSION,
@@ -68,6 +69,7 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
     if (value === null && session !== null) leaveToo(LEFT_ELSEWHERE);
     else follow(value);
   });
+  askWhetherSignedIn(() => session !== null);
   globalThis.api?.account.onSignedOut((reason) => session !== null && leaveToo(reason));
   const [secrets, device] = await Promise.all([
     storage.load().catch(() => undefined),
