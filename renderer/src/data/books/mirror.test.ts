@@ -373,6 +373,18 @@ describe('prices', () => {
     expect([getPartyItemLastPrice(0, 1), getPartyItemLastPrice(1, 3)]).toEqual([undefined, undefined]);
   });
 
+  it.each([
+    ['at the usual price', 10, null, 240],
+    ['for more than usual', 10.5, null, 252],
+    ['for less than usual', 9.75, 235, 234],
+    ['piece by piece, where a box costs less', 10, 235, 230],
+  ])('follow a party that paid Rs 230 for a box and then bought 24 pieces %s', (_how, price, boxPrice, next) => {
+    const biscuit = item(1, { salePrice: 10, packQty: 24, boxPrice });
+    const sold = [230 / 24, price].map((each, i) => txn('sale-invoices', i + 1, { ...line(1, each, 24) }));
+    applyHydration({ items: [biscuit], ledger: ledger(...sold) });
+    expect(getPartyBoxPrice(biscuit, 1)).toBe(next);
+  });
+
   it('remember what a party last paid for a box that comes in cartons', () => {
     const nectar = item(1, { salePrice: 100, unitId: BOX, secondaryUnitId: CARTON, conversionRate: 10, packQty: 10 });
     applyHydration({

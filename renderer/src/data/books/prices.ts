@@ -6,7 +6,7 @@ import {
   type StoredDoc,
 } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { withoutDust } from '#shared/rules/amounts';
+import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPricedLine } from '#shared/rules/prices';
@@ -74,7 +74,8 @@ function lastPriceOf(partyId: Id, itemId: Id, packing: 'unit' | 'box', before?: 
   const item = itemById(itemId);
   const ledger = partyLedger(partyId);
   const known = before ? ledger.filter((txn) => isOlder(txn, before)) : ledger;
-  const line = lastPricedLine(known, itemId, item, (one) => isSoldInBoxes(item, one) === (packing === 'box'));
+  const counts = packing === 'box' ? mayBeBoxes : isSoldInPieces;
+  const line = lastPricedLine(known, itemId, item, (one) => counts(item, one));
   return line && line.price / unitsPaidFor(item, line);
 }
 
@@ -104,11 +105,14 @@ export function getPartyBoxPrice(item: Item, partyId: Id, before?: StoredDoc): n
   const priceBy = (lastPrice: number): number => applyRoundOff(withoutDust(lastPrice * packOf(item)));
   const lastInBox = lastPriceOf(partyId, item.id, 'box', before);
   if (lastInBox !== undefined) return priceBy(lastInBox);
-  const usual = item.boxPrice && item.boxPrice > 0 ? item.boxPrice : item.salePrice * packOf(item);
+  const usual = usualBoxPrice(item);
   const lastSingle = getPartyItemLastPrice(partyId, item.id, before);
   // Who paid the usual price for single pieces still gets the box for less.
   return lastSingle === undefined ? usual : Math.min(usual, priceBy(lastSingle));
 }
+
+const usualBoxPrice = (item: ItemRow): number =>
+  item.boxPrice && item.boxPrice > 0 ? item.boxPrice : item.salePrice * packOf(item);
 
 /** Boxes on a stored line, and the price of one. */
 interface BoxesSold {
@@ -121,23 +125,41 @@ interface BoxesSold {
  * The boxes that a stored line was entered as. It holds them as base units, each at its part of the price: 24 pieces at
  * Rs 45.8333… are a box for Rs 1,100. Nobody types such a price. An even one is a box's if it makes the price of today's.
  */
-export function boxesOfLine(
-  item: ItemRow,
-  { qty, unitId, price }: Pick<LedgerLine, 'qty' | 'unitId' | 'price'>,
-  isSale: boolean,
-): BoxesSold | undefined {
+export function boxesOfLine(item: ItemRow, line: PricedLine, isSale: boolean): BoxesSold | undefined {
+  const boxes = wholeBoxesIn(item, line);
+  const [single, box] = isSale ? [item.salePrice, item.boxPrice] : [item.purchasePrice, item.packCost];
+  if (!boxes || line.price === single) return undefined;
+  return boxes.price === box || (!isTypable(line.price) && isTypable(boxes.price)) ? boxes : undefined;
+}
+
+type PricedLine = Pick<LedgerLine, 'qty' | 'unitId' | 'price'>;
+
+/** How many boxes the base units of a line fill, if none is left over. */
+function wholeBoxesIn(item: ItemRow, { qty, unitId, price }: PricedLine): BoxesSold | undefined {
   const pack = getItemPack(item);
   if (pack?.kind !== 'box' || (unitId && unitId !== item.unitId)) return undefined;
   const boxes = { qty: withoutDust(qty / pack.size), price: withoutDust(price * pack.size), size: pack.size };
-  const [single, box] = isSale ? [item.salePrice, item.boxPrice] : [item.purchasePrice, item.packCost];
-  if (!Number.isInteger(boxes.qty) || price === single) return undefined;
-  return boxes.price === box || (!isTypable(price) && isTypable(boxes.price)) ? boxes : undefined;
+  return Number.isInteger(boxes.qty) ? boxes : undefined;
 }
 
 const isTypable = (price: number): boolean => Number.isInteger(withoutDust(price * 10_000));
 
 const isSoldInBoxes = (item: Item, line: LedgerLine): boolean =>
   !!item && (isBoxLikeUnit(item, line.unitId) || boxesOfLine(item, line, true) !== undefined);
+const isSoldInPieces = (item: Item, line: LedgerLine): boolean => !isSoldInBoxes(item, line);
+
+/**
+ * Whether a line says what a party pays for a box. Where a box costs as much as its pieces, nobody can tell 24 pieces from
+ * a box of 24, and their price is the party's for both. Where it costs less, who paid more has bought pieces.
+ */
+function mayBeBoxes(item: Item, line: LedgerLine): boolean {
+  if (!item) return false;
+  if (isSoldInBoxes(item, line)) return true;
+  const boxes = wholeBoxesIn(item, line);
+  if (!boxes) return false;
+  const usual = usualBoxPrice(item);
+  return boxes.price <= usual || roundToCents(usual / boxes.size) >= roundToCents(item.salePrice);
+}
 
 /** How many base units the item's pack holds; 1 without a pack. */
 export const packOf = (item: ItemRow): number => getItemPack(item)?.size ?? 1;

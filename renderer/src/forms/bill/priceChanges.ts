@@ -2,6 +2,7 @@ import { getItemById, setItemPriceAction } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { getSettings } from '#data/settings/settingsStore';
 import { num } from '#shared/records/values';
+import { roundToCents } from '#shared/rules/amounts';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
 
 /** A typed price that differs from the item's sale price. Both are for one base unit. */
@@ -21,10 +22,12 @@ function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
     const item = row.priceEdited ? getItemById(row.itemId) : undefined;
     if (!item) continue;
     const size = baseUnitsInOne(row);
-    const newPrice = num(row.price) / size;
-    if (Math.abs(newPrice - item.salePrice) < 0.005) continue;
-    const box = size === item.packQty && size > 1 ? { newBoxPrice: num(row.price) } : {};
-    changes.set(item.id, { itemId: item.id, itemName: item.name, oldPrice: item.salePrice, newPrice, ...box });
+    const price = num(row.price);
+    if (Math.abs(price / size - item.salePrice) < 0.005) continue;
+    const isBox = size === item.packQty && size > 1;
+    // The box keeps its own price, so one piece can have a price that somebody can pay.
+    const prices = isBox ? { newPrice: roundToCents(price / size), newBoxPrice: price } : { newPrice: price / size };
+    changes.set(item.id, { itemId: item.id, itemName: item.name, oldPrice: item.salePrice, ...prices });
   }
   return [...changes.values()];
 }

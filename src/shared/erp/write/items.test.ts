@@ -177,6 +177,16 @@ describe('items', () => {
     ]);
   });
 
+  it.each([
+    [12, 144, null],
+    [12.08, 145, 145],
+  ])('at Rs %d a piece and Rs %d a dozen, stores a price for the box only if it needs one', async (price, box, own) => {
+    const shop = openTestShop();
+    shop.db.exec(`UPDATE products SET pack_quantity = 12 WHERE id = ${SOAP}`);
+    await shop.write({ kind: 'setItemPrice', itemId: SOAP, price, boxPrice: box });
+    expect(await readBack(shop, SOAP)).toMatchObject({ salePrice: price, boxPrice: own });
+  });
+
   it('keeps the base unit that bills count in, unless the new one only names the same count rightly', async () => {
     const shop = openTestShop();
     const recount = async (id: number, unitId: number) => {

@@ -333,20 +333,20 @@ it('stores typed prices as the items’ prices if the cashier wants that, and se
   const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES));
   till.checkout.applyBarcode('boxsoap');
   till.checkout.applyBarcode('tea');
-  till.checkout.setRow(till.keyOf(SOAP), { price: '144' });
+  till.checkout.setRow(till.keyOf(SOAP), { price: '145' });
   till.checkout.setRow(till.keyOf(TEA), { price: '25' });
   await till.checkout.completeSale();
   const changes = till.checkout.getState().priceUpdateChanges;
   expect(changes).toEqual([
-    { itemId: SOAP, itemName: 'Soap', oldPrice: 10, newPrice: 12, newBoxPrice: 144 },
+    { itemId: SOAP, itemName: 'Soap', oldPrice: 10, newPrice: 12.08, newBoxPrice: 145 },
     { itemId: TEA, itemName: 'Tea', oldPrice: 20, newPrice: 25 },
   ]);
   // A scan meanwhile is for the next customer.
   till.checkout.applyBarcode('eggs');
   till.onWrite(() => till.checkout.completeSale());
   await Promise.all([till.checkout.handlePriceUpdateConfirm([SOAP]), till.checkout.handlePriceUpdateSkip()]);
-  expect([till.item(SOAP), till.item(TEA)]).toMatchObject([{ salePrice: 12, boxPrice: 144 }, { salePrice: 20 }]);
-  expect([till.shop.cash(), till.rows()]).toEqual([169, ['1 Piece Eggs 5']]);
+  expect([till.item(SOAP), till.item(TEA)]).toMatchObject([{ salePrice: 12.08, boxPrice: 145 }, { salePrice: 20 }]);
+  expect([till.shop.cash(), till.rows()]).toEqual([170, ['1 Piece Eggs 5']]);
   expect(till.shop.number('SELECT count(*) FROM sales')).toBe(1);
 });
 
