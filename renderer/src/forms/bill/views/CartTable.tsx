@@ -68,7 +68,13 @@ const useStyles = makeStyles({
   stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },
   // Fills the whole height of the row, to hide what scrolls beneath it.
   covering: { [ROOMY]: { alignSelf: 'stretch', display: 'grid', alignContent: 'center' } },
-  fault: { minWidth: 0, padding: `0 ${CELL_PADDING} ${tokens.spacingVerticalXS}` },
+  // No wider than the bill, so that the whole sentence is in sight where the rows scroll sideways.
+  fault: {
+    boxSizing: 'border-box',
+    minWidth: 0,
+    maxWidth: '100cqi',
+    padding: `0 ${CELL_PADDING} ${tokens.spacingVerticalXS}`,
+  },
   center: { textAlign: 'center', justifyItems: 'center' },
   // As far from the edge as the figures in the boxes beneath it.
   overBoxes: { paddingRight: `calc(${CELL_PADDING} + ${tokens.spacingHorizontalM}) /* @noflip */` },

@@ -13,7 +13,16 @@ import {
 import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { OptionDropdown, ReasonButton, TavoDataGrid, notify, reasonOf, type GridColumn, type GridRow } from '#kit';
+import {
+  OptionDropdown,
+  ReasonButton,
+  TavoDataGrid,
+  notify,
+  reasonOf,
+  useResponsiveLayout,
+  type GridColumn,
+  type GridRow,
+} from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
 import { NOT_MAPPED, mapRow, mappingOf, matchColumns, tableOf, type FileTable } from '../exchange/columnMatching';
@@ -24,10 +33,17 @@ import { resolve, runImport, useImportProgress, type ImportResult, type Misfits 
 const PREVIEWED = 10;
 /** The height of the preview for each row: a little more than a row has, to leave room for a scroll bar. */
 const ROW_HEIGHT = 36;
+/** The height of a table with a head and so many rows. */
+const heightOf = (rows: number): number => (rows + 1) * ROW_HEIGHT;
 
 const useStyles = makeStyles({
   field: { alignContent: 'start' },
-  preview: { display: 'flex', flexDirection: 'column' },
+  preview: {
+    display: 'flex',
+    flexDirection: 'column',
+    // A phone shows cards, which are as high as what is in them. Many of them scroll.
+    maxHeight: `${heightOf(PREVIEWED)}px`,
+  },
   errors: {
     boxSizing: 'border-box',
     maxHeight: '220px',
@@ -156,6 +172,7 @@ interface PreviewProps {
 
 function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
   const styles = useStyles();
+  const isPhone = useResponsiveLayout().layout === 'phone';
   const columns = useMemo(
     (): GridColumn[] => [
       // The status comes first, so that it can be seen without scrolling.
@@ -194,7 +211,10 @@ function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
       <Caption>
         Preview of the first {rows.length} of {table.rows.length} rows:
       </Caption>
-      <div className={styles.preview} style={{ height: rows.length > 0 ? (rows.length + 1) * ROW_HEIGHT : undefined }}>
+      <div
+        className={styles.preview}
+        style={isPhone || rows.length === 0 ? undefined : { height: heightOf(rows.length) }}
+      >
         <TavoDataGrid name="Preview" columns={columns} rows={rows} emptyText="No rows detected" />
       </div>
       {warnings.map(
