@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { networkInterfaces } from 'node:os';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { z } from 'zod';
 import type { BridgeServer } from '#bridge/server';
 import { DamagedFile, readJsonFile, writeJsonFile } from '#platform/files';
 import type { Deployment } from '#shared/deployment/deployment';
-import { isPlainObject } from '#shared/settings/merge';
+import { COMPUTER, isSameComputer, thisComputer, withPresent } from './computer';
 
 /** Tells pages which device this is and which service it belongs to. */
 export function registerDeviceIpc(
@@ -24,16 +26,29 @@ export function registerDeviceIpc(
   });
 }
 
-/** The id of this installation. */
-export async function readOrMakeId(dataFolder: string): Promise<string> {
+const DEVICE = z.object({ systemId: z.string(), computer: COMPUTER.optional().catch(undefined) });
+
+/**
+ * The id of this installation. A copy on another computer gets one of its own: the cloud service would take the edits of
+ * two tills with one id for those of one.
+ */
+export async function readOrMakeId(dataFolder: string, present = thisComputer()): Promise<string> {
   const path = join(dataFolder, 'device.json');
   const stored = await readJsonFile(path).catch((error: unknown) => {
     // No stored data depends on the id, so a damaged one is simply replaced.
     if (!(error instanceof DamagedFile)) throw error;
   });
-  if (isPlainObject(stored) && typeof stored.systemId === 'string') return stored.systemId;
+  const known = DEVICE.safeParse(stored).data;
+  const noted = known?.computer ?? present;
+  const computer = withPresent(noted, present);
+  if (known && isSameComputer(noted, present)) {
+    // Without the note the id is still right.
+    if (!isDeepStrictEqual(known.computer, computer))
+      await writeJsonFile(path, { ...known, computer }).catch(() => undefined);
+    return known.systemId;
+  }
   const systemId = randomUUID();
-  await writeJsonFile(path, { systemId });
+  await writeJsonFile(path, { systemId, computer });
   return systemId;
 }
 

@@ -295,6 +295,16 @@ describe("two tills' edits of one record", () => {
     expect(await soap(back)).toMatchObject({ salePrice: 100 });
   });
 
+  it('both hold on a till and on one that was set up with a copy of its data', async () => {
+    await front.begin();
+    const copy = new TestTill(front.session, undefined, front.backUp());
+    await copy.begin();
+    await change(front, { salePrice: 120 });
+    await change(copy, { name: 'Soap bar' });
+    await untilQuiet(front, copy);
+    expect([await soap(front), await soap(copy)]).toMatchObject(Array(2).fill({ name: 'Soap bar', salePrice: 120 }));
+  });
+
   it('both hold for a party', async () => {
     const id = (await front.books()).parties[0]?.id ?? 0;
     await front.write({ kind: 'updateParty', id, changes: { phone: '0300' } });

@@ -5,7 +5,7 @@ import type { ErpExecutor, SqlStatement } from '../db/executor';
 import type { TableName } from '../db/rows';
 import type { AttachedBooks } from './cloudBooks';
 import type { SyncRun } from './run';
-import { SYNCED, keyOf, type SyncedTable } from './sharing';
+import { SYNCED, editTimeOf, keyOf, type SyncedTable } from './sharing';
 
 const KEY = 'sync.devices';
 
@@ -17,8 +17,16 @@ interface Devices {
    * same key. Missing in books of an earlier version, which are named by their device alone.
    */
   keys?: string | undefined;
-  /** The devices that the books were on before, oldest first, each with the highest key of every table at that time. */
-  former: { deviceId: string; lastKeys: LastKeys }[];
+  /** The devices that the books were on before, oldest first. */
+  former: FormerDevice[];
+}
+
+interface FormerDevice {
+  deviceId: string;
+  /** The highest key of every table at that time. */
+  lastKeys: LastKeys;
+  /** The latest edit in every table at that time. Missing where the present device goes on under another name. */
+  lastEdits?: Partial<Record<SyncedTable, string | null>>;
 }
 
 /** The highest key of each table at some time. */
@@ -31,7 +39,7 @@ export type LastKeys = Partial<Record<TableName, number | null>>;
 export async function noteDevice(exec: ErpExecutor, deviceId: string): Promise<void> {
   const noted = await notedDevices(exec);
   if (noted?.present === deviceId) return;
-  const former = noted ? [...noted.former, { deviceId: noted.present, lastKeys: await lastKeysIn(exec) }] : [];
+  const former = noted ? [...noted.former, await formerDevice(exec, noted.present)] : [];
   await exec.writeTx([noteOf({ present: deviceId, keys: nameNow(deviceId), former })]);
 }
 
@@ -39,6 +47,32 @@ export async function noteDevice(exec: ErpExecutor, deviceId: string): Promise<v
 export async function asFirstDevice(exec: ErpExecutor, run: SyncRun, table: TableName, key: number): Promise<SyncRun> {
   const first = (await notedDevices(exec))?.former.find(({ lastKeys }) => key <= (lastKeys[table] ?? 0));
   return first ? { ...run, deviceId: first.deviceId } : run;
+}
+
+/**
+ * The device that made the latest edit of a row. The first one may be in use still, and edit its own copy of the row. Under
+ * one name the cloud would take both edits for those of one till.
+ */
+export async function editorOf(
+  exec: ErpExecutor,
+  run: Pick<SyncRun, 'deviceId'>,
+  table: SyncedTable,
+  key: number,
+  editedAt: string,
+): Promise<string> {
+  const noted = await notedDevices(exec);
+  const later = noted?.former.findLast(({ lastKeys }) => key <= (lastKeys[table] ?? 0));
+  const isLater = later?.lastEdits && editedAt > (later.lastEdits[table] ?? '');
+  return noted && isLater ? noted.present : run.deviceId;
+}
+
+async function formerDevice(exec: ErpExecutor, deviceId: string): Promise<FormerDevice> {
+  const columns = (Object.keys(SYNCED) as SyncedTable[]).flatMap((table) => {
+    const time = editTimeOf(table);
+    return time ? [`(SELECT max(${time}) FROM ${table}) AS ${table}`] : [];
+  });
+  const [lastEdits = {}] = await exec.query<NonNullable<FormerDevice['lastEdits']>>(`SELECT ${columns.join(', ')}`);
+  return { deviceId, lastKeys: await lastKeysIn(exec), lastEdits };
 }
 
 /**

@@ -2,7 +2,7 @@
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
 import { str } from '../../records/values';
-import { asFirstDevice } from '../firstDevice';
+import { asFirstDevice, editorOf } from '../firstDevice';
 import type { EditExtensions } from '../protocolExtensions';
 import { isPlainObject } from '../../settings/merge';
 import { linkCreate } from '../linkCreate';
@@ -120,7 +120,7 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
       }));
     const named = (run.knowsExtensions || spec.alwaysNamed) && { client_uid };
     // The cloud may still know the row's last edit, and would take this one for its repetition.
-    const sender = isLostName(client_uid) ? { ...run, deviceId: `${LOST_VERSION}.${run.deviceId}` } : run;
+    const prefix = isLostName(client_uid) ? `${LOST_VERSION}.` : '';
     const isOther =
       run.knowsExtensions &&
       (await isApart(building.exec, table, { ...fields, ...row }, { isRepeated: Boolean(tried) }));
@@ -128,7 +128,7 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
       record: {
         ...fields,
         ...named,
-        ...editName(sender, table, key, row),
+        ...(await editName(building.exec, run, table, key, row, prefix)),
         ...(run.knowsExtensions && (await originOf(building.exec, table, key, row))),
         ...(replaces !== null && { replaces }),
         ...(isOther && { apart: true }),
@@ -163,7 +163,10 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
     return {
       record: {
         ...record,
-        ...(SYNCED[table].changedAt && { ...editName(run, table, key, row), ...editedFrom(run, row) }),
+        ...(SYNCED[table].changedAt && {
+          ...(await editName(building.exec, run, table, key, row)),
+          ...editedFrom(run, row),
+        }),
         ...(known_at !== undefined && { known_at }),
       },
       async settle(exec, answer) {
@@ -176,14 +179,17 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
 }
 
 /** The `edit_uid` of the row's latest edit. */
-function editName(
-  { knowsExtensions, deviceId }: SyncRun,
+async function editName(
+  exec: ErpExecutor,
+  run: SyncRun,
   table: SyncedTable,
   key: number,
   row: Fields,
-): EditExtensions {
-  const time = row[editTimeOf(table) ?? ''];
-  return knowsExtensions ? { edit_uid: `${deviceId}-${key}-${str(time)}` } : {};
+  prefix = '',
+): Promise<EditExtensions> {
+  if (!run.knowsExtensions) return {};
+  const time = str(row[editTimeOf(table) ?? '']);
+  return { edit_uid: `${prefix}${await editorOf(exec, run, table, key, time)}-${key}-${time}` };
 }
 
 const editedFrom = ({ knowsExtensions }: SyncRun, row: Fields): EditExtensions =>
