@@ -75,7 +75,7 @@ export function heldRecords(books: Books, kind: string, query: URLSearchParams):
     `SELECT row.id, row.gone, row.client_uid, row.lineage AS replaces, coalesce(row.list, document.list, '') AS list,
         max(row.stamp, coalesce(document.stamp, '')) AS stamp, coalesce(row.fields ->> 'edited', row.stamp) AS version
       FROM records AS row LEFT JOIN records AS document ON document.id = row.parent
-      WHERE row.shop = ? AND +row.kind = ? AND row.id > ?
+      WHERE +row.shop = ? AND +row.kind = ? AND row.id > ?
         AND (NOT row.gone AND min(row.id, coalesce(row.lineage, row.id)) <= ? OR substr(row.client_uid, 1, ?) = ?)
       ORDER BY row.id LIMIT ${PAGE}`,
     ...[books.shop, kind, num(query.get('after')), num(query.get('last_id')), names.length, names],

@@ -4,7 +4,7 @@ import { z } from 'zod';
 
 /** What was seen of a computer so far. */
 export const COMPUTER = z.object({ name: z.string(), addresses: z.array(z.string()) });
-export type Computer = z.infer<typeof COMPUTER>;
+type Computer = z.infer<typeof COMPUTER>;
 
 /** A computer shows only the network cards that are in use, and a laptop has several. */
 const MOST_ADDRESSES = 20;
