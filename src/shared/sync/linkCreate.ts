@@ -76,11 +76,19 @@ const markCreated = (table: SyncedTable, localId: number, remoteId: number): Sql
   ...markLegsSent(table, localId),
 ];
 
-/** The cloud has deleted what an edited sale or purchase replaces. */
-const markReplaced = ({ deleted_as, local_id }: Row<'unanswered_creates'>): SqlStatement[] => [
+/** The cloud has deleted what an edited record replaces. Of a sale or purchase that is noted since it was edited. */
+const markReplaced = ({
+  record_table,
+  deleted_as: type,
+  local_id: replaced_by,
+  replaces: del_id,
+}: Row<'unanswered_creates'>): SqlStatement[] => [
+  ...(record_table === 'sales' || record_table === 'purchases' || type === null || del_id === null
+    ? []
+    : [insertRow('deleted_tavo', { user_id: SYNC_USER, del_id, type, sync: 1, replaced_by })]),
   {
     sql: 'UPDATE deleted_tavo SET sync = 1 WHERE sync = 0 AND +type = ? AND replaced_by = ?',
-    params: [deleted_as, local_id],
+    params: [type, replaced_by],
   },
 ];
 

@@ -182,13 +182,15 @@ function reportDeletions(table: SyncedTable, held: string, loss: CloudLoss): Sql
   const key = keyOf(table);
   const notes = `deleted_tavo AS note WHERE +note.type IN (${(SYNCED[table].deletedAs ?? []).join(', ')})`;
   const noteOfHeld = `${notes} AND note.del_id = held.known AND (note.del_id < 0 OR ${NAMES_CLOUD_ID})`;
+  // Only the new form of a sale or purchase waits until the old one is reported with it.
+  const isDocument = table === 'sales' || table === 'purchases';
   const successor = `(SELECT max(${key}) FROM ${table} WHERE (remote_id < 0 OR remote_id IS NULL AND sync = 0)
     AND ${key} IN (SELECT note.replaced_by FROM ${noteOfHeld}))`;
   const hasCloudId = table === 'bank_go' ? `(${BANK_ENTRY_STANDALONE} OR ${LOAN_SETTLEMENT_PENDING})` : '1';
   return [
     {
       sql: `INSERT INTO deleted_tavo (user_id, del_id, type, replaced_by)
-        SELECT ${SYNC_USER}, held.id, ${type}, ${successor} FROM ${HELD}
+        SELECT ${SYNC_USER}, held.id, ${type}, ${isDocument ? successor : 'NULL'} FROM ${HELD}
         WHERE NOT held.gone
           AND (held.seen OR EXISTS (SELECT 1 FROM ${noteOfHeld}))
           AND NOT EXISTS (SELECT 1 FROM ${table} WHERE remote_id = held.id)
