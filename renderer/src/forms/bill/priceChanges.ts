@@ -1,18 +1,21 @@
 import { getItemById, setItemPriceAction } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { getSettings } from '#data/settings/settingsStore';
+import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
 import { roundToCents } from '#shared/rules/amounts';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
 
-/** A typed price that differs from the item's sale price. Both are for one base unit. */
+/** A typed price that differs from the item's sale price. */
 export interface PriceChange {
   itemId: number;
+  /** Names the box too, if only that gets another price. */
   itemName: string;
+  /** Both are for one base unit, or for the box that is named. */
   oldPrice: number;
   newPrice: number;
-  /** The price of the whole box, if that was typed. */
-  newBoxPrice?: number;
+  /** What the item is to cost then. A box without a price costs what is in it. */
+  prices: { single: number; box?: number };
 }
 
 /** The typed prices that could become the items' sale prices: one for each item, the last one typed. */
@@ -20,16 +23,27 @@ function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
   const changes = new Map<number, PriceChange>();
   for (const row of rows) {
     const item = row.priceEdited ? getItemById(row.itemId) : undefined;
-    if (!item) continue;
-    const size = baseUnitsInOne(row);
-    const price = num(row.price);
-    if (Math.abs(price / size - item.salePrice) < 0.005) continue;
-    const isBox = size === item.packQty && size > 1;
-    // The box keeps its own price, so one piece can have a price that somebody can pay.
-    const prices = isBox ? { newPrice: roundToCents(price / size), newBoxPrice: price } : { newPrice: price / size };
-    changes.set(item.id, { itemId: item.id, itemName: item.name, oldPrice: item.salePrice, ...prices });
+    const change = item && changeBy(row, item);
+    if (change && Math.abs(change.newPrice - change.oldPrice) >= 0.005) changes.set(change.itemId, change);
   }
   return [...changes.values()];
+}
+
+/** What the item would cost by the row. */
+function changeBy(row: EntryRow, { id: itemId, ...item }: ItemRow): PriceChange {
+  const price = num(row.price);
+  const size = baseUnitsInOne(row);
+  const ofSingle = { itemId, itemName: item.name, oldPrice: item.salePrice };
+  if (size === 1 || size !== item.packQty)
+    return { ...ofSingle, newPrice: price / size, prices: { single: price / size } };
+
+  const singleInBox = roundToCents(price / size);
+  if (!item.boxPrice || roundToCents(item.boxPrice / size) === roundToCents(item.salePrice))
+    return { ...ofSingle, newPrice: singleInBox, prices: { single: singleInBox, box: price } };
+
+  // A box with a discount of its own says nothing about the price of a single piece.
+  const itemName = `${item.name}, ${row.unit}`;
+  return { itemId, itemName, oldPrice: item.boxPrice, newPrice: price, prices: { single: item.salePrice, box: price } };
 }
 
 /** The typed prices that a sale asks about. None, unless the shop wants the question and the user may change items. */
@@ -38,7 +52,7 @@ export const pricesToAskAbout = (rows: readonly EntryRow[], can: Rights['can']):
 
 /** Makes them the items' sale prices. The user is told of one that can't be stored; the others and the sale go on. */
 export async function storePrices(changes: readonly PriceChange[]): Promise<void> {
-  for (const { itemId, newPrice, newBoxPrice } of changes) await setItemPriceAction(itemId, newPrice, newBoxPrice);
+  for (const { itemId, prices } of changes) await setItemPriceAction(itemId, prices.single, prices.box);
 }
 
 /** The texts of the question about changed prices. */

@@ -236,21 +236,24 @@ it('prints a payment with its amount, under the number that its list shows', asy
 });
 
 it.each<[DocKey, boolean, number]>([
-  ['sale-invoices', true, 110],
-  ['sale-invoices', false, 100],
-  ['estimate', true, 100],
-])('after a typed price on %s, with the right to change items %s, soap costs %d', async (docKey, mayEdit, price) => {
-  setSettings({ checks: { it_updateSale: true } });
-  const editor = open(docKey, undefined, { can: (module) => module !== 'items' || mayEdit });
-  editor.pick(CUSTOMER);
-  editor.enter(SOAP);
-  editor.setRowUnit(editor.keyOf(SOAP), { id: BOX_UNIT_ID });
-  editor.setRow(editor.keyOf(SOAP), { price: '1320' });
-  await editor.save(true);
-  await Promise.all([editor.handlePriceUpdateConfirm([SOAP]), editor.handlePriceUpdateSkip()]);
-  expect([books.item(SOAP).salePrice, editor.calls, editor.rows()]).toEqual([price, { saved: 1, closed: 0 }, []]);
-  expect(editor.printed[0]?.figures.grandTotal).toBe(1320);
-});
+  ['sale-invoices', true, 1320],
+  ['sale-invoices', false, 1100],
+  ['estimate', true, 1100],
+])(
+  'after a typed price on %s, with the right to change items %s, a box of soap costs %d',
+  async (docKey, mayEdit, price) => {
+    setSettings({ checks: { it_updateSale: true } });
+    const editor = open(docKey, undefined, { can: (module) => module !== 'items' || mayEdit });
+    editor.pick(CUSTOMER);
+    editor.enter(SOAP);
+    editor.setRowUnit(editor.keyOf(SOAP), { id: BOX_UNIT_ID });
+    editor.setRow(editor.keyOf(SOAP), { price: '1320' });
+    await editor.save(true);
+    await Promise.all([editor.handlePriceUpdateConfirm([SOAP]), editor.handlePriceUpdateSkip()]);
+    expect([books.item(SOAP).boxPrice, editor.calls, editor.rows()]).toEqual([price, { saved: 1, closed: 0 }, []]);
+    expect(editor.printed[0]?.figures.grandTotal).toBe(1320);
+  },
+);
 
 it.each<[PermissionAction, boolean, number[]]>([
   ['view', true, [1000]],

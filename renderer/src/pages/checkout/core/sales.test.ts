@@ -338,14 +338,14 @@ it('stores typed prices as the items’ prices if the cashier wants that, and se
   await till.checkout.completeSale();
   const changes = till.checkout.getState().priceUpdateChanges;
   expect(changes).toEqual([
-    { itemId: SOAP, itemName: 'Soap', oldPrice: 10, newPrice: 12.08, newBoxPrice: 145 },
-    { itemId: TEA, itemName: 'Tea', oldPrice: 20, newPrice: 25 },
+    { itemId: SOAP, itemName: 'Soap, Box', oldPrice: 110, newPrice: 145, prices: { single: 10, box: 145 } },
+    { itemId: TEA, itemName: 'Tea', oldPrice: 20, newPrice: 25, prices: { single: 25 } },
   ]);
   // A scan meanwhile is for the next customer.
   till.checkout.applyBarcode('eggs');
   till.onWrite(() => till.checkout.completeSale());
   await Promise.all([till.checkout.handlePriceUpdateConfirm([SOAP]), till.checkout.handlePriceUpdateSkip()]);
-  expect([till.item(SOAP), till.item(TEA)]).toMatchObject([{ salePrice: 12.08, boxPrice: 145 }, { salePrice: 20 }]);
+  expect([till.item(SOAP), till.item(TEA)]).toMatchObject([{ salePrice: 10, boxPrice: 145 }, { salePrice: 20 }]);
   expect([till.shop.cash(), till.rows()]).toEqual([170, ['1 Piece Eggs 5']]);
   expect(till.shop.number('SELECT count(*) FROM sales')).toBe(1);
 });
