@@ -1,13 +1,14 @@
 import { z } from 'zod';
-import { getItemById, isDraftStored } from '#data/books';
+import { getItemById, getItemUnitFactor, isDraftStored, packOf } from '#data/books';
 import { dropDraft, releaseDraft, takeDraft } from '#data/drafts/drafts';
 import { notify } from '#kit/toasts/notify';
 import type { DraftAuthor, WantedDraft } from '#shared/drafts/drafts';
 import type { Fields } from '#shared/erp/checks/values';
+import type { ItemRow } from '#shared/records/items';
 import type { StoredPaymentMethod } from '#shared/records/money';
 import type { BillDraft } from './draft';
 import { resolvedParty } from './party';
-import type { CartRow } from './rows';
+import { isBoxRow, type CartRow } from './rows';
 
 const text = z.string();
 const orNull = <Value>(value: z.ZodType<Value>) => value.nullable();
@@ -118,6 +119,13 @@ const NOBODY = -1;
 const lookedUpAnew = <Draft extends BillDraft>(draft: Draft): Draft => ({
   ...draft,
   ...resolvedParty(draft),
-  rows: draft.rows.map((row) => (getItemById(row.itemId) ? row : { ...row, itemId: null })),
+  rows: draft.rows.map((row) => {
+    const item = getItemById(row.itemId);
+    return item ? inPacksOfToday(row, item) : { ...row, itemId: null };
+  }),
   pricedFor: NOBODY,
 });
+
+/** A carton that gets the price of today also takes off the stock what it holds today. */
+const inPacksOfToday = (row: CartRow, item: ItemRow): CartRow =>
+  isBoxRow(row) ? { ...row, boxPack: packOf(item) } : { ...row, conversionFactor: getItemUnitFactor(item, row.unitId) };

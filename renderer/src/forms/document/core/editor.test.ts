@@ -11,8 +11,11 @@ import type { PermissionAction } from '#shared/permissions/permissions';
 import { figuresOf } from '#shared/printing/figures';
 import { txnToDoc } from '#shared/printing/toPrintDoc';
 import type { DocKey } from '#shared/records/documents';
+import { baseQtyOf } from '#shared/rules/billRows';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { openEditor, type TestEditor } from './testEditor';
+import { takeUnsaved } from './unsaved';
 
 vi.mock('#kit/toasts/notify', () => ({ notify() {} }));
 
@@ -290,4 +293,16 @@ it('warns of a low stock on a new invoice alone', async () => {
   ];
   for (const editor of editors) editor.enter(TEA);
   expect(editors.map((editor) => editor.lowStock()?.remainingQty)).toEqual([1, undefined, undefined]);
+});
+
+it('counts an invoice that was left unsaved in the packs of today, whose prices it gets', async () => {
+  const left = open('sale-invoices');
+  left.insertBoxItem(books.item(EGGS));
+  left.insertBoxItem(books.item(SOAP));
+  const kept = [{ id: 'left', author: { id: '1', name: 'Ali' }, content: left.getState().draft }];
+  Object.assign(globalThis.api ?? {}, { drafts: { take: async () => kept.pop() ?? null } });
+  await books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(books.item(EGGS), { conversionRate: 0.1 }) });
+  await books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(books.item(SOAP), { packQty: 6 }) });
+  const [found] = await takeUnsaved('sale-invoices', '1');
+  expect(found?.rows.filter(({ item }) => item).map(baseQtyOf)).toEqual([10, 6]);
 });
