@@ -38,7 +38,7 @@ export function removeForGood(books: Books, kind: Kind, row: Row): void {
 export function show(books: Books, kind: Kind, row: Row): Fields {
   const line = (fields: Fields) => ({ ...kind.lines?.defaults, ...withLiveIds(books, fields, LINE_REFERENCES) });
   return {
-    ...withLiveIds(books, plainFields({ ...row.fields, made_as: undefined, in_backup: undefined }), kind.references),
+    ...withLiveIds(books, plainFields({ ...row.fields, in_backup: undefined }), kind.references),
     ...(kind.lines && { items: linesOf(row).map(line) }),
     ...headerOf(row),
     ...kind.show?.(books, row),

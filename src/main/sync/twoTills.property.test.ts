@@ -472,9 +472,10 @@ function sharing() {
   const some = fc.array(step, { maxLength: 10 });
   const few = fc.array(deed, { maxLength: 6 });
   const restore = fc.record({ areDamaged: fc.boolean(), answer: fc.constantFrom('undo' as const, 'keep' as const) });
-  const life = fc.record({ before: some, unsent: few, after: few, isSent: fc.boolean(), first: side, restore });
+  const troubled = fc.array(sync, { maxLength: 4 });
+  const life = fc.record({ before: some, unsent: few, after: few, isSent: fc.boolean(), restore, troubled });
   return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, async (lived, theme) => {
-    const { before, unsent, after, isSent, first: firstToSync, restore } = lived;
+    const { before, unsent, after, isSent, restore, troubled } = lived;
     const session = await service.openShop();
     const tills: [TestTill, TestTill] = [new TestTill(session), new TestTill(session)];
     const [first, second] = tills;
@@ -494,14 +495,15 @@ function sharing() {
       const backup = first.backUp();
       if (isSent) await first.sync();
       await second.restore(backup, restore);
-      shop.story.push(
-        `The backup is restored on the second till: ${JSON.stringify({ ...restore, isSent, firstToSync })}`,
-      );
+      shop.story.push(`The backup is restored on the second till: ${JSON.stringify({ ...restore, isSent })}`);
       await shop.live(after);
       const made = new Set([...(await documents(first)), ...(await documents(second))]);
       // In the place of damaged books it undoes all that the cloud has heard by its first sync.
       const undoesAll = restore.areDamaged && restore.answer === 'undo';
-      await tills[undoesAll ? 1 : firstToSync].sync();
+      if (undoesAll) await second.sync();
+      // Nobody works on meanwhile, so all documents are known.
+      const troubles = (one: Sync) => one.troubles.map((trouble) => ({ ...trouble, meanwhile: [] }));
+      await shop.live(troubled.map((one) => staysIn({ ...one, beforePull: [], troubles: troubles(one) })));
       await untilQuiet(...tills);
       await fresh.sync();
       const wanted = shownOf(await fresh.books());

@@ -86,6 +86,14 @@ export async function originOf(
   };
 }
 
+/** Whether this till has still to send the row that another one has sent out of a backup. */
+export async function isSentByAnother(exec: ErpExecutor, table: SyncedTable, madeAs: unknown): Promise<boolean> {
+  const key = Number(/ #?(\d+)$/.exec(str(madeAs))?.[1]);
+  if (!key) return false;
+  const [row] = await exec.query(`SELECT * FROM ${table} WHERE ${keyOf(table)} = ? AND ${isNew(table)}`, [key]);
+  return row !== undefined && (await originOf(exec, table, key, { ...row })).made_as === madeAs;
+}
+
 /** SQL for the name of a sale, which it has in every copy of the books that made it. */
 export async function nameOfSale(exec: ErpExecutor, books: AttachedBooks): Promise<string> {
   const quoted = (name: string): string => `'${name.replaceAll("'", "''")}'`;

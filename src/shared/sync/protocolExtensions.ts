@@ -224,6 +224,8 @@ export interface SaleAnswerExtensions {
 export interface PulledExtensions {
   /** The `client_uid` of the create that made the record. */
   client_uid: string | null;
+  /** As it was sent. A till that has still to send the record under that name leaves this one until then. */
+  made_as?: string;
   updated_at: string;
   last_updated: string;
 }

@@ -3,6 +3,7 @@ import type { TableName } from '../../db/rows';
 import { Computed } from '../../erp/write/rowStatements';
 import { num } from '../../records/values';
 import { isEarlierSelf, linkCreate } from '../linkCreate';
+import { isSentByAnother } from '../origins';
 import { takenInCloud } from '../takenInCloud';
 import { SYNCED, isSyncedTable, keyOf } from '../sharing';
 import { hasUnsentWork, isDeletionWaiting } from '../unsent';
@@ -48,7 +49,8 @@ export async function storedRows(
 
 /**
  * The row here for a pulled record. That may be one that this till sent without an answer. `deleted` when the row was
- * deleted or replaced here, and that hasn't been sent yet.
+ * deleted or replaced here, and that hasn't been sent yet. So is one that this till has out of the same backup as the
+ * till that sent it: the next push makes one of the two.
  */
 export async function localCopyOf(
   exec: ErpExecutor,
@@ -60,6 +62,7 @@ export async function localCopyOf(
     await linkCreate(exec, table, row.client_uid, id, { isShared: row.shared === 1 });
   }
   const [stored] = await storedRows(exec, table, 'remote_id = ?', id);
+  if (!stored && isSyncedTable(table) && (await isSentByAnother(exec, table, row.made_as))) return 'deleted';
   return stored ?? (isSyncedTable(table) && (await isDeletionWaiting(exec, table, id)) ? 'deleted' : undefined);
 }
 
