@@ -3,6 +3,7 @@ import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { boxCodeOnPiece, codeKey } from '#shared/rules/itemCodes';
+import type { BillKind } from './billKinds';
 
 /**
  * The item that a text names exactly, in any letter case: by one of its codes, or else by its id or name. The oldest item
@@ -52,7 +53,10 @@ export function matchedItems(text: string, { isSale }: { isSale: boolean }): rea
  * What to tell of a text that only items have which `matchedItems` leaves out. A second item of that name is the last
  * thing that the shop needs.
  */
-export function whyLeftOut(text: string, { isSale }: { isSale: boolean }): { title: string; body: string } | undefined {
+export function whyLeftOut(
+  text: string,
+  { isSale, isInvoice }: Pick<BillKind, 'isSale' | 'isInvoice'>,
+): { title: string; body: string } | undefined {
   const wanted = text.trim().toLowerCase();
   if (!getSettings().txnEntry.smartBarcodeSearch || wanted === '') return undefined;
   const items = ITEMS.filter((item) => !isOffered(item, isSale) && searchTextOf(item).includes(wanted));
@@ -60,15 +64,16 @@ export function whyLeftOut(text: string, { isSale }: { isSale: boolean }): { tit
   if (!only) return undefined;
   const isOne = items.length === 1;
   const subject = isOne ? `${only.name} is` : `All ${items.length} items with "${text.trim()}" are`;
-  return isSale
-    ? {
-        title: `${subject} out of stock`,
-        body: 'Enter a purchase or adjust the stock under Items, then it can be sold.',
-      }
-    : {
-        title: `${subject} ${isOne ? 'a service' : 'services'}`,
-        body: 'A purchase lists products only. To buy a service all the same, enter its whole name.',
-      };
+  if (!isSale)
+    return {
+      title: `${subject} ${isOne ? 'a service' : 'services'}`,
+      body: 'A purchase lists products only. To buy a service all the same, enter its whole name.',
+    };
+  // A return, an offer and an order take nothing off the stock, so there is nothing to put right in it.
+  const body = isInvoice
+    ? 'Enter a purchase or adjust the stock under Items, then it can be sold.'
+    : 'Only what is in stock is listed. To enter an item all the same, type its whole name or scan its code.';
+  return { title: `${subject} out of stock`, body };
 }
 
 /**

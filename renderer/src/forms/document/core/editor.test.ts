@@ -87,6 +87,21 @@ it('offers a purchase no services, but what is out of stock', async () => {
   }
 });
 
+it.each<[DocKey, string]>([
+  ['sale-invoices', 'Enter a purchase or adjust the stock'],
+  ['sale-return', 'type its whole name'],
+  ['sale-order', 'type its whole name'],
+])('tells on %s how an item that is out of stock gets onto it', async (docKey, way) => {
+  await books.writeElsewhere({ kind: 'adjustStock', itemId: TEA, delta: -100 });
+  const editor = open(docKey);
+  editor.setSearch('te');
+  editor.enterSearch();
+  expect(editor.lastToast()).toMatch(new RegExp(`^Tea is out of stock: .*${way}`));
+  editor.setSearch('tea');
+  editor.enterSearch();
+  expect(editor.rows()).toEqual(['1 Box Tea 20']);
+});
+
 const lastKey = (editor: TestEditor): string => editor.getState().draft.rows.at(-1)?.key ?? '';
 
 it.each<[DocKey, string, (editor: TestEditor) => void]>([
