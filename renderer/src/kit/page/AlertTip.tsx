@@ -1,6 +1,6 @@
 import type { ReactElement } from 'react';
 import { makeStyles, mergeClasses, shorthands, tokens } from '@fluentui/react-components';
-import { CheckmarkCircleRegular, ErrorCircleRegular, InfoRegular, WarningRegular } from '@fluentui/react-icons';
+import { CheckmarkCircleRegular, DiamondDismissRegular, InfoRegular, WarningRegular } from '@fluentui/react-icons';
 import { Tip } from '../controls/Tip';
 import { ONE_LINE } from '../theme/oneLine';
 
@@ -18,7 +18,7 @@ const ICONS: Record<AlertIntent, ReactElement> = {
   info: <InfoRegular />,
   success: <CheckmarkCircleRegular />,
   warning: <WarningRegular />,
-  danger: <ErrorCircleRegular />,
+  danger: <DiamondDismissRegular />,
 };
 
 const useStyles = makeStyles({

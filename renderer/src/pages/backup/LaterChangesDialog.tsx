@@ -16,7 +16,12 @@ import { Caption } from '#kit/page/cards';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 
 const useStyles = makeStyles({
-  content: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM },
+  content: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalM,
+    paddingBottom: `calc(${tokens.spacingVerticalL} - ${tokens.strokeWidthThick})`,
+  },
   choice: { justifyContent: 'flex-start', maxWidth: 'none', textAlign: 'left' },
   effect: { marginTop: tokens.spacingVerticalXS, lineHeight: tokens.lineHeightBase200 },
 });

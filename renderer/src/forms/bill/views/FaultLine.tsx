@@ -1,5 +1,5 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
-import { ErrorCircle12Filled } from '@fluentui/react-icons';
+import { DiamondDismiss12Filled } from '@fluentui/react-icons';
 import { windowUpTo } from '#kit';
 import type { RowFault } from '../faults';
 
@@ -27,7 +27,7 @@ export function FaultLine({ fault }: { fault: RowFault }) {
   const styles = useStyles();
   return (
     <div id={faultLineId(fault)} role="alert" className={styles.line}>
-      <ErrorCircle12Filled className={styles.mark} />
+      <DiamondDismiss12Filled className={styles.mark} />
       {fault.message}
     </div>
   );

@@ -7,7 +7,7 @@ import {
   type PositioningImperativeRef,
   type PositioningVirtualElement,
 } from '@fluentui/react-components';
-import { ErrorCircle12Filled } from '@fluentui/react-icons';
+import { DiamondDismiss12Filled } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '#kit';
 import type { BillField, RowField } from '../faults';
 import { faultLineId } from './FaultLine';
@@ -86,7 +86,7 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     !('rowKey' in fault) && (
       <Portal mountNode={{ className: styles[on] }}>
         <div ref={containerRef} id={noteId} role="alert" className={styles.note}>
-          <ErrorCircle12Filled className={styles.mark} />
+          <DiamondDismiss12Filled className={styles.mark} />
           {fault.message}
         </div>
       </Portal>

@@ -12,7 +12,7 @@ import {
   mergeClasses,
   tokens,
 } from '@fluentui/react-components';
-import { BarcodeScannerRegular, ErrorCircleFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
+import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
 import { DialogFrame, ReasonButton } from '#kit';
 import { OUT_OF_STOCK } from '#shared/rules/stock';
@@ -115,7 +115,7 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
       onDismiss={close}
       title="Stock is empty"
       look="error"
-      icon={<ErrorCircleFilled />}
+      icon={<DiamondDismissFilled />}
       buttons={<FirstButton onClick={close}>OK</FirstButton>}
     >
       {itemName ? <b>{itemName}</b> : 'This item'} {OUT_OF_STOCK}

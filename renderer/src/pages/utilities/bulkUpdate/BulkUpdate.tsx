@@ -29,7 +29,13 @@ const useStyles = makeStyles({
   // What is wrong with it stands at the end of the bar, where it moves nothing.
   percent: { gridAutoFlow: 'column', alignItems: 'center', columnGap: tokens.spacingHorizontalS },
   box: { width: '90px' },
-  faults: { maxHeight: '120px', overflowY: 'auto', margin: 0, paddingInlineStart: tokens.spacingHorizontalL },
+  // Of a longer list the last line is cut in half, which shows that there is more.
+  faults: {
+    maxHeight: `calc(6.5 * ${tokens.lineHeightBase300})`,
+    overflowY: 'auto',
+    margin: 0,
+    paddingInlineStart: tokens.spacingHorizontalL,
+  },
   muted: { color: tokens.colorNeutralForeground3 },
 });
 

@@ -93,7 +93,7 @@ export function useBulkUpdate() {
       faults,
       overtaken,
       isSaving: state === 'saving',
-      isSaved: state === 'saved' && !isUnsaved,
+      isSaved: state === 'saved' && !isUnsaved && overtaken.length === 0,
     },
     ...{ type, applyBulkAdjust, saveBulkChanges },
   };
