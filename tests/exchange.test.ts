@@ -148,6 +148,20 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
   }
 });
 
+it('shows a phone the whole way from a short list to its button', async () => {
+  const usual = office.viewportSize();
+  await openListPage(office, 'Utilities', 'Import Data');
+  await openTab('Products');
+  await chooseFile(writeList('short.csv', ['Name,Category,Unit,Price,Stock', 'A,Tea,Pkt,5,1', 'B,Tea,Pkt,x,1']));
+  const button = office.getByRole('button', { name: 'Import 2 rows' });
+  await button.waitFor();
+  await office.setViewportSize({ width: 390, height: 844 });
+  await office.getByRole('listitem', { name: 'will create' }).waitFor();
+  // Refuses to click what something else covers.
+  await button.click({ trial: true });
+  if (usual) await office.setViewportSize(usual);
+});
+
 it('lets other windows write in between, and goes on when its page is left', async () => {
   await openListPage(office, 'Utilities', 'Import Data');
   await openTab('Categories');

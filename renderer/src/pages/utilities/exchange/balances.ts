@@ -9,7 +9,15 @@ const CURRENCY = /(?<!\p{Letter})(rs|pkr|rupees|only|روپے)(?!\p{Letter})\.?|
 /** A figure with the minus that some programs write behind it, and with the brackets that stand for one. */
 const FIGURE = /^(\()?\s*([-−–]?)\s*\+?\s*(\p{Number}[\p{Number}\s.,٬٫]*)([-−–]?)\s*\)?$/u;
 
-const HOW_TO_WRITE = 'Write 1500 if the party owes the shop, and -1500 if the shop owes the party';
+/** What to write instead of an unclear balance. The first that fits counts. */
+const WAYS_OUT: readonly (readonly [RegExp, string])[] = [
+  [/ \+ /, 'Write only what is still owed, in one of the two columns'],
+  [
+    /debit|credit/i,
+    'Write Dr for what the party owes the shop, or Cr for what the shop owes the party, here or in the heading',
+  ],
+  [/^/, 'Write 1500 if the party owes the shop, and -1500 if the shop owes the party'],
+];
 const HOW_BESIDE_SIDE = 'Beside a column for Dr and Cr, write the figure alone';
 
 /**
@@ -17,9 +25,14 @@ const HOW_BESIDE_SIDE = 'Beside a column for Dr and Cr, write the figure alone';
  * one balance. Its side may also stand in a column of its own.
  */
 export function plainBalance(text: string, sideText = ''): { text: string } | { error: string } {
-  if (!isFilled(text)) return { text: '' };
+  if (!isFilled(text))
+    // The column for Dr and Cr was chosen wrongly, and holds what would be lost.
+    return /\p{Number}/u.test(sideText)
+      ? { error: `'${sideText.trim()}' beside an empty opening balance is neither Dr nor Cr` }
+      : { text: '' };
   const shown = `opening balance '${text.trim()}'`;
-  if (!/\p{Number}/u.test(text)) return { error: `${shown} is not a number` };
+  if (!/\p{Number}/u.test(text))
+    return Number.isNaN(numberIn(text, NaN)) ? { error: `${shown} is not a number` } : { text };
   const beside = SIDE.exec(text)?.[1];
   const ofColumn = isFilled(sideText) ? sideIn(sideText) : undefined;
   if (isFilled(sideText) && !ofColumn) return { error: `'${sideText.trim()}' beside ${shown} is neither Dr nor Cr` };
@@ -33,7 +46,7 @@ export function plainBalance(text: string, sideText = ''): { text: string } | { 
     return {
       error: ofColumn
         ? `${shown} with '${sideText.trim()}' is not clear. ${HOW_BESIDE_SIDE}`
-        : `${shown} is not clear. ${HOW_TO_WRITE}`,
+        : `${shown} is not clear. ${WAYS_OUT.find(([unclear]) => unclear.test(text))?.[1]}`,
     };
   // An export holds rounded figures, which are known by their own text.
   if (sides.size === 0 && !behind && !Number.isNaN(numberIn(text, NaN))) return { text };

@@ -4,10 +4,11 @@ import { withoutDust } from '#shared/rules/amounts';
 import { formatDMY, readTypedDate } from '#shared/rules/dates';
 import type { ImportColumn, RowValues } from './domain';
 
-/** The number that a cell begins with, with or without its currency: "Rs 1,200", "-Rs 50", "PKR 80", "12 kg". */
+/** The number that a cell begins with, with or without its currency: "Rs 1,200", "-Rs 50", "PKR 80", "12 kg", "Nil". */
 export const numberIn = (text: string, fallback = 0): number =>
   num(
     inLatinDigits(text)
+      .replace(/^\s*(nil|zero)\.?\s*$/i, '0')
       .replace(/[,٬\s]/g, '')
       .replace('٫', '.')
       .replace(/^([+-]?)(Rs|PKR|₨)\.?/i, '$1'),
@@ -17,8 +18,16 @@ export const numberIn = (text: string, fallback = 0): number =>
 /** Urdu and Arabic digits, such as those of "۴۵۰". Their codes end in the digit's own value. */
 const inLatinDigits = (text: string): string => text.replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 0xf));
 
-/** Whether a cell holds a value. An export writes a dash where there is none. */
-export const isFilled = (text: string): boolean => /[\p{Letter}\p{Number}]/u.test(text);
+/** Whether a cell holds a value. An export writes a dash where there is none, and many a list "N/A". */
+export const isFilled = (text: string): boolean =>
+  /[\p{Letter}\p{Number}]/u.test(text) && !/^\s*(n\/?a|none|null)\s*$/i.test(text);
+
+/** "Rs 1,200", "(1,500)", "12 kg", "1500/-". */
+const FIGURE =
+  /^[^\p{Letter}\p{Number}]*((rs|pkr)[\s.(-]*)?\p{Number}[\p{Number}\s.,٬٫]*(\p{Letter}+\.?|\/?[-=])?\)?$/iu;
+
+/** Whether a cell is a number with at most a word behind it, or a sum of such. A date or an address is none. */
+export const isFigure = (text: string): boolean => text.split(' + ').every((part) => FIGURE.test(part.trim()));
 
 /** What a spreadsheet program shows for a formula without a result. */
 const FAILED_FORMULA =
@@ -27,7 +36,7 @@ const FAILED_FORMULA =
 /** The code in a cell. Lists write a dash, a 0 or "N/A" where there is none. */
 export function codeIn(text: string): string {
   const code = withoutNumberFormat(text.trim());
-  return isFilled(code) && !/^(0+|n\/?a|nil|none|null)$/i.test(code) ? code : '';
+  return isFilled(code) && !/^(0+|nil)$/i.test(code) ? code : '';
 }
 
 /** The codes in a cell, which may list several barcodes of one product: "8961000000017, 8961000000024". */

@@ -1,21 +1,20 @@
 import type { ParsedWorkbook } from '#services/spreadsheets';
-import type { ImportColumn, RowValues } from './domain';
+import { isFigure, isFilled, numberIn } from './cellTexts';
+import type { FileTable, ImportColumn, ImportExportDomain, RowValues } from './domain';
 import { matchNames, mayFeed, type Mapping } from './headings';
 
 /** The choice for a field that no column of the file feeds. */
 export const NOT_MAPPED = '— Not mapped —';
 
-type DataRow = ParsedWorkbook['rows'][number];
-
-/** The first sheet of a file: its headings and rows. */
-export interface FileTable {
-  headers: readonly string[];
-  rows: readonly DataRow[];
-}
+type DataRow = FileTable['rows'][number];
 
 /** Without a header row the columns are named by their letters, and the first line is data. */
-export function tableOf({ rows, sheets, sheetNames: [first = ''] }: ParsedWorkbook, hasHeader: boolean): FileTable {
-  if (hasHeader) return { rows, headers: Object.keys(rows[0] ?? {}) };
+export function tableOf(
+  { rows, sheets, sheetNames: [first = ''] }: ParsedWorkbook,
+  hasHeader: boolean,
+  { prepared = (table) => table }: Pick<ImportExportDomain, 'prepared'> = {},
+): FileTable {
+  if (hasHeader) return prepared({ rows, headers: Object.keys(rows[0] ?? {}) });
   const grid = sheets[first]?.grid ?? [];
   const width = grid.reduce((widest, line) => Math.max(widest, line.length), 0);
   const headers = Array.from({ length: width }, (_, place) => `Column ${String.fromCharCode(65 + place)}`);
@@ -29,7 +28,10 @@ interface Matched {
   mapping: Mapping;
   /** Headers that name a field but only number the rows, so that none took them. */
   counters: readonly string[];
-  /** Headers that may name a figure or another one, such as "Sale" and "Opening Stock", so that no field took them. */
+  /**
+   * Headers of figures that no field took, as they may be other ones than it needs: "Sale", "Opening Stock", "Rate". The
+   * user is told, so that no price, stock or balance stays behind unseen.
+   */
   unclear: readonly string[];
 }
 
@@ -41,10 +43,17 @@ export function matchColumns(columns: readonly ImportColumn[], { headers, rows }
   const counting = new Set(headers.filter((header) => countsRows(rows, header)));
   const known = knownByCells(columns, { headers, rows });
   const isFree = (header: string): boolean => !counting.has(header) && !Object.values(known).includes(header);
+  const byName = matchNames(
+    columns.filter(({ key, isKnownBy }) => !(key in known) && !isKnownBy),
+    headers.filter(isFree),
+  );
+  const figures = new Set(headers.filter((header) => holdsFigures(rows, header)));
   const mapping = {
+    ...byName,
+    // The "Credit" of a list may be an amount, and not the side of one.
     ...matchNames(
-      columns.filter(({ key }) => !(key in known)),
-      headers.filter(isFree),
+      columns.filter(({ key, isKnownBy }) => !(key in known) && isKnownBy),
+      headers.filter((header) => isFree(header) && !figures.has(header) && !Object.values(byName).includes(header)),
     ),
     ...known,
   };
@@ -53,8 +62,20 @@ export function matchColumns(columns: readonly ImportColumn[], { headers, rows }
   return {
     mapping,
     counters: Object.values(matchNames(open, [...counting])),
-    unclear: headers.filter((header) => !taken.has(header) && open.some((column) => mayFeed(header, column))),
+    unclear: headers.filter(
+      (header) =>
+        !taken.has(header) &&
+        ((figures.has(header) && !counting.has(header)) || open.some((column) => mayFeed(header, column))),
+    ),
   };
+}
+
+/** Whether most cells of a column are figures. Without any but 0 it says nothing. */
+function holdsFigures(rows: readonly DataRow[], header: string): boolean {
+  const cells = rows
+    .map((row) => String(row[header] ?? ''))
+    .filter((cell) => isFilled(cell) && numberIn(cell, NaN) !== 0);
+  return cells.filter(isFigure).length * 2 > cells.length;
 }
 
 /** Of two columns with such cells, only the user knows which one counts. */

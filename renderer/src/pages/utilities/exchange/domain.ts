@@ -1,5 +1,6 @@
 import { useFromBooks, type Followed } from '#data/books';
 import { useListRows, type GridRow, type GridRows, type ListColumn } from '#kit';
+import type { ParsedWorkbook } from '#services/spreadsheets';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 
@@ -8,6 +9,8 @@ export interface ImportExportDomain extends ExportedList {
   key: string;
   label: string;
   dbColumns: readonly ImportColumn[];
+  /** Reads what only the headings of a file, or two of its columns together, say about a cell. */
+  prepared?: (table: FileTable) => FileTable;
   /** Finds out what importing a row would do to the present books, and writes nothing. */
   resolveRow: (values: RowValues) => ResolvedRow;
   /** The rows of a file that don't fit its other rows, each with the reason why it can't be imported. */
@@ -30,6 +33,12 @@ export interface ImportColumn {
   isKnownBy?: (text: string) => boolean;
   /** How the preview shows a cell, where it doesn't show the cell's own text. */
   shown?: (text: string, row: RowValues) => string;
+}
+
+/** The first sheet of a file: its headings and rows. */
+export interface FileTable {
+  headers: readonly string[];
+  rows: readonly ParsedWorkbook['rows'][number][];
 }
 
 /** The texts of a row by the keys of the import columns; empty where there is none. */

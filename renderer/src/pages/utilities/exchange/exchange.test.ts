@@ -24,6 +24,7 @@ import { isTotalLine } from './cellTexts';
 import { mappingOf, matchColumns, tableOf } from './columnMatching';
 import type { RowValues } from './domain';
 import { getDomain } from './domains';
+import { PARTY_LIST } from './parties';
 import { runImport } from './runImport';
 
 const host = vi.hoisted(() => ({ state: 'connected' }));
@@ -42,8 +43,8 @@ beforeEach(async () => {
 
 /** Imports a sheet as its page does, with the columns that match by themselves. */
 function importRows(key: string, records: readonly Cells[], write = writeXlsx([{ name: 'List', rows: records }])) {
-  const table = tableOf(readWorkbook(write, 'list'), true);
   const domain = getDomain(key);
+  const table = tableOf(readWorkbook(write, 'list'), true, domain);
   return runImport(domain, table.rows, mappingOf(domain.dbColumns, matchColumns(domain.dbColumns, table).mapping, {}));
 }
 
@@ -375,7 +376,85 @@ describe('the balances of a list of parties', () => {
     }
   });
 
+  it.each<[headings: string, rows: (number | string)[][], balances: number[]]>([
+    [
+      'Debit,Credit',
+      [
+        [1500, ''],
+        ['', 2500],
+        [0, 'Rs 300/-'],
+        ['-', 'Nil'],
+        ['', ''],
+      ],
+      [1500, -2500, -300, 0, 0],
+    ],
+    [
+      'Closing Cr.,Closing Dr.',
+      [
+        [1500, 0],
+        [0, '2,500'],
+      ],
+      [-1500, 2500],
+    ],
+    [
+      'Receivable,Payable',
+      [
+        [1500, ''],
+        ['', 2500],
+      ],
+      [1500, -2500],
+    ],
+    [
+      'Debit,Credit,Balance',
+      [
+        [900, 400, 500],
+        [900, 1000, -100],
+      ],
+      [500, -100],
+    ],
+    [
+      'Closing Balance,',
+      [
+        [1500, 'Dr'],
+        [2500, 'Cr'],
+      ],
+      [1500, -2500],
+    ],
+    ['Balance (Cr)', [[2500], ['300 Dr'], ['']], [-2500, 300, 0]],
+    ['Payable', [[2500]], [-2500]],
+    ['Balance', [['Nil'], ['N/A'], ['nil.']], [0, 0, 0]],
+  ])('are read from the columns "%s"', async (headings, rows, balances) => {
+    const table = [
+      `Name,${headings}`,
+      ...rows.map((row, place) => [`P${place}`, ...row.map((cell) => `"${cell}"`)].join()),
+    ];
+    expect(await importRows('parties', [], Buffer.from(table.join('\n')).toString('base64'))).toMatchObject({
+      errors: [],
+    });
+    expect(rows.map((_, place) => getPartyByName(`P${place}`)?.openingBalance)).toEqual(balances);
+  });
+
+  it.each([
+    ['Name,Credit', ['Credit']],
+    ['Name,Opening Balance,Closing Balance', ['Opening Balance', 'Closing Balance']],
+    ['Name,Credit Limit,Balance', ['Credit Limit']],
+  ])('are left to the user where the columns "%s" don\'t say which counts', (headings, unclear) => {
+    const headers = headings.split(',');
+    const table = {
+      headers,
+      rows: [Object.fromEntries(headers.map((header) => [header, header === 'Name' ? 'Ali' : 1500]))],
+    };
+    expect(matchColumns(PARTY_LIST.dbColumns, table).unclear).toEqual(unclear);
+  });
+
+  it('are not lost when an amount is chosen for the side', () => {
+    expect(PARTY_LIST.resolveRow({ name: 'Ali', side: '2500' })).toHaveProperty('error');
+    expect(PARTY_LIST.warningFor?.([{ name: 'Ali', side: 'Cr' }])).toMatch(/Choose above which column/);
+  });
+
   it.each<[Cells, string]>([
+    [{ 'Balance (Credit)': 1500 }, "opening balance '1500 Credit' is not clear. Write Dr for"],
+    [{ Debit: 900, Credit: 400 }, "opening balance '900 Dr + 400 Cr' is not clear. Write only"],
     [{ Balance: '-1500 Cr' }, "opening balance '-1500 Cr' is not clear"],
     [{ Balance: '1500 Dr', 'Dr/Cr': 'Cr' }, "opening balance '1500 Dr' with 'Cr' is not clear"],
     [{ Balance: '1500 credit' }, "opening balance '1500 credit' is not clear"],
@@ -697,6 +776,13 @@ describe('the columns of a file', () => {
   it('are named to the user where they may be prices or stock', () => {
     expect(match('products', ['Item', 'Opening Stock', 'Sale', 'Balance']).unclear).toEqual(['Opening Stock', 'Sale']);
     expect(match('products', ['Item', 'Purchase', 'Sale', 'Cost', 'Retail']).unclear).toEqual([]);
+    const stockList = ['Description', 'SKU', 'Rate', 'T.P.', 'Qty'];
+    expect(match('products', stockList, ['Rs 12', '7 Pcs'])).toEqual({
+      mapping: { name: 'Description', itemCode: 'SKU' },
+      counters: [],
+      unclear: ['Rate', 'T.P.', 'Qty'],
+    });
+    expect(match('products', ['Item', 'Expiry', 'Maker'], ['05/03/2026', '5 Main Road']).unclear).toEqual([]);
   });
 
   it.each([

@@ -8,13 +8,19 @@ export function matchNames(columns: readonly ImportColumn[], texts: readonly str
   const headers = texts.map(readHeader);
   const mapping: Record<string, string> = {};
   const taken = new Set<string>();
+  const undecided = new Set<string>();
   // The best likeness of all columns goes first, so that "Item Name" isn't gone when its own field is looked at.
   for (const likeness of LIKENESSES)
     for (const column of columns) {
-      if (column.key in mapping) continue;
+      if (column.key in mapping || undecided.has(column.key)) continue;
       const free = headers.filter(({ header }) => !taken.has(header));
       const match = free.find(({ header }) => header === column.label) ?? bestOf(free, column, likeness);
-      if (!match || isOutdated(match, headers)) continue;
+      if (!match) continue;
+      // Of an opening figure and a later one, only the user knows which one counts.
+      if (isOutdated(match, headers)) {
+        undecided.add(column.key);
+        continue;
+      }
       mapping[column.key] = match.header;
       taken.add(match.header);
     }
@@ -152,8 +158,11 @@ const LIKENESSES: readonly Likeness[] = [
 const MOVED =
   /^((stock|qty|quantity) )?(in|out|sales?|purchases?|sold|received|issued|closing|balance)( (stock|qty|quantity))?$/;
 
-/** Whether a header names the stock that a report begins with. It isn't what is on the shelf now. */
-const isOutdated = ({ names: [whole = []] }: ReadHeader, headers: readonly ReadHeader[]): boolean =>
-  whole.includes('opening') &&
-  whole.includes('stock') &&
-  headers.some(({ names: [other = []] }) => MOVED.test(other.join(' ')));
+/** A balance of a later day than the opening one. */
+const LATER_BALANCE = /^((closing|current|net) )?balance(?! type)\b/;
+
+/** Whether a header names the stock or balance that a report begins with. It isn't the present one. */
+function isOutdated({ names: [whole = []] }: ReadHeader, headers: readonly ReadHeader[]): boolean {
+  const later = whole.includes('stock') ? MOVED : whole.includes('balance') ? LATER_BALANCE : undefined;
+  return !!later && whole.includes('opening') && headers.some(({ names: [other = []] }) => later.test(other.join(' ')));
+}

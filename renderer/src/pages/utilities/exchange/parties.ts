@@ -2,9 +2,10 @@ import { PARTIES, formatRs, getPartiesByName, type PartyRow } from '#data/books'
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { plainBalance, sideIn } from './balances';
-import { TOTAL_LINE, isTotalLine, moneyIn, whyShortened, withoutNumberFormat } from './cellTexts';
+import { TOTAL_LINE, isFilled, isTotalLine, moneyIn, whyShortened, withoutNumberFormat } from './cellTexts';
 import { exported, type ImportExportDomain, type RowValues } from './domain';
 import { namesakesAmong, recordOf, type Marks } from './namesakes';
+import { withSides } from './sidedColumns';
 
 const COLUMNS: ListColumn<PartyRow>[] = [
   { key: 'name', label: 'Name', width: 200, value: ({ name }) => name },
@@ -46,6 +47,7 @@ export const PARTY_LIST: ImportExportDomain = {
   key: 'parties',
   label: 'Parties',
   matching: 'updates',
+  prepared: withSides,
   dbColumns: [
     {
       key: 'name',
@@ -59,7 +61,7 @@ export const PARTY_LIST: ImportExportDomain = {
       key: 'openingBalance',
       label: 'Opening Balance',
       figure: 'money',
-      alsoCalled: ['Balance'],
+      alsoCalled: ['Balance', 'Closing Balance', 'Current Balance', 'Receivable', 'Payable'],
       shown: shownBalance,
     },
     {
@@ -96,5 +98,9 @@ export const PARTY_LIST: ImportExportDomain = {
   },
   misfitsAmong: (rows) =>
     new Map(namesakesAmong(rows, PHONES).map(([row, first]) => [row, hasNamesake(first)] as const)),
+  warningFor: (rows) =>
+    rows.some(({ side = '' }) => sideIn(side)) && !rows.some(({ openingBalance = '' }) => isFilled(openingBalance))
+      ? 'The list says Dr or Cr, but nothing says how much. Choose above which column holds the Opening Balance.'
+      : undefined,
   ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
 };

@@ -109,7 +109,7 @@ export const PRODUCTS: ImportExportDomain = {
     },
     { key: 'stock', label: 'Stock', figure: 'count', alsoCalled: ['On Hand'] },
     { key: 'barcode', label: 'Barcode', shown: (text) => codesIn(text).join(', ') },
-    { key: 'itemCode', label: 'Item Code', alsoCalled: ['Item No', 'Product No', 'Product Code'] },
+    { key: 'itemCode', label: 'Item Code', alsoCalled: ['Item No', 'Product No', 'Product Code', 'SKU'] },
   ],
   resolveRow(values) {
     const { name = '' } = values;
@@ -151,7 +151,7 @@ export const PRODUCTS: ImportExportDomain = {
 /** The fields of a row's item. Those that the row leaves out stay as they are stored. */
 function formOf(values: RowValues, item: ItemRow | undefined, { unitId, size }: CountedIn): ItemInput {
   const { name = '', category = '', salePrice = '', purchasePrice = '', stock = '' } = values;
-  const isService = item?.kind === 'service' && Number.isNaN(numberIn(stock, NaN));
+  const isService = item?.kind === 'service' && !/\p{Number}/u.test(stock);
   return {
     name: name.trim(),
     kind: isService ? 'service' : 'product',

@@ -6,8 +6,8 @@ import { notify, reasonOf } from '#kit';
 import { getSession } from '#services/cloud/session';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
 import { whyNoValue } from './cellTexts';
-import { mapRow, type FileTable } from './columnMatching';
-import type { ImportExportDomain, ResolvedRow, RowValues } from './domain';
+import { mapRow } from './columnMatching';
+import type { FileTable, ImportExportDomain, ResolvedRow, RowValues } from './domain';
 import type { Mapping } from './headings';
 
 export interface ImportResult {

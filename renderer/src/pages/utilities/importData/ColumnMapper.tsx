@@ -25,8 +25,8 @@ import {
 } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
-import { NOT_MAPPED, mapRow, mappingOf, matchColumns, tableOf, type FileTable } from '../exchange/columnMatching';
-import type { ImportColumn, ImportExportDomain, ResolvedRow, RowValues } from '../exchange/domain';
+import { NOT_MAPPED, mapRow, mappingOf, matchColumns, tableOf } from '../exchange/columnMatching';
+import type { FileTable, ImportColumn, ImportExportDomain, ResolvedRow, RowValues } from '../exchange/domain';
 import type { Mapping } from '../exchange/headings';
 import { resolve, runImport, useImportProgress, type ImportResult, type Misfits } from '../exchange/runImport';
 
@@ -68,7 +68,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const [hasHeader, setHasHeader] = useState(true);
   const [chosen, setChosen] = useState<Mapping>({});
   const [result, setResult] = useState<ImportResult>();
-  const table = useMemo(() => tableOf(parsed, hasHeader), [parsed, hasHeader]);
+  const table = useMemo(() => tableOf(parsed, hasHeader, domain), [domain, parsed, hasHeader]);
   const matched = useMemo(() => matchColumns(domain.dbColumns, table), [domain, table]);
   const mapping = useMemo(() => mappingOf(domain.dbColumns, matched.mapping, chosen), [domain, matched, chosen]);
   const leftOut = (headers: readonly string[]): string =>
@@ -82,6 +82,8 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const isMissing = ({ key, required }: ImportColumn): boolean =>
     count > 0 && !!required && !table.headers.includes(mapping[key] ?? NOT_MAPPED);
   const missing = domain.dbColumns.find(isMissing);
+  /** Whether new records would begin without a price, stock or balance. */
+  const isShort = domain.dbColumns.some(({ key, figure }) => figure && mapping[key] === NOT_MAPPED);
 
   const start = async (): Promise<void> => {
     setResult(undefined);
@@ -118,7 +120,13 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           {counters} only counts 1, 2, 3 …, which may just number the rows. Choose it above if it means more.
         </Caption>
       )}
-      {unclear && <Caption>{unclear} may hold other figures than the fields need. Choose above what fits.</Caption>}
+      {unclear && (
+        <MessageBar intent={isShort ? 'warning' : 'info'} layout="multiline">
+          <MessageBarBody>
+            Not imported: {unclear}. If one holds what a field above needs, choose it there.
+          </MessageBarBody>
+        </MessageBar>
+      )}
       {progress ? (
         <Field label={`Importing row ${formatNum(progress.done + 1)} of ${formatNum(progress.total)}`}>
           <ProgressBar thickness="large" value={progress.done} max={progress.total} />

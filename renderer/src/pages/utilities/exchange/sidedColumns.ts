@@ -1,0 +1,76 @@
+// Many a list of parties has its balances in two columns, Debit and Credit, or names their side only in the heading:
+// "Balance (Cr)".
+import { isFilled, numberIn } from './cellTexts';
+import type { FileTable } from './domain';
+
+type Side = 'Dr' | 'Cr';
+
+const SIDES: ReadonlyMap<string, Side> = new Map([
+  ['dr', 'Dr'],
+  ['debit', 'Dr'],
+  ['receivable', 'Dr'],
+  ['cr', 'Cr'],
+  ['credit', 'Cr'],
+  ['payable', 'Cr'],
+]);
+/** Only beside a column for the other side are these clear: many a shop calls "credit" what its customers owe. */
+const UNCLEAR_ALONE: ReadonlySet<string> = new Set(['debit', 'credit']);
+/** With any other word, a heading means something else, as "Credit Limit" does. */
+const OF_BALANCE = /^(opening|closing|current|balance|bal|amount|amt|total|net|rs|pkr)$/;
+
+interface SidedColumn {
+  header: string;
+  /** The word for the side, as in the heading. */
+  word: string;
+  side: Side;
+  /** Of which day the balance is: "Opening", "Closing" or nothing. */
+  day: string;
+}
+
+/** The table with the side beside each balance whose heading names one, and with two columns for both sides as one. */
+export function withSides({ headers, rows }: FileTable): FileTable {
+  const sided = headers.flatMap((header) => sidedColumn(header) ?? []);
+  let table: FileTable = { headers, rows };
+  for (const column of sided) {
+    const ofDay = sided.filter(({ day }) => day === column.day);
+    const debit = ofDay.find(({ side }) => side === 'Dr');
+    const credit = ofDay.find(({ side }) => side === 'Cr');
+    if (!debit || !credit || ofDay.length > 2) table = withSide(table, column);
+    else if (column === debit) table = joined(table, debit, credit);
+  }
+  return table;
+}
+
+function sidedColumn(header: string): SidedColumn | undefined {
+  const words = header.match(/\p{Letter}+/gu) ?? [];
+  const [word = '', second] = words.filter((one) => SIDES.has(one.toLowerCase()));
+  const side = SIDES.get(word.toLowerCase());
+  const others = words.filter((one) => one !== word);
+  if (!side || second || !others.every((one) => OF_BALANCE.test(one.toLowerCase()))) return undefined;
+  return { header, word, side, day: others.find((one) => /^(opening|closing)$/i.test(one)) ?? '' };
+}
+
+function withSide({ headers, rows }: FileTable, { header, word, side }: SidedColumn): FileTable {
+  const beside = UNCLEAR_ALONE.has(word.toLowerCase()) ? word : side;
+  return { headers, rows: rows.map((row) => ({ ...row, [header]: sidedCell(row[header], beside) })) };
+}
+
+function joined({ headers, rows }: FileTable, debit: SidedColumn, credit: SidedColumn): FileTable {
+  const name = `${debit.day} Balance (${debit.word} / ${credit.word})`.trim();
+  const cellOf = (row: FileTable['rows'][number]): string => {
+    const cells = [debit, credit].map(({ header, side }) => sidedCell(row[header], side)).filter(isFilled);
+    const balances = cells.filter((cell) => numberIn(cell, NaN) !== 0);
+    // A party with both is refused later, as the two may be what was bought and paid.
+    return balances.length > 0 ? balances.join(' + ') : (cells[0] ?? '');
+  };
+  return {
+    headers: headers.flatMap((header) => (header === debit.header ? [name] : header === credit.header ? [] : [header])),
+    rows: rows.map((row) => ({ ...row, [name]: cellOf(row) })),
+  };
+}
+
+/** "2500 Cr" for 2500. A cell with words of its own keeps them. */
+function sidedCell(cell: unknown, side: string): string {
+  const text = String(cell ?? '').trim();
+  return /\p{Number}/u.test(text) && !/[dc]r\b/i.test(text) ? `${text} ${side}` : text;
+}
