@@ -44,7 +44,7 @@ export const getDarkThemeFor = builtOnce((accentKey): Theme =>
 );
 
 const adapt = (theme: Theme): Theme =>
-  withArabicFont(withOneScale(withOneRed(withReadableText(withPressedShade(theme)))));
+  withArabicFont(withOneScale(withOneRed(withOneAmber(withReadableText(withPressedShade(theme))))));
 
 /**
  * Fluent UI shows a pressed button in one of the darkest shades, which is almost black. A chosen toggle button gets the
@@ -84,6 +84,15 @@ const withReadableText = (theme: Theme): Theme => ({
 const withOneRed = (theme: Theme): Theme => ({
   ...theme,
   colorPaletteRedForeground3: theme.colorStatusDangerForeground1,
+});
+
+/** Fluent UI makes badges that warn yellow, and all else that warns amber. */
+const withOneAmber = (theme: Theme): Theme => ({
+  ...theme,
+  colorPaletteYellowBackground1: theme.colorStatusWarningBackground1,
+  colorPaletteYellowBorder1: theme.colorStatusWarningBorder1,
+  colorPaletteYellowForeground1: theme.colorStatusWarningForeground3,
+  colorPaletteYellowForeground2: theme.colorStatusWarningForeground3,
 });
 
 /** The font itself is loaded by `page.css`. */

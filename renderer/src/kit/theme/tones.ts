@@ -4,6 +4,6 @@ import { tokens } from '@fluentui/react-components';
 export const TONES = {
   green: tokens.colorStatusSuccessForeground1,
   red: tokens.colorStatusDangerForeground1,
-  yellow: tokens.colorPaletteYellowForeground1,
+  amber: tokens.colorStatusWarningForeground3,
   neutral: tokens.colorNeutralForeground2,
 } as const;

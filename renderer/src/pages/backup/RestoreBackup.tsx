@@ -61,7 +61,7 @@ export function RestoreBackup() {
     <BackupPage
       backups={backups}
       side={
-        <LinesCard title="Before you restore" lines={RESTORE_TIPS} icon={<WarningRegular />} iconColor={TONES.yellow} />
+        <LinesCard title="Before you restore" lines={RESTORE_TIPS} icon={<WarningRegular />} iconColor={TONES.amber} />
       }
     >
       <AlertTip

@@ -43,7 +43,7 @@ const CELLS: Partial<Record<string, Cell>> = {
   },
   status: {
     value: ({ status }) => status,
-    color: ({ status = '' }) => (SETTLED_STATUSES.includes(status) ? TONES.green : TONES.yellow),
+    color: ({ status = '' }) => (SETTLED_STATUSES.includes(status) ? TONES.green : TONES.amber),
   },
 };
 

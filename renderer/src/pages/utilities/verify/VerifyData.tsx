@@ -121,7 +121,7 @@ function Results({ checks, onRerun }: { checks: VerifyCheck[]; onRerun: () => vo
       <ul className={styles.checks}>
         {checks.map(({ key, label, ok, detail }) => (
           <li key={key} className={styles.check}>
-            <span className={styles.checkIcon} style={{ color: ok ? TONES.green : TONES.yellow }}>
+            <span className={styles.checkIcon} style={{ color: ok ? TONES.green : TONES.amber }}>
               {ok ? <CheckmarkCircleFilled /> : <WarningFilled />}
             </span>
             <div className={styles.checkTexts}>
