@@ -38,7 +38,7 @@ interface GridTableProps {
 const useStyles = makeStyles({
   // The last column's resize handle juts out, and would bring a scroll bar with it.
   table: { minWidth: '100%', width: 'max-content', overflowX: 'clip' },
-  header: { position: 'sticky', top: 0, zIndex: 1, backgroundColor: tokens.colorNeutralBackground2 },
+  header: { position: 'sticky', top: 0, zIndex: 1, backgroundColor: tokens.colorNeutralBackground3 },
   headerRow: { backgroundColor: 'inherit' },
   body: SCROLLS_CLEAR,
   row: {

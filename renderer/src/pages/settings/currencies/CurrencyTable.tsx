@@ -36,7 +36,7 @@ const useStyles = makeStyles({
     '& td': { borderTop: LINE },
   },
   header: {
-    backgroundColor: tokens.colorNeutralBackground2,
+    backgroundColor: tokens.colorNeutralBackground3,
     color: tokens.colorNeutralForeground3,
     fontSize: tokens.fontSizeBase200,
     fontWeight: tokens.fontWeightSemibold,
