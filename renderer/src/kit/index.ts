@@ -45,7 +45,7 @@ export { ShownChoice } from './fields/ShownChoice';
 export { TabList } from './controls/TabList';
 export { Tip } from './controls/Tip';
 export { ReasonButton } from './controls/ReasonButton';
-export { DrawerSwitch, SwitchDrawer } from './controls/SwitchDrawer';
+export { DrawerLink, DrawerSwitch, SwitchDrawer } from './controls/SwitchDrawer';
 export { SimplePlaceholderDialog } from './controls/SimplePlaceholderDialog';
 
 // Lists
@@ -76,7 +76,7 @@ export { ListDetailLayout } from './lists/ListDetailLayout';
 export { EmptyState, type FirstRecord } from './controls/EmptyState';
 export { MasterListPane, type MasterListItem } from './lists/MasterListPane';
 export { useListSort } from './lists/useListSort';
-export { Chevron } from './lists/chevrons';
+export { Chevron } from './controls/chevrons';
 export { DetailHeader } from './lists/DetailHeader';
 export { MobileDetailOverlay } from './lists/MobileDetailOverlay';
 export { usePageMenu, type PageMenuItem } from './page/pageMenu';
@@ -88,7 +88,7 @@ export { MARKED } from './theme/marked';
 export { ONE_LINE } from './theme/oneLine';
 export { BARE_BUTTON } from './theme/bareButton';
 export { withText } from './theme/textSize';
-export { FIGURE_COLUMN } from './theme/figures';
+export { FIGURE_COLUMN, afterSign } from './theme/figures';
 export { TONES } from './theme/tones';
 
 // The window

@@ -1,6 +1,6 @@
 import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById } from '#data/books';
-import { FormDialog, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
+import { FormDialog, afterSign, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
@@ -160,7 +160,7 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
         <Field label="Opening Balance" {...frame('openingBalance')}>
           <Input
             inputMode="decimal"
-            contentBefore="Rs"
+            {...afterSign('Rs')}
             placeholder="0"
             {...box('openingBalance', sanitizePositiveNumberInput)}
           />

@@ -1,5 +1,5 @@
 import { Field, Input, makeStyles, tokens } from '@fluentui/react-components';
-import { sanitizePositiveNumberInput, FormDialog, useFreshForm, type SaveRecord } from '#kit';
+import { afterSign, sanitizePositiveNumberInput, FormDialog, useFreshForm, type SaveRecord } from '#kit';
 
 /** One box of a `QuickForm`. */
 export interface QuickField {
@@ -91,7 +91,7 @@ export function QuickForm<Key extends string>({
               autoComplete="off"
               disabled={field.disabled}
               inputMode={field.keeps && FILTERS[field.keeps].inputMode}
-              contentBefore={field.keeps && FILTERS[field.keeps].prefix}
+              {...afterSign(field.keeps && FILTERS[field.keeps].prefix)}
               placeholder={field.placeholder}
               value={texts[key]}
               onChange={(_, { value }) =>

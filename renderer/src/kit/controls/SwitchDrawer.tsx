@@ -14,6 +14,8 @@ import {
 import { ArrowLeftRegular, DismissRegular, InfoRegular } from '@fluentui/react-icons';
 import { ReturnFocus, useOpener } from '../dialogs/dialogFocus';
 import { isSecondClick } from '../dialogs/secondClick';
+import { Chevron } from './chevrons';
+import { BARE_BUTTON } from '../theme/bareButton';
 import { Tip } from './Tip';
 
 const useStyles = makeStyles({
@@ -28,8 +30,25 @@ const useStyles = makeStyles({
   },
   indented: { paddingInlineStart: tokens.spacingHorizontalL },
   label: { cursor: 'pointer' },
-  switch: { marginInlineStart: 'auto', flexShrink: 0 },
+  // It ends where the lines do, without the room that Fluent UI leaves around it.
+  switch: {
+    marginInlineStart: 'auto',
+    marginInlineEnd: `calc(-1 * ${tokens.spacingHorizontalS})`,
+    flexShrink: 0,
+  },
+  leading: { position: 'relative' },
+  // All of the line can be pressed; only its tip lies above.
+  link: {
+    padding: 0,
+    ...BARE_BUTTON,
+    outlineStyle: 'none',
+    '::after': { content: '""', position: 'absolute', inset: 0 },
+    ':focus-visible::after': { outline: `2px solid ${tokens.colorStrokeFocus2}`, outlineOffset: '-2px' },
+  },
+  forward: { display: 'inline-flex', marginInlineStart: 'auto' },
   tip: {
+    position: 'relative',
+    zIndex: 1,
     display: 'inline-flex',
     flexShrink: 0,
     color: tokens.colorNeutralForeground3,
@@ -95,6 +114,28 @@ export function DrawerSwitch({ label, checked, onChange, tip, indented }: Drawer
       </label>
       <DrawerTip content={tip} />
       <Switch id={id} className={styles.switch} checked={checked} onChange={(_, data) => onChange(data.checked)} />
+    </div>
+  );
+}
+
+interface DrawerLinkProps {
+  label: string;
+  tip: ReactNode;
+  onClick: () => void;
+}
+
+/** A line that leads to another screen of the drawer. */
+export function DrawerLink({ label, tip, onClick }: DrawerLinkProps) {
+  const styles = useStyles();
+  return (
+    <div className={mergeClasses(styles.row, styles.leading)}>
+      <button autoFocus type="button" className={styles.link} onClick={onClick}>
+        {label}
+      </button>
+      <DrawerTip content={tip} />
+      <span className={styles.forward}>
+        <Chevron />
+      </span>
     </div>
   );
 }

@@ -16,6 +16,7 @@ import { DateBox } from '../fields/DateBox';
 import { checkFields, optOf, readValues, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
+import { afterSign } from '../theme/figures';
 import { windowUpTo } from '../window/layout';
 
 export interface ActionDialogProps extends Omit<FormDialogProps, 'entered' | 'onSubmit' | 'success' | 'children'> {
@@ -192,7 +193,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
           inputMode={type === 'number' ? 'decimal' : undefined}
           maxLength={maxLength}
           placeholder={placeholder}
-          contentBefore={prefix ? <span>{prefix}</span> : undefined}
+          {...afterSign(prefix)}
           onChange={(_, data) => onChange(refuseMinus ? data.value.replaceAll('-', '') : data.value)}
         />
       );

@@ -1,7 +1,7 @@
 import type { KeyboardEvent, Ref } from 'react';
 import { Input, makeStyles, mergeClasses, type InputProps } from '@fluentui/react-components';
 
-interface DecimalBoxProps extends Pick<InputProps, 'contentBefore' | 'contentAfter' | 'aria-invalid'> {
+interface DecimalBoxProps extends Pick<InputProps, 'root' | 'contentBefore' | 'contentAfter' | 'aria-invalid'> {
   value: string;
   onType: (text: string) => void;
   /** Enter, when the box is the last one of its kind. */

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
-import { BackChevron } from './chevrons';
+import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 import { ONE_LINE } from '../theme/oneLine';
 

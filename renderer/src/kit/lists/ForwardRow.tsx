@@ -1,5 +1,5 @@
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
-import { Chevron } from './chevrons';
+import { Chevron } from '../controls/chevrons';
 
 const useStyles = makeStyles({
   row: {

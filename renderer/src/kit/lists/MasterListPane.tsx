@@ -20,6 +20,7 @@ import { showWhole } from '../grid/showWhole';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
+import { FIGURE_COLUMN } from '../theme/figures';
 import { ONE_LINE } from '../theme/oneLine';
 
 /** One row of a master list. */
@@ -132,6 +133,8 @@ const useStyles = makeStyles({
     fontWeight: tokens.fontWeightSemibold,
     color: tokens.colorNeutralForeground1,
     fontVariantNumeric: 'tabular-nums',
+    // Where the amounts stand at the left, units come under units only if the shorter ones take as much room.
+    ':dir(rtl)': { minWidth: '10ch' },
   },
   pill: {
     padding: `0 ${tokens.spacingHorizontalS}`,
@@ -322,7 +325,7 @@ function ListRow({ item, index, tabbable, onFocused, variant, marks, divided, st
       {right !== null && right !== undefined && (
         <span
           className={variant === 'pill' ? mergeClasses(styles.pill, marked && styles.selectedPill) : styles.amount}
-          style={variant === 'pill' ? undefined : { color: rightColor }}
+          style={variant === 'pill' ? undefined : { ...FIGURE_COLUMN, color: rightColor }}
         >
           {right}
         </span>

@@ -14,7 +14,7 @@ import {
 import { MoreVerticalRegular } from '@fluentui/react-icons';
 import { ReturnFocus, isDialogOpen, useOpener } from '../dialogs/dialogFocus';
 import type { PageMenuItem } from '../page/pageMenu';
-import { BackChevron } from './chevrons';
+import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 import { ONE_LINE } from '../theme/oneLine';
 

@@ -1,24 +1,11 @@
 import { Fragment } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
-import { ChevronRightRegular, SettingsRegular } from '@fluentui/react-icons';
+import { SettingsRegular } from '@fluentui/react-icons';
 import { setItemSetting, useItemSettings } from '#data/settings/itemSettings';
-import { BARE_BUTTON, DrawerSwitch, SwitchDrawer, Tip, useFreshForm } from '#kit';
+import { DrawerLink, DrawerSwitch, SwitchDrawer, useFreshForm } from '#kit';
 import { SETTINGS_SCREENS, type SettingRow, type SettingsScreen } from './settingRows';
 
 const useStyles = makeStyles({
-  link: {
-    display: 'flex',
-    alignItems: 'center',
-    gap: tokens.spacingHorizontalSNudge,
-    boxSizing: 'border-box',
-    width: '100%',
-    minHeight: '44px',
-    padding: 0,
-    paddingInlineEnd: tokens.spacingHorizontalM,
-    ...BARE_BUTTON,
-    borderBottom: `1px solid ${tokens.colorNeutralStroke3}`,
-  },
-  forward: { marginInlineStart: 'auto' },
   group: {
     margin: `${tokens.spacingVerticalL} 0 ${tokens.spacingVerticalXXS}`,
     color: tokens.colorNeutralForeground3,
@@ -50,12 +37,11 @@ export function ItemSettingsPane({ open, onOpenChange }: { open: boolean; onOpen
       }
     >
       {isRoot && (
-        <Tip content="Define your own extra fields for items" relationship="description">
-          <button autoFocus type="button" className={styles.link} onClick={() => show({ screen: 'custom' })}>
-            {SETTINGS_SCREENS.custom.title}
-            <ChevronRightRegular className={styles.forward} />
-          </button>
-        </Tip>
+        <DrawerLink
+          label={SETTINGS_SCREENS.custom.title}
+          tip="Define your own extra fields for items"
+          onClick={() => show({ screen: 'custom' })}
+        />
       )}
       {rows
         .filter(({ needsMrp }) => !needsMrp || settings.mrp)

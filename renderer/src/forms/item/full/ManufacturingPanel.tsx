@@ -1,7 +1,7 @@
 import { Button, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEMS, getItemById, getUnitShort, useFromBooks } from '#data/books';
-import { ChoiceBox, type Choice, passesFocusOn, windowUpTo, Dropdown } from '#kit';
+import { ChoiceBox, type Choice, afterSign, passesFocusOn, windowUpTo, Dropdown } from '#kit';
 import {
   EMPTY_BOM_COST_ROW,
   EMPTY_BOM_MATERIAL_ROW,
@@ -186,7 +186,7 @@ function AmountBox({ value, prefix, onType }: { value: string; prefix?: string; 
       autoComplete="off"
       inputMode="decimal"
       placeholder="0"
-      contentBefore={prefix}
+      {...afterSign(prefix)}
       value={value}
       onChange={(_, data) => onType(TYPING.amount(value, data.value))}
     />

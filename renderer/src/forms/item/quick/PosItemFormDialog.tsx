@@ -10,6 +10,7 @@ import {
   TabList,
   useFreshForm,
   type SaveRecord,
+  afterSign,
 } from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
@@ -89,7 +90,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
       <Input
         inputMode="decimal"
         placeholder="0"
-        contentBefore={key === 'stock' ? undefined : 'Rs'}
+        {...afterSign(key === 'stock' ? undefined : 'Rs')}
         value={form[key]}
         onChange={(_, { value }) => change({ [key]: sanitizePositiveNumberInput(value) })}
       />

@@ -9,7 +9,7 @@ import {
   todayStr,
   type MoneyDirection,
 } from '#data/books';
-import { FormDialog, sanitizePositiveNumberInput, notifyWhenDone, type DialogState } from '#kit';
+import { FormDialog, afterSign, sanitizePositiveNumberInput, notifyWhenDone, type DialogState } from '#kit';
 import { MOVED_AMOUNT, aboveZero, bankField, type MoneyForm } from '../common/forms';
 
 const ADJUSTMENTS: Record<MoneyDirection, string> = { in: 'Add Cash', out: 'Reduce Cash' };
@@ -56,6 +56,7 @@ export function AdjustCashDialog(frame: DialogState) {
         <Input
           inputMode="decimal"
           autoComplete="off"
+          {...afterSign('Rs')}
           placeholder="0"
           value={amount}
           onChange={(_, { value }) => {

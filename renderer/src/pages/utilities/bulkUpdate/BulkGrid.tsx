@@ -6,6 +6,7 @@ import {
   DecimalBox,
   FIGURE_COLUMN,
   EmptyState,
+  afterSign,
   sanitizePositiveNumberInput,
   useResponsiveLayout,
   ONE_LINE,
@@ -49,7 +50,7 @@ const useStyles = makeStyles({
     top: 0,
     zIndex: 1,
     height: `${HEADER_HEIGHT}px`,
-    backgroundColor: tokens.colorNeutralBackground2,
+    backgroundColor: tokens.colorNeutralBackground3,
     color: tokens.colorNeutralForeground3,
     fontWeight: tokens.fontWeightSemibold,
   },
@@ -178,7 +179,7 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
               size="medium"
               aria-label={`${label} of ${row.name}`}
               aria-invalid={isTooLarge(row[field]) || undefined}
-              contentBefore={isMoney && !isPhone ? 'Rs' : undefined}
+              {...afterSign(isMoney && !isPhone ? 'Rs' : undefined)}
               value={row[field]}
               onType={(text) => onType(row, field, isMoney ? sanitizePositiveNumberInput(text) : signedNumber(text))}
             />
