@@ -447,6 +447,11 @@ describe('the balances of a list of parties', () => {
     expect(matchColumns(PARTY_LIST.dbColumns, table).unclear).toEqual(unclear);
   });
 
+  it('stand beside no phone where the list has none', async () => {
+    await importRows('parties', [{ Name: 'Ali', Phone: 'N/A', Balance: 5 }]);
+    expect(getPartyByName('Ali')?.phone).toBeFalsy();
+  });
+
   it('are not lost when an amount is chosen for the side', () => {
     expect(PARTY_LIST.resolveRow({ name: 'Ali', side: '2500' })).toHaveProperty('error');
     expect(PARTY_LIST.warningFor?.([{ name: 'Ali', side: 'Cr' }])).toMatch(/Choose above which column/);

@@ -2,7 +2,7 @@ import { PARTIES, formatRs, getPartiesByName, type PartyRow } from '#data/books'
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { plainBalance, sideIn } from './balances';
-import { TOTAL_LINE, isFilled, isTotalLine, moneyIn, whyShortened, withoutNumberFormat } from './cellTexts';
+import { TOTAL_LINE, codeIn, isFilled, isTotalLine, moneyIn, whyShortened, withoutNumberFormat } from './cellTexts';
 import { exported, type ImportExportDomain, type RowValues } from './domain';
 import { namesakesAmong, recordOf, type Marks } from './namesakes';
 import { withSides } from './sidedColumns';
@@ -86,10 +86,10 @@ export const PARTY_LIST: ImportExportDomain = {
     // The column "type" isn't imported, because every party can be a customer and a supplier.
     const form = {
       name: name.trim(),
-      phone: withoutNumberFormat(phone) || undefined,
+      phone: codeIn(phone) || undefined,
       openingBalance: moneyIn(balance.text, party?.openingBalance),
       email: email || undefined,
-      gstin: withoutNumberFormat(gstin) || undefined,
+      gstin: codeIn(gstin) || undefined,
       address: address || undefined,
     };
     return party
