@@ -4,12 +4,13 @@ import {
   makeStyles,
   tokens,
   usePositioning,
+  type FieldProps,
   type PositioningImperativeRef,
   type PositioningVirtualElement,
 } from '@fluentui/react-components';
 import { DiamondDismiss12Filled } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '#kit';
-import type { BillField, RowField } from '../faults';
+import type { BillFault, BillField, RowField } from '../faults';
 import { faultLineId } from './FaultLine';
 import { useBill } from './useBill';
 
@@ -41,10 +42,16 @@ const useStyles = makeStyles({
   mark: { flexShrink: 0, alignSelf: 'center' },
 });
 
+/** On a phone the next field stands below these, and the sentence would hide its label. There it has a line of its own. */
+const STACKED = ['party', 'phone', 'bank'] as const;
+type StackedField = (typeof STACKED)[number];
+const isStacked = (field: BillFault['field']): boolean => STACKED.some((stacked) => stacked === field);
+const stackedLineId = (field: BillFault['field']): string => `fault-${field}`;
+
 /**
  * Takes the user to the field that keeps the bill from being saved, and says there what is wrong. The sentence lies over
- * the bill, so that nothing moves under the cashier's eyes when it comes and goes. Only in the rows, where it would hide
- * figures, it has a line of its own: `FaultLine`.
+ * the bill, so that nothing moves under the cashier's eyes when it comes and goes. Only where it would hide figures or
+ * labels, it has a line of its own: `FaultLine` in the rows, and `useStackedFault` on a phone.
  */
 export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null>; on: 'page' | 'editor' }) {
   const styles = useStyles();
@@ -52,6 +59,8 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
   const noteId = useId();
   const positioning = useRef<PositioningImperativeRef>(null);
   const isPhone = useResponsiveLayout().layout === 'phone';
+  const lineId =
+    fault && ('rowKey' in fault ? faultLineId(fault) : isPhone && isStacked(fault.field) && stackedLineId(fault.field));
   // Only the search box has room beside it.
   const isBeside = fault?.field === 'search' && !isPhone;
   const { containerRef } = usePositioning({
@@ -70,20 +79,19 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
       return undefined;
     }
     positioning.current?.setTarget(field.closest<HTMLElement>('.fui-Input') ?? field);
-    const id = 'rowKey' in fault ? faultLineId(fault) : noteId;
-    field.setAttribute('aria-describedby', id);
+    field.setAttribute('aria-describedby', lineId || noteId);
     // A list that is open would hide the sentence. Fluent UI's own closes when its button loses the focus.
     if (field instanceof HTMLButtonElement) field.blur();
     else field.dispatchEvent(new Event('invalid'));
     field.focus();
     // The next number typed replaces the wrong one, also if the cursor was there already.
     if (field instanceof HTMLInputElement && field.inputMode === 'decimal') field.select();
-    if ('rowKey' in fault) document.getElementById(id)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (lineId) document.getElementById(lineId)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     return () => field.removeAttribute('aria-describedby');
-  }, [fault, noteId, screen]);
+  }, [fault, lineId, noteId, screen]);
   return (
     fault &&
-    !('rowKey' in fault) && (
+    !lineId && (
       <Portal mountNode={{ className: styles[on] }}>
         <div ref={containerRef} id={noteId} role="alert" className={styles.note}>
           <DiamondDismiss12Filled className={styles.mark} />
@@ -105,4 +113,11 @@ const upperEdgeOf = (screen: HTMLElement): PositioningVirtualElement => ({
 /** Marks a field of the bill while it keeps the bill from being saved. */
 export function useFaultMark(field: BillField | RowField): { 'aria-invalid'?: true } {
   return useBill(({ fault }) => fault?.field === field) ? { 'aria-invalid': true } : {};
+}
+
+/** The line of a field that has one on a phone. */
+export function useStackedFault(field: StackedField): Pick<FieldProps, 'validationMessage'> {
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const message = useBill(({ fault }) => (fault?.field === field ? fault.message : undefined));
+  return isPhone && message ? { validationMessage: { id: stackedLineId(field), children: message } } : {};
 }

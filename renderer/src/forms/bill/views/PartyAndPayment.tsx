@@ -2,11 +2,11 @@ import type { ReactNode, Ref } from 'react';
 import { Button, Field, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
-import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip } from '#kit';
+import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { phoneToFind, sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
-import { useFaultMark } from './FaultNote';
+import { useFaultMark, useStackedFault } from './FaultNote';
 import { useBillEntry, useBill } from './useBill';
 
 interface PartyAndPaymentProps {
@@ -31,7 +31,7 @@ const useStyles = makeStyles({
   fields: {
     display: 'flex',
     flexWrap: 'wrap',
-    alignItems: 'end',
+    alignItems: 'start',
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     flexGrow: 1,
     minWidth: 0,
@@ -39,6 +39,14 @@ const useStyles = makeStyles({
   stacked: { flexDirection: 'column', alignItems: 'stretch' },
   stackedFields: { '& > .fui-Field': { flexBasis: '100%', maxWidth: 'none' } },
   party: { flex: '1 1 280px', maxWidth: '360px', minWidth: 'min(280px, 100%)' },
+  // On a phone it has a row for itself, above the settings button.
+  aboveSettings: {
+    [windowUpTo(480)]: {
+      flexBasis: '100%',
+      maxWidth: 'none',
+      marginInlineEnd: `calc(-32px - ${tokens.spacingHorizontalM})`,
+    },
+  },
   phone: { flex: '1 1 150px', maxWidth: '200px' },
   method: { minWidth: '132px', whiteSpace: 'nowrap' },
   bank: { flex: '0 1 200px', minWidth: '180px' },
@@ -62,6 +70,9 @@ export function PartyAndPayment({
   const partyMark = useFaultMark('party');
   const phoneMark = useFaultMark('phone');
   const bankMark = useFaultMark('bank');
+  const partyLine = useStackedFault('party');
+  const phoneLine = useStackedFault('phone');
+  const bankLine = useStackedFault('bank');
   const draft = useBill((state) => state.draft);
   const bankAccounts = useFromBooks(() => [...BANK_ACCOUNTS], [], 'bankAccounts');
   const bankName = bankAccounts.find(({ id }) => id === draft.bankAccountId)?.name ?? '';
@@ -93,7 +104,12 @@ export function PartyAndPayment({
     <div className={mergeClasses(styles.row, stacked && styles.stacked)}>
       <div className={mergeClasses(styles.fields, stacked && styles.stackedFields)} data-tour={`${entry.tour}-party`}>
         <KeyTip actionId="sale.focusParty" positioning="above">
-          <Field label={{ children: 'Party (by name)', className: styles.label }} required className={styles.party}>
+          <Field
+            label={{ children: 'Party (by name)', className: styles.label }}
+            required
+            className={mergeClasses(styles.party, onOpenSettings && styles.aboveSettings)}
+            {...partyLine}
+          >
             <PickBox
               {...partyMark}
               size="medium"
@@ -112,7 +128,12 @@ export function PartyAndPayment({
             />
           </Field>
         </KeyTip>
-        <Field label={{ children: 'Phone No', className: styles.label }} required className={styles.phone}>
+        <Field
+          label={{ children: 'Phone No', className: styles.label }}
+          required
+          className={styles.phone}
+          {...phoneLine}
+        >
           <Input
             {...phoneMark}
             type="tel"
@@ -142,7 +163,12 @@ export function PartyAndPayment({
           </Dropdown>
         </Field>
         {goesThroughBank(draft.paymentMethod) && (
-          <Field label={{ children: 'Bank Selection', className: styles.label }} required className={styles.bank}>
+          <Field
+            label={{ children: 'Bank Selection', className: styles.label }}
+            required
+            className={styles.bank}
+            {...bankLine}
+          >
             <Dropdown
               {...bankMark}
               className={styles.control}
