@@ -34,7 +34,7 @@ export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles
 export { leadingNumber, sanitizePositiveNumberInput } from './fields/typedText';
 export { DateBox, DateField, dateProblem } from './fields/DateBox';
 export { formatDateTime } from './fields/dates';
-export { focusFault, showFaults } from './fields/faults';
+export { DOUBTFUL, focusFault, showFaults } from './fields/faults';
 
 // The controls of the settings
 export { CheckRow, InfoTip, SettingRow, ToggleSwitchRow, SETTING_ROW } from './controls/rows';

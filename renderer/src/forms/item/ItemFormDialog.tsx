@@ -49,7 +49,14 @@ type SubDialog = StockDialog | 'category' | 'brand' | 'unit';
 const useStyles = makeStyles({
   header: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingHorizontalS, flexShrink: 0 },
   // Only the panel scrolls, so that the tabs stay in view.
-  panel: { minHeight: '76px', overflowY: 'auto', [windowUpTo(767)]: { flexShrink: 0 } },
+  panel: {
+    display: 'grid',
+    gridTemplateColumns: 'minmax(0, 1fr)',
+    alignItems: 'start',
+    minHeight: '76px',
+    overflowY: 'auto',
+    [windowUpTo(767)]: { flexShrink: 0 },
+  },
 });
 
 /** Adds or changes a product or service. It stores the item itself, and stays open with all that was typed if that fails. */
@@ -70,8 +77,11 @@ function ItemForm(props: ItemFormDialogProps) {
   const [form, change] = useFreshForm(open, () =>
     editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode, presetName),
   );
-  const [{ tab, refusedFor, overtaken, dialog }, show] = useFreshForm(open, () => ({
+  const panel = useRef<HTMLDivElement>(null);
+  const [{ tab, tallest, refusedFor, overtaken, dialog }, show] = useFreshForm(open, () => ({
     tab: 'pricing',
+    /** The greatest height of a panel so far. All keep it, so that the tabs stay under the pointer. */
+    tallest: 0,
     refusedFor: undefined as FormProblem['field'] | undefined,
     overtaken: undefined as FormProblem | undefined,
     dialog: undefined as SubDialog | undefined,
@@ -93,7 +103,7 @@ function ItemForm(props: ItemFormDialogProps) {
   const frameOf = (which: SubDialog) => ({ open: dialog === which, onOpenChange: () => show({ dialog: undefined }) });
 
   const saveItem = async (): Promise<boolean> => {
-    const news = problems.length > 0 ? undefined : overtakenPrice(form, getItemById(form.opened?.id), settings);
+    const news = problems.length > 0 ? undefined : overtakenPrice(form, getItemById(form.opened?.id));
     const problem = problems[0] ?? news?.problem;
     show({ refusedFor: problem?.field, overtaken: news?.problem, tab: problem?.isPrice ? 'pricing' : tab });
     if (news) change({ told: news.told });
@@ -126,14 +136,22 @@ function ItemForm(props: ItemFormDialogProps) {
           <TabList
             aria-label="Parts of the form"
             selectedValue={tab}
-            onTabSelect={(_, { value }) => show({ tab: String(value) })}
+            onTabSelect={(_, { value }) =>
+              show({ tab: String(value), tallest: Math.max(tallest, heightInSight(panel.current)) })
+            }
           >
             <Tab value="pricing">Pricing</Tab>
             {isProduct && checks.it_stock && <Tab value="stock">Stock</Tab>}
             {isProduct && settings.manufacturing && <Tab value="manufacturing">Manufacturing</Tab>}
           </TabList>
         </div>
-        <div key={tab} role="tabpanel" className={styles.panel}>
+        <div
+          key={tab}
+          ref={panel}
+          role="tabpanel"
+          className={styles.panel}
+          style={{ gridTemplateRows: `minmax(${tallest}px, auto)` }}
+        >
           {tab === 'pricing' && <PricingPanel of={of} />}
           {tab === 'stock' && <StockPanel of={of} onOpen={openDialog} />}
           {tab === 'manufacturing' && <ManufacturingPanel of={of} />}
@@ -169,6 +187,12 @@ function ItemForm(props: ItemFormDialogProps) {
       />
     </>
   );
+}
+
+/** How tall a panel may be before the form around it scrolls, as it does on a phone. */
+function heightInSight(panel: HTMLElement | null): number {
+  const form = panel?.parentElement;
+  return form ? panel.offsetHeight - (form.scrollHeight - form.clientHeight) : 0;
 }
 
 function itemStoredAs({ itemCode = '' }: ItemInput): ItemRow | undefined {

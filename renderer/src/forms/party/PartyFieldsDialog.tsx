@@ -1,6 +1,6 @@
 import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById } from '#data/books';
-import { FormDialog, afterSign, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
+import { DOUBTFUL, FormDialog, afterSign, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
@@ -79,13 +79,16 @@ const useStyles = makeStyles({
 export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWith, onSave }: PartyFieldsDialogProps) {
   const styles = useStyles();
   const { checks, required, checkedOnLeaving, asksDirection } = PLACES[place];
-  const start = (): { stored?: PartyRow; fields: PartyFields; messages: PartyMessages } => ({
+  const start = (): { stored?: PartyRow; fields: PartyFields; messages: PartyMessages; doubt?: string } => ({
     stored: editing,
     fields: editing ? partyFieldsOf(editing) : fieldsForNewParty(startsWith),
     messages: {},
+    // About an opening balance that another window changed, too.
+    doubt: undefined,
   });
-  const [{ stored, fields, messages }, change] = useFreshForm(open, start);
+  const [{ stored, fields, messages, doubt }, change] = useFreshForm(open, start);
   if (open && stored?.id !== editing?.id) change(start());
+  const isDoubtful = doubt !== undefined && !messages.openingBalance;
   const maxDigits = expectedPhoneDigitLength(fields.countryIso) ?? PHONE_DIGITS_MAX;
 
   const edit = (field: CheckedField, patch: Partial<PartyFields>): void =>
@@ -98,12 +101,12 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
 
   const save = async (): Promise<boolean> => {
     const found = checkParty(checks, fields, stored);
-    change({ messages: found });
+    change({ messages: found, doubt: undefined });
     if (Object.keys(found).length > 0) return false;
     const form = partyFormOf(fields, stored);
     const now = getPartyById(stored?.id)?.openingBalance;
     if (stored && now !== undefined && isOvertaken(toNumber(form.openingBalance), stored.openingBalance, now)) {
-      change({ stored: { ...stored, openingBalance: now }, messages: { openingBalance: overtaken(now) } });
+      change({ stored: { ...stored, openingBalance: now }, doubt: overtaken(now) });
       return false;
     }
     return onSave(form, stored);
@@ -157,11 +160,16 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
         <Field label="Email" className={styles.wide} {...frame('email')}>
           <Input type="email" placeholder="name@example.com" {...box('email')} />
         </Field>
-        <Field label="Opening Balance" {...frame('openingBalance')}>
+        <Field
+          label="Opening Balance"
+          {...frame('openingBalance')}
+          {...(isDoubtful && { hint: undefined, validationState: 'warning', validationMessage: doubt })}
+        >
           <Input
             inputMode="decimal"
             {...afterSign('Rs')}
             placeholder="0"
+            {...(isDoubtful && DOUBTFUL)}
             {...box('openingBalance', sanitizePositiveNumberInput)}
           />
         </Field>

@@ -2,6 +2,7 @@ import { Field, Input, makeStyles, type InputProps } from '@fluentui/react-compo
 import { useState, type Ref } from 'react';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import type { FormProblem, ItemFormState, TextField } from './itemForm';
+import { DOUBTFUL } from '#kit';
 import { TYPING } from './typing';
 
 /** The open form, as its parts read and change it. */
@@ -38,6 +39,7 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
   const styles = useStyles();
   const { form, change } = of;
   const problem = problemAt(of, field);
+  const isDoubt = problem !== undefined && of.problem?.isDoubt === true;
   const isNumber = takes === 'amount' || takes === 'signedAmount';
   const [hasDropped, setHasDropped] = useState(false);
   const store = onType ?? ((text: string) => change({ [field]: text }));
@@ -50,13 +52,14 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
         hint={problem ? undefined : hint}
         required={required}
         className={styles.field}
-        validationState={problem ? 'error' : taught ? 'warning' : 'none'}
+        validationState={problem && !isDoubt ? 'error' : (problem ?? taught) ? 'warning' : 'none'}
         validationMessage={problem ?? taught}
       >
         <Input
           autoComplete="off"
           {...(isNumber && { inputMode: 'decimal', placeholder: '0' })}
           appearance={box.readOnly ? 'filled-darker' : undefined}
+          {...(isDoubt && DOUBTFUL)}
           {...box}
           value={form[field]}
           onChange={(_, { value }) => {

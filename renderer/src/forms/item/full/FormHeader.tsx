@@ -17,24 +17,16 @@ import { FormBox, problemAt, type OpenForm } from './FormBox';
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
 const useStyles = makeStyles({
-  // The name and the pickers take half of the form's width, as the codes and prices beneath them do.
-  top: {
+  // Most boxes take half of the form's width, as the prices beneath them do.
+  grid: {
     display: 'grid',
     gridTemplateColumns: 'repeat(4, minmax(0, 1fr))',
     alignItems: 'start',
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
   },
-  topOnPhone: { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
+  gridOnPhone: { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
   twoColumns: { gridColumn: 'span 2' },
   picker: { minWidth: 0, gridTemplateColumns: 'minmax(0, 1fr)' },
-  codes: {
-    display: 'grid',
-    gridAutoFlow: 'column',
-    gridAutoColumns: 'minmax(0, 1fr)',
-    gap: tokens.spacingHorizontalM,
-    alignItems: 'start',
-  },
-  oneColumn: { gridAutoFlow: 'row' },
   symbology: { minWidth: 0 },
 });
 
@@ -68,7 +60,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
   };
 
   return (
-    <div className={mergeClasses(styles.top, isPhone && styles.topOnPhone)}>
+    <div className={mergeClasses(styles.grid, isPhone && styles.gridOnPhone)}>
       <FormBox
         of={of}
         field="name"
@@ -124,56 +116,59 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
   const { form, change, settings } = of;
   const styles = useStyles();
   const { checks, taxIntegration } = useSettings();
-  const row = mergeClasses(styles.codes, useResponsiveLayout().layout === 'phone' && styles.oneColumn);
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  const hasPctCode = taxIntegration.integrationType === 'FBR';
+  // The two short boxes at the end share a row, or the half of it that the others leave free.
+  const shortBox = !isPhone && settings.barcode === hasPctCode ? styles.twoColumns : undefined;
   const makeUpBarcode = (): void => change({ barcode: newBarcode() });
   return (
-    <>
-      <div className={row}>
+    <div className={mergeClasses(styles.grid, isPhone && styles.gridOnPhone)}>
+      <FormBox
+        of={of}
+        field="itemCode"
+        label="Item Code"
+        className={styles.twoColumns}
+        required
+        placeholder="Required"
+        ref={itemCodeRef}
+        contentAfter={<Generate label="Auto-generate item code" onClick={() => change({ itemCode: newItemCode() })} />}
+      />
+      {settings.barcode && (
+        <FormBox
+          {...TAKES_SCANS}
+          of={of}
+          field="barcode"
+          label="Barcode / SKU"
+          className={styles.twoColumns}
+          placeholder="Scan or type"
+          contentAfter={
+            <>
+              <Generate label="Auto-generate barcode" onClick={makeUpBarcode} />
+              {checks.it_barcode && <CameraButton size="small" onScan={(barcode) => change({ barcode })} />}
+            </>
+          }
+          onKeyDown={({ key }) => key === 'Enter' && !form.barcode.trim() && makeUpBarcode()}
+        />
+      )}
+      {hasPctCode && (
         <FormBox
           of={of}
-          field="itemCode"
-          label="Item Code"
-          required
-          placeholder="Required"
-          ref={itemCodeRef}
-          contentAfter={
-            <Generate label="Auto-generate item code" onClick={() => change({ itemCode: newItemCode() })} />
-          }
+          field="pctCode"
+          label="PCT Code"
+          className={styles.twoColumns}
+          hint="Pakistan Customs Tariff Code — required by FBR e-invoicing"
+          placeholder="Optional, max 8 digits"
+          maxLength={8}
         />
-        {settings.barcode && (
-          <FormBox
-            {...TAKES_SCANS}
-            of={of}
-            field="barcode"
-            label="Barcode / SKU"
-            placeholder="Scan or type"
-            contentAfter={
-              <>
-                <Generate label="Auto-generate barcode" onClick={makeUpBarcode} />
-                {checks.it_barcode && <CameraButton size="small" onScan={(barcode) => change({ barcode })} />}
-              </>
-            }
-            onKeyDown={({ key }) => key === 'Enter' && !form.barcode.trim() && makeUpBarcode()}
-          />
-        )}
-        {taxIntegration.integrationType === 'FBR' && (
-          <FormBox
-            of={of}
-            field="pctCode"
-            label="PCT Code"
-            hint="Pakistan Customs Tariff Code — required by FBR e-invoicing"
-            placeholder="Optional, max 8 digits"
-            maxLength={8}
-          />
-        )}
-      </div>
+      )}
       {checks.it_barcode && (
-        <div className={row}>
+        <>
           <FormBox
             {...TAKES_SCANS}
             of={of}
             field="additionalBarcodes"
             label="Additional Barcodes"
+            className={styles.twoColumns}
             placeholder="Extra scannable codes, comma-separated"
             onPaste={(event) => {
               // A box of one line would glue the lines of a pasted list together.
@@ -187,8 +182,15 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
               });
             }}
           />
-          <FormBox {...TAKES_SCANS} of={of} field="boxBarcode" label="Box / Carton Barcode" placeholder="Optional" />
-          <Field label="Symbology">
+          <FormBox
+            {...TAKES_SCANS}
+            of={of}
+            field="boxBarcode"
+            label="Box / Carton Barcode"
+            className={shortBox}
+            placeholder="Optional"
+          />
+          <Field label="Symbology" className={shortBox}>
             <Dropdown
               className={styles.symbology}
               value={form.barcodeSymbology}
@@ -200,8 +202,8 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
               ))}
             </Dropdown>
           </Field>
-        </div>
+        </>
       )}
-    </>
+    </div>
   );
 }

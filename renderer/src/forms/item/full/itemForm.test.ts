@@ -270,11 +270,11 @@ describe('a recipe', () => {
 it('tells once of a price that another window changed while it was typed over here', () => {
   const opened = testItem({ id: 9, name: 'Soap', salePrice: 10, purchasePrice: 8 });
   const toldBy = (typed: Partial<ItemFormState>, stored: Partial<ItemRow>) =>
-    overtakenPrice({ ...formOfItem(opened), ...typed }, { ...opened, ...stored }, DEFAULT_ITEM_SETTINGS);
+    overtakenPrice({ ...formOfItem(opened), ...typed }, { ...opened, ...stored });
   const news = toldBy({ salePrice: '12' }, { salePrice: 50 });
   expect(news?.problem).toMatchObject({
     field: 'salePrice',
-    message: expect.stringContaining('Rs 50 by now') as string,
+    message: expect.stringContaining('Rs 50 meanwhile. Save again to keep yours') as string,
   });
   expect(toldBy({ salePrice: '12', told: news?.told }, { salePrice: 50 })).toBeUndefined();
   expect(toldBy({ salePrice: '12', told: news?.told }, { salePrice: 60 })?.problem.message).toContain('Rs 60');

@@ -119,6 +119,8 @@ export interface FormProblem {
   message: string;
   /** The field is on the Pricing tab. */
   isPrice?: boolean;
+  /** Saving once more confirms what was typed. */
+  isDoubt?: boolean;
 }
 
 /** All that keeps the form from being saved, in the order in which the user is told. */
@@ -158,7 +160,6 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
 export function overtakenPrice(
   form: ItemFormState,
   now: ItemRow | undefined,
-  settings: ItemSettings,
 ): { problem: FormProblem; told: ItemFormState['told'] } | undefined {
   const { opened, told } = form;
   if (!opened || !now) return undefined;
@@ -168,9 +169,8 @@ export function overtakenPrice(
       isOvertaken(toNumber(form[price]), told?.[price] ?? opened[price], now[price]),
   );
   if (!field) return undefined;
-  const box = field === 'salePrice' ? salePriceBoxOf(form, settings) : field;
   return {
-    problem: { field: box, message: overtaken(now[field]), isPrice: true },
+    problem: { field, message: overtaken(now[field]), isPrice: true, isDoubt: true },
     told: { ...told, [field]: now[field] },
   };
 }
