@@ -41,11 +41,7 @@ const useStyles = makeStyles({
   party: { flex: '1 1 280px', maxWidth: '360px', minWidth: 'min(280px, 100%)' },
   // On a phone it has a row for itself, above the settings button.
   aboveSettings: {
-    [windowUpTo(480)]: {
-      flexBasis: '100%',
-      maxWidth: 'none',
-      marginInlineEnd: `calc(-32px - ${tokens.spacingHorizontalM})`,
-    },
+    [windowUpTo(480)]: { minWidth: `calc(100% + 32px + ${tokens.spacingHorizontalM})`, maxWidth: 'none' },
   },
   phone: { flex: '1 1 150px', maxWidth: '200px' },
   method: { minWidth: '132px', whiteSpace: 'nowrap' },
