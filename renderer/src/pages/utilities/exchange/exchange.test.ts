@@ -211,6 +211,16 @@ describe('products', () => {
       expect(cola()).toMatchObject({ unitId: PIECE, secondaryUnitId: BOX, conversionRate: 12, ...expected });
     });
 
+    it.each([
+      [['Piece', 'Box'], /^Row 2: row 1 has the same product by the Piece, and its stock and prices/],
+      [['Box', ''], /^Row 1: row 2 has the same product by the /],
+    ])('are left out beside a row for its pieces: %j', async (units, reason) => {
+      const prices = { Piece: 45, '': 45, Box: 500 };
+      const rows = units.map((Unit) => ({ Name: 'Cola', Unit, Price: prices[Unit as keyof typeof prices] }));
+      expect(await importRows('products', rows)).toMatchObject({ updated: 1, errors: [expect.stringMatching(reason)] });
+      expect(cola()).toMatchObject({ salePrice: 45 });
+    });
+
     it('take pieces for their part of a box', async () => {
       const form = { name: 'Ghee', unitId: BOX, secondaryUnitId: PIECE, conversionRate: 12, salePrice: 600, stock: 5 };
       await write({ kind: 'createItem', form });
