@@ -16,14 +16,14 @@ const LOST_RECEIPT_SHOWS_MS = 10_000;
 export const autoPrint = (receipt: DueReceipt, readBill: () => Promise<TxnDocInput>): Promise<boolean> =>
   print(receipt, async () => {
     const bill = await readBill();
-    return (await import('#shared/printing/toPrintDoc')).txnToDoc(bill);
+    return (await loaded(import('#shared/printing/toPrintDoc'))).txnToDoc(bill);
   });
 
 /** Prints the receipt of an earlier sale in the same way. */
 export const autoPrintStored = (receipt: DueReceipt, readSale: () => Promise<GenericDoc>): Promise<boolean> =>
   print(receipt, async () => {
     const sale = await readSale();
-    return (await import('#shared/printing/toPrintDoc')).genericDocToDoc(sale);
+    return (await loaded(import('#shared/printing/toPrintDoc'))).genericDocToDoc(sale);
   });
 
 async function print(receipt: DueReceipt, readDoc: () => Promise<PrintDoc>): Promise<boolean> {
@@ -31,10 +31,9 @@ async function print(receipt: DueReceipt, readDoc: () => Promise<PrintDoc>): Pro
   noteDueReceipt(receipt);
   try {
     // This code isn't needed before the first sale, so it loads only now.
-    const [service, { isThermalTemplate, renderTxnPrintHtml }] = await Promise.all([
-      import('./printingService'),
-      import('./printDocHtml'),
-    ]);
+    const [service, { isThermalTemplate, renderTxnPrintHtml }] = await loaded(
+      Promise.all([import('./printingService'), import('./printDocHtml')]),
+    );
     const { name: printer, receiptPrinter } = await printerFor(service, isThermalTemplate());
     if (!printer) {
       void giveUpReceipts([receipt]);
@@ -70,6 +69,12 @@ async function print(receipt: DueReceipt, readDoc: () => Promise<PrintDoc>): Pro
     return false;
   }
 }
+
+/** The files of a window that stayed open over an update are gone, and the printer can't help that. */
+const loaded = <Code>(code: Promise<Code>): Promise<Code> =>
+  code.catch((cause: unknown) => {
+    throw new Error('TAVO may have been updated. Load this window anew, then print the receipt again.', { cause });
+  });
 
 /**
  * The printer for receipts. A registered one gets them without a look at the system's printers, so that a print service

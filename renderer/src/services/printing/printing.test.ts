@@ -159,6 +159,16 @@ describe('a receipt that prints by itself', () => {
     await print();
     expect(toasts).toHaveLength(3);
   });
+
+  it("doesn't blame the printer when an update has replaced the window's files", async () => {
+    host.system = [system('Till', true)];
+    vi.doMock('./printDocHtml', () => {
+      throw new TypeError('Failed to fetch dynamically imported module');
+    });
+    onTestFinished(() => vi.doUnmock('./printDocHtml'));
+    await print();
+    expect(toasts).toEqual([expect.stringMatching(/Load this window anew, then print the receipt again\.$/)]);
+  });
 });
 
 /** Answers the list of the pictures that are asked for. */
