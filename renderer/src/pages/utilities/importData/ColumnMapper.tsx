@@ -185,9 +185,15 @@ function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
     (): GridColumn[] => [
       // The status comes first, so that it can be seen without scrolling.
       { key: 'status', label: 'Status', sortable: false },
-      ...domain.dbColumns.map(({ key, label }) => ({ key, label, sortable: false })),
+      // The cards of a phone give a place of its own to the last figure, and here none matters more than the others.
+      ...domain.dbColumns.map(({ key, label, figure }): GridColumn => ({
+        key,
+        label,
+        sortable: false,
+        align: figure && !isPhone ? 'right' : undefined,
+      })),
     ],
-    [domain],
+    [domain, isPhone],
   );
   const listed = useMemo(() => table.rows.map((row) => mapRow(row, mapping)), [table, mapping]);
   const { rows, warnings } = useFromBooks(
