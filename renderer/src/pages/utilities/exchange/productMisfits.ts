@@ -1,4 +1,5 @@
-import { getItemsByName, getUnitShort, type ItemRow } from '#data/books';
+import { getItemsByName, getUnitShort } from '#data/books';
+import { groupByFk } from '#shared/records/values';
 import { isFilled } from './cellTexts';
 import type { RowValues } from './domain';
 import { namesakesAmong, recordOf } from './namesakes';
@@ -34,6 +35,8 @@ interface SizedRow {
   row: RowValues;
   /** Its place in the file, counted from 1. */
   number: number;
+  itemId: number;
+  unit: string;
   /** How many of the item's base units its unit holds. */
   size: number;
 }
@@ -43,20 +46,18 @@ interface SizedRow {
  * has said, so only the one with the smaller unit is taken.
  */
 function packsBesidePieces(rows: readonly RowValues[]): (readonly [RowValues, string])[] {
-  const byItem = new Map<ItemRow, SizedRow[]>();
-  for (const [index, row] of rows.entries()) {
+  const sizedRows = rows.flatMap((row, index): SizedRow[] => {
     const item = hasFigure(row) ? recordOf(row, CODES, []) : undefined;
-    const unit = item && countedIn(row.unit ?? '', item);
-    if (!unit || 'error' in unit) continue;
-    byItem.set(item, [...(byItem.get(item) ?? []), { row, number: index + 1, size: unit.size }]);
-  }
-  return [...byItem].flatMap(([item, sized]) => {
-    const smallest = sized.reduce((least, next) => (next.size < least.size ? next : least));
-    return sized
-      .filter(({ size }) => size !== smallest.size)
-      .map(({ row }) => [row, isPriced(smallest, item)] as const);
+    const counted = item && countedIn(row.unit ?? '', item);
+    if (!counted || 'error' in counted) return [];
+    const unit = row.unit?.trim() || getUnitShort(item.unitId);
+    return [{ row, number: index + 1, itemId: item.id, unit, size: counted.size }];
+  });
+  return [...groupByFk(sizedRows, 'itemId').values()].flatMap((ofItem) => {
+    const smallest = ofItem.reduce((least, next) => (next.size < least.size ? next : least));
+    return ofItem.filter(({ size }) => size !== smallest.size).map(({ row }) => [row, isPriced(smallest)] as const);
   });
 }
 
-const isPriced = ({ row, number }: SizedRow, { unitId }: ItemRow): string =>
-  `row ${number} has the same product by the ${row.unit?.trim() || getUnitShort(unitId)}, and its stock and prices can come from one row only. Leave one of the two out`;
+const isPriced = ({ number, unit }: SizedRow): string =>
+  `row ${number} has the same product by the ${unit}, and its stock and prices can come from one row only. Leave one of the two out`;
