@@ -266,6 +266,27 @@ it('shows a phone the whole sentence about a row, though the rows scroll sideway
   await page.close();
 });
 
+it('says on a phone what is wrong above the rows, between the fields', async () => {
+  await shop.office.evaluate(() => api!.settings.set({ toggles: { txn_backdate: true } }));
+  const page = await open('till', { width: 390, height: 844 });
+  const save = page.getByRole('button', { name: 'Save', exact: true });
+  const date = page.getByRole('textbox', { name: 'Date' });
+  const isBetween = async (upper: Locator, words: string, lower: Locator): Promise<void> => {
+    const sentence = page.getByRole('alert').getByText(words);
+    await sentence.waitFor();
+    await upper.and(page.locator(':focus')).waitFor();
+    const [above, line, below] = await Promise.all([upper, sentence, lower].map((part) => part.boundingBox()));
+    expect(line!.y).toBeGreaterThanOrEqual(above!.y + above!.height);
+    expect(line!.y + line!.height).toBeLessThanOrEqual(below!.y);
+  };
+  await save.click();
+  await isBetween(page.getByLabel(SEARCH_BOX), 'Add at least one item', date);
+  await date.fill('31/02/2026');
+  await save.click();
+  await isBetween(date, 'Date must be a valid date', page.getByLabel('Party (by name)'));
+  await page.close();
+});
+
 it('says why a sale is not saved where an open list was', async () => {
   await shop.write({ kind: 'createParty', form: { name: 'Nadia', phone: '+923331234567' } });
   const page = await open('till', SCREEN);

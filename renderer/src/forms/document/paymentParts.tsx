@@ -3,7 +3,8 @@ import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById, useFromBooks } from '#data/books';
 import { DecimalBox, TONES, windowUpTo, withText } from '#kit';
 import { RequiredMark } from '../bill/views/billParts';
-import { useFaultMark } from '../bill/views/FaultNote';
+import { FaultLine } from '../bill/views/FaultLine';
+import { useFaultMark, usePhoneFault } from '../bill/views/FaultNote';
 import { useBill, useBillEntry } from '../bill/views/useBill';
 
 const useStyles = makeStyles({
@@ -25,8 +26,10 @@ const useStyles = makeStyles({
   box: {
     boxSizing: 'border-box',
     display: 'flex',
+    flexWrap: 'wrap',
     alignItems: 'center',
     justifyContent: 'space-between',
+    gap: tokens.spacingVerticalXS,
     width: 'min(420px, 100%)',
     padding: tokens.spacingHorizontalM,
     borderRadius: tokens.borderRadiusXLarge,
@@ -35,6 +38,7 @@ const useStyles = makeStyles({
     fontWeight: tokens.fontWeightSemibold,
   },
   amount: { width: withText(170) },
+  fault: { justifyContent: 'flex-end', flexBasis: '100%', paddingInline: 0, fontWeight: tokens.fontWeightRegular },
 });
 
 /** The party's balance before this payment. It is red if the party owes the shop money. */
@@ -62,6 +66,7 @@ export function AmountBox({ boxRef, inputRef, onDone }: AmountBoxProps) {
   const styles = useStyles();
   const { kind, typeReceived } = useBillEntry();
   const mark = useFaultMark('received');
+  const fault = usePhoneFault('received');
   const received = useBill(({ draft }) => draft.received);
   return (
     <div ref={boxRef} className={styles.box} data-tour="txn-totals">
@@ -78,6 +83,7 @@ export function AmountBox({ boxRef, inputRef, onDone }: AmountBoxProps) {
         onType={typeReceived}
         onEnter={onDone}
       />
+      {fault && <FaultLine fault={fault} className={styles.fault} />}
     </div>
   );
 }

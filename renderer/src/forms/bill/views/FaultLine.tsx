@@ -1,7 +1,7 @@
-import { makeStyles, tokens } from '@fluentui/react-components';
+import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { DiamondDismiss12Filled } from '@fluentui/react-icons';
 import { windowUpTo } from '#kit';
-import type { RowFault } from '../faults';
+import type { BillFault } from '../faults';
 
 const useStyles = makeStyles({
   // Begins or ends level with the text in the boxes above it.
@@ -19,14 +19,14 @@ const useStyles = makeStyles({
   mark: { flexShrink: 0, marginTop: tokens.spacingVerticalXXS },
 });
 
-/** The id of the line that says what is wrong in a row. */
-export const faultLineId = ({ rowKey }: RowFault): string => `fault-${rowKey}`;
+/** The id of the line that says what is wrong in a row, or on a phone with another field. */
+export const faultLineId = (fault: BillFault): string => `fault-${'rowKey' in fault ? fault.rowKey : fault.field}`;
 
-/** Says what is wrong in a row of the bill. The row has this line only meanwhile, so that it hides no figure. */
-export function FaultLine({ fault }: { fault: RowFault }) {
+/** Says what is wrong with a row or field of the bill. The line is there only meanwhile, so that it hides no figure. */
+export function FaultLine({ fault, className }: { fault: BillFault; className?: string }) {
   const styles = useStyles();
   return (
-    <div id={faultLineId(fault)} role="alert" className={styles.line}>
+    <div id={faultLineId(fault)} role="alert" className={mergeClasses(styles.line, className)}>
       <DiamondDismiss12Filled className={styles.mark} />
       {fault.message}
     </div>

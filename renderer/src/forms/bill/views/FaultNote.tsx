@@ -42,16 +42,10 @@ const useStyles = makeStyles({
   mark: { flexShrink: 0, alignSelf: 'center' },
 });
 
-/** On a phone the next field stands below these, and the sentence would hide its label. There it has a line of its own. */
-const STACKED = ['party', 'phone', 'bank'] as const;
-type StackedField = (typeof STACKED)[number];
-const isStacked = (field: BillFault['field']): boolean => STACKED.some((stacked) => stacked === field);
-const stackedLineId = (field: BillFault['field']): string => `fault-${field}`;
-
 /**
  * Takes the user to the field that keeps the bill from being saved, and says there what is wrong. The sentence lies over
  * the bill, so that nothing moves under the cashier's eyes when it comes and goes. Only where it would hide figures or
- * labels, it has a line of its own: `FaultLine` in the rows, and `useStackedFault` on a phone.
+ * labels, it has a line of its own: `FaultLine` in the rows, and `usePhoneFault` for all other fields of a phone.
  */
 export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null>; on: 'page' | 'editor' }) {
   const styles = useStyles();
@@ -59,10 +53,9 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
   const noteId = useId();
   const positioning = useRef<PositioningImperativeRef>(null);
   const isPhone = useResponsiveLayout().layout === 'phone';
-  const lineId =
-    fault && ('rowKey' in fault ? faultLineId(fault) : isPhone && isStacked(fault.field) && stackedLineId(fault.field));
+  const lineId = fault && ('rowKey' in fault || isPhone) ? faultLineId(fault) : undefined;
   // Only the search box has room beside it.
-  const isBeside = fault?.field === 'search' && !isPhone;
+  const isBeside = fault?.field === 'search';
   const { containerRef } = usePositioning({
     positioningRef: positioning,
     position: isBeside ? 'after' : 'below',
@@ -79,7 +72,7 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
       return undefined;
     }
     positioning.current?.setTarget(field.closest<HTMLElement>('.fui-Input') ?? field);
-    field.setAttribute('aria-describedby', lineId || noteId);
+    field.setAttribute('aria-describedby', lineId ?? noteId);
     // A list that is open would hide the sentence. Fluent UI's own closes when its button loses the focus.
     if (field instanceof HTMLButtonElement) field.blur();
     else field.dispatchEvent(new Event('invalid'));
@@ -115,9 +108,14 @@ export function useFaultMark(field: BillField | RowField): { 'aria-invalid'?: tr
   return useBill(({ fault }) => fault?.field === field) ? { 'aria-invalid': true } : {};
 }
 
-/** The line of a field that has one on a phone. */
-export function useStackedFault(field: StackedField): Pick<FieldProps, 'validationMessage'> {
+/** What is wrong with a field, for the line that it has on a phone: a note would hide the field beneath it there. */
+export function usePhoneFault(field: BillField): BillFault | undefined {
   const isPhone = useResponsiveLayout().layout === 'phone';
-  const message = useBill(({ fault }) => (fault?.field === field ? fault.message : undefined));
-  return isPhone && message ? { validationMessage: { id: stackedLineId(field), children: message } } : {};
+  return useBill(({ fault }) => (isPhone && fault?.field === field ? fault : undefined));
+}
+
+/** That line, as the message of a `Field`. */
+export function usePhoneMessage(field: BillField): Pick<FieldProps, 'validationMessage'> {
+  const fault = usePhoneFault(field);
+  return fault ? { validationMessage: { id: faultLineId(fault), children: fault.message } } : {};
 }

@@ -6,7 +6,7 @@ import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, window
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { phoneToFind, sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
-import { useFaultMark, useStackedFault } from './FaultNote';
+import { useFaultMark, usePhoneMessage } from './FaultNote';
 import { useBillEntry, useBill } from './useBill';
 
 interface PartyAndPaymentProps {
@@ -66,9 +66,9 @@ export function PartyAndPayment({
   const partyMark = useFaultMark('party');
   const phoneMark = useFaultMark('phone');
   const bankMark = useFaultMark('bank');
-  const partyLine = useStackedFault('party');
-  const phoneLine = useStackedFault('phone');
-  const bankLine = useStackedFault('bank');
+  const partyLine = usePhoneMessage('party');
+  const phoneLine = usePhoneMessage('phone');
+  const bankLine = usePhoneMessage('bank');
   const draft = useBill((state) => state.draft);
   const bankAccounts = useFromBooks(() => [...BANK_ACCOUNTS], [], 'bankAccounts');
   const bankName = bankAccounts.find(({ id }) => id === draft.bankAccountId)?.name ?? '';

@@ -1,5 +1,5 @@
 import { useState, type KeyboardEvent, type Ref } from 'react';
-import { Input, makeStyles, tokens } from '@fluentui/react-components';
+import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { DateBox, PickBox, useToday, windowUpTo } from '#kit';
@@ -8,7 +8,8 @@ import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
 import { matchedItems, whyLeftOut } from '../lookups';
-import { useFaultMark } from './FaultNote';
+import { FaultLine } from './FaultLine';
+import { useFaultMark, usePhoneFault } from './FaultNote';
 import { itemOption, type ItemOption } from './itemOptions';
 import { useBillEntry, useBill } from './useBill';
 
@@ -36,6 +37,9 @@ const useStyles = makeStyles({
   label: { color: tokens.colorNeutralForeground3 },
   date: { width: '140px' },
   value: { fontWeight: tokens.fontWeightSemibold, fontVariantNumeric: 'tabular-nums' },
+  fault: { flexBasis: '100%', paddingInline: 0 },
+  // Beneath the date, at the end of its line.
+  dateFault: { justifyContent: 'flex-end' },
 });
 
 interface SearchBoxProps {
@@ -50,6 +54,8 @@ export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxP
   const styles = useStyles();
   const entry = useBillEntry();
   const number = useBill(({ draft }) => draft.number);
+  const searchFault = usePhoneFault('search');
+  const dateFault = usePhoneFault('date');
   const hasRows = entry.kind.kind === 'doc';
   const anchor = `${entry.tour}-barcode`;
   // The checkout's tour points at the box, the editor's at the whole line, since a payment has no box.
@@ -68,12 +74,14 @@ export function SearchRow({ searchRef, mayAddItems, onLeaveUpwards }: SearchBoxP
           </div>
         </KeyTip>
       )}
+      {searchFault && <FaultLine fault={searchFault} className={styles.fault} />}
       <div className={styles.facts}>
         <span className={styles.fact}>
           <span className={styles.label}>{entry.kind.numberLabel}</span>
           <span className={styles.value}>#{number}</span>
         </span>
         <BillDate />
+        {dateFault && <FaultLine fault={dateFault} className={mergeClasses(styles.fault, styles.dateFault)} />}
       </div>
     </div>
   );
