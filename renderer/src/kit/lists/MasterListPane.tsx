@@ -1,4 +1,4 @@
-import { useEffectEvent, useLayoutEffect, useRef, type KeyboardEvent } from 'react';
+import { useEffectEvent, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import {
   Button,
   Input,
@@ -20,7 +20,7 @@ import { showWhole } from '../grid/showWhole';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
 import { SortButton, type SortConfig } from './SortButton';
-import { FIGURE_COLUMN } from '../theme/figures';
+import { FIGURE_COLUMN, widestFigure } from '../theme/figures';
 import { ONE_LINE } from '../theme/oneLine';
 
 /** One row of a master list. */
@@ -129,14 +129,17 @@ const useStyles = makeStyles({
     fontWeight: tokens.fontWeightSemibold,
   },
   amount: {
+    // The name gives way to a long amount.
+    flexShrink: 0,
     whiteSpace: 'nowrap',
     fontWeight: tokens.fontWeightSemibold,
     color: tokens.colorNeutralForeground1,
     fontVariantNumeric: 'tabular-nums',
-    // Where the amounts stand at the left, units come under units only if the shorter ones take as much room.
-    ':dir(rtl)': { minWidth: '10ch' },
+    // Where the amounts stand at the left, units come under units only if all take as much room as the widest.
+    ':dir(rtl)::after': { content: 'attr(data-widest)', display: 'block', height: 0, visibility: 'hidden' },
   },
   pill: {
+    flexShrink: 0,
     padding: `0 ${tokens.spacingHorizontalS}`,
     borderRadius: tokens.borderRadiusCircular,
     backgroundColor: tokens.colorNeutralBackground3,
@@ -181,6 +184,12 @@ export function MasterListPane<Filter extends string>({
     useFlushSync: false,
     rangeExtractor,
   });
+
+  // Of all amounts that were in view so far, so that the column stays where it is while the list scrolls.
+  const [widest, setWidest] = useState('');
+  const inView = virtualizer.getVirtualItems();
+  const widestNow = widestFigure([widest, ...inView.map(({ index }) => String(items.at(index)?.right ?? ''))]);
+  if (widestNow !== widest) setWidest(widestNow);
 
   const bringIntoView = useEffectEvent((id: MasterListItem['id']) => {
     const index = indexOfItem(items, id);
@@ -255,7 +264,7 @@ export function MasterListPane<Filter extends string>({
             style={{ position: 'relative', height: virtualizer.getTotalSize() + listBottomSpace }}
             onKeyDown={keyDown}
           >
-            {virtualizer.getVirtualItems().map(({ index, start }) => {
+            {inView.map(({ index, start }) => {
               const item = items.at(index);
               return (
                 item && (
@@ -266,6 +275,7 @@ export function MasterListPane<Filter extends string>({
                     tabbable={index === active}
                     onFocused={setActive}
                     variant={variant}
+                    widest={widest}
                     marks={!noSelectedState}
                     divided={index < items.length - 1}
                     style={{ transform: `translateY(${start}px)`, insetInline: rowInset }}
@@ -291,12 +301,14 @@ interface ListRowProps {
   tabbable: boolean;
   onFocused: (index: number) => void;
   variant: 'amount' | 'pill';
+  /** The widest amount of the list. */
+  widest: string;
   marks: boolean;
   divided: boolean;
   style: { transform: string; insetInline: number };
 }
 
-function ListRow({ item, index, tabbable, onFocused, variant, marks, divided, style }: ListRowProps) {
+function ListRow({ item, index, tabbable, onFocused, variant, widest, marks, divided, style }: ListRowProps) {
   const styles = useStyles();
   const { name, right, rightColor, nameColor, barColor, selected = false, onClick } = item;
   const marked = marks && selected;
@@ -325,6 +337,7 @@ function ListRow({ item, index, tabbable, onFocused, variant, marks, divided, st
       {right !== null && right !== undefined && (
         <span
           className={variant === 'pill' ? mergeClasses(styles.pill, marked && styles.selectedPill) : styles.amount}
+          data-widest={widest}
           style={variant === 'pill' ? undefined : { ...FIGURE_COLUMN, color: rightColor }}
         >
           {right}

@@ -4,6 +4,12 @@
  */
 export const FIGURE_COLUMN = { textAlign: 'right' } as const;
 
+/** The figure that takes the most room: a digit is about as wide as two of the signs between digits. */
+export const widestFigure = (figures: readonly string[]): string =>
+  figures.reduce((widest, figure) => (signsIn(figure) > signsIn(widest) ? figure : widest), '');
+
+const signsIn = (figure: string): number => figure.length + figure.replace(/\D/g, '').length;
+
 /** The props of a box whose amount follows a sign, as "Rs 120" does in every language. */
 export const afterSign = (sign: string | undefined) =>
   sign ? { contentBefore: sign, root: { dir: 'ltr' } as const } : {};
