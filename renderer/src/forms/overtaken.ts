@@ -1,8 +1,7 @@
-import { formatRs } from '#data/books';
-
 /** Stands beside a figure that another window has changed since the form opened, before the user's own replaces it. */
-export const overtaken = (now: number): string => `Changed to ${formatRs(now)} meanwhile. Save again to keep yours`;
+export const overtaken = (now: string): string =>
+  `${now ? `Changed to ${now}` : 'Removed'} meanwhile. Save again to keep yours`;
 
-/** Whether another window has changed a figure that was also typed over. `before` is what the user saw of it last. */
-export const isOvertaken = (typed: number, before: number, now: number): boolean =>
-  now !== before && typed !== before && typed !== now;
+/** Whether an edit puts another figure in the place of one that changed after its form had opened on `before`. */
+export const isOvertaken = <Figure>(edited: Figure | undefined, before: Figure, now: Figure): boolean =>
+  edited !== undefined && now !== before && edited !== now;

@@ -132,6 +132,8 @@ export interface OpenedItem extends Pick<
   | 'packCost'
   | 'mrp'
   | 'mrpDiscPercent'
+  | 'wholesalePrice'
+  | 'minWholesaleQty'
 > {
   /** Null when the form showed none, as for a service. */
   stock: number | null;

@@ -7,10 +7,13 @@ import { priceFromMrp } from './prices';
 // Two windows may have the same item open. Each stores only what its user changed, so that the other's changes stay. That
 // is right for a field that stands alone. The fields that only make sense together are listed here.
 
+/** The price applies from that quantity on. Either both are there or none. */
+const WHOLESALE = ['wholesalePrice', 'minWholesaleQty'] as const;
+
 /** Fields that are stored together: an edit of one also stores the others, as its user saw them. */
 const STORED_TOGETHER = [
   ['unitId', 'saleUnitId', 'purchaseUnitId', 'secondaryUnitId', 'conversionRate', 'packQty'],
-  ['wholesalePrice', 'minWholesaleQty'],
+  WHOLESALE,
 ] as const;
 
 type Figure = 'salePrice' | 'purchasePrice' | 'packQty' | 'boxPrice' | 'packCost' | 'mrp' | 'mrpDiscPercent';
@@ -69,8 +72,11 @@ export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): I
   const changedByOthers = new Set(Object.keys(changesOf(opened, stored)));
   const fitting = withPricesThatFollow(changes, stored, changedByOthers);
 
-  // The wholesale price applies while both that price and its least quantity are there.
-  const { wholesalePrice, minWholesaleQty } = changes;
+  // The one that this edit leaves alone stays as another window changed it, unless that one removed it.
+  for (const field of WHOLESALE)
+    if (changes[field] !== undefined && changes[field] === opened[field] && stored[field] !== null)
+      fitting[field] = stored[field];
+  const { wholesalePrice, minWholesaleQty } = fitting;
   if (wholesalePrice !== undefined && minWholesaleQty !== undefined)
     fitting.isWholesaleEnabled = wholesalePrice !== null && minWholesaleQty !== null;
 

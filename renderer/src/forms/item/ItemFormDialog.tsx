@@ -14,7 +14,7 @@ import {
   formOfItem,
   itemChangesOf,
   itemInputOf,
-  overtakenPrice,
+  overtakenFigures,
   problemsOf,
   type FormProblem,
 } from './full/itemForm';
@@ -83,19 +83,15 @@ function ItemForm(props: ItemFormDialogProps) {
     /** The greatest height of a panel so far. All keep it, so that the tabs stay under the pointer. */
     tallest: 0,
     refusedFor: undefined as FormProblem['field'] | undefined,
-    overtaken: undefined as FormProblem | undefined,
+    overtaken: [] as FormProblem[],
     dialog: undefined as SubDialog | undefined,
   }));
   const itemCodeRef = useFocusAfter(dialog === 'unit');
 
   const isProduct = form.kind === 'product';
   const problems = problemsOf(form, settings);
-  const of: OpenForm = {
-    form,
-    change,
-    settings,
-    problem: problems.find(({ field }) => field === refusedFor) ?? overtaken,
-  };
+  const refused = problems.find(({ field }) => field === refusedFor);
+  const of: OpenForm = { form, change, settings, problems: refused ? [refused] : overtaken };
   /** A code may clash with one that the settings hide. */
   const hasBox = (field: FormProblem['field']): boolean =>
     field === 'barcode' ? settings.barcode : !['additionalBarcodes', 'boxBarcode'].includes(field) || checks.it_barcode;
@@ -103,10 +99,10 @@ function ItemForm(props: ItemFormDialogProps) {
   const frameOf = (which: SubDialog) => ({ open: dialog === which, onOpenChange: () => show({ dialog: undefined }) });
 
   const saveItem = async (): Promise<boolean> => {
-    const news = problems.length > 0 ? undefined : overtakenPrice(form, getItemById(form.opened?.id));
-    const problem = problems[0] ?? news?.problem;
-    show({ refusedFor: problem?.field, overtaken: news?.problem, tab: problem?.isPrice ? 'pricing' : tab });
-    if (news) change({ told: news.told });
+    const news = problems.length > 0 ? undefined : overtakenFigures(form, getItemById(form.opened?.id), settings);
+    const problem = problems[0] ?? news?.problems[0];
+    show({ refusedFor: problem?.field, overtaken: news?.problems ?? [], tab: problem?.isPrice ? 'pricing' : tab });
+    if (news) change({ opened: news.opened });
     if (problem && !hasBox(problem.field)) throw new Error(problem.message);
     if (problem) return false;
     const input = itemInputOf(form, settings);

@@ -4,13 +4,13 @@ import { DOUBTFUL, FormDialog, afterSign, sanitizePositiveNumberInput, useFreshF
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
-import { toNumber } from '#shared/rules/amounts';
 import { isOvertaken, overtaken } from '../overtaken';
 import {
   OFFICE_CHECKS,
   TILL_CHECKS,
   checkParty,
   fieldsForNewParty,
+  partyChangesOf,
   partyFieldsOf,
   partyFormOf,
   type CheckedField,
@@ -105,8 +105,9 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
     if (Object.keys(found).length > 0) return false;
     const form = partyFormOf(fields, stored);
     const now = getPartyById(stored?.id)?.openingBalance;
-    if (stored && now !== undefined && isOvertaken(toNumber(form.openingBalance), stored.openingBalance, now)) {
-      change({ stored: { ...stored, openingBalance: now }, doubt: overtaken(now) });
+    const edited = stored && partyChangesOf(stored, form).openingBalance;
+    if (stored && now !== undefined && isOvertaken(edited, stored.openingBalance, now)) {
+      change({ stored: { ...stored, openingBalance: now }, doubt: overtaken(formatRs(now)) });
       return false;
     }
     return onSave(form, stored);

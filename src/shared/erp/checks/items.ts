@@ -121,6 +121,8 @@ const opened = record('item that the form opened with', {
   packCost: shown('box cost').nullable(),
   mrp: shown('MRP').nullable(),
   mrpDiscPercent: shown('discount on the MRP').nullable(),
+  wholesalePrice: shown('wholesale price').nullable(),
+  minWholesaleQty: shown('minimum wholesale quantity').nullable(),
 } satisfies Fields<OpenedItem>);
 
 export const itemEdit = {

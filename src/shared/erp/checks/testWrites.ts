@@ -108,6 +108,7 @@ export async function openBusyShop() {
   const opened = {
     ...{ stock: 4, batches: [{ batchNo: 'B', qty: 4 }], itemCode: 'GA', altBarcodes: ['4'] },
     ...{ salePrice: 80, purchasePrice: 60, packQty: 8, boxPrice: 640, packCost: 480, mrp: 90, mrpDiscPercent: 4 },
+    ...{ wholesalePrice: 70, minWholesaleQty: 6 },
   };
   const party = { name: 'Dawood', phone: '1', email: 'd@x.pk', gstin: '2', openingBalance: 5, address: 'Lahore' };
   const account = { name: 'Meezan', accountNo: '12', opening: 100 };

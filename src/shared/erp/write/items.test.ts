@@ -32,6 +32,7 @@ interface Edit extends ItemChanges {
 const BLANK = {
   ...{ itemCode: '', altBarcodes: [], salePrice: 0, purchasePrice: 0, packQty: null },
   ...{ boxPrice: null, packCost: null, mrp: null, mrpDiscPercent: null },
+  ...{ wholesalePrice: null, minWholesaleQty: null },
 };
 
 /** An edit that sets the stock, as that of a form which showed none. */

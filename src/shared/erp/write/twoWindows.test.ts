@@ -184,6 +184,13 @@ describe('of an item', () => {
       { wholesalePrice: 9, minWholesaleQty: 7, isWholesaleEnabled: true },
     ],
     [
+      'the wholesale price of one window has the minimum of the other',
+      { wholesalePrice: 9, minWholesaleQty: 5 },
+      { wholesalePrice: 8 },
+      { minWholesaleQty: 7 },
+      { wholesalePrice: 8, minWholesaleQty: 7, isWholesaleEnabled: true },
+    ],
+    [
       'a code that one window added finds the item that the other gave a new one',
       { altBarcodes: ['11', '33'] },
       { barcode: '222', altBarcodes: ['222', '11'] },

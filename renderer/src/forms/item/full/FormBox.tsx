@@ -11,12 +11,15 @@ export interface OpenForm {
   change: (change: Partial<ItemFormState>) => void;
   settings: ItemSettings;
   /** What the last Save was refused for, until it is put right. */
-  problem?: FormProblem;
+  problems: readonly FormProblem[];
 }
 
+const problemOf = ({ problems }: OpenForm, field: FormProblem['field']): FormProblem | undefined =>
+  problems.find((problem) => problem.field === field);
+
 /** The sentence to show beside a field. */
-export const problemAt = ({ problem }: OpenForm, field: FormProblem['field']): string | undefined =>
-  problem?.field === field ? problem.message : undefined;
+export const problemAt = (of: OpenForm, field: FormProblem['field']): string | undefined =>
+  problemOf(of, field)?.message;
 
 interface FormBoxProps extends Omit<InputProps, 'form' | 'onChange'> {
   of: OpenForm;
@@ -38,8 +41,7 @@ const useStyles = makeStyles({
 export function FormBox({ of, field, label, hint, required, takes, onType, className, ...box }: FormBoxProps) {
   const styles = useStyles();
   const { form, change } = of;
-  const problem = problemAt(of, field);
-  const isDoubt = problem !== undefined && of.problem?.isDoubt === true;
+  const { message: problem, isDoubt } = problemOf(of, field) ?? {};
   const isNumber = takes === 'amount' || takes === 'signedAmount';
   const [hasDropped, setHasDropped] = useState(false);
   const store = onType ?? ((text: string) => change({ [field]: text }));

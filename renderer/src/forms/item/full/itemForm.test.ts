@@ -19,7 +19,7 @@ import {
   itemChangesOf,
   itemInputOf,
   mrpChange,
-  overtakenPrice,
+  overtakenFigures,
   problemsOf,
   type ItemFormState,
 } from './itemForm';
@@ -267,20 +267,45 @@ describe('a recipe', () => {
   });
 });
 
-it('tells once of a price that another window changed while it was typed over here', () => {
-  const opened = testItem({ id: 9, name: 'Soap', salePrice: 10, purchasePrice: 8 });
-  const toldBy = (typed: Partial<ItemFormState>, stored: Partial<ItemRow>) =>
-    overtakenPrice({ ...formOfItem(opened), ...typed }, { ...opened, ...stored });
-  const news = toldBy({ salePrice: '12' }, { salePrice: 50 });
-  expect(news?.problem).toMatchObject({
-    field: 'salePrice',
-    message: expect.stringContaining('Rs 50 meanwhile. Save again to keep yours') as string,
+describe('of a figure that another window changed while it was typed over here', () => {
+  const opened = testItem({
+    ...{ id: 9, name: 'Soap', salePrice: 90, purchasePrice: 8 },
+    ...{ mrp: 100, mrpDiscPercent: 10, wholesalePrice: 80, minWholesaleQty: 5 },
   });
-  expect(toldBy({ salePrice: '12', told: news?.told }, { salePrice: 50 })).toBeUndefined();
-  expect(toldBy({ salePrice: '12', told: news?.told }, { salePrice: 60 })?.problem.message).toContain('Rs 60');
-  // What nobody typed over stays as it is stored, and an equal price replaces nothing.
-  expect([toldBy({}, { salePrice: 50 }), toldBy({ salePrice: '50' }, { salePrice: 50 })]).toEqual([
-    undefined,
-    undefined,
-  ]);
+  const settings = { ...DEFAULT_ITEM_SETTINGS, mrp: true, wholesalePricing: true };
+  const fromMrp = { ...settings, mrpCalcSalePrice: true };
+  const news = (form: ItemFormState, stored: Partial<ItemRow>, which = settings) =>
+    overtakenFigures(form, { ...opened, ...stored }, which);
+
+  it.each<[typed: Partial<ItemFormState>, stored: Partial<ItemRow>, told: object, which?: typeof settings]>([
+    [{ salePrice: '12' }, { salePrice: 50 }, { salePrice: 'Changed to Rs 50' }],
+    [{ purchasePrice: '7' }, { purchasePrice: 6 }, { purchasePrice: 'Changed to Rs 6' }],
+    [{ wholesalePrice: '70' }, { wholesalePrice: 75 }, { wholesalePrice: 'Changed to Rs 75' }],
+    [{ minWholesaleQty: '7' }, { minWholesaleQty: 1200 }, { minWholesaleQty: 'Changed to 1,200' }],
+    [{ wholesalePrice: '70' }, { wholesalePrice: null, minWholesaleQty: null }, { wholesalePrice: 'Removed' }],
+    [
+      { salePrice: '12', purchasePrice: '7' },
+      { salePrice: 50, purchasePrice: 6 },
+      { purchasePrice: 'Changed to Rs 6', salePrice: 'Changed to Rs 50' },
+    ],
+    [{ mrp: '300', salePrice: '270' }, { mrp: 200, salePrice: 180 }, { mrp: 'Changed to Rs 200' }, fromMrp],
+    // Both changes stay, and the price is worked out from them.
+    [{ mrp: '300', salePrice: '270' }, { mrpDiscPercent: 50, salePrice: 50 }, {}, fromMrp],
+    // What nobody typed over stays as it is stored, and an equal figure replaces nothing.
+    [{}, { salePrice: 50, wholesalePrice: 75 }, {}],
+    [{ wholesalePrice: '75' }, { wholesalePrice: 75 }, {}],
+  ])('tells once: %o over %o', (typed, stored, told, which) => {
+    const form = { ...formOfItem(opened), ...typed };
+    const first = news(form, stored, which);
+    const said = first?.problems.map(({ field, message }) => [field, message]) ?? [];
+    const whole = Object.entries(told).map(([field, text]) => [field, `${text} meanwhile. Save again to keep yours`]);
+    expect(said).toEqual(whole);
+    if (first) expect(news({ ...form, opened: first.opened }, stored, which)).toBeUndefined();
+  });
+
+  it('stores the figure of before if that is typed again', () => {
+    const form = { ...formOfItem(opened), wholesalePrice: '70' };
+    const told = news(form, { wholesalePrice: 75 })?.opened ?? expect.unreachable();
+    expect(itemChangesOf({ ...form, wholesalePrice: '80' }, told, settings)).toEqual({ wholesalePrice: 80 });
+  });
 });

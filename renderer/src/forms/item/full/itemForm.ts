@@ -1,4 +1,4 @@
-import { ITEM_CATEGORIES, UNITS, getUnitById, takenCode } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getUnitById, takenCode } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
@@ -38,14 +38,10 @@ const BLANK_TEXTS = {
 
 export type TextField = keyof typeof BLANK_TEXTS;
 
-type Price = 'salePrice' | 'purchasePrice';
-
 /** The item form's working record. It holds all that an item has, also what the settings hide. */
 export interface ItemFormState extends Record<TextField, string> {
-  /** The item as it was when the form opened; absent for a new one. */
+  /** The item as it was when the form opened, with what the user was told of since then; absent for a new one. */
   opened?: ItemRow;
-  /** The prices that other windows have stored since then, as far as the user was told of them. */
-  told?: Partial<Record<Price, number>>;
   kind: ItemRow['kind'];
   categoryId: number | null;
   brandId: number | null;
@@ -156,22 +152,41 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
   return checks.flatMap(([fails, problem]) => (fails ? [problem] : []));
 }
 
-/** A price that another window has changed since the form opened, where the user typed one too and wasn't told yet. */
-export function overtakenPrice(
+/** The figures of which the user is told when another window has changed them, and how they are written. */
+const TOLD_OF = [
+  ['mrp', formatRs],
+  ['mrpDiscPercent', formatNum],
+  ['purchasePrice', formatRs],
+  ['salePrice', formatRs],
+  ['wholesalePrice', formatRs],
+  ['minWholesaleQty', formatNum],
+] as const;
+
+/**
+ * The figures that another window has changed since the form opened, where the user changed them too. `opened` is what
+ * the form goes on from, so that saving once more puts the user's own in their place.
+ */
+export function overtakenFigures(
   form: ItemFormState,
   now: ItemRow | undefined,
-): { problem: FormProblem; told: ItemFormState['told'] } | undefined {
-  const { opened, told } = form;
+  settings: ItemSettings,
+): { problems: FormProblem[]; opened: ItemRow } | undefined {
+  const { opened } = form;
   if (!opened || !now) return undefined;
-  const field = (['salePrice', 'purchasePrice'] as const).find(
-    (price) =>
-      toNumber(form[price]) !== opened[price] &&
-      isOvertaken(toNumber(form[price]), told?.[price] ?? opened[price], now[price]),
+  const edited = itemChangesOf(form, opened, settings);
+  // This one is worked out anew, from what both windows changed.
+  const followsMrp =
+    isPriceFromMrp(form, settings) && now.salePrice === priceFromMrp(now.mrp ?? 0, now.mrpDiscPercent ?? 0);
+  const figures = TOLD_OF.filter(
+    ([field]) => !(field === 'salePrice' && followsMrp) && isOvertaken(edited[field], opened[field], now[field]),
   );
-  if (!field) return undefined;
+  if (figures.length === 0) return undefined;
   return {
-    problem: { field, message: overtaken(now[field]), isPrice: true, isDoubt: true },
-    told: { ...told, [field]: now[field] },
+    problems: figures.map(([field, write]) => {
+      const figure = now[field];
+      return { field, message: overtaken(figure === null ? '' : write(figure)), isPrice: true, isDoubt: true };
+    }),
+    opened: { ...opened, ...Object.fromEntries(figures.map(([field]) => [field, now[field]])) },
   };
 }
 
