@@ -44,15 +44,18 @@ function Editor() {
 }
 
 function useDraft(vals: SettingsVals): [ProfileDraft, (change: Partial<ProfileDraft>) => void] {
-  const stored = JSON.stringify([vals.companyName, vals.companyAddress, vals.companyPhone, vals.companyEmail]);
+  // Without the account's details, which only fill in what isn't stored.
+  const stored = JSON.stringify(draftOf(vals, contactOf(vals, null)));
   const [state, setState] = useState(() => {
-    const seed = contactOf(vals, getSession()?.biller);
-    return { stored, seed, draft: draftOf(vals, seed) };
+    const seed = filledIn(vals);
+    return { stored, seed, draft: seed };
   });
   if (state.stored !== stored) {
-    const seed = contactOf(vals, getSession()?.biller);
+    const seed = filledIn(vals);
     setState({ stored, seed, draft: updateUntouched(state.draft, state.seed, seed) });
   }
   useUnsavedPage(isUnsaved(state.draft, vals, state.seed));
   return [state.draft, (change) => setState((now) => ({ ...now, draft: { ...now.draft, ...change } }))];
 }
+
+const filledIn = (vals: SettingsVals): ProfileDraft => draftOf(vals, contactOf(vals, getSession()?.biller));

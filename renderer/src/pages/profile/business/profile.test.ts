@@ -1,6 +1,6 @@
-import { expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { wrapLines } from './businessCard';
-import { cardFileName, contactOf, draftOf, updateUntouched, initialsOf } from './profile';
+import { cardFileName, contactOf, draftOf, updateUntouched, initialsOf, type ProfileDraft } from './profile';
 
 const BILLER = { name: ' Corner Shop ', address: 'Lahore', phone: null, email: 'a@shop.pk' };
 
@@ -15,11 +15,18 @@ it("fills what isn't stored from the account", () => {
   expect(contactOf({}, null).name).toBe('My Business');
 });
 
-it('lets untouched fields follow a change from outside, and edited ones stay', () => {
-  const seed = contactOf({}, BILLER);
-  const draft = { ...draftOf({}, seed), name: 'Typed', email: '', pincode: '54000' };
-  const next = { name: 'Other', address: 'Multan', phone: '061', email: 'b@shop.pk' };
-  expect(updateUntouched(draft, seed, next)).toMatchObject({ ...next, name: 'Typed', email: '', pincode: '54000' });
+describe('while another window changes every field of the profile', () => {
+  const seed = draftOf({}, contactOf({}, BILLER));
+  const next: ProfileDraft = {
+    ...{ name: 'Other', address: 'Multan', phone: '061', email: 'b@shop.pk', themeColor: '#C0392B' },
+    ...{ businessType: 'LLP', businessCategory: 'Retailer', pincode: '54000', booksBeginningDate: '01/07/2026' },
+  };
+
+  it.each(Object.keys(next))('only an edited %s stays', (field) => {
+    for (const typed of ['Typed', ''])
+      if (typed !== seed[field as keyof ProfileDraft])
+        expect(updateUntouched({ ...seed, [field]: typed }, seed, next)).toEqual({ ...next, [field]: typed });
+  });
 });
 
 it.each([

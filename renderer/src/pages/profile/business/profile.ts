@@ -67,10 +67,10 @@ export const draftOf = (vals: Stored, contact: Contact): ProfileDraft => ({
 });
 
 /** Takes over new values for fields that the user hasn't edited since they were filled in. */
-export function updateUntouched(draft: ProfileDraft, seed: Contact, next: Contact): ProfileDraft {
-  const untouched = CONTACT_FIELDS.filter((field) => draft[field] === seed[field]);
-  return { ...draft, ...Object.fromEntries(untouched.map((field) => [field, next[field]])) };
-}
+export const updateUntouched = (draft: ProfileDraft, seed: ProfileDraft, next: ProfileDraft): ProfileDraft => ({
+  ...next,
+  ...changesOf(seed, draft),
+});
 
 export const valsOf = ({ name, address, phone, email, booksBeginningDate, ...rest }: ProfileDraft): Stored => ({
   companyName: name,

@@ -23,7 +23,8 @@ export function TaxRateDialog({ editing, ...frame }: DialogState & { editing: Ta
     const errors = { nameError: nameProblem(name), rateError: rateProblem(rate) };
     change(errors);
     if (errors.nameError || errors.rateError) return false;
-    await saveSettings({ taxRates: withEntry(taxRates, { id, name: name.trim(), rate: leadingNumber(rate), type }) });
+    const entered = { id, name: name.trim(), rate: leadingNumber(rate), type };
+    await saveSettings({ taxRates: withEntry(taxRates, entered, editing) });
     return true;
   };
   return (
@@ -71,7 +72,7 @@ export function TaxGroupDialog({ editing, ...frame }: DialogState & { editing: T
     const problem = nameProblem(name);
     change({ nameError: problem });
     if (problem) return false;
-    await saveSettings({ taxGroups: withEntry(taxGroups, { id, name: name.trim(), rateIds }) });
+    await saveSettings({ taxGroups: withEntry(taxGroups, { id, name: name.trim(), rateIds }, editing) });
     return true;
   };
   return (

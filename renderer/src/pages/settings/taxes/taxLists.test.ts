@@ -21,6 +21,17 @@ it('edits an entry in its place, and adds one once however often it is saved', (
 });
 
 it.each([
+  ['name', 'GST 5'],
+  ['rate', 5],
+  ['type', 'VAT'],
+])('changes the %s of a rate alone', (field, value) => {
+  const [opened] = taxRates;
+  const elsewhere: TaxRate = { id: 'a', name: 'Elsewhere', rate: 7, type: 'Other' };
+  const saved = withEntry([elsewhere], { ...opened!, [field]: value }, opened);
+  expect(saved).toEqual([{ ...elsewhere, [field]: value }]);
+});
+
+it.each([
   [' ', 'Rate is required'],
   ['five', 'Enter a valid rate'],
   ['-0.5', 'Enter a valid rate'],
