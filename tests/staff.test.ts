@@ -23,14 +23,14 @@ let counter: Page;
 beforeAll(async () => {
   service = await startTestService();
   await service.openShop();
-  const start = async (): Promise<Page> => {
-    const program = await startProgram({ env: { API_BASE_URL: service.cloud.origin } });
-    programs = [...programs, program];
+  const env = { API_BASE_URL: service.cloud.origin };
+  programs = await Promise.all([startProgram({ env }), startProgram({ env })]);
+  const open = async (program: Program): Promise<Page> => {
     const page = await program.openPage();
     await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
     return page;
   };
-  [office, counter] = await Promise.all([start(), start()]);
+  [office, counter] = await Promise.all([open(programs[0]!), open(programs[1]!)]);
   await signIn(office, 'shop1', 'long enough');
   await passWelcome(office);
   await openSyncShare(office);
