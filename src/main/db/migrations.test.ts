@@ -68,6 +68,7 @@ const PUBLISHED = {
   '0050_replaced_documents.sqm': '742adb20d78112189cecf21d42ca3bfe4264a449b5aa97d8353111326d814d6b',
   '0051_first_keys.sqm': 'f9c2a32201c4df5aff5b28de8f7aba93d2bdd5845150c47179f1d60b9f23816a',
   '0052_items_by_material.sqm': 'ed4509ea02cd08fa94179da8aabf86877de8b1674d53d3603bf24f6a810ab057',
+  '0053_quotes_in_base_units.sqm': 'c7200f3503fdc941f40840187e6305d06330d70aef85178ce26af64f4a121b4a',
 };
 
 test('published migrations keep their text and their order', () => {

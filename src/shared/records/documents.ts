@@ -55,17 +55,19 @@ export interface LedgerLine {
   discountPct?: number;
   discountAmt?: number;
   /**
-   * In an edit: which line of the stored document this one was, counted from 0. A line whose item is gone keeps that
-   * item's code and name by it, as several may have the item id 0.
+   * In an edit or a conversion: which line of the stored document this one was, counted from 0. Its unit keeps the size
+   * that it had there. In an edit, a line whose item is gone keeps that item's code and name by it, as several may have
+   * the item id 0.
    */
   storedLine?: number;
 }
 
-/** One line of a document that has moved stock. */
+/** One line of a stored document. */
 export interface MovedLine extends LedgerLine {
   /**
-   * What it moved, in the item's base unit. The size of its unit may have been corrected since. Lines of earlier versions
-   * and of other services don't say it, and go by the size that the unit has now.
+   * What it moved, in the item's base unit; in an offer or order, what it moves once that is converted. The size of its
+   * unit may have been corrected since. Lines of earlier versions and of other services don't say it, and go by the size
+   * that the unit has now.
    */
   baseQty?: number;
 }
@@ -168,7 +170,7 @@ export interface NonLedgerDocRow {
   partyId: number;
   partyName: string;
   itemId: number | null;
-  items: LedgerLine[];
+  items: MovedLine[];
   total: number;
   subtotal: number;
   discount: number;

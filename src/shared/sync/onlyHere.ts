@@ -33,13 +33,14 @@ const ONLY_WITH_EXTENSIONS = {
 };
 
 /**
- * The columns that these lists name, and what a line moved of the stock, which any other service works out by itself. The
- * compiler asks for all others in the records that are sent.
+ * The columns that these lists name, and what a line moves of the stock, which any other service works out by itself.
+ * The compiler asks for all others in the records that are sent.
  */
 export interface NotAlwaysSent {
   sales: 'note' | 'order_tax_id' | 'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error';
   sale_items: 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date' | 'discount_percentage' | 'tax' | 'base_quantity';
   purchase_items: 'base_quantity';
+  quote_items: 'base_quantity';
 }
 
 function tablesThatAre(kind: 'onlyHere' | 'onlyWithExtensions'): Record<string, string> {

@@ -195,6 +195,8 @@ export interface SentExtensions {
   payments: { bank_detail?: LegExtensions | null; cheque_no: string | null; note: string | null };
   /** `base_quantity` of a line is what it moves of its item's stock. Without it the service converts the `quantity`. */
   purchases: { purchase_items: { base_quantity: number | null }[] };
+  /** What the line will move once the quotation is converted. */
+  quotes: { items: { base_quantity: number | null }[] };
   sales: {
     note: string | null;
     order_tax_id: string | null;

@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import type { HostApi } from '#bridge/channels';
 import { startTestHost } from '#data/books/testHost';
 import type { ToastMessage } from '#kit/toasts/notify';
-import { BANK, CUSTOMER, PIECE, SOAP, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
+import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
 import type { NonLedgerDocKey, NonLedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import type { Conversion } from './conversions';
@@ -67,6 +67,40 @@ it.each([
     expect(books.getNonLedgerDocs(from).flatMap(conversionsOf)).toEqual([]);
   },
 );
+
+it.each<[NonLedgerDocKey, Target[], stock: number]>([
+  ['estimate', ['sale-invoices'], 88],
+  ['sale-order', ['proforma', 'sale-invoices'], 88],
+  ['proforma', ['sale-invoices'], 88],
+  ['purchase-order', ['purchase-bills'], 112],
+])('counts the packs of %s by what they held when it was written, through %s', async (docKey, targets, stock) => {
+  const { shop, books, store, convert } = await openShop();
+  const setPack = (pack: number) =>
+    shop.db.exec(`UPDATE products SET conversion_rate = 1.0 / ${pack} WHERE id = ${EGGS}`);
+  setPack(4);
+  const line = { itemId: EGGS, qty: 2, unitId: DOZEN, price: 330 };
+  const { ref, partyId, __src } = await store(docKey, { items: [line] });
+  setPack(10);
+  // The customer takes one more.
+  const items = [{ ...line, qty: 3, storedLine: 0 }];
+  const { isSale } = DOC_KINDS[docKey];
+  await books.postNonLedgerDocAction({ ...CONTENT, docKey, isSale, ref, partyId, items }, { source: __src });
+  let [source] = books.getNonLedgerDocs(docKey);
+  for (const target of targets) {
+    await convert({ source: source!, target });
+    [source] = books.getNonLedgerDocs('proforma');
+  }
+  expect(books.SAMPLE_TXNS).toMatchObject([{ items: [{ ...line, qty: 3, baseQty: 12 }] }]);
+  expect(shop.stock(EGGS)).toBe(stock);
+});
+
+it('sells two cartons as two once the item is counted in cartons', async () => {
+  const { shop, store, convert } = await openShop();
+  const source = await store('estimate', { items: [{ itemId: EGGS, qty: 2, unitId: DOZEN, price: 330 }] });
+  shop.db.exec(`UPDATE products SET unit = ${DOZEN}, secondary_unit_id = NULL WHERE id = ${EGGS}`);
+  await convert({ source, target: 'sale-invoices' });
+  expect(shop.stock(EGGS)).toBe(98);
+});
 
 it('gives two documents that are converted at once a number each', async () => {
   const { books, store, convert } = await openShop();

@@ -113,7 +113,7 @@ async function convertNow({ source: chosen, target }: Conversion, answers: Answe
 const contentOf = ({ date, partyId, items, total, subtotal, discount, tax, taxRate, note }: NonLedgerDocRow) => ({
   date: calendarDay(date),
   partyId,
-  items,
+  items: items.map((line, i) => ({ ...line, storedLine: i })),
   total,
   subtotal,
   discount,

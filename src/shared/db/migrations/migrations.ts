@@ -148,6 +148,7 @@ WHERE conversion_rate > 0 AND conversion_rate < 1
   { name: '0050_replaced_documents.sqm' },
   { name: '0051_first_keys.sqm' },
   { name: '0052_items_by_material.sqm' },
+  { name: '0053_quotes_in_base_units.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

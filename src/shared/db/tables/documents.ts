@@ -522,5 +522,13 @@ export const documents = tables({
       idx_quote_items_product_id: 'product_id',
       idx_quote_items_quote_id: 'quote_id',
     },
+    later: {
+      '0053_quotes_in_base_units.sqm': {
+        columns: {
+          /** What the line moves of its item's stock once it is sold or bought. Its carton holds what it held that day. */
+          base_quantity: 'REAL',
+        },
+      },
+    },
   },
 });

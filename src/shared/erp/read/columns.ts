@@ -83,7 +83,15 @@ export const BOOK_COLUMNS = {
     'grand_total',
     'status',
   ],
-  quote_items: ['quote_id', 'product_id', 'quantity', 'product_unit_id', 'unit_price', 'net_unit_price'],
+  quote_items: [
+    'quote_id',
+    'product_id',
+    'quantity',
+    'product_unit_id',
+    'base_quantity',
+    'unit_price',
+    'net_unit_price',
+  ],
 
   products: [
     'id',

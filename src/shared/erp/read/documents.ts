@@ -238,7 +238,7 @@ function mapPerformaSaleToRecord(sale: Stored<'sales'>, lines: Stored<'sale_item
     partyId: num(sale.customer_id),
     partyName: str(sale.customer),
     itemId: firstItem(lines),
-    items: lines.map((line) => withDetails(mapQuoteItemLine(line), line)),
+    items: lines.map((line) => withDetails(mapOfferedLine(line), line)),
     total,
     subtotal: num(sale.total, total),
     discount: num(sale.total_discount),
@@ -258,7 +258,7 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
   const partyName = str(fromSupplier ? quote.supplier : quote.customer);
   const total = num(quote.grand_total);
   const status = str(quote.status);
-  const items = lines.map(mapQuoteItemLine);
+  const items = lines.map(mapOfferedLine);
   const doc: NonLedgerDocRow = {
     id: quote.id,
     docKey,
@@ -305,12 +305,8 @@ function withDetails<Line extends LedgerLine>(mapped: Line, line: Stored<'sale_i
   return mapped;
 }
 
-const mapQuoteItemLine = (line: Omit<Stored<'quote_items'>, 'quote_id'>): LedgerLine => ({
-  itemId: num(line.product_id),
-  qty: num(line.quantity),
-  unitId: num(line.product_unit_id),
-  price: num(line.unit_price ?? line.net_unit_price),
-});
+const mapOfferedLine = (line: Omit<Stored<'quote_items'>, 'quote_id'>): MovedLine =>
+  mapMovedLine(line, line.unit_price ?? line.net_unit_price);
 
 type StoredMove = Pick<Stored<'sale_items'>, 'product_id' | 'quantity' | 'product_unit_id' | 'base_quantity'>;
 

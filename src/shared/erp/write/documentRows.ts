@@ -2,6 +2,14 @@ import type { ErpExecutor } from '../../db/executor';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { storedItemsOf } from '../read/itemNames';
 
+/** The stored document that a new one comes from, if there is one. */
+export interface MadeFrom {
+  /** The one whose place it takes. */
+  edited?: LedgerSource;
+  /** The offer or order that is converted into it. */
+  converts?: LedgerSource;
+}
+
 /** The columns for note, amounts and tax, which all documents with lines share. */
 export function documentAmounts({ note, total, subtotal, discount, tax, taxRate }: LedgerDraft | NonLedgerDraft) {
   return {

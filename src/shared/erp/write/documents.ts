@@ -6,7 +6,7 @@ import { displayDateToDb } from '../../rules/dates';
 import { isPayment } from '../../rules/documentKinds';
 import { noteTillSale } from '../lastTillSale';
 import { closeConverted } from './conversions';
-import { assertNumberFree, partyDisplayName } from './documentRows';
+import { assertNumberFree, partyDisplayName, type MadeFrom } from './documentRows';
 import type { WriteHandlers } from './handler';
 import { buildPayment, buildPaymentDelete } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
@@ -25,7 +25,7 @@ export const documentWrites: WriteHandlers<
     return [
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
-      ...(await buildLedgerInsert(exec, draft, createdBy, source)),
+      ...(await buildLedgerInsert(exec, draft, createdBy, { edited: source, converts })),
       ...(draft.isFromTill ? [noteTillSale(draft.ref)] : []),
     ];
   },
@@ -45,7 +45,7 @@ export const documentWrites: WriteHandlers<
       ...closing,
       ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),
       ...(draft.docKey === 'proforma'
-        ? await buildProformaInsert(exec, draft, name, createdBy, source)
+        ? await buildProformaInsert(exec, draft, name, createdBy, { edited: source, converts })
         : await buildQuoteInsert(exec, draft, name)),
     ];
   },
@@ -62,14 +62,12 @@ export const documentWrites: WriteHandlers<
   ],
 };
 
-/**
- * Stores a ledger document with its money entry. `replaced` is the stored one whose place it takes in the same write.
- */
+/** Stores a ledger document with its money entry. */
 async function buildLedgerInsert(
   exec: ErpExecutor,
   draft: LedgerDraft,
   createdBy: number,
-  replaced?: LedgerSource,
+  { edited: replaced, converts }: MadeFrom,
 ): Promise<SqlStatement[]> {
   const name = await partyDisplayName(exec, draft, replaced);
   switch (draft.docKey) {
@@ -80,7 +78,7 @@ async function buildLedgerInsert(
         replaced?.table === 'purchases'
           ? await paymentsOfEditedPurchase(exec, draft, replaced)
           : paymentsOfNewPurchase(draft);
-      return buildPurchaseInsert(exec, draft, name, createdBy, payments, replaced);
+      return buildPurchaseInsert(exec, draft, name, createdBy, payments, { edited: replaced, converts });
     }
     case 'payment-in':
     case 'payment-out':
@@ -90,7 +88,7 @@ async function buildLedgerInsert(
       const said = settlementOf(draft);
       if (replaced?.table !== 'sales') {
         const payments = newPayments(draft, said);
-        return buildSaleInsert(exec, draft, name, createdBy, { paid: said.paid, payments });
+        return buildSaleInsert(exec, draft, name, createdBy, { paid: said.paid, payments, converts });
       }
       const settled = await paymentsOfEditedSale(exec, draft, replaced.pk);
       const report = await reportOfSale(exec, replaced.pk);

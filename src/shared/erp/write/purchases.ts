@@ -9,7 +9,7 @@ import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllo
 import { PURCHASES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, productsOfLines } from './documentRows';
+import { documentAmounts, productsOfLines, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored, sumOf } from './editedPayments';
 import { CLOUD_BOOKS_KEY } from './itemTouch';
 import { ALLOCATION_TOLERANCE } from './payments';
@@ -45,7 +45,7 @@ export async function buildPurchaseInsert(
   supplierName: string,
   createdBy: number,
   { paid: paidWithIt, payments, allocated, allocations }: PurchasePayments,
-  edited?: LedgerSource,
+  { edited, converts }: MadeFrom = {},
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'purchase-return';
   const date = displayDateToDb(draft.date);
@@ -66,7 +66,7 @@ export async function buildPurchaseInsert(
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);
-  const baseQtys = await baseQtysOf(exec, draft.items, edited);
+  const baseQtys = await baseQtysOf(exec, draft.items, edited ?? converts);
   const lines = draft.items.map((line, i) =>
     insertRow('purchase_items', {
       purchase_id: purchaseId,

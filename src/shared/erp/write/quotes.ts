@@ -8,6 +8,7 @@ import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
 import { documentAmounts, productsOfLines } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
+import { baseQtysOf } from './stock';
 
 /** Stores an estimate, sale order, delivery challan or purchase order. */
 export async function buildQuoteInsert(
@@ -21,8 +22,9 @@ export async function buildQuoteInsert(
     biller: '',
     warehouse_id: DEFAULT_WAREHOUSE_ID,
   };
+  const baseQtys = await baseQtysOf(exec, draft.items);
   const quoteId = new Computed('SELECT id FROM quotes WHERE reference_no = ?', [draft.ref]);
-  return [insertRow('quotes', quote), ...(await linesOf(exec, draft, quoteId))];
+  return [insertRow('quotes', quote), ...(await linesOf(exec, draft, quoteId, baseQtys))];
 }
 
 /** Stores an edited one in its own row, with its id and sync mark. The newer time of change tells sync of the edit. */
@@ -34,18 +36,20 @@ export async function buildQuoteUpdate(
 ): Promise<SqlStatement[]> {
   const { pk, said } = edited;
   if (said !== undefined && said !== (await whatQuoteSays(exec, pk))) throw new Error(DOCUMENT_GONE);
+  const baseQtys = await baseQtysOf(exec, draft.items, edited);
   const stored = await exec.query<QuotedLine>(
-    'SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId, unit_price AS price FROM quote_items WHERE quote_id = ? ORDER BY id',
+    `SELECT product_id AS itemId, quantity AS qty, product_unit_id AS unitId, unit_price AS price, base_quantity AS baseQty
+      FROM quote_items WHERE quote_id = ? ORDER BY id`,
     [pk],
   );
   return [
     updateRow('quotes', pk, {
       ...header(draft, partyName),
       updated_at: new Date().toISOString(),
-      ...(asText(stored) !== asText(draft.items) && { lines_edited: 1 }),
+      ...(asText(stored, baseQtys) !== asText(draft.items, baseQtys) && { lines_edited: 1 }),
     }),
     clearQuote(pk),
-    ...(await linesOf(exec, draft, pk, edited)),
+    ...(await linesOf(exec, draft, pk, baseQtys, edited)),
   ];
 }
 
@@ -54,10 +58,19 @@ async function whatQuoteSays(exec: ErpExecutor, pk: number): Promise<string | un
   return quotes[0]?.__src.said;
 }
 
-type QuotedLine = Pick<LedgerLine, 'itemId' | 'qty' | 'unitId' | 'price'>;
+type QuotedLine = Pick<LedgerLine, 'itemId' | 'qty' | 'unitId' | 'price'> & { baseQty?: number | null };
 
-const asText = (items: readonly QuotedLine[]): string =>
-  JSON.stringify(items.map(({ itemId, qty, unitId, price }) => [itemId, qty, unitId || null, price]));
+/** Lines of earlier versions and of other services don't say their quantity in base units, which is then no edit. */
+const asText = (items: readonly QuotedLine[], baseQtys: readonly number[]): string =>
+  JSON.stringify(
+    items.map(({ itemId, qty, unitId, price, baseQty }, i) => [
+      itemId,
+      qty,
+      unitId || null,
+      price,
+      baseQty ?? baseQtys[i],
+    ]),
+  );
 
 export async function buildQuoteDelete(exec: ErpExecutor, pk: number, createdBy: number): Promise<SqlStatement[]> {
   return [clearQuote(pk), ...(await deleteRecord(exec, 'quote', pk, createdBy))];
@@ -90,6 +103,7 @@ async function linesOf(
   exec: ErpExecutor,
   { items }: NonLedgerDraft,
   quoteId: number | Computed,
+  baseQtys: readonly number[],
   edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
   const products = await productsOfLines(exec, items, edited);
@@ -103,6 +117,7 @@ async function linesOf(
       subtotal: line.qty * line.price,
       product_unit_id: line.unitId || null,
       unit_quantity: line.qty,
+      base_quantity: baseQtys[i],
     }),
   );
 }

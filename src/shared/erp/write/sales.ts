@@ -8,7 +8,7 @@ import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { SALES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, productsOfLines } from './documentRows';
+import { documentAmounts, productsOfLines, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
 import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
@@ -32,13 +32,11 @@ export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<T
   return report;
 }
 
-interface SaleDetails {
+interface SaleDetails extends MadeFrom {
   paid: number;
   payments: readonly Payment[];
   performa?: boolean;
   report?: TaxAuthorityReport;
-  /** The stored one whose place it takes. */
-  edited?: LedgerSource;
 }
 
 /** Stores a sale, a sale return or, with `performa`, a proforma, which moves no stock. */
@@ -47,7 +45,7 @@ export async function buildSaleInsert(
   draft: LedgerDraft,
   customerName: string,
   createdBy: number,
-  { paid, payments, performa = false, report, edited }: SaleDetails,
+  { paid, payments, performa = false, report, edited, converts }: SaleDetails,
 ): Promise<SqlStatement[]> {
   const isReturn = draft.docKey === 'sale-return';
   const postedStatus = isReturn ? SALE_STATUS.return : SALE_STATUS.sale;
@@ -75,7 +73,7 @@ export async function buildSaleInsert(
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);
-  const baseQtys = await baseQtysOf(exec, draft.items, edited);
+  const baseQtys = await baseQtysOf(exec, draft.items, edited ?? converts);
   const lines = draft.items.map((line, i) =>
     insertRow('sale_items', { sale_id: saleId, ...products[i], ...saleLine(line), base_quantity: baseQtys[i] }),
   );
@@ -154,12 +152,17 @@ export function buildProformaInsert(
   draft: NonLedgerDraft,
   customerName: string,
   createdBy: number,
-  edited?: LedgerSource,
+  madeFrom: MadeFrom,
 ): Promise<SqlStatement[]> {
   const sale = performaDraftToLedgerDraft(draft);
   const said = settlementOf(sale);
   const payments = newPayments(sale, said).map((payment) => ({ ...payment, entries: [] }));
-  return buildSaleInsert(exec, sale, customerName, createdBy, { paid: said.paid, payments, performa: true, edited });
+  return buildSaleInsert(exec, sale, customerName, createdBy, {
+    paid: said.paid,
+    payments,
+    performa: true,
+    ...madeFrom,
+  });
 }
 
 /** The sale that a proforma is stored as: unpaid and on credit unless it says otherwise. */

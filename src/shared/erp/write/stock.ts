@@ -93,19 +93,20 @@ export const STORED_COUNT = {
 } as const;
 
 /**
- * What each line of a document moves, in base units. In an edit, a line keeps the size that its unit had when it was
- * stored, however that was corrected since: a carton of 24 that was sold as one and should have been two is 24 more.
+ * What each line of a document moves, in base units. `before` is the stored document that is edited or converted. Its lines
+ * keep the size that their unit had when they were stored, however that was corrected since: a carton of 24 that was sold
+ * as one and should have been two is 24 more, and two cartons of 12 that were offered are sold as 24 pieces.
  */
 export async function baseQtysOf(
   exec: ErpExecutor,
   lines: readonly LedgerLine[],
-  edited?: LedgerSource,
+  before?: LedgerSource,
 ): Promise<number[]> {
   const counted = await resolveBaseUnitQtys(exec, lines);
-  const sql = edited && MOVED_BY[edited.table];
-  const before = sql ? await exec.query<LineBefore>(sql, [edited.pk]) : [];
+  const sql = before && MOVED_BY[before.table];
+  const stored = sql ? await exec.query<LineBefore>(sql, [before.pk]) : [];
   return lines.map((line, i) => {
-    const was = before[line.storedLine ?? -1];
+    const was = stored[line.storedLine ?? -1];
     const isSameUnit = was?.itemId === line.itemId && was.unitId === line.unitId;
     return (isSameUnit ? movedLike(was, line.qty) : undefined) ?? counted[i] ?? 0;
   });
@@ -125,10 +126,16 @@ function movedLike({ moved, qty: before }: LineBefore, qty: number): number | un
 const MOVED_BY: Partial<Record<LedgerSource['table'], string>> = {
   sales: movedBy('sale_items', 'sale_id'),
   purchases: movedBy('purchase_items', 'purchase_id'),
+  // An item that was only offered or ordered may get another base unit, and the quantity in the old one then says nothing.
+  quotes: movedBy(
+    'quote_items',
+    'quote_id',
+    'iif(product_unit_id IS (SELECT unit FROM products WHERE id = product_id), NULL, nullif(base_quantity, quantity))',
+  ),
 };
 
-function movedBy(table: string, key: string): string {
-  return `SELECT product_id AS itemId, product_unit_id AS unitId, quantity AS qty, base_quantity AS moved
+function movedBy(table: string, key: string, moved = 'base_quantity'): string {
+  return `SELECT product_id AS itemId, product_unit_id AS unitId, quantity AS qty, ${moved} AS moved
     FROM ${table} WHERE ${key} = ? ORDER BY id`;
 }
 

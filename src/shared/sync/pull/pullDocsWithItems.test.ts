@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { BANK, CUSTOMER, PIECE, SOAP, SUPPLIER, draftOf } from '../../erp/write/testShop';
+import { BANK, BOX, CUSTOMER, PIECE, SOAP, SUPPLIER, draftOf } from '../../erp/write/testShop';
 import { partyBalance } from '../../rules/balances';
 import {
   CLOUD,
@@ -72,6 +72,20 @@ describe("another till's documents", () => {
     expect(shop.rows('SELECT quantity FROM sale_items')).toEqual([{ quantity: 2 }]);
     expect(shop.rows('SELECT price FROM bank_go ORDER BY price').map((leg) => leg.price)).toEqual([7, 8, 30, 250]);
     expect(shop.bank()).toBe(5280);
+  });
+
+  it('counts a line anew when a cloud that only knows its quantity has another one', async () => {
+    const shop = openPullingShop();
+    const items = [{ itemId: SOAP, qty: 5, unitId: BOX, price: 200 }];
+    await shop.post(draftOf('sale-invoices', { ref: 'INV-1', items }));
+    shop.sent('sales', 1);
+    const counted = async (quantity: number) => {
+      shop.serve('sales', cloudSale(1, { items: [saleLine({ quantity, product_unit_id: CLOUD.box })] }));
+      await shop.pull();
+      return shop.rows('SELECT quantity, base_quantity FROM sale_items');
+    };
+    expect(await counted(5)).toEqual([{ quantity: 5, base_quantity: 60 }]);
+    expect(await counted(2)).toEqual([{ quantity: 2, base_quantity: null }]);
   });
 
   it('stores adjustments in the one warehouse, and fetches a transfer once', async () => {

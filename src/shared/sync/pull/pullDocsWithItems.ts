@@ -170,8 +170,21 @@ async function putLines(
     const isSameItem = ({ values }: StoredRow) => line.product_id === 0 || values.product_id === line.product_id;
     const place = run.knowsExtensions ? 0 : left.findIndex(isSameItem);
     const [stored] = place < 0 ? [] : left.splice(place, 1);
-    const values = stored ? withoutNulls(intake, line, keptInLines) : { ...lineDefaults, ...line };
+    const values = stored
+      ? { ...withoutOldCount(stored, line), ...withoutNulls(intake, line, keptInLines) }
+      : { ...lineDefaults, ...line };
     return putRow(itemsTable, stored, { ...values, [itemsFk]: key });
   });
   return [...left.map((line) => deleteRow(itemsTable, line.key)), ...puts];
+}
+
+/**
+ * What a line moves of the stock is known for the item, quantity and unit that it had. A service or an earlier till that
+ * doesn't say it may have changed these, and the line is then counted anew.
+ */
+function withoutOldCount({ values }: StoredRow, line: Values): Values {
+  const isOther = ['product_id', 'quantity', 'product_unit_id'].some(
+    (column) => num(line[column] ?? values[column]) !== num(values[column]),
+  );
+  return isOther && values.base_quantity ? { base_quantity: null } : {};
 }

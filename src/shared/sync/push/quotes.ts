@@ -21,6 +21,7 @@ export const QUOTATIONS = creates({
         ...pick(line, 'unit_quantity gst cgst sgst igst salesman_commission pgst padd_gst padv_tax pieces_in_box'),
         ...pick(line, 'scheme gst_type addgst_type discount_type'),
         warehouse_id: line.warehouse_id ?? quote.warehouse_id,
+        ...(building.knowsExtensions && pick(line, 'base_quantity')),
       }) satisfies BookFields<'quote_items', 'quote_id'>;
     const lines = await partsOf(building.exec, 'quote_items', 'quote_id', quote.id);
     return { ...(await headerOf(quote, building)), items: await Promise.all(lines.map(lineRecord)) };
