@@ -21,8 +21,11 @@ interface Visit {
   slowest: number;
 }
 
-// A report without rows says so in the grid's place.
-const GRID = { selector: '[data-tour="data-grid"] [data-index], [data-tour="data-grid"]:not(:has(*))', text: '.' };
+// A report without rows says so in the grid's place, beneath an icon.
+const GRID = {
+  selector: '[data-tour="data-grid"] [data-index], [data-tour="data-grid"]:has(> [aria-hidden])',
+  text: '.',
+};
 const reportNamed = (label: string): string => `[data-tour="reports-list"] button ::-p-text(${label})`;
 
 async function choosePeriod(office: Page, name: string): Promise<void> {

@@ -3,12 +3,14 @@ import { dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import type { Page } from 'puppeteer-core';
+import { startCloud } from '#cloud/server';
 import { accountsPath } from '#main/dataFolder';
 import type { SyncStatus } from '#shared/sync/status';
+import { OWNER, WELCOME_DISMISSED } from '../tests/program';
 import { byTurns, compare, median, shared, type Benchmark } from './benchmark';
 import { withShops, type InstalledShop } from './program/installShop';
-import { openTill, sell, wholeHistory } from './program/screens';
-import { until } from './program/until';
+import { findItem, openTill, sell, wholeHistory } from './program/screens';
+import { PATIENCE_MS, until } from './program/until';
 import { withSales, type ShopSize } from './shops/trade';
 
 const SALES = Number(process.env.BENCH_SALES) || 50_000;
@@ -51,15 +53,60 @@ async function sellWhileSyncing(office: Page, till: Page): Promise<number[]> {
     if (await isSyncing(office)) times.push(time);
     await sleep(PAUSE_MS);
   }
-  if (times.length < 3) throw new Error('The sync was over before three sales were made.');
   return times;
 }
 
-function hasSales({ databaseFile }: InstalledShop): boolean {
+/**
+ * Signs the owner out, which empties the books, and in again, which starts to load them. Answers when the sign-in was
+ * sent.
+ */
+async function signOutAndIn(office: Page): Promise<number> {
+  office.setDefaultTimeout(PATIENCE_MS);
+  await office.locator('button[aria-label="Profile"]').click();
+  await office.locator('[role=menuitem] ::-p-text(Sign out)').click();
+  await office.locator('::-p-aria([name="Username or Email"][role="textbox"])').fill(OWNER.email);
+  await office.locator('::-p-aria([name="Password"][role="textbox"])').fill(OWNER.password);
+  // The sign-out has cleared it, and the welcome would cover the screens.
+  await office.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
+  const signedInAt = performance.now();
+  await office.keyboard.press('Enter');
+  return signedInAt;
+}
+
+interface Reload {
+  /** From the sign-in until the till knows every item. */
+  untilItems: number;
+  /** The sales between that and the end of the sync. */
+  sales: number[];
+}
+
+/**
+ * Loads a shop's books from the cloud. A sign-out empties them only where another computer may have the service, so the
+ * shop's own one is run by itself for this.
+ */
+async function reload({ databaseFile, size, start }: InstalledShop): Promise<Reload> {
+  const service = await startCloud({ path: accountsPath(dirname(databaseFile)), tellOwner: () => undefined });
+  const shop = await start(service.origin);
+  const { office } = shop;
+  await wholeHistory(office);
+  await syncUntilQuiet(office);
+  const signedInAt = await signOutAndIn(office);
+  const till = await openTill(shop);
+  await findItem(till, await until('all items have come', async () => lastOfAllItems(databaseFile, size)));
+  const untilItems = performance.now() - signedInAt;
+  const sales = await sellWhileSyncing(office, till);
+  await syncUntilQuiet(office);
+  await shop.stop();
+  await service.close();
+  return { untilItems, sales };
+}
+
+/** The item that the books were given last, once they have all. The service lists them by their last change. */
+function lastOfAllItems(databaseFile: string, { items }: ShopSize): string | undefined {
   const db = new Database(databaseFile, { readonly: true });
-  const sale = db.prepare('SELECT 1 FROM sales').get();
+  const names = db.prepare<[], string>('SELECT name FROM products ORDER BY id').pluck().all();
   db.close();
-  return sale !== undefined;
+  return names.length < items ? undefined : names.at(-1);
 }
 
 /** When the files were last written that a sync could write: the books, the settings and the local service's store. */
@@ -70,12 +117,13 @@ function writtenAt({ databaseFile }: InstalledShop): Promise<number[]> {
 }
 
 /**
- * A shop that has never synced starts, and syncs until nothing is left to send. Then its books are emptied, as by a
- * sign-out, and loaded again from the cloud.
+ * A shop that has never synced starts, and syncs until nothing is left to send. Then its owner signs out and in again,
+ * and its books come back from the cloud.
  */
 const run = shared(() =>
   withShops(SIZES, async (shops) => {
-    const small = (await shops.small.start()).office;
+    const smallShop = await shops.small.start();
+    const small = smallShop.office;
     await wholeHistory(small);
     await syncUntilQuiet(small);
 
@@ -102,23 +150,24 @@ const run = shared(() =>
     }
     await syncUntilQuiet(office);
 
-    const { kind } = await office.evaluate(() => api!.sync.wipeIfSynced());
-    if (kind !== 'wiped') throw new Error(`The books were not emptied: ${kind}.`);
-    const pull = syncUntilQuiet(office);
-    // Nothing can be sold before the items have come, which they have when the first sale is there.
-    await until('the first sales have come', async () => hasSales(shops.large));
-    const duringPull = await sellWhileSyncing(office, till);
-    await pull;
-    return { idle, filesWritten, usual, duringPush, duringPull };
+    await shop.stop();
+    await smallShop.stop();
+    const reloads = { small: await reload(shops.small), large: await reload(shops.large) };
+    return { idle, filesWritten, usual, duringPush, reloads };
   }),
 );
 
 const sales = `${SALES.toLocaleString('en')} sales`;
 
-const saleDuring = (what: string, figure: 'duringPush' | 'duringPull'): Benchmark => ({
+const saleDuring = (what: string, timesOf: (figures: Awaited<ReturnType<typeof run>>) => number[]): Benchmark => ({
   name: `sync: Save to "Sale completed" during a first ${what} of ${sales}, to its usual`,
   limit: 3,
-  measure: async () => compare((await run())[figure], (await run()).usual),
+  async measure() {
+    const figures = await run();
+    const times = timesOf(figures);
+    if (times.length < 3) throw new Error(`The ${what} was over before three sales were made.`);
+    return compare(times, figures.usual);
+  },
 });
 
 export const benchmarks: Benchmark[] = [
@@ -128,6 +177,14 @@ export const benchmarks: Benchmark[] = [
     measure: async () => compare((await run()).idle.large, (await run()).idle.small),
   },
   { name: 'sync: files that an idle cycle writes', limit: 0, measure: async () => (await run()).filesWritten },
-  saleDuring('push', 'duringPush'),
-  saleDuring('pull', 'duringPull'),
+  saleDuring('push', ({ duringPush }) => duringPush),
+  saleDuring('pull', ({ reloads }) => reloads.large.sales),
+  {
+    name: `sync: from a sign-in on empty books to a till that knows all items, ${sales} to 500`,
+    limit: 2,
+    async measure() {
+      const { large, small } = (await run()).reloads;
+      return { figure: large.untilItems, against: small.untilItems, unit: 'ms' };
+    },
+  },
 ];

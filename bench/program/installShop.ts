@@ -22,7 +22,8 @@ export interface InstalledShop {
   size: ShopSize;
   databaseFile: string;
   printer: NetworkPrinter;
-  start(): Promise<RunningShop>;
+  /** `service` is the address of one that tills share. Without it, the shop has its accounts and books on its computer. */
+  start(service?: string): Promise<RunningShop>;
   remove(): Promise<void>;
 }
 
@@ -68,7 +69,8 @@ async function installShop(size: ShopSize): Promise<InstalledShop> {
   const screen = await openTestDisplay();
   const display = screen && process.env.DISPLAY;
   const printer = await startNetworkPrinter();
-  const program = await startProgram({ display, env: { NODE_OPTIONS: `--import ${PROBE}` } });
+  const env: Record<string, string> = { NODE_OPTIONS: `--import ${PROBE}` };
+  const program = await startProgram({ display, env });
   const databaseFile = databasePath(program.dataFolder);
   let browser: Browser | undefined;
 
@@ -110,7 +112,8 @@ async function installShop(size: ShopSize): Promise<InstalledShop> {
     databaseFile,
     printer,
     remove,
-    async start() {
+    async start(service = '') {
+      env.API_BASE_URL = service;
       const startedAt = performance.now();
       await program.start(display);
       const office = await attach();

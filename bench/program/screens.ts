@@ -42,6 +42,13 @@ export async function sell(till: Page, firstItem: number): Promise<{ savedAt: nu
   return { savedAt, time };
 }
 
+/** Types an item's name at the till, and resolves when it is offered there. */
+export async function findItem(till: Page, name: string): Promise<void> {
+  await timeUntilShown(till, { selector: '[role=option]', text: `^${name}` }, () => press(till, [...name]));
+  const deletion = [...name].map(() => 'Backspace');
+  await press(till, deletion);
+}
+
 /** Looks a sale up in the main window, and answers the time from the click into the box to the painted hit. */
 export async function search(office: Page, sale: number): Promise<number> {
   const ref = `INV-${sale}`;
