@@ -1,7 +1,7 @@
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import { isFigure, isFilled, numberIn } from './cellTexts';
-import type { FileTable, ImportColumn, ImportExportDomain, RowValues } from './domain';
-import { matchNames, mayFeed, type Mapping } from './headings';
+import type { FileTable, ImportColumn, ImportExportDomain, Mapping, RowValues } from './domain';
+import { matchNames, mayFeed } from './headings';
 
 /** The choice for a field that no column of the file feeds. */
 export const NOT_MAPPED = '— Not mapped —';
@@ -29,8 +29,9 @@ interface Matched {
   /** Headers that name a field but only number the rows, so that none took them. */
   counters: readonly string[];
   /**
-   * Headers of figures that no field took, as they may be other ones than it needs: "Sale", "Opening Stock", "Rate". The
-   * user is told, so that no price, stock or balance stays behind unseen.
+   * Headers of figures that no field took, as they may be other ones than it needs: "Sale", "Opening Stock", "Rate". So
+   * may a few words that come again and again, such as those for who owes a balance. The user is told, so that no price,
+   * stock or balance stays behind unseen.
    */
   unclear: readonly string[];
 }
@@ -65,7 +66,8 @@ export function matchColumns(columns: readonly ImportColumn[], { headers, rows }
     unclear: headers.filter(
       (header) =>
         !taken.has(header) &&
-        ((figures.has(header) && !counting.has(header)) || open.some((column) => mayFeed(header, column))),
+        ((figures.has(header) && !counting.has(header)) ||
+          open.some((column) => mayFeed(header, column) || (column.isKnownBy && hasFewWords(rows, header)))),
     ),
   };
 }
@@ -76,6 +78,20 @@ function holdsFigures(rows: readonly DataRow[], header: string): boolean {
     .map((row) => String(row[header] ?? ''))
     .filter((cell) => isFilled(cell) && numberIn(cell, NaN) !== 0);
   return cells.filter(isFigure).length * 2 > cells.length;
+}
+
+/** Whether a column says one of two things, or nothing, in each row. */
+function hasFewWords(rows: readonly DataRow[], header: string): boolean {
+  const words = new Set(
+    rows
+      .map((row) =>
+        String(row[header] ?? '')
+          .trim()
+          .toLowerCase(),
+      )
+      .filter(isFilled),
+  );
+  return words.size > 0 && words.size <= 2 && ![...words].some((word) => /\p{Number}/u.test(word));
 }
 
 /** Of two columns with such cells, only the user knows which one counts. */
@@ -93,8 +109,12 @@ function knownByCells(columns: readonly ImportColumn[], { headers, rows }: FileT
 }
 
 /** The header for each import column: the one that the user chose, or else the one that matches by itself. */
-export const mappingOf = (columns: readonly ImportColumn[], matched: Mapping, chosen: Mapping): Mapping =>
-  Object.fromEntries(columns.map(({ key }) => [key, chosen[key] ?? matched[key] ?? NOT_MAPPED]));
+export function mappingOf(columns: readonly ImportColumn[], matched: Mapping, chosen: Mapping): Mapping {
+  const isChosen = (key = ''): boolean => (chosen[key] ?? NOT_MAPPED) !== NOT_MAPPED;
+  return Object.fromEntries(
+    columns.map(({ key, orElse }) => [key, chosen[key] ?? (isChosen(orElse) ? undefined : matched[key]) ?? NOT_MAPPED]),
+  );
+}
 
 export const mapRow = (row: DataRow, mapping: Mapping): RowValues =>
   Object.fromEntries(

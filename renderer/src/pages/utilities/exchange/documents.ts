@@ -17,7 +17,7 @@ import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
-import { dateIn, numberIn } from './cellTexts';
+import { dateIn, isMonthFirst, numberIn } from './cellTexts';
 import { exported, type ImportExportDomain, type RowValues } from './domain';
 import { soldIn, type SoldIn } from './productUnits';
 
@@ -119,7 +119,8 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
       };
       return { action: 'create', op: { kind: 'postLedgerTxn', draft } };
     },
-    misfitsAmong: (rows) => numberedTwice(rows, key, (row) => !('error' in domain.resolveRow(row))),
+    misfitsAmong: (rows) =>
+      new Map([...numberedTwice(rows, key, (row) => !('error' in domain.resolveRow(row))), ...besideMonthFirst(rows)]),
     ...exported({
       columns: columnsOf(partyLabel),
       id: ({ __src }) => __src.pk,
@@ -129,6 +130,17 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
     }),
   };
   return domain;
+}
+
+/**
+ * All rows, where one has its month first. Of the others, 12/05/2026 would be posted in May, and a spreadsheet program may
+ * already have made a day in May of it.
+ */
+function besideMonthFirst(rows: readonly RowValues[]): (readonly [RowValues, string])[] {
+  const place = rows.findIndex(({ date = '' }) => isMonthFirst(date));
+  if (place < 0) return [];
+  const reason = `row ${place + 1} has the month first, ${rows[place]?.date?.trim()}, so this date may be another day. Write the day first in all rows, such as 31/12/2025`;
+  return rows.map((row) => [row, reason]);
 }
 
 /** The rows whose number another document has: one in the books, or one that an earlier row makes. */

@@ -16,7 +16,7 @@ export interface ImportExportDomain extends ExportedList {
   /** The rows of a file that don't fit its other rows, each with the reason why it can't be imported. */
   misfitsAmong?: (rows: readonly RowValues[]) => ReadonlyMap<RowValues, string>;
   /** A warning to show before these rows are imported; undefined when there is none. */
-  warningFor?: (rows: readonly RowValues[]) => string | undefined;
+  warningFor?: (rows: readonly RowValues[], mapping: Mapping) => string | undefined;
   /** How an import treats a row whose record is already there. */
   matching: 'updates' | 'always creates';
 }
@@ -29,6 +29,8 @@ export interface ImportColumn {
   alsoCalled?: readonly string[];
   /** What a number that is stored with the record counts. */
   figure?: 'money' | 'count';
+  /** Another field that says the same in other words, so that a list needs only one of the two. */
+  orElse?: string;
   /** Whether a cell is one of this column's, which then is found by its cells, whatever it is called. */
   isKnownBy?: (text: string) => boolean;
   /** How the preview shows a cell, where it doesn't show the cell's own text. */
@@ -40,6 +42,9 @@ export interface FileTable {
   headers: readonly string[];
   rows: readonly ParsedWorkbook['rows'][number][];
 }
+
+/** The header that feeds each import column, by its key. */
+export type Mapping = Readonly<Record<string, string>>;
 
 /** The texts of a row by the keys of the import columns; empty where there is none. */
 export type RowValues = Readonly<Record<string, string>>;

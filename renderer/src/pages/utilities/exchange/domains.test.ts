@@ -48,8 +48,8 @@ const FULL_ROWS: Record<string, RowValues> = {
   },
 };
 
-/** Every party can be a customer and a supplier. */
-const NOT_IMPORTED = ['parties: type'];
+/** Every party can be a customer and a supplier, and the row above has its opening balance instead of today's. */
+const NOT_IMPORTED = ['parties: type', 'parties: balance'];
 
 it('imports every column that a heading can be matched to', async () => {
   await openTestBooks(({ db }) => db.exec("INSERT INTO categories (code, name) VALUES ('drinks', 'Drinks')"));

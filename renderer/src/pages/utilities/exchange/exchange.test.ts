@@ -21,7 +21,7 @@ import { codesOfItem } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { buildAccountingFile, documentsWithin } from './accounting';
 import { isTotalLine } from './cellTexts';
-import { mappingOf, matchColumns, tableOf } from './columnMatching';
+import { NOT_MAPPED, mappingOf, matchColumns, tableOf } from './columnMatching';
 import type { RowValues } from './domain';
 import { getDomain } from './domains';
 import { PARTY_LIST } from './parties';
@@ -104,7 +104,7 @@ describe('products', () => {
     expect(books.item(SOAP)).toEqual(before);
     const parties = structuredClone(PARTIES);
     const { errors } = await importRows('parties', [{ Name: 'Asif', 'Opening Balance': 'see book' }]);
-    expect(errors).toEqual(["Row 1: opening balance 'see book' is not a number"]);
+    expect(errors).toEqual(["Row 1: balance 'see book' is not a number"]);
     expect(PARTIES).toEqual(parties);
   });
 
@@ -316,7 +316,7 @@ describe('products', () => {
 
   it('are announced when nobody could sell them for want of a unit', async () => {
     await write({ kind: 'createItem', form: { name: 'Repair', kind: 'service' } });
-    const warningFor = (rows: RowValues[]) => getDomain('products').warningFor?.(rows);
+    const warningFor = (rows: RowValues[]) => getDomain('products').warningFor?.(rows, {});
     expect(warningFor([{ name: 'Salt', unit: 'Piece' }, { name: 'soap' }, { name: 'repair' }, {}])).toBeUndefined();
     expect(
       warningFor([{ name: 'Salt', unit: 'Sack' }, { name: 'Rice' }, { name: 'Soap' }, { name: 'Grand Total' }]),
@@ -349,15 +349,15 @@ describe('products', () => {
 });
 
 it('leaves out a second customer of one name, whose balance would replace that of the first', async () => {
-  const row = (Name: string, Phone: number | string, Balance: number) => ({ Name, Phone, Balance });
-  const list = [row('Ali', '0300 1234567', 500), row('ali', 3217654321, 2000), row('Ali', '+92 300 1234567', 600)];
+  const row = (Name: string, Phone: number | string, Balance: number | string) => ({ Name, Phone, Balance });
+  const list = [row('Ali', '0300 1234567', 500), row('ali', 3217654321, 2000), row('Ali', '+92 300 1234567', '')];
   const result = await importRows('parties', list);
   expect(result).toMatchObject({ created: 1, updated: 1, skipped: 1 });
   expect(result.errors).toEqual([expect.stringMatching(/^Row 2: row 1 has the same name with another phone\. Give/)]);
   await write({ kind: 'createParty', form: { name: 'Ali', phone: '0321-7654321', openingBalance: 600 } });
   expect(await importRows('parties', list)).toMatchObject({ updated: 3, skipped: 0 });
   expect(PARTIES.filter(({ name }) => /^ali$/i.test(name)).map(({ openingBalance }) => openingBalance)).toEqual([
-    600, 2000,
+    500, 2000,
   ]);
   const { errors } = await importRows('parties', [row('Zain', '9.23E+11', 5)]);
   expect(errors).toEqual([expect.stringMatching(/^Row 1: the spreadsheet program shortened a number/)]);
@@ -373,12 +373,25 @@ describe('the balances of a list of parties', () => {
     [1500, ['1500 Dr', 'Dr. 1,500', 'Rs 1,500/-', '1500/- DR', 1500, '۱۵۰۰', '+1500'].map((Balance) => ({ Balance }))],
     [
       -1500,
-      ['1500 Cr', '1500CR.', 'Cr Rs. 1,500', '(1,500)', 'Rs (1,500.00)', '-1500', '-Rs 1,500', '1500-', '−1500'].map(
-        (Balance) => ({ Balance }),
-      ),
+      [
+        '1500 Cr',
+        '1500CR.',
+        '1500 (Cr)',
+        'Cr Rs. 1,500',
+        '(1,500)',
+        'Rs (1,500.00)',
+        '-1500',
+        '-Rs 1,500',
+        '1500-',
+        '−1500',
+      ].map((Balance) => ({ Balance })),
     ],
     [-1500, ['Dr/Cr', 'Balance Type', 'Type', 'Bal.'].map((heading) => ({ 'Opening Balance': 1500, [heading]: 'Cr' }))],
     [1500, [{ Balance: 1500, 'Dr/Cr': 'Debit' }]],
+    [1500, ['Receivable', 'You will get', 'To Receive', 'بنام'].map((Type) => ({ Balance: 1500, Type }))],
+    [-1500, ['Payable', 'You’ll give', 'to pay', 'جمع'].map((Status) => ({ Balance: 1500, Status }))],
+    [-1500, [{ Balance: 1500, 'D/C': 'C' }]],
+    [0, [{ Balance: 0, 'Dr/Cr': 'Settled' }]],
   ])('%s is read however it is written', async (balance, ways) => {
     for (const way of ways) {
       books = await openTestBooks();
@@ -430,6 +443,14 @@ describe('the balances of a list of parties', () => {
       ],
       [1500, -2500],
     ],
+    [
+      'To Receive,To Pay',
+      [
+        [1500, ''],
+        ['', 2500],
+      ],
+      [1500, -2500],
+    ],
     ['Balance (Cr)', [[2500], ['300 Dr'], ['']], [-2500, 300, 0]],
     ['Payable', [[2500]], [-2500]],
     ['Balance', [['Nil'], ['N/A'], ['nil.']], [0, 0, 0]],
@@ -446,8 +467,9 @@ describe('the balances of a list of parties', () => {
 
   it.each([
     ['Name,Credit', ['Credit']],
-    ['Name,Opening Balance,Closing Balance', ['Opening Balance', 'Closing Balance']],
+    ['Name,Opening Balance,Closing Balance', ['Opening Balance']],
     ['Name,Credit Limit,Balance', ['Credit Limit']],
+    ["Name,Opening Balance,Today's Balance", []],
   ])('are left to the user where the columns "%s" don\'t say which counts', (headings, unclear) => {
     const headers = headings.split(',');
     const table = {
@@ -457,6 +479,11 @@ describe('the balances of a list of parties', () => {
     expect(matchColumns(PARTY_LIST.dbColumns, table).unclear).toEqual(unclear);
   });
 
+  it("are the opening ones where the user says so of a column that would be today's", () => {
+    const mapping = mappingOf(PARTY_LIST.dbColumns, { balance: 'Balance' }, { openingBalance: 'Balance' });
+    expect(mapping).toMatchObject({ openingBalance: 'Balance', balance: NOT_MAPPED });
+  });
+
   it('stand beside no phone where the list has none', async () => {
     await importRows('parties', [{ Name: 'Ali', Phone: 'N/A', Balance: 5 }]);
     expect(getPartyByName('Ali')?.phone).toBeFalsy();
@@ -464,20 +491,85 @@ describe('the balances of a list of parties', () => {
 
   it('are not lost when an amount is chosen for the side', () => {
     expect(PARTY_LIST.resolveRow({ name: 'Ali', side: '2500' })).toHaveProperty('error');
-    expect(PARTY_LIST.warningFor?.([{ name: 'Ali', side: 'Cr' }])).toMatch(/Choose above which column/);
+    expect(PARTY_LIST.warningFor?.([{ name: 'Ali', side: 'Cr' }], {})).toMatch(/Choose above which column/);
   });
 
   it.each<[Cells, string]>([
-    [{ 'Balance (Credit)': 1500 }, "opening balance '1500 Credit' is not clear. Write Dr for"],
-    [{ Debit: 900, Credit: 400 }, "opening balance '900 Dr + 400 Cr' is not clear. Write only"],
-    [{ Balance: '-1500 Cr' }, "opening balance '-1500 Cr' is not clear"],
-    [{ Balance: '1500 Dr', 'Dr/Cr': 'Cr' }, "opening balance '1500 Dr' with 'Cr' is not clear"],
-    [{ Balance: '1500 credit' }, "opening balance '1500 credit' is not clear"],
-    [{ Balance: '1500-2000' }, "opening balance '1500-2000' is not clear"],
-    [{ Balance: 1500, 'Dr/Cr': 'paid' }, "'paid' beside opening balance '1500' is neither Dr nor Cr"],
+    [{ 'Balance (Credit)': 1500 }, "balance '1500 Credit' is not clear. Write Dr for"],
+    [{ Debit: 900, Credit: 400 }, "balance '900 Dr + 400 Cr' is not clear. Write only"],
+    [{ Balance: '-1500 Cr' }, "balance '-1500 Cr' is not clear"],
+    [{ Balance: '1500 Dr', 'Dr/Cr': 'Cr' }, "balance '1500 Dr' with 'Cr' is not clear"],
+    [{ Balance: '1500 credit' }, "balance '1500 credit' is not clear"],
+    [{ 'Balance (Cr)': -200 }, "balance '-200 Cr' is not clear. Write 1500 Dr if"],
+    [{ 'Balance (To Pay)': 1500 }, "balance '1500 To Pay' is not clear. Write Dr for"],
+    [{ Balance: '1500-2000' }, "balance '1500-2000' is not clear"],
+    [{ Balance: 1500, 'Dr/Cr': 'paid' }, "'paid' beside balance '1500' is neither Dr nor Cr"],
   ])('%j is refused, as it could be either', async (cells, why) => {
     expect(await imported(cells)).toContain(`Row 1: ${why}`);
     expect(getPartyByName('Ali')).toBeUndefined();
+  });
+
+  it.each<[why: RegExp | undefined, rows: RowValues[], name?: string]>([
+    [/^“Dena” beside a balance isn't read/, [{ name: 'Ali', balance: '5', type: 'Dena' }]],
+    [/^1 supplier would owe the shop money, such as “Lever”/, [{ name: 'Lever', balance: '5', type: 'Supplier' }]],
+    [/^2 suppliers would/, ['A', 'B', 'C'].map((name, place) => ({ name, balance: `${place}` })), 'Supplier Name'],
+    [undefined, [{ name: 'Lever', balance: '5 Dr', type: 'Supplier' }]],
+    [undefined, [{ name: 'Lever', balance: '5', side: 'Payable', type: 'Supplier' }]],
+    [undefined, [{ name: 'Ali', balance: '5', type: 'Customer' }], 'Customer / Supplier'],
+  ])('are announced with %s where their side may be another one', (why, rows, name = 'Name') => {
+    const warning = PARTY_LIST.warningFor?.(rows, { name });
+    expect(warning).toEqual(why && expect.stringMatching(why));
+  });
+
+  it('are named with the few words beside them that nothing has read', () => {
+    const rows = ['Lena', 'Dena', ''].map((Hisab) => ({ Name: 'A', Balance: 5, Hisab }));
+    const matched = matchColumns(PARTY_LIST.dbColumns, { headers: ['Name', 'Balance', 'Hisab'], rows });
+    expect(matched.unclear).toEqual(['Hisab']);
+  });
+
+  it('are refused where a party has several, as the last would replace the others', async () => {
+    const row = (Name: string, Balance: number | string) => ({ Name, Balance });
+    const { errors } = await importRows('parties', [row('Ali', 500), row('Zain', 5), row('ali', 700), row('Zain', '')]);
+    expect(errors).toEqual([
+      expect.stringMatching(/^Row 1: row 3 has a balance of the same party\. Give/),
+      expect.stringMatching(/^Row 3: row 1 has/),
+    ]);
+    expect(getPartyByName('Zain')).toMatchObject({ openingBalance: 5 });
+    // A list that changes nothing may name a party as often as it likes.
+    expect(await importRows('parties', [row('Zain', 5), row('Zain', 5)])).toMatchObject({ updated: 2 });
+  });
+
+  describe('of a party with a bill of 1,900 in the books', () => {
+    const asif = () => getPartyByName('Asif');
+    beforeEach(async () => {
+      await importRows('parties', [{ Name: 'Asif', 'Opening Balance': 100 }]);
+      const sale = { Date: '05/03/2025', Customer: 'Asif', Item: 'Soap', Quantity: 1, Price: 1900 };
+      await importRows('sales', [sale]);
+      expect(asif()).toMatchObject({ openingBalance: 100, balance: 2000 });
+    });
+
+    it.each<[Cells, opening: number]>([
+      [{ Balance: 2000 }, 100],
+      [{ Receivable: 'Rs 2,000', Payable: 'Rs 0' }, 100],
+      [{ 'Opening Balance': 300 }, 300],
+      [{ Balance: '' }, 100],
+    ])('count nothing twice: %j', async (cells, openingBalance) => {
+      expect(await importRows('parties', [{ Name: 'Asif', ...cells }])).toMatchObject({ updated: 1, errors: [] });
+      expect(asif()).toMatchObject({ openingBalance, balance: openingBalance + 1900 });
+    });
+
+    it.each(['Balance', 'Closing Balance', 'Receivable'])(
+      'are refused when they differ from it: %s',
+      async (heading) => {
+        const { errors } = await importRows('parties', [{ Name: 'Asif', [heading]: 1900 }]);
+        expect(errors).toEqual([
+          expect.stringMatching(
+            /^Row 1: with its bills and payments, the balance of “Asif” is Rs 2,000, and not Rs 1,900/,
+          ),
+        ]);
+        expect(asif()).toMatchObject({ openingBalance: 100 });
+      },
+    );
   });
 });
 
@@ -568,6 +660,21 @@ describe('sales and purchases', () => {
     });
     const { errors } = await importRows('sales', [numbered('A-2')]);
     expect(errors).toEqual([expect.stringMatching(/^Row 1: the number A-2 is in the books already\./)]);
+  });
+
+  it('all stay out when one of them can only have its month first', async () => {
+    const dated = (...dates: (string | number)[]) =>
+      importRows(
+        'sales',
+        dates.map((Date) => ({ ...row, Date })),
+      );
+    const { errors } = await dated('12/05/2026', 46154, '12/31/2026');
+    expect(errors).toEqual([
+      expect.stringMatching(/^Row 1: row 3 has the month first, 12\/31\/2026, so this date may be another day\. Write/),
+      expect.stringMatching(/^Row 2: row 3 has/),
+      expect.stringMatching(/^Row 3: date '12\/31\/2026' is not valid/),
+    ]);
+    expect(await dated('12/05/2026', '31/12/2026', '31/02/2026', '5-13')).toMatchObject({ created: 2 });
   });
 
   it('take a box for the pieces in it', async () => {

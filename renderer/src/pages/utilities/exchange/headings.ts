@@ -1,7 +1,4 @@
-import type { ImportColumn } from './domain';
-
-/** The header that feeds each import column, by its key. */
-export type Mapping = Readonly<Record<string, string>>;
+import type { ImportColumn, Mapping } from './domain';
 
 /** Finds the header for each import column by what it says. Each header feeds one field at most. */
 export function matchNames(columns: readonly ImportColumn[], texts: readonly string[]): Mapping {

@@ -7,8 +7,7 @@ import { getSession } from '#services/cloud/session';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
 import { whyNoValue } from './cellTexts';
 import { mapRow } from './columnMatching';
-import type { FileTable, ImportExportDomain, ResolvedRow, RowValues } from './domain';
-import type { Mapping } from './headings';
+import type { FileTable, ImportExportDomain, Mapping, ResolvedRow, RowValues } from './domain';
 
 export interface ImportResult {
   created: number;

@@ -2,26 +2,15 @@
 // "Balance (Cr)".
 import { isFilled, numberIn } from './cellTexts';
 import type { FileTable } from './domain';
+import { UNCLEAR_ALONE, sideInHeading, type Side } from './sides';
 
-type Side = 'Dr' | 'Cr';
-
-const SIDES: ReadonlyMap<string, Side> = new Map([
-  ['dr', 'Dr'],
-  ['debit', 'Dr'],
-  ['receivable', 'Dr'],
-  ['cr', 'Cr'],
-  ['credit', 'Cr'],
-  ['payable', 'Cr'],
-]);
-/** Only beside a column for the other side are these clear: many a shop calls "credit" what its customers owe. */
-const UNCLEAR_ALONE: ReadonlySet<string> = new Set(['debit', 'credit']);
 /** With any other word, a heading means something else, as "Credit Limit" does. */
 const OF_BALANCE = /^(opening|closing|current|balance|bal|amount|amt|total|net|rs|pkr)$/;
 
 interface SidedColumn {
   header: string;
-  /** The word for the side, as in the heading. */
-  word: string;
+  /** The words for the side, as in the heading. */
+  words: string;
   side: Side;
   /** Of which day the balance is: "Opening", "Closing" or nothing. */
   day: string;
@@ -42,21 +31,20 @@ export function withSides({ headers, rows }: FileTable): FileTable {
 }
 
 function sidedColumn(header: string): SidedColumn | undefined {
-  const words = header.match(/\p{Letter}+/gu) ?? [];
-  const [word = '', second] = words.filter((one) => SIDES.has(one.toLowerCase()));
-  const side = SIDES.get(word.toLowerCase());
-  const others = words.filter((one) => one !== word);
-  if (!side || second || !others.every((one) => OF_BALANCE.test(one.toLowerCase()))) return undefined;
-  return { header, word, side, day: others.find((one) => /^(opening|closing)$/i.test(one)) ?? '' };
+  const named = sideInHeading(header);
+  if (!named) return undefined;
+  const others = header.replace(named.words, ' ').match(/\p{Letter}+/gu) ?? [];
+  if (!others.every((one) => OF_BALANCE.test(one.toLowerCase()))) return undefined;
+  return { header, ...named, day: others.find((one) => /^(opening|closing)$/i.test(one)) ?? '' };
 }
 
-function withSide({ headers, rows }: FileTable, { header, word, side }: SidedColumn): FileTable {
-  const beside = UNCLEAR_ALONE.has(word.toLowerCase()) ? word : side;
+function withSide({ headers, rows }: FileTable, { header, words, side }: SidedColumn): FileTable {
+  const beside = UNCLEAR_ALONE.test(words) ? words : side;
   return { headers, rows: rows.map((row) => ({ ...row, [header]: sidedCell(row[header], beside) })) };
 }
 
 function joined({ headers, rows }: FileTable, debit: SidedColumn, credit: SidedColumn): FileTable {
-  const name = `${debit.day} Balance (${debit.word} / ${credit.word})`.trim();
+  const name = `${debit.day} Balance (${debit.words} / ${credit.words})`.trim();
   const cellOf = (row: FileTable['rows'][number]): string => {
     const cells = [debit, credit].map(({ header, side }) => sidedCell(row[header], side)).filter(isFilled);
     const balances = cells.filter((cell) => numberIn(cell, NaN) !== 0);

@@ -26,8 +26,7 @@ import {
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
 import { NOT_MAPPED, mapRow, mappingOf, matchColumns, tableOf } from '../exchange/columnMatching';
-import type { FileTable, ImportColumn, ImportExportDomain, ResolvedRow, RowValues } from '../exchange/domain';
-import type { Mapping } from '../exchange/headings';
+import type { FileTable, ImportColumn, ImportExportDomain, Mapping, ResolvedRow, RowValues } from '../exchange/domain';
 import { resolve, runImport, useImportProgress, type ImportResult, type Misfits } from '../exchange/runImport';
 
 const PREVIEWED = 10;
@@ -83,7 +82,9 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
     count > 0 && !!required && !table.headers.includes(mapping[key] ?? NOT_MAPPED);
   const missing = domain.dbColumns.find(isMissing);
   /** Whether new records would begin without a price, stock or balance. */
-  const isShort = domain.dbColumns.some(({ key, figure }) => figure && mapping[key] === NOT_MAPPED);
+  const isShort = domain.dbColumns.some(
+    ({ key, figure, orElse = key }) => figure && mapping[key] === NOT_MAPPED && mapping[orElse] === NOT_MAPPED,
+  );
 
   const start = async (): Promise<void> => {
     setResult(undefined);
@@ -209,11 +210,14 @@ function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
         }),
         warnings: [
           firstSkipped(domain, listed, misfits),
-          domain.warningFor?.(listed.filter((values) => !misfits?.has(values))),
+          domain.warningFor?.(
+            listed.filter((values) => !misfits?.has(values)),
+            mapping,
+          ),
         ],
       };
     },
-    [domain, listed],
+    [domain, listed, mapping],
     'items',
     'categories',
     'units',

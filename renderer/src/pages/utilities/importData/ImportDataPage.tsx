@@ -71,6 +71,12 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
         ) : (
           <span>Upload a file to unlock column mapping and preview.</span>
         )}
+        {parsed && parsed.sheetNames.length > 1 && (
+          <Caption>
+            Only the first of its {parsed.sheetNames.length} sheets is imported: “{parsed.sheetNames[0]}”. If your list
+            is on another one, move that sheet to the front and choose the file again.
+          </Caption>
+        )}
       </Panel>
       {parsed && <ColumnMapper key={domain.key} domain={domain} parsed={parsed} />}
       {domain.matching === 'updates' && (
