@@ -67,7 +67,17 @@ const useStyles = makeStyles({
     fontSize: tokens.fontSizeBase400,
     fontWeight: tokens.fontWeightSemibold,
   },
-  phoneTitle: { flex: 1, width: 'auto', lineHeight: '34px' },
+  // As high as the buttons, and there it has room for two lines.
+  phoneTitle: {
+    display: 'grid',
+    alignContent: 'center',
+    flex: 1,
+    width: 'auto',
+    height: '34px',
+    lineHeight: '17px',
+    whiteSpace: 'normal',
+    textWrap: 'balance',
+  },
   search: { flex: 1, minWidth: '120px' },
   round: { flexShrink: 0, width: '34px', minWidth: '34px', height: '34px', padding: 0 },
   fixed: { flexShrink: 0 },
