@@ -1,5 +1,5 @@
 import { Field, Input, makeStyles, tokens } from '@fluentui/react-components';
-import { afterSign, sanitizePositiveNumberInput, FormDialog, useFreshForm, type SaveRecord } from '#kit';
+import { afterSign, sanitizePositiveNumberInput, FormDialog, useFreshForm, windowUpTo, type SaveRecord } from '#kit';
 
 /** One box of a `QuickForm`. */
 export interface QuickField {
@@ -41,7 +41,12 @@ const FILTERS = {
 
 const useStyles = makeStyles({
   one: { display: 'grid', gap: tokens.spacingHorizontalM },
-  two: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalM },
+  two: {
+    display: 'grid',
+    gridTemplateColumns: '1fr 1fr',
+    gap: tokens.spacingHorizontalM,
+    [windowUpTo(480)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
+  },
   wide: { gridColumn: '1 / -1' },
 });
 

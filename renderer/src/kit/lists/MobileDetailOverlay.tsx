@@ -49,7 +49,13 @@ const useStyles = makeStyles({
   },
   names: { flex: '1 1 0', minWidth: 0 },
   line: ONE_LINE,
+  // The list has cut a long name. Here it shows whole, as far as two lines go.
   title: {
+    display: '-webkit-box',
+    overflow: 'hidden',
+    overflowWrap: 'anywhere',
+    WebkitBoxOrient: 'vertical',
+    WebkitLineClamp: 2,
     fontSize: tokens.fontSizeBase400,
     lineHeight: tokens.lineHeightBase400,
     fontWeight: tokens.fontWeightSemibold,
@@ -96,7 +102,7 @@ export function MobileDetailOverlay({
         />
         {image && <ImageThumbnail src={image} name={title} />}
         <div className={styles.names}>
-          <div className={mergeClasses(styles.line, styles.title)}>{title}</div>
+          <div className={styles.title}>{title}</div>
           {subtitle && <div className={mergeClasses(styles.line, styles.subtitle)}>{subtitle}</div>}
         </div>
         {menu.length > 0 && (

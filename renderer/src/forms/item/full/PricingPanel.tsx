@@ -3,9 +3,9 @@ import { Field, Input, Textarea, makeStyles, tokens } from '@fluentui/react-comp
 import { CUSTOM_FIELDS, CUSTOM_LABELS } from '#shared/records/items';
 import { FormBox, type OpenForm } from './FormBox';
 import { isPriceFromMrp, mrpChange } from './itemForm';
-import { windowUpTo } from '#kit';
+import { afterSign, windowUpTo } from '#kit';
 
-const RUPEES = { takes: 'amount', contentBefore: 'Rs' } as const;
+const RUPEES = { takes: 'amount', ...afterSign('Rs') } as const;
 
 const useStyles = makeStyles({
   grid: {
