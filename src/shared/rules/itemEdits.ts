@@ -105,20 +105,44 @@ export function withPricesThatFollow<Changes extends Partial<ItemPrices>>(
     if (!isEdited || !(isLeftOut || all.some((field) => changedByOthers.has(field)))) continue;
     const [first, second] = from;
     const was = fitting[figure] ?? stored[figure];
-    const isOwn = isLeftOut && after(second) === stored[second] && was !== workOut(stored[first], stored[second], was);
-    const inProportion = isOwn ? changedLike(was, stored[first], after(first)) : undefined;
+    const inProportion = isLeftOut
+      ? ownAmountAfter(was, [stored[first], after(first)], [stored[second], after(second)])
+      : undefined;
     Object.assign(fitting, { [figure]: inProportion ?? workOut(after(first), after(second), was) });
     changedByOthers.add(figure);
   }
   return fitting;
 }
 
-/** An amount that changes by the same part as another one. Whole rupees stay whole. */
-function changedLike(amount: number | null, before: number | null, after: number | null): number | undefined {
-  if (!amount || !before || !after) return undefined;
-  const changed = (amount * after) / before;
-  return [amount, after].every(Number.isInteger) ? Math.round(changed) : roundToCents(changed);
+type Change = readonly [before: number | null, after: number | null];
+
+/**
+ * What a box with a price of its own costs once its pieces cost more or less, or once it holds more or fewer. None for a
+ * box that costs what is in it.
+ */
+function ownAmountAfter(was: number | null, price: Change, size: Change): number | undefined {
+  if (!was || was === roundToCents((price[0] ?? 0) * (size[0] ?? 0))) return undefined;
+  const atNewPrice = changedLike(was, price);
+  return atNewPrice && changedLike(atNewPrice, size);
 }
+
+/**
+ * An amount that changes by the same part as another one. It gets as few decimals as bring it back once the other one is
+ * corrected: 1100 for 24 pieces is 458.3 for 10, and 1100 again for 24.
+ */
+function changedLike(amount: number, [before, after]: Change): number | undefined {
+  if (before === after) return amount;
+  if (!before || !after) return undefined;
+  const changed = (amount * after) / before;
+  const inDecimals = [0, 1]
+    .filter((digits) => digits >= decimalsOf(after))
+    .map((digits) => Number(changed.toFixed(digits)));
+  const bringsBack = (short: number): boolean =>
+    Number(((short * before) / after).toFixed(decimalsOf(amount))) === amount;
+  return inDecimals.find(bringsBack) ?? roundToCents(changed);
+}
+
+const decimalsOf = (amount: number): number => String(amount).split('.')[1]?.length ?? 0;
 
 /** Every code that finds the item. One that another window added or removed stays so. */
 function codesAfter({ changes, opened }: ItemEdit, stored: ItemRow): string[] {

@@ -20,6 +20,36 @@ it.each([
   expect(texts).toEqual(asked);
 });
 
+it.each<[string, number | null, typed: [ctn: string, pc: string], asked: unknown]>([
+  ['each has a new one', 220, ['216', '11'], ['Cola: 10 to 11', 'Cola, Ctn: 220 to 216', { single: 11, box: 216 }]],
+  [
+    'the carton had none of its own',
+    null,
+    ['250', '11'],
+    ['Cola: 10 to 11', 'Cola, Ctn: 240 to 250', { single: 11, box: 250 }],
+  ],
+  ['the carton keeps its own', 220, ['220', '11'], ['Cola: 10 to 11', { single: 11, box: 220 }]],
+  ['the piece keeps its own', null, ['230', '10'], ['Cola, Ctn: 240 to 230', { single: 10, box: 230 }]],
+])(
+  'keeps the price of a carton and that of a piece apart when both are typed: %s',
+  (_how, boxPrice, [ctn, pc], asked) => {
+    setSettings({ checks: { it_updateSale: true } });
+    applyHydration({ items: [testItem({ id: 1, name: 'Cola', salePrice: 10, packQty: 24, boxPrice })] });
+    const typed = { ...newRow(), itemId: 1, qty: '1', priceEdited: true };
+    const rows = [
+      { ...typed, unit: 'Ctn', boxPack: 24, price: ctn },
+      { ...typed, unit: 'Pc', price: pc },
+    ];
+    for (const order of [rows, rows.toReversed()]) {
+      const [change] = pricesToAskAbout(order, () => true);
+      const shown = [change, change?.ofBox].flatMap((one) =>
+        one ? [`${one.itemName}: ${one.oldPrice} to ${one.newPrice}`] : [],
+      );
+      expect([...shown, change?.prices]).toEqual(asked);
+    }
+  },
+);
+
 it('asks about changed prices in words that fit', () => {
   const change = { itemId: 1, itemName: 'Soap', oldPrice: 1, newPrice: 2 };
   const texts = (changes: number, ticked: number, party?: string) =>

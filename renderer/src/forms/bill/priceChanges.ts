@@ -6,45 +6,66 @@ import { num } from '#shared/records/values';
 import { roundToCents } from '#shared/rules/amounts';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
 
-/** A typed price that differs from the item's sale price. */
-export interface PriceChange {
-  itemId: number;
-  /** Names the box too, if only that gets another price. */
+/** A price as the question about it shows it. */
+interface ShownChange {
+  /** Names the box too, if it is the price of that. */
   itemName: string;
   /** Both are for one base unit, or for the box that is named. */
   oldPrice: number;
   newPrice: number;
+}
+
+/** A typed price that differs from the item's sale price. */
+export interface PriceChange extends ShownChange {
+  itemId: number;
+  /** The new price of the box, if one was typed for a single piece and one for the box. */
+  ofBox?: ShownChange;
   /** What the item is to cost then. A box without a price costs what is in it. */
   prices: { single: number; box?: number };
 }
 
-/** The typed prices that could become the items' sale prices: one for each item, the last one typed. */
+/** The typed prices that could become the items' sale prices: one change for each item. */
 function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
-  const changes = new Map<number, PriceChange>();
-  for (const row of rows) {
-    const item = row.priceEdited ? getItemById(row.itemId) : undefined;
-    const change = item && changeBy(row, item);
-    if (change && Math.abs(change.newPrice - change.oldPrice) >= 0.005) changes.set(change.itemId, change);
-  }
-  return [...changes.values()];
+  const typed = rows.filter(({ priceEdited }) => priceEdited);
+  const items = new Set(typed.map(({ itemId }) => getItemById(itemId)));
+  return [...items].flatMap((item) => (item && changeBy(typed, item)) ?? []);
 }
 
-/** What the item would cost by the row. */
-function changeBy(row: EntryRow, { id: itemId, ...item }: ItemRow): PriceChange {
-  const price = num(row.price);
-  const size = baseUnitsInOne(row);
-  const ofSingle = { itemId, itemName: item.name, oldPrice: item.salePrice };
-  if (size === 1 || size !== item.packQty)
-    return { ...ofSingle, newPrice: price / size, prices: { single: price / size } };
+/** What the item would cost by the prices that were typed for a piece and for its box. */
+function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | undefined {
+  const { id: itemId, name, salePrice, packQty, boxPrice } = item;
+  const size = packQty ?? 1;
+  const usualBoxPrice = boxPrice || salePrice * size;
+  const rows = typed.filter((row) => row.itemId === itemId);
+  const ofBox = rows.filter((row) => size !== 1 && baseUnitsInOne(row) === size);
+  const ofSingle = rows.filter((row) => !ofBox.includes(row));
+  const single = lastNewPrice(
+    ofSingle.map((row) => num(row.price) / baseUnitsInOne(row)),
+    salePrice,
+  );
+  const box = lastNewPrice(
+    ofBox.map((row) => num(row.price)),
+    usualBoxPrice,
+  );
 
-  const singleInBox = roundToCents(price / size);
-  if (!item.boxPrice || roundToCents(item.boxPrice / size) === roundToCents(item.salePrice))
-    return { ...ofSingle, newPrice: singleInBox, prices: { single: singleInBox, box: price } };
-
-  // A box with a discount of its own says nothing about the price of a single piece.
-  const itemName = `${item.name}, ${row.unit}`;
-  return { itemId, itemName, oldPrice: item.boxPrice, newPrice: price, prices: { single: item.salePrice, box: price } };
+  // A box with a discount of its own says nothing about the price of a single piece, nor does one beside such a piece.
+  const isOfPieces = roundToCents(usualBoxPrice / size) === roundToCents(salePrice);
+  const isForBoth = box !== undefined && single === undefined && isOfPieces;
+  const prices = { single: isForBoth ? roundToCents(box / size) : (single ?? salePrice), box };
+  const [first, second] = [
+    { itemName: name, oldPrice: salePrice, newPrice: prices.single },
+    ...(box === undefined || isForBoth
+      ? []
+      : [{ itemName: `${name}, ${ofBox[0]?.unit}`, oldPrice: usualBoxPrice, newPrice: box }]),
+  ].filter(({ oldPrice, newPrice }) => isOther(oldPrice, newPrice));
+  return first && { itemId, ...first, ofBox: second, prices };
 }
+
+const isOther = (price: number, typed: number): boolean => Math.abs(typed - price) >= 0.005;
+
+/** Of several typed prices the last one that differs from the usual one. */
+const lastNewPrice = (typed: readonly number[], usual: number): number | undefined =>
+  typed.findLast((price) => isOther(usual, price)) ?? typed.at(-1);
 
 /** The typed prices that a sale asks about. None, unless the shop wants the question and the user may change items. */
 export const pricesToAskAbout = (rows: readonly EntryRow[], can: Rights['can']): PriceChange[] =>

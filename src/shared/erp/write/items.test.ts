@@ -222,6 +222,27 @@ describe('items', () => {
     expect(await soap()).toMatchObject({ salePrice: 12.5, boxPrice: 150 });
   });
 
+  it.each([
+    [20, 917, 758],
+    [10, 458.3, 379],
+    [2, 91.7, 75.8],
+    [240, 11_000, 9100],
+  ])(
+    'keeps what a box costs by itself when %d are in it, and brings it back for 24',
+    async (packQty, boxPrice, packCost) => {
+      const shop = openTestShop();
+      const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
+      const edit = async (changes: ItemChanges) =>
+        shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), changes) });
+      const before = { salePrice: 50, packQty: 24, boxPrice: 1100, packCost: 910 };
+      await edit(before);
+      await edit({ packQty });
+      expect(await soap()).toMatchObject({ salePrice: 50, packQty, boxPrice, packCost });
+      await edit({ packQty: 24 });
+      expect(await soap()).toMatchObject(before);
+    },
+  );
+
   it('stores the figures of many items together, or none of them', async () => {
     const shop = openTestShop();
     shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_sale_price = 110 WHERE id = ${SOAP}`);

@@ -272,7 +272,7 @@ export function PriceUpdateConfirmDialog({
     >
       {texts.question}
       <div className={styles.list}>
-        {changes.map(({ itemId, itemName, oldPrice, newPrice }) => (
+        {changes.map(({ itemId, ofBox, ...change }) => (
           <Checkbox
             key={itemId}
             size="large"
@@ -285,7 +285,11 @@ export function PriceUpdateConfirmDialog({
             }
             label={
               <span className={styles.change}>
-                {itemName}: <span className={styles.old}>{formatRs(oldPrice)}</span> → <b>{formatRs(newPrice)}</b>
+                {[change, ...(ofBox ? [ofBox] : [])].map(({ itemName, oldPrice, newPrice }) => (
+                  <div key={itemName}>
+                    {itemName}: <span className={styles.old}>{formatRs(oldPrice)}</span> → <b>{formatRs(newPrice)}</b>
+                  </div>
+                ))}
               </span>
             }
           />

@@ -212,18 +212,23 @@ describe('packs', () => {
     expect(edited({}, { secondaryUnitId: BOX, conversionRate }).packQty).toBe(packQty);
   });
 
+  it('cost what a typed price makes them, also if they cost that already', () => {
+    const opened = testItem({ id: 9, name: 'Soap', salePrice: 60, packQty: 24, boxPrice: 1320 });
+    const changes = itemChangesOf({ ...formOfItem(opened), salePrice: '55' }, opened, settingsWith());
+    expect(changes).toEqual({ salePrice: 55, boxPrice: 1320 });
+  });
+
   it('are put right when their units are chosen again, and only then', () => {
     const opened = testItem({ id: 9, name: 'Soap', salePrice: 50, conversionRate: 0.17, packQty: 5.88, boxPrice: 294 });
     const changesWith = (typed: Partial<ItemFormState>) =>
       itemChangesOf({ ...formOfItem(opened), ...typed }, opened, settingsWith());
-    expect(changesWith({ hasChosenUnits: true })).toEqual({ packQty: 6, boxPrice: 300 });
+    expect(changesWith({ hasChosenUnits: true })).toEqual({ packQty: 6 });
     expect(changesWith({ name: 'Good soap' })).toEqual({ name: 'Good soap' });
   });
 
   const PACKED = { salePrice: 100, purchasePrice: 50, packQty: 12, boxPrice: 1100, packCost: 600 };
   it.each<[string, Partial<ItemRow>, Partial<ItemFormState>, Partial<ItemSettings>, (number | null)[]]>([
     ['keep their own prices through an edit', {}, { name: 'Good soap' }, {}, [1100, 600]],
-    ['follow a new size', {}, { conversionRate: '24' }, {}, [2400, 1200]],
     ['follow a typed price', {}, { salePrice: '12.345' }, {}, [148.14, 600]],
     ['follow a price from the MRP', {}, { salePrice: '90' }, FROM_MRP, [1080, 600]],
     ['ignore an emptied price', {}, { purchasePrice: '' }, FROM_MRP, [1100, 600]],

@@ -234,13 +234,16 @@ export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: It
     form.hasChosenUnits ? { ...untouched, packQty: storedPack, boxPrice, packCost } : untouched,
     entered,
   );
-  const { conversionRate, packQty, mrp, mrpDiscPercent } = entered;
+  const { conversionRate, packQty, mrp, mrpDiscPercent, boxPrice: newBoxPrice, packCost: newPackCost } = entered;
   const isNewMrp = changes.mrp !== undefined || changes.mrpDiscPercent !== undefined;
   return {
     ...changes,
     ...(changes.custom && { custom: changesOf(opened.custom, changes.custom) }),
     // The rate belongs to the two units. Without a stored rate the form shows the size of the pack, which becomes it.
     ...((changes.unitId !== undefined || changes.secondaryUnitId !== undefined) && { conversionRate, packQty }),
+    // The box costs what the typed price makes it, also where it cost that already.
+    ...(changes.salePrice !== undefined && newBoxPrice !== null && { boxPrice: newBoxPrice }),
+    ...(changes.purchasePrice !== undefined && newPackCost !== null && { packCost: newPackCost }),
     // An MRP that was typed and taken back has left its price. The two are stored together, as the user saw them.
     ...(isPriceFromMrp(form, settings) && changes.salePrice !== undefined && !isNewMrp && { mrp, mrpDiscPercent }),
   };
@@ -271,17 +274,17 @@ function productValues(form: ItemFormState, settings: ItemSettings): Pick<ItemRo
 }
 
 /**
- * The price and cost of a whole box, which have no fields on the form. A stored one follows when the pack or its price
- * changes, and an item that had a pack gets one when that price is typed.
+ * The price and cost of a whole box, which have no fields on the form. They follow a typed price, and an item that had a
+ * pack gets them then. How they follow a new size of the pack depends on what is stored by then: `itemEdits.ts` knows.
  */
 function recalcPrices(form: ItemFormState, pack: number | null, settings: ItemSettings) {
   const { opened } = form;
   if (!opened) return { boxPrice: null, packCost: null };
+  const isPackGone = !pack && !!opened.packQty;
   const inStep = (stored: number | null, field: 'salePrice' | 'purchasePrice', isTyped: boolean): number | null => {
     const price = numberIn(form[field]) ?? opened[field];
-    const isNewPrice = price !== opened[field];
-    if (!isNewPrice && pack === opened.packQty) return stored;
-    const isKept = stored !== null || (isNewPrice && isTyped && !!opened.packQty);
+    if (price === opened[field]) return isPackGone ? null : stored;
+    const isKept = stored !== null || (isTyped && !!opened.packQty);
     return isKept && pack ? roundToCents(price * pack) : null;
   };
   return {
