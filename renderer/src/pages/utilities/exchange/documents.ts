@@ -18,7 +18,7 @@ import { withoutDust } from '#shared/rules/amounts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { dateIn, isMonthFirst, numberIn } from './cellTexts';
-import { exported, type ImportExportDomain, type RowValues } from './domain';
+import { exported, type FileTable, type ImportExportDomain, type RowValues } from './domain';
 import { soldIn, type SoldIn } from './productUnits';
 
 interface LedgerKind {
@@ -60,6 +60,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
     key,
     label,
     matching: 'always creates',
+    prepared: withWholePrices,
     dbColumns: [
       {
         key: 'date',
@@ -131,6 +132,24 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
   };
   return domain;
 }
+
+/**
+ * An export rounds the price of a piece. Of 48 pieces at 45.833, its total of 2,200 says that two boxes were sold at
+ * 1,100.
+ */
+function withWholePrices(table: FileTable): FileTable {
+  if (!['Quantity', 'Price', 'Total'].every((header) => table.headers.includes(header))) return table;
+  return { ...table, rows: table.rows.map((row) => ({ ...row, Price: wholePriceIn(row) })) };
+}
+
+function wholePriceIn({ Quantity, Price = null, Total }: FileTable['rows'][number]): typeof Price {
+  const [qty = 0, price = 0, total = 0] = [Quantity, Price, Total].map((cell) => numberIn(String(cell ?? '')));
+  const lost = Math.abs(qty * price - total);
+  return lost > 0 && lost <= qty * LARGEST_ROUNDED_OFF ? total / qty : Price;
+}
+
+/** Exported prices have three decimals. */
+const LARGEST_ROUNDED_OFF = 0.0005;
 
 /**
  * All rows, where one has its month first. Of the others, 12/05/2026 would be posted in May, and a spreadsheet program may

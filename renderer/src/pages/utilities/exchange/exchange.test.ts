@@ -677,6 +677,16 @@ describe('sales and purchases', () => {
     expect(await dated('12/05/2026', '31/12/2026', '31/02/2026', '5-13')).toMatchObject({ created: 2 });
   });
 
+  it('come back from an export with their whole total', async () => {
+    const sale = { ...row, Quantity: 48, Price: 2200 / 48 };
+    await importRows('sales', [sale, { ...row, Quantity: 3, Price: 10 }]);
+    const exported = exportOf('sales').map((record) => ({ ...record, 'Reference No.': '' }));
+    expect(exported).toMatchObject([{ Price: 'Rs 45.833', Total: 'Rs 2,200' }, { Price: 'Rs 10' }]);
+    // A discount is no rounding.
+    await importRows('sales', [...exported, { ...exported[1], Total: 'Rs 29' }]);
+    expect(SAMPLE_TXNS.map(({ total }) => total)).toEqual([2200, 30, 2200, 30, 30]);
+  });
+
   it('take a box for the pieces in it', async () => {
     const units = { secondaryUnitId: BOX, conversionRate: 12, packQty: 12 };
     await write({ kind: 'updateItem', ...itemEditOf(books.item(SOAP), units) });

@@ -71,10 +71,10 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
         ) : (
           <span>Upload a file to unlock column mapping and preview.</span>
         )}
-        {parsed && parsed.sheetNames.length > 1 && (
+        {parsed && holdsOtherList(parsed) && (
           <Caption>
-            Only the first of its {parsed.sheetNames.length} sheets is imported: “{parsed.sheetNames[0]}”. If your list
-            is on another one, move that sheet to the front and choose the file again.
+            Only the first sheet of the file is imported: “{parsed.sheetNames[0]}”. If your list is on another one, move
+            that sheet to the front and choose the file again.
           </Caption>
         )}
       </Panel>
@@ -85,3 +85,7 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
     </MainWithSide>
   );
 }
+
+/** Many workbooks have empty sheets behind the first. */
+const holdsOtherList = ({ sheetNames, sheets }: ParsedWorkbook): boolean =>
+  sheetNames.slice(1).some((name) => (sheets[name]?.rows.length ?? 0) > 0);
