@@ -5,7 +5,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import type { ItemInput } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { unitFactor } from '#shared/rules/units';
+import { conversionFactor, unitFactor } from '#shared/rules/units';
 import { createExecutor } from '../db/executor';
 import { documentOf, post } from './testDocuments';
 import { shownOf } from './testShown';
@@ -897,6 +897,27 @@ describe('a unit that one till renames', () => {
     const packs = { Juice: 24, Water: 24 };
     expect([await packsAt(front), await packsAt(back)]).toEqual([packs, packs]);
   });
+});
+
+it('leaves a carton as it was when each of two tills renames one of its units', async () => {
+  for (const short of ['Pcs', 'Ctn']) await front.write({ kind: 'createUnit', full: short, short });
+  const unitAt = async (till: TestTill, name: string) =>
+    (await till.books()).units.find(({ short }) => short === name)?.id ?? 0;
+  const [bigUnitId, smallUnitId] = [await unitAt(front, 'Pcs'), await unitAt(front, 'Ctn')];
+  // "1 Pcs = 24 Ctn" means a carton of 24. "1 Pkt = 24 Bag" would mean what it says.
+  await front.write({ kind: 'createUnitConversion', bigUnitId, smallUnitId, factor: 24 });
+  await untilQuiet(front, back);
+  await front.write({ kind: 'updateUnit', id: bigUnitId, changes: { full: 'Pkt', short: 'Pkt' } });
+  await back.write({ kind: 'updateUnit', id: await unitAt(back, 'Ctn'), changes: { full: 'Bag', short: 'Bag' } });
+  await untilQuiet(front, back);
+  const fresh = new TestTill(front.session);
+  await fresh.sync();
+  for (const till of [front, back, fresh]) {
+    const { units, unitConversions: conversions } = await till.books();
+    const nameOf = (id: number | null | undefined) => units.find((unit) => unit.id === id)?.short ?? '';
+    const [bag, packet] = [await unitAt(till, 'Bag'), await unitAt(till, 'Pkt')];
+    expect(conversionFactor({ conversions, nameOf }, bag, packet)).toBeCloseTo(24, 6);
+  }
 });
 
 it("keeps a conversion's new factor that the cloud has refused so far", async () => {

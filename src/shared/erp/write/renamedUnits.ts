@@ -30,7 +30,7 @@ export async function keepPacks(
   renamed: Names,
   renamedBy: 'this till' | 'another till',
 ): Promise<Kept> {
-  // The other till sends its own copy of these rows.
+  // The other till sends its own copy of the items.
   const isSent = renamedBy === 'this till';
   const before = await unitsOfShop(exec);
   const newName = tellingName(renamed);
@@ -43,11 +43,13 @@ export async function keepPacks(
     return isBackwards(before) && !isBackwards({ nameOf }) ? { ...one, factor: exactRateOfPack(one.factor) } : one;
   });
   const after: Units = { conversions, nameOf };
+  // Each of two tills may have renamed one unit, and only the two names together turn a conversion round. Then no till but
+  // the one that hears of the second name can tell the others what it means.
   const statements: SqlStatement[] = conversions
     .filter((one) => !before.conversions.includes(one))
     .map(({ bigUnitId, smallUnitId, factor }) => ({
-      sql: 'UPDATE unit_conversions SET factor = ?, unsent = max(unsent, ?) WHERE big_unit_id = ? AND small_unit_id = ?',
-      params: [factor, isSent ? 1 : 0, bigUnitId, smallUnitId],
+      sql: 'UPDATE unit_conversions SET factor = ?, unsent = 1 WHERE big_unit_id = ? AND small_unit_id = ?',
+      params: [factor, bigUnitId, smallUnitId],
     }));
 
   const items = await exec.query<Alike>(
