@@ -252,21 +252,35 @@ class Shop {
   }
 }
 
+/** Opens a shop with two tills and a fresh third one that only listens. A failure tells all that was done there. */
+async function inShop(
+  service: TestService,
+  { deeds, isCareless = true }: { deeds: DeedName[]; isCareless?: boolean },
+  live: (shop: Shop, fresh: TestTill) => Promise<void>,
+): Promise<void> {
+  const session = await service.openShop();
+  const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
+  const shop = new Shop([first, second], deeds, isCareless);
+  try {
+    await live(shop, fresh);
+  } catch (error) {
+    if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
+    throw error;
+  } finally {
+    for (const till of [...shop.tills, fresh]) till.db.close();
+  }
+}
+
 type Shown = Record<'first' | 'second' | 'fresh', ReturnType<typeof shownOf>> & { books: BusinessData };
 
 /** Lets two tills do business, and checks what they and a fresh third one show once all is quiet. */
 function trading(isCareless: boolean, check: (shown: Shown, model: Model) => void) {
   const life = fc.record({ alone: fc.array(step, { maxLength: 15 }), together: steps });
   const beginning = fc.constantFrom(...BEGINNINGS);
-  return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, beginning, async (life, theme, beginning) => {
-    const session = await service.openShop();
-    const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
-    const shop = new Shop(
-      [first, second],
-      beginning === 'equal' && !isCareless ? IN_ANY_ORDER : BEFORE_MEETING,
-      isCareless,
-    );
-    try {
+  return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, beginning, (life, theme, beginning) => {
+    const deeds = beginning === 'equal' && !isCareless ? IN_ANY_ORDER : BEFORE_MEETING;
+    return inShop(service, { deeds, isCareless }, async (shop, fresh) => {
+      const [first, second] = shop.tills;
       await shop.setUp(beginning);
       if (beginning === 'shared') for (const till of shop.tills) await till.sync();
       if (beginning === 'shared' || beginning === 'empty') shop.story.length = 0;
@@ -282,12 +296,7 @@ function trading(isCareless: boolean, check: (shown: Shown, model: Model) => voi
       const shown = async (till: TestTill) => shownOf(await till.books());
       const all = { first: await shown(first), second: await shown(second), fresh: await shown(fresh) };
       check({ ...all, books: await fresh.books() }, shop.model);
-    } catch (error) {
-      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
-      throw error;
-    } finally {
-      for (const till of [first, second, fresh]) till.db.close();
-    }
+    });
   });
 }
 
@@ -310,12 +319,10 @@ function restoring() {
     fc.record({ before: some, inBackup: few, after: some, unsent: few, areDamaged: fc.boolean() }),
     MOST_SHRINKS,
   );
-  return fc.asyncProperty(limited, theme, async ({ before, inBackup, after, unsent, areDamaged }, theme) => {
-    const session = await service.openShop();
-    const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
-    const shop = new Shop([first, second], THEMES[theme], true);
-    const live = (steps: typeof before) => shop.live(steps.map(staysIn));
-    try {
+  return fc.asyncProperty(limited, theme, ({ before, inBackup, after, unsent, areDamaged }, theme) =>
+    inShop(service, { deeds: THEMES[theme] }, async (shop, fresh) => {
+      const [first, second] = shop.tills;
+      const live = (steps: typeof before) => shop.live(steps.map(staysIn));
       await first.begin();
       await shop.setUp('shared');
       await live(before);
@@ -332,13 +339,8 @@ function restoring() {
       await untilQuiet(first, second);
       await fresh.sync();
       for (const till of [first, second, fresh]) expect(shownOf(await till.books())).toEqual(wanted);
-    } catch (error) {
-      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
-      throw error;
-    } finally {
-      for (const till of [first, second, fresh]) till.db.close();
-    }
-  });
+    }),
+  );
 }
 
 /** Where a backup is restored whose later changes are to be kept, but not on the books that hold them. */
@@ -362,13 +364,11 @@ function keeping() {
     fc.record({ before: some, unsent: few, unsentLater: few, after: some, place: fc.constantFrom(...PLACES) }),
     MOST_SHRINKS,
   );
-  return fc.asyncProperty(limited, theme, async ({ before, unsent, unsentLater, after, place }, theme) => {
-    const session = await service.openShop();
-    let first = new TestTill(session);
-    const [second, fresh] = [new TestTill(session), new TestTill(session)];
-    const shop = new Shop([first, second], THEMES[theme], true);
-    const live = (steps: typeof before) => shop.live(steps.map(staysIn));
-    try {
+  return fc.asyncProperty(limited, theme, ({ before, unsent, unsentLater, after, place }, theme) =>
+    inShop(service, { deeds: THEMES[theme] }, async (shop, fresh) => {
+      let [first] = shop.tills;
+      const [, second] = shop.tills;
+      const live = (steps: typeof before) => shop.live(steps.map(staysIn));
       await first.begin();
       await shop.setUp('shared');
       await live(before);
@@ -385,7 +385,8 @@ function keeping() {
       const wanted = shownOf(await second.books());
       if (place === 'the same books after an earlier restore') await first.restore(first.backUp());
       else if (place !== 'damaged books') {
-        first = new TestTill(session);
+        first.db.close();
+        shop.tills[0] = first = new TestTill(first.session);
         await first.begin();
       }
       if (place !== 'a new computer') await untilQuiet(first, second);
@@ -394,13 +395,8 @@ function keeping() {
       await untilQuiet(first, second);
       await fresh.sync();
       for (const till of [second, first, fresh]) expect(shownOf(await till.books())).toEqual(wanted);
-    } catch (error) {
-      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
-      throw error;
-    } finally {
-      for (const till of [first, second, fresh]) till.db.close();
-    }
-  });
+    }),
+  );
 }
 
 /**
@@ -429,12 +425,10 @@ function losing() {
   );
   return fc.asyncProperty(limited, theme, async ({ before, after, unsent, firstBack, areInStep }, theme) => {
     const service = await startTestService();
-    const session = await service.openShop();
-    const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
-    const shop = new Shop([first, second], THEMES[theme], true);
-    const live = (steps: typeof before) => shop.live(steps.map(staysIn));
-    const shown = async (till: TestTill) => shownOf(await till.books());
-    try {
+    return inShop(service, { deeds: THEMES[theme] }, async (shop, fresh) => {
+      const [first, second] = shop.tills;
+      const live = (steps: typeof before) => shop.live(steps.map(staysIn));
+      const shown = async (till: TestTill) => shownOf(await till.books());
       for (const till of shop.tills) await till.begin();
       await shop.setUp('shared');
       await live(before);
@@ -457,13 +451,7 @@ function losing() {
       const stocks = stocksOf(books, shop.model);
       expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
       expectSameBooks({ ...all, books });
-    } catch (error) {
-      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
-      throw error;
-    } finally {
-      for (const till of [first, second, fresh]) till.db.close();
-      await service.close();
-    }
+    }).finally(() => service.close());
   });
 }
 
@@ -474,18 +462,15 @@ function sharing() {
   const restore = fc.record({ areDamaged: fc.boolean(), answer: fc.constantFrom('undo' as const, 'keep' as const) });
   const troubled = fc.array(sync, { maxLength: 4 });
   const life = fc.record({ before: some, unsent: few, after: few, isSent: fc.boolean(), restore, troubled });
-  return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, async (lived, theme) => {
-    const { before, unsent, after, isSent, restore, troubled } = lived;
-    const session = await service.openShop();
-    const tills: [TestTill, TestTill] = [new TestTill(session), new TestTill(session)];
-    const [first, second] = tills;
-    const fresh = new TestTill(session);
-    const shop = new Shop(tills, THEMES[theme], true);
-    const documents = async (till: TestTill) => {
-      const books = await till.books();
-      return [...books.ledger, ...offersIn(books)].map(({ total }) => shop.model.firstSerialOf(serialOf(total)));
-    };
-    try {
+  return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, (lived, theme) =>
+    inShop(service, { deeds: THEMES[theme] }, async (shop, fresh) => {
+      const { before, unsent, after, isSent, restore, troubled } = lived;
+      const { tills } = shop;
+      const [first, second] = tills;
+      const documents = async (till: TestTill) => {
+        const books = await till.books();
+        return [...books.ledger, ...offersIn(books)].map(({ total }) => shop.model.firstSerialOf(serialOf(total)));
+      };
       for (const till of tills) await till.begin();
       await shop.setUp('shared');
       await shop.live(before.map(staysIn));
@@ -511,13 +496,8 @@ function sharing() {
       expect((await documents(fresh)).sort(), 'each document once').toEqual([...made].sort());
       const stocks = stocksOf(await fresh.books(), shop.model);
       expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
-    } catch (error) {
-      if (error instanceof Error) error.message += `\n${shop.story.join('\n')}`;
-      throw error;
-    } finally {
-      for (const till of [...tills, fresh]) till.db.close();
-    }
-  });
+    }),
+  );
 }
 
 const timeout = 120_000 + RUNS * 10_000;
