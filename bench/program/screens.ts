@@ -96,14 +96,18 @@ export const placeOf = (page: Page, selector: string) =>
 const KEY_CODES: Partial<Record<string, number>> = { Backspace: 8, Enter: 13, Escape: 27, F2: 113 };
 const keyboards = new WeakMap<Page, CDPSession>();
 
-/** Sends keys in one go, as a scanner does. Puppeteer's own keyboard waits for the page after each one. */
+/**
+ * Sends keys in one go, as a scanner does. Puppeteer's own keyboard waits for the page after each one. All carry the
+ * time of the press: on a busy computer some arrive late, and the till would take only those after the pause for a scan.
+ */
 async function press(page: Page, keys: string[]): Promise<void> {
   const keyboard = keyboards.get(page) ?? (await page.createCDPSession());
   keyboards.set(page, keyboard);
+  const timestamp = Date.now() / 1000;
   await Promise.all(
     keys.flatMap((key) => {
       const text = key === 'Enter' ? '\r' : key.length === 1 ? key : undefined;
-      const named = { key, windowsVirtualKeyCode: KEY_CODES[key] };
+      const named = { key, windowsVirtualKeyCode: KEY_CODES[key], timestamp };
       return [
         keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', text, ...named }),
         keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...named }),
