@@ -120,6 +120,16 @@ export function isBiggerUnit(base: string, second: string): boolean {
 }
 const MEASURES: readonly Kind[] = ['small measure', 'measure', 'length', 'load'];
 
+export const isMeasure = (name: string): boolean => MEASURES.some((kind) => kind === kindOf(name));
+
+/**
+ * Whether two units make up each other alike for every item, as grams do a kilo and pieces a dozen. How many a box holds,
+ * or how heavy a piece is, differs from item to item.
+ */
+export const isSameForAllItems = (name: string, other: string): boolean =>
+  [name, other].every(isMeasure) || [name, other].every((one) => COUNTS.some((count) => isSameUnit(one, count)));
+const COUNTS = ['piece', 'pair', 'dozen'];
+
 export const isBox = (name: string): boolean => kindOf(name) === 'box';
 
 /** Whether two names mean the same unit. A bottle of what is counted in pieces is a piece. */

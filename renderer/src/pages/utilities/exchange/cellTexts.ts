@@ -15,6 +15,32 @@ export const numberIn = (text: string, fallback = 0): number =>
     fallback,
   );
 
+/** A figure as a cell says it, with the unit that it is for or counted in, where the cell names one. */
+export interface UnitFigure {
+  amount: string;
+  unit: string;
+}
+
+const CURRENCY = String.raw`(?:(?:rs|pkr|rupees|only|روپے)(?!\p{Letter})\.?|₨)`;
+/** "Rs 1,200", "-50", "12.5", "1 200", "1.5e-7". */
+const NUMBER = String.raw`(?:${CURRENCY}?\s*[-+−]?|[-+−]\s*${CURRENCY})\s*(?:\d{1,3}(?:\s\d{3})+|\d[\d,٬]*)?(?:[.٫]\d*)?(?:e[-+]?\d+)?`;
+/** "Rs 660/Box", "10 Box (12 Pcs)", "1,440/- per Ctn". */
+const WITH_UNIT = new RegExp(
+  String.raw`^(?<amount>${NUMBER}(?:\s*\/[-=])?(?:\s*${CURRENCY})?)\s*(?:\/|per\s)?\s*(?<unit>\p{Letter}[^\d()]*(?:\(.*\))?)?$`,
+  'iu',
+);
+
+/** The only figure of a cell; nothing for "5-3", "1/2" and "2 ctn 3 pcs", which nobody but the shop can work out. */
+export function unitFigureIn(text: string): UnitFigure | undefined {
+  const typed = text.trim();
+  if (!/\p{Number}/u.test(typed)) return { amount: typed, unit: '' };
+  const { amount, unit = '' } = WITH_UNIT.exec(inLatinDigits(typed))?.groups ?? {};
+  return amount === undefined ? undefined : { amount: amount.trim(), unit: unit.trim() };
+}
+
+export const notClear = (name: string, text: string): string =>
+  `${name} '${text.trim()}' is not clear. Write it as one number in one unit, such as 120 or 10 Box`;
+
 /** Urdu and Arabic digits, such as those of "۴۵۰". Their codes end in the digit's own value. */
 const inLatinDigits = (text: string): string => text.replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 0xf));
 
@@ -93,13 +119,15 @@ export function whyShortened(codes: readonly string[]): string | undefined {
   );
 }
 
-/** Why a row can't be imported that has words where a number belongs; nothing when it can. */
+/** Why a row can't be imported that has words or several numbers where one belongs; nothing when it can. */
 export function whyNoNumber(values: RowValues, columns: readonly ImportColumn[]): string | undefined {
   for (const { key, label, figure } of columns) {
     const text = values[key] ?? '';
+    if (!figure || !isFilled(text)) continue;
+    const read = unitFigureIn(text);
+    if (!read) return notClear(label.toLowerCase(), text);
     // Read as 0, the words of one wrongly chosen column would overwrite every price or all stock.
-    if (figure && isFilled(text) && Number.isNaN(numberIn(text, NaN)))
-      return `${label.toLowerCase()} '${text.trim()}' is not a number`;
+    if (Number.isNaN(numberIn(read.amount, NaN))) return `${label.toLowerCase()} '${text.trim()}' is not a number`;
   }
   return undefined;
 }

@@ -1,7 +1,7 @@
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import { isFigure, isFilled, numberIn } from './cellTexts';
 import type { FileTable, ImportColumn, ImportExportDomain, Mapping, RowValues } from './domain';
-import { matchNames, mayFeed } from './headings';
+import { isCalled, matchNames, mayFeed } from './headings';
 
 /** The choice for a field that no column of the file feeds. */
 export const NOT_MAPPED = '— Not mapped —';
@@ -97,8 +97,9 @@ function hasFewWords(rows: readonly DataRow[], header: string): boolean {
 /** Of two columns with such cells, only the user knows which one counts. */
 function knownByCells(columns: readonly ImportColumn[], { headers, rows }: FileTable): Mapping {
   const known: Record<string, string> = {};
-  for (const { key, isKnownBy } of columns) {
-    if (!isKnownBy) continue;
+  for (const column of columns) {
+    const { key, isKnownBy } = column;
+    if (!isKnownBy || headers.some((header) => isCalled(header, column))) continue;
     const [header, other] = headers.filter((one) => {
       const cells = rows.map((row) => String(row[one] ?? '').trim()).filter(Boolean);
       return cells.length > 0 && cells.every(isKnownBy);
@@ -116,7 +117,19 @@ export function mappingOf(columns: readonly ImportColumn[], matched: Mapping, ch
   );
 }
 
-export const mapRow = (row: DataRow, mapping: Mapping): RowValues =>
+/** The rows of a file as their domain imports them. */
+export function rowsOf(
+  { withContext = (rows) => rows }: Pick<ImportExportDomain, 'withContext'>,
+  { rows }: Pick<FileTable, 'rows'>,
+  mapping: Mapping,
+): readonly RowValues[] {
+  return withContext(
+    rows.map((row) => mapRow(row, mapping)),
+    mapping,
+  );
+}
+
+const mapRow = (row: DataRow, mapping: Mapping): RowValues =>
   Object.fromEntries(
     Object.entries(mapping).map(([key, header]) => [key, header === NOT_MAPPED ? '' : String(row[header] ?? '')]),
   );

@@ -17,7 +17,7 @@ import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
-import { dateIn, isMonthFirst, numberIn } from './cellTexts';
+import { dateIn, isMonthFirst, notClear, numberIn, unitFigureIn } from './cellTexts';
 import { exported, type FileTable, type ImportExportDomain, type RowValues } from './domain';
 import { soldIn, type SoldIn } from './productUnits';
 
@@ -96,14 +96,16 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
       if (!itemName) return { error: 'item is required' };
       const [item] = getItemsByName(itemName);
       if (!item) return { error: `item '${itemName}' not found — import Products first` };
-      const [qty, price] = [numberIn(typedQty), numberIn(typedPrice)];
+      const [ofQty, ofPrice] = [unitFigureIn(typedQty), unitFigureIn(typedPrice)];
+      if (!ofQty || !ofPrice) return { error: ofQty ? notClear('price', typedPrice) : notClear('quantity', typedQty) };
+      const [qty, price] = [numberIn(ofQty.amount), numberIn(ofPrice.amount)];
       if (qty <= 0) return { error: 'quantity must be greater than zero' };
       // A document without a day would be in no report, and in no closed year.
       if (!typedDate.trim()) return { error: 'date is required' };
       const date = dateIn(typedDate);
       if (!date) return { error: `date '${typedDate.trim()}' is not valid. Write the day first, such as 31/12/2025` };
 
-      const sold = soldIn(unit, item);
+      const sold = soldIn([unit, ofQty.unit, ofPrice.unit], item);
       if ('error' in sold) return sold;
       const paymentMethod = word(values.paymentMethod?.trim().toLowerCase(), 'credit');
       const total = withoutDust(qty * price);

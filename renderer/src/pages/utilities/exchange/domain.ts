@@ -11,6 +11,8 @@ export interface ImportExportDomain extends ExportedList {
   dbColumns: readonly ImportColumn[];
   /** Reads what only the headings of a file, or two of its columns together, say about a cell. */
   prepared?: (table: FileTable) => FileTable;
+  /** Adds to the rows what the headings that feed them, by the keys of the columns, and the other rows say about them. */
+  withContext?: (rows: readonly RowValues[], mapping: Mapping) => readonly RowValues[];
   /** Finds out what importing a row would do to the present books, and writes nothing. */
   resolveRow: (values: RowValues) => ResolvedRow;
   /** The rows of a file that don't fit its other rows, each with the reason why it can't be imported. */
@@ -31,7 +33,10 @@ export interface ImportColumn {
   figure?: 'money' | 'count';
   /** Another field that says the same in other words, so that a list needs only one of the two. */
   orElse?: string;
-  /** Whether a cell is one of this column's, which then is found by its cells, whatever it is called. */
+  /**
+   * Whether a cell is one of this column's, which then is found by its cells, whatever it is called. A column with exactly
+   * the right name goes first.
+   */
   isKnownBy?: (text: string) => boolean;
   /** How the preview shows a cell, where it doesn't show the cell's own text. */
   shown?: (text: string, row: RowValues) => string;

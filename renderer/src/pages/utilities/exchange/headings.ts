@@ -31,6 +31,10 @@ export function mayFeed(header: string, column: ImportColumn): boolean {
   return !!column.figure && ownNames(column).some((field) => isWithin(whole, field) || holds(names, field, column));
 }
 
+/** Whether a header is exactly one of a column's names. */
+export const isCalled = (header: string, column: ImportColumn): boolean =>
+  allNames(column).some((field) => isSame(readHeader(header).names, field, column));
+
 type Words = readonly string[];
 
 /** A header as its words: first the whole, then its parts, as in "Price / قیمت" or "Naam (Item Name)". */

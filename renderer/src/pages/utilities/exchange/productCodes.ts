@@ -3,6 +3,7 @@ import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { codeIn, codesIn } from './cellTexts';
 import type { RowValues } from './domain';
 import type { Marks } from './namesakes';
+import type { CountedIn } from './productUnits';
 
 /**
  * The codes of a row. An item is stored under one code. The row's other one, and the one that the item had before, stay
@@ -19,6 +20,22 @@ export function codesOf(values: RowValues, item: ItemRow | undefined) {
   const given = [...new Map([barcode, ...more, own].map((one) => [codeKey(one), one])).values()];
   const others = newCodesOf({ altBarcodes: given }, { ...codes, boxBarcode, altBarcodes });
   return others.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...others] } : codes;
+}
+
+/**
+ * The codes of a row for another unit than the item's own one. The barcode on a carton is that of the carton: a scan of it
+ * must not sell a single piece.
+ */
+export function codesOfUnit(values: RowValues, item: ItemRow, { isPack }: CountedIn) {
+  const { itemCode = '', barcode = '', unit = '' } = values;
+  const codes = codesOf({ itemCode }, item);
+  const [boxBarcode, ...more] = newCodesOf({ altBarcodes: codesIn(barcode) }, item);
+  if (boxBarcode === undefined) return codes;
+  if (isPack && more.length === 0 && !item.boxBarcode) return { ...codes, boxBarcode };
+  const reason = item.boxBarcode
+    ? `“${item.name}” already has the barcode ${item.boxBarcode} for its box or carton`
+    : `only one code can be stored for the ${unit} of “${item.name}”`;
+  return { error: `${reason}. Empty this row's barcode` };
 }
 
 /** Items of one name are told apart by their codes. */

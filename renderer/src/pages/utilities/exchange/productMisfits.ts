@@ -1,17 +1,15 @@
-import { getItemsByName, getUnitShort } from '#data/books';
-import { groupByFk } from '#shared/records/values';
+import { getItemsByName } from '#data/books';
 import { isFilled } from './cellTexts';
 import type { RowValues } from './domain';
-import { namesakesAmong, recordOf } from './namesakes';
-import { CODES } from './productCodes';
-import { countedIn } from './productUnits';
+import { isOneUnit } from './productFigures';
+import { namesakesIn, rowsOfOneProduct, type ProductRow } from './productRows';
 
 /** The rows of a product list that can't be imported because of what its other rows hold, each with the reason. */
 export const misfitsAmong = (rows: readonly RowValues[]): ReadonlyMap<RowValues, string> =>
   new Map([
     ...groupHeadings(rows).map((row) => [row, ONLY_NAME] as const),
-    ...namesakesAmong(rows, CODES).map(([row, first]) => [row, hasNamesake(first)] as const),
-    ...packsBesidePieces(rows),
+    ...[...namesakesIn(rows)].map(([row, first]) => [row, hasNamesake(first)] as const),
+    ...contradictions(rows),
   ]);
 
 const ONLY_NAME =
@@ -31,33 +29,33 @@ function groupHeadings(rows: readonly RowValues[]): RowValues[] {
   );
 }
 
-interface SizedRow {
-  row: RowValues;
-  /** Its place in the file, counted from 1. */
-  number: number;
-  itemId: number;
-  unit: string;
-  /** How many of the item's base units its unit holds. */
-  size: number;
-}
+/** The rows that say something else about a product than another one. The later would replace what the first has said. */
+const contradictions = (rows: readonly RowValues[]): (readonly [RowValues, string])[] =>
+  rowsOfOneProduct(rows).flatMap((ofProduct) =>
+    ofProduct.flatMap((one) => {
+      for (const other of ofProduct) {
+        const why = whyNotBoth(one, other);
+        if (why) return [[one.row, why] as const];
+      }
+      return [];
+    }),
+  );
 
-/**
- * A price list may have a row for the piece of an item and one for its box. The later row would replace what the other
- * has said, so only the one with the smaller unit is taken.
- */
-function packsBesidePieces(rows: readonly RowValues[]): (readonly [RowValues, string])[] {
-  const sizedRows = rows.flatMap((row, index): SizedRow[] => {
-    const item = hasFigure(row) ? recordOf(row, CODES, []) : undefined;
-    const counted = item && countedIn(row.unit ?? '', item);
-    if (!counted || 'error' in counted) return [];
-    const unit = row.unit?.trim() || getUnitShort(item.unitId);
-    return [{ row, number: index + 1, itemId: item.id, unit, size: counted.size }];
-  });
-  return [...groupByFk(sizedRows, 'itemId').values()].flatMap((ofItem) => {
-    const smallest = ofItem.reduce((least, next) => (next.size < least.size ? next : least));
-    return ofItem.filter(({ size }) => size !== smallest.size).map(({ row }) => [row, isPriced(smallest)] as const);
-  });
+/** Why a row can't be imported beside another one of its product; nothing when it can. */
+function whyNotBoth(one: ProductRow, other: ProductRow): string | undefined {
+  const { number, unit } = other;
+  if (one.counted.unitId !== other.counted.unitId && unit && one.unit && !isOneUnit(one.unit, unit))
+    return `row ${number} has the same product by the ${unit}, and nothing says how many of one the other holds. Leave one of the two out, and add its unit in the product's form afterwards`;
+  const differs = (field: 'salePrice' | 'purchasePrice' | 'boxPrice' | 'packCost' | 'stock'): boolean => {
+    const [said, alsoSaid] = [one.said.get(field), other.said.get(field)];
+    return said !== undefined && alsoSaid !== undefined && said !== alsoSaid;
+  };
+  // Loose pieces beside full cartons, or two batches: only the shop knows whether they add up.
+  if (differs('stock'))
+    return `row ${number} gives the same product another stock. Write the whole stock into one of the rows, and none into the other`;
+  const isOfBaseUnit = one.counted.size === 1 && other.counted.size !== 1;
+  const isPricedTwice = (['salePrice', 'purchasePrice', 'boxPrice', 'packCost'] as const).some(differs);
+  return isPricedTwice && !isOfBaseUnit
+    ? `row ${number} gives the same product another price. Leave one of the two out`
+    : undefined;
 }
-
-const isPriced = ({ number, unit }: SizedRow): string =>
-  `row ${number} has the same product by the ${unit}, and its stock and prices can come from one row only. Leave one of the two out`;

@@ -1,6 +1,8 @@
 import {
+  formatNum,
   getItemPack,
   getItemUnitFactor,
+  getTellingUnitName,
   getUnitById,
   getUnitShort,
   getUnitsByName,
@@ -12,7 +14,7 @@ import {
   type UnitRow,
 } from '#data/books';
 import { packOfRate } from '#shared/rules/packs';
-import { isBox, isSameUnit } from '#shared/rules/unitNames';
+import { isBox, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 import { isFilled } from './cellTexts';
 
 export interface CountedIn {
@@ -20,6 +22,8 @@ export interface CountedIn {
   unitId: number | null;
   /** How many of them the row's own unit holds. Its stock and prices are for that many. */
   size: number;
+  /** Whether that unit is the item's box or carton, which can have a price, a cost and a barcode of its own. */
+  isPack?: boolean;
 }
 
 /**
@@ -31,7 +35,8 @@ export function countedIn(name: string, item: ItemRow | undefined): CountedIn | 
   const [first] = named;
   if (!item?.unitId) return { unitId: first?.id ?? null, size: 1 };
   const unit = unitOfItem(name, named, item);
-  if (unit) return { unitId: item.unitId, size: unit.size };
+  if (unit)
+    return whyOtherSize(name, unit, item) ?? { unitId: item.unitId, size: unit.size, isPack: isPack(item, unit) };
   if (first && !item.stock && !item.secondaryUnitId && !item.packQty && itemRefCount(item.id) === 0)
     return { unitId: first.id, size: 1 };
   return { error: unknownSize(item, first?.short ?? name.trim(), 'stock and prices') };
@@ -43,15 +48,44 @@ export interface SoldIn {
   size: number;
 }
 
-/** The unit that a row sells or buys an item in. Without a name it is the item's own. */
-export function soldIn(name: string, item: ItemRow): SoldIn | { error: string } {
+/**
+ * The unit that a row sells or buys an item in, by each name that its cells give it. Without one it is the item's own.
+ */
+export function soldIn(names: readonly string[], item: ItemRow): SoldIn | { error: string } {
+  const [first = '', ...others] = names.filter(isFilled);
+  const sold = soldInOne(first, item);
+  if ('error' in sold) return sold;
+  const other = others.find((name) => {
+    const also = soldInOne(name, item);
+    return 'error' in also || also.unitId !== sold.unitId;
+  });
+  return other === undefined
+    ? sold
+    : { error: `it names two units, ${first} and ${other}. Write its quantity and price for one of them` };
+}
+
+function soldInOne(name: string, item: ItemRow): SoldIn | { error: string } {
   const named = unitsCalled(name);
   const [first] = named;
   if (!item.unitId && isFilled(name))
     // An item without a unit is counted in whatever it is sold in.
     return first ? { unitId: first.id, size: 1 } : { error: `unit '${name.trim()}' not found — import Units first` };
   const unit = unitOfItem(name, named, item);
-  return unit ?? { error: unknownSize(item, first?.short ?? name.trim(), 'quantity and price') };
+  if (!unit) return { error: unknownSize(item, first?.short ?? name.trim(), 'quantity and price') };
+  return whyOtherSize(name, unit, item) ?? unit;
+}
+
+const isPack = (item: ItemRow, { unitId, size }: SoldIn): boolean =>
+  size === item.packQty && (unitId === item.secondaryUnitId || isBoxLikeUnit(item, unitId));
+
+/** "Box (12 Pcs)" is no box of an item with 24 in each. */
+function whyOtherSize(name: string, { size }: SoldIn, item: ItemRow): { error: string } | undefined {
+  const [, stated] = /\(\s*(\d+)[^\d]*\)\s*$/.exec(name) ?? [];
+  if (!stated || size <= 1 || Number(stated) === size) return undefined;
+  const own = `${formatNum(size)} ${getUnitShort(item.unitId)}`;
+  return {
+    error: `'${name.trim()}' doesn't fit “${item.name}”, which has ${own} in it. Correct the row, or the item in its form`,
+  };
 }
 
 function unknownSize(item: ItemRow, given: string, figures: string): string {
@@ -75,11 +109,17 @@ function unitOfItem(name: string, named: readonly UnitRow[], item: ItemRow): Sol
   return isOwn ? own : undefined;
 }
 
-/** How many of the item's base units a unit holds, where the shop has said so. */
+/**
+ * How many of the item's base units a unit holds, where the shop has said so. What it has said of the box or carton of
+ * another item doesn't count.
+ */
 function sizeOf(item: ItemRow, unitId: number): number | undefined {
   if (isBoxLikeUnit(item, unitId) && (unitId === item.secondaryUnitId || !isPackSecondUnit(item))) return packOf(item);
-  const isKnown = (unitId === item.secondaryUnitId && item.conversionRate) || hasUnitConversion(item.unitId, unitId);
-  return isKnown ? getItemUnitFactor(item, unitId) : undefined;
+  const isOwn = unitId === item.secondaryUnitId && !!item.conversionRate;
+  const isOfShop = () =>
+    hasUnitConversion(item.unitId, unitId) &&
+    isSameForAllItems(getTellingUnitName(item.unitId), getTellingUnitName(unitId));
+  return isOwn || isOfShop() ? getItemUnitFactor(item, unitId) : undefined;
 }
 
 /** Whether the pack of an item is its second unit, such as a crate. The box of a price list is another one then. */
@@ -94,8 +134,15 @@ export const unitsCalled = (name: string): readonly UnitRow[] =>
     .map(getUnitsByName)
     .find(({ length }) => length > 0) ?? [];
 
-/** Many write "Boxes" for Box, and "Pc." for Pcs. */
+/** Whether a text can only be the name of a unit. The sizes M and L of a shirt are none. */
+export const isUnitName = (text: string): boolean =>
+  text.trim().length > 1 && (unitsCalled(text).length > 0 || isSameUnit(text, text));
+
+/** Many write "Boxes" or "Box (12 Pcs)" for Box, and "Pc." for Pcs. */
 function spellingsOf(typed: string): string[] {
-  const name = typed.trim().replace(/\.$/, '');
+  const name = typed
+    .replace(/\(.*\)\s*$/, '')
+    .trim()
+    .replace(/\.$/, '');
   return name ? [typed, name, `${name}s`, name.replace(/s$/i, ''), name.replace(/es$/i, '')] : [];
 }

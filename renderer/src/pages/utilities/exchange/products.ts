@@ -1,68 +1,25 @@
 import {
   ITEMS,
-  formatNum,
-  formatRs,
   getCategoriesByName,
   getCategoryById,
-  getCategoryName,
   getItemsByName,
-  getUnitShort,
   normLower,
   takenCode,
   type ItemInput,
   type ItemRow,
 } from '#data/books';
-import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { counted } from '#shared/rules/counted';
 import { newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import {
-  TOTAL_LINE,
-  codesIn,
-  countIn,
-  isFilled,
-  isTotalLine,
-  moneyIn,
-  numberIn,
-  whyNoNumber,
-  whyShortened,
-} from './cellTexts';
+import { TOTAL_LINE, codesIn, countIn, isTotalLine, whyShortened } from './cellTexts';
 import { exported, type ImportExportDomain, type RowValues } from './domain';
-import { recordOf } from './namesakes';
-import { CODES, codesOf } from './productCodes';
+import { codesOf, codesOfUnit } from './productCodes';
+import { COLUMNS, itemOf } from './productColumns';
+import { FIGURES, figuresOf, pricesOf, saidByOthers, withPricesOfPacks, type RowFigures } from './productFigures';
 import { misfitsAmong } from './productMisfits';
-import { countedIn, unitsCalled, type CountedIn } from './productUnits';
-
-const COLUMNS: ListColumn<ItemRow>[] = [
-  { key: 'name', label: 'Name', width: 220, value: ({ name }) => name },
-  { key: 'category', label: 'Category', value: ({ categoryId }) => getCategoryName(categoryId) },
-  { key: 'unit', label: 'Unit', width: 90, value: ({ unitId }) => getUnitShort(unitId) },
-  price('salePrice', 'Sale Price'),
-  price('purchasePrice', 'Purchase Price'),
-  {
-    key: 'stock',
-    label: 'Stock',
-    align: 'right',
-    sortType: 'num',
-    width: 90,
-    value: ({ stock }) => (stock === null ? '—' : formatNum(stock)),
-    sortBy: ({ stock }) => stock,
-  },
-  { key: 'barcode', label: 'Barcode', sortType: 'text', value: ({ barcode }) => barcode },
-  { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ itemCode }) => itemCode },
-];
-
-function price(key: 'salePrice' | 'purchasePrice', label: string): ListColumn<ItemRow> {
-  return {
-    key,
-    label,
-    align: 'right',
-    sortType: 'num',
-    value: (item) => formatRs(item[key]),
-    sortBy: (item) => item[key],
-  };
-}
+import { withContext } from './productRows';
+import { isUnitName, unitsCalled } from './productUnits';
 
 export const PRODUCTS: ImportExportDomain = {
   key: 'products',
@@ -76,38 +33,8 @@ export const PRODUCTS: ImportExportDomain = {
       alsoCalled: ['Item', 'Product', 'Product Name', 'Item Description', 'Product Description'],
     },
     { key: 'category', label: 'Category', alsoCalled: ['Group', 'Item Group', 'Product Group'] },
-    { key: 'unit', label: 'Unit', alsoCalled: ['UOM', 'Unit of Measure'] },
-    {
-      key: 'salePrice',
-      label: 'Sale Price',
-      figure: 'money',
-      alsoCalled: [
-        'Sales Price',
-        'Selling Price',
-        'Sale Rate',
-        'Sales Rate',
-        'Retail Price',
-        'Retail Rate',
-        'Retail',
-        'Price',
-      ],
-    },
-    {
-      key: 'purchasePrice',
-      label: 'Purchase Price',
-      figure: 'money',
-      alsoCalled: [
-        'Purchase Rate',
-        'Purchase Cost',
-        'Buying Price',
-        'Cost Price',
-        'Cost Rate',
-        'Cost',
-        'Pur Rate',
-        'Pur Price',
-      ],
-    },
-    { key: 'stock', label: 'Stock', figure: 'count', alsoCalled: ['On Hand'] },
+    { key: 'unit', label: 'Unit', alsoCalled: ['UOM', 'Unit of Measure'], isKnownBy: isUnitName },
+    ...FIGURES,
     { key: 'barcode', label: 'Barcode', shown: (text) => codesIn(text).join(', ') },
     { key: 'itemCode', label: 'Item Code', alsoCalled: ['Item No', 'Product No', 'Product Code', 'SKU'] },
   ],
@@ -115,19 +42,21 @@ export const PRODUCTS: ImportExportDomain = {
     const { name = '' } = values;
     if (!name.trim()) return { error: 'item name is required' };
     if (isTotalLine(name)) return { error: TOTAL_LINE };
-    const error = whyNoNumber(values, PRODUCTS.dbColumns);
-    if (error) return { error };
-    const item = recordOf(values, CODES, COLUMNS);
-    const unit = countedIn(values.unit ?? '', item);
-    if ('error' in unit) return unit;
-    const form = formOf(values, item, unit);
+    const item = itemOf(values);
+    const read = figuresOf(values, item);
+    if ('error' in read) return read;
+    const codes = item && read.row.size !== 1 ? codesOfUnit(values, item, read.row) : codesOf(values, item);
+    if ('error' in codes) return codes;
+    const form = { ...formOf(values, item, read), ...codes };
     const shortened = whyShortened(newCodesOf(form, item));
     if (shortened) return { error: shortened };
     const taken = takenCode(form, item);
     if (taken) return { error: taken.message };
     if (!item) return { action: 'create', op: { kind: 'createItem', form } };
-    return { action: 'update', op: { kind: 'updateItem', ...itemEditOf(item, changesOf(item, form)) } };
+    const changes = withPricesOfPacks(changesOf(item, form), form);
+    return { action: 'update', op: { kind: 'updateItem', ...itemEditOf(item, changes) } };
   },
+  withContext,
   misfitsAmong,
   warningFor(rows) {
     const unsaleable = rows.filter(({ name = '', unit = '' }) => {
@@ -149,27 +78,19 @@ export const PRODUCTS: ImportExportDomain = {
 };
 
 /** The fields of a row's item. Those that the row leaves out stay as they are stored. */
-function formOf(values: RowValues, item: ItemRow | undefined, { unitId, size }: CountedIn): ItemInput {
-  const { name = '', category = '', salePrice = '', purchasePrice = '', stock = '' } = values;
-  const isService = item?.kind === 'service' && !/\p{Number}/u.test(stock);
+function formOf(values: RowValues, item: ItemRow | undefined, read: RowFigures): ItemInput {
+  const { name = '', category = '' } = values;
+  const { amount = '', per } = read.figures.stock ?? {};
+  const isService = item?.kind === 'service' && !/\p{Number}/u.test(amount);
   return {
     name: name.trim(),
     kind: isService ? 'service' : 'product',
     categoryId: categoryIdOf(category, item),
-    unitId,
-    salePrice: moneyIn(salePrice, item?.salePrice, size),
-    purchasePrice: moneyIn(purchasePrice, item?.purchasePrice, size),
-    stock: isService ? null : countIn(stock, item?.stock ?? undefined, size),
-    ...(item && size === item.packQty && boxFiguresOf(values, item)),
-    ...codesOf(values, item),
+    unitId: read.row.unitId,
+    ...pricesOf(read, item, saidByOthers(values)),
+    stock: isService ? null : countIn(amount, item?.stock ?? undefined, per?.size),
   };
 }
-
-/** A row for a whole box says what that costs, where the item has a price of its own for it. */
-const boxFiguresOf = ({ salePrice = '', purchasePrice = '' }: RowValues, { boxPrice, packCost }: ItemRow) => ({
-  ...(boxPrice !== null && isFilled(salePrice) && { boxPrice: numberIn(salePrice) }),
-  ...(packCost !== null && isFilled(purchasePrice) && { packCost: numberIn(purchasePrice) }),
-});
 
 function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
   const stored = getCategoryById(item?.categoryId);

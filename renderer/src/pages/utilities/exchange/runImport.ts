@@ -6,7 +6,7 @@ import { notify, reasonOf } from '#kit';
 import { getSession } from '#services/cloud/session';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
 import { whyNoValue } from './cellTexts';
-import { mapRow } from './columnMatching';
+import { rowsOf } from './columnMatching';
 import type { FileTable, ImportExportDomain, Mapping, ResolvedRow, RowValues } from './domain';
 
 export interface ImportResult {
@@ -29,7 +29,7 @@ export async function runImport(
   const counts = { create: 0, update: 0 };
   const errors: string[] = [];
   const importer = signedInUser();
-  const listed = rows.map((row) => mapRow(row, mapping));
+  const listed = rowsOf(domain, { rows }, mapping);
   const misfits = domain.misfitsAmong?.(listed);
   // Nobody could tell which rows are in the books if the window closed now, and sales imported again are posted twice.
   setActiveSaleInProgress(true);

@@ -25,7 +25,7 @@ import {
 } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
-import { NOT_MAPPED, mapRow, mappingOf, matchColumns, tableOf } from '../exchange/columnMatching';
+import { NOT_MAPPED, mappingOf, matchColumns, rowsOf, tableOf } from '../exchange/columnMatching';
 import type { FileTable, ImportColumn, ImportExportDomain, Mapping, ResolvedRow, RowValues } from '../exchange/domain';
 import { resolve, runImport, useImportProgress, type ImportResult, type Misfits } from '../exchange/runImport';
 
@@ -196,9 +196,9 @@ function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
     ],
     [domain, isPhone],
   );
-  const listed = useMemo(() => table.rows.map((row) => mapRow(row, mapping)), [table, mapping]);
   const { rows, warnings } = useFromBooks(
     () => {
+      const listed = rowsOf(domain, table, mapping);
       const misfits = domain.misfitsAmong?.(listed);
       return {
         rows: listed.slice(0, PREVIEWED).map((values, index): GridRow => {
@@ -217,7 +217,7 @@ function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
         ],
       };
     },
-    [domain, listed, mapping],
+    [domain, table, mapping],
     'items',
     'categories',
     'units',
@@ -256,7 +256,8 @@ function firstSkipped(domain: ImportExportDomain, listed: readonly RowValues[], 
   for (const [index, values] of listed.entries()) {
     if (index >= PREVIEWED && !misfits?.has(values)) continue;
     const resolved = resolve(domain, values, misfits);
-    if ('error' in resolved) return `Not all rows can be imported. Row ${index + 1}: ${resolved.error}.`;
+    if ('error' in resolved)
+      return `Not all rows can be imported. Row ${index + 1}: ${resolved.error.replace(/\.$/, '')}.`;
   }
   return undefined;
 }

@@ -1,0 +1,177 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { ITEMS, getItemsByName, write } from '#data/books';
+import { openTestBooks } from '#data/books/testBooks';
+import type { ItemInput } from '#shared/records/items';
+import { mappingOf, matchColumns, rowsOf, tableOf } from './columnMatching';
+import { getDomain } from './domains';
+import { importRows } from './testImport';
+
+// The lists of distributors name prices and stock by the piece and by the carton.
+
+const [PCS, CTN, BOX, KG, GRAM] = [901, 902, 903, 904, 905];
+const item = (name: string) => getItemsByName(name)[0] ?? expect.unreachable();
+const PRODUCTS = getDomain('products');
+
+beforeEach(async () => {
+  await openTestBooks(({ db }) =>
+    db.exec(`
+      DELETE FROM units;
+      INSERT INTO units (id, code, name) VALUES
+        (${PCS}, 'Pcs', 'Piece'), (${CTN}, 'Ctn', 'Carton'), (${BOX}, 'Box', 'Box'), (${KG}, 'Kg', 'Kilogram'), (${GRAM}, 'g', 'Gram');
+      INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (${KG}, ${GRAM}, 1000), (${BOX}, ${PCS}, 10)`),
+  );
+  const inCartons = (name: string, size: number, prices: Omit<ItemInput, 'name'>): ItemInput => ({
+    name,
+    unitId: PCS,
+    secondaryUnitId: CTN,
+    conversionRate: size,
+    packQty: size,
+    stock: 48,
+    ...prices,
+  });
+  const forms = [
+    inCartons('Pepsi', 24, { salePrice: 60, purchasePrice: 50, boxPrice: 1320, packCost: 1150 }),
+    inCartons('Fanta', 24, { salePrice: 60, purchasePrice: 50 }),
+    inCartons('Surf', 10, { salePrice: 115, boxPrice: 1040 }),
+    { name: 'Milk', unitId: PCS, salePrice: 100, stock: 3 },
+    { name: 'Dove', unitId: PCS, secondaryUnitId: BOX, conversionRate: 10, packQty: 10, salePrice: 9 },
+    { name: 'Juice', unitId: CTN, secondaryUnitId: PCS, conversionRate: 24, salePrice: 1200, stock: 4 },
+    { name: 'Sugar', unitId: KG, salePrice: 150, stock: 50 },
+  ];
+  for (const form of forms) await write({ kind: 'createItem', form });
+});
+
+const csv = (lines: readonly string[]): string => Buffer.from(lines.join('\n')).toString('base64');
+const imported = async (...lines: string[]) => (await importRows('products', [], csv(lines))).errors;
+
+const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode';
+
+it.each<[name: string, expected: Partial<ReturnType<typeof item>>, ...lines: string[]]>([
+  // A carton with a price of its own says nothing about a piece.
+  ['Pepsi', { salePrice: 60, boxPrice: 1320, purchasePrice: 50, packCost: 1150 }, HEAD, 'Pepsi,Ctn,1320,1150,,'],
+  ['Pepsi', { salePrice: 60, boxPrice: 1400, purchasePrice: 50, packCost: 1150 }, HEAD, 'Pepsi,Ctn,1400,,,'],
+  ['Fanta', { salePrice: 60, boxPrice: null, stock: 120 }, HEAD, 'Fanta,Ctn,1440,,5,'],
+  ['Fanta', { salePrice: 60.42, boxPrice: 1450, purchasePrice: 50 }, HEAD, 'Fanta,Ctn,1450,,,'],
+  // A row for each unit, in any order.
+  ['Surf', { salePrice: 120, boxPrice: 1000, stock: 150 }, HEAD, 'Surf,Pcs,120,,,', 'Surf,Ctn,1000,,15,'],
+  ['Surf', { salePrice: 120, boxPrice: 1000 }, HEAD, 'Surf,Ctn,1000,,,', 'Surf,Pcs,120,,,'],
+  ['Fanta', { salePrice: 65, boxPrice: 1500 }, HEAD, 'Fanta,Ctn,1500,,,', 'Fanta,,65,,,'],
+  // The unit of a heading, then that of a cell, goes before that of the row.
+  [
+    'Fanta',
+    { salePrice: 61, boxPrice: null, stock: 120 },
+    'Item Name,Unit,Sale Price (Pcs),Sale Price (Ctn),Stock (Pcs)',
+    'Fanta,Ctn,61,1460,120',
+  ],
+  ['Fanta', { salePrice: 65, boxPrice: null, stock: 240 }, 'Item Name,Stock,Sale Price', 'Fanta,10 ctn,1560/Ctn'],
+  ['Fanta', { stock: 240 }, 'Item Name,Stock,Sale Price', 'Fanta,10 Carton (24 Pcs),'],
+  ['Sugar', { salePrice: 160, stock: 12 }, HEAD, 'Sugar,,"Rs 160/-",,12kg,'],
+  ['Sugar', { salePrice: 160, stock: 2.5 }, HEAD, 'Sugar,,0.16/g,,2500 g,'],
+  ['Fanta', { salePrice: 60, stock: 120 }, 'Item Name,Packing,Sale Price,Stock', 'Fanta,Ctn,1440,5'],
+  ['Juice', { salePrice: 1300, stock: 10 }, HEAD, 'Juice,Ctn,1300,,10,'],
+  ['Ghee', { unitId: KG, salePrice: 550, stock: 12 }, 'Item Name,Sale Price,Stock (Kg)', 'Ghee,550,12'],
+])('give %s %j', async (name, expected, ...lines) => {
+  expect(await imported(...lines)).toEqual([]);
+  expect(item(name)).toMatchObject(expected);
+});
+
+it.each<[why: RegExp, ...lines: string[]]>([
+  [
+    /^Row 1: stock '2 ctn 3 pcs' is not clear\. Write it as one number in one unit, such as/,
+    HEAD,
+    'Fanta,,,,2 ctn 3 pcs,',
+  ],
+  [/^Row 1: stock '5-3' is not clear/, HEAD, 'Fanta,,,,5-3,'],
+  [/^Row 1: sale price '1\/2' is not clear/, HEAD, 'Fanta,,1/2,,,'],
+  // The size of another item's box.
+  [/^Row 1: “Milk” is counted in Pcs, and nothing says how many Pcs one Box is/, HEAD, 'Milk,Box,1200,,10,'],
+  [/^Row 1: “Fanta” .* one Box is/, HEAD, 'Fanta,Box,1440,,5,'],
+  [/^Row 1: “Fanta” .* one Box is/, HEAD, 'Fanta,,,,5 Box,'],
+  [/^Row 1: 'Ctn \(12 Pcs\)' doesn't fit “Fanta”, which has 24 Pcs in it/, HEAD, 'Fanta,Ctn (12 Pcs),700,,,'],
+  [/^Row 1: its stock is for Box, and the product is counted in Pcs\. Write it for Pcs/, HEAD, 'New,Pcs,60,,10 Box,'],
+  [/^Row 1: only some of its figures name a unit/, HEAD, 'New,,60,,10 Box,'],
+])('are refused with a way out: %s', async (why, ...lines) => {
+  const before = structuredClone(ITEMS);
+  expect(await imported(...lines)).toEqual([expect.stringMatching(why)]);
+  expect(ITEMS).toEqual(before);
+});
+
+it.each<[why: RegExp, ...rows: string[]]>([
+  [/gives the same product another stock\. Write the whole stock into one/, 'Milk,Pcs,,,50,', 'Milk,Pcs,,,70,'],
+  [/gives the same product another stock/, 'Fanta,Pcs,,,3,', 'Fanta,Ctn,,,5,'],
+  [/gives the same product another price\. Leave one/, 'Milk,Pcs,50,,,', 'Milk,Pcs,55,,,'],
+  [/gives the same product another stock/, 'New,Pcs,,,50,', 'New,Pcs,,,70,'],
+  [/has the same product by the .*Leave one of the two out, and add its unit/, 'New,Ctn,1200,,,1', 'New,Pcs,60,,,2'],
+])('leave out two rows that contradict each other: %s', async (why, ...rows) => {
+  const before = structuredClone(ITEMS);
+  expect(await imported(HEAD, ...rows)).toEqual([expect.stringMatching(why), expect.stringMatching(why)]);
+  expect(ITEMS).toEqual(before);
+});
+
+it('take the price of the unit that the item is counted in, beside one of its pieces', async () => {
+  expect(await imported(HEAD, 'Juice,Pcs,60,,,', 'Juice,Ctn,1300,,10,')).toEqual([
+    expect.stringMatching(/^Row 1: row 2 gives the same product another price/),
+  ]);
+  expect(item('Juice')).toMatchObject({ salePrice: 1300, stock: 10 });
+});
+
+describe('the barcode in the row of a carton', () => {
+  it("becomes the carton's, beside that of a piece", async () => {
+    const rows = ['Fanta,Pcs,60,,,111', 'Fanta,Ctn,1440,,,222'];
+    for (const lines of [rows, rows.slice(1)]) expect(await imported(HEAD, ...lines)).toEqual([]);
+    expect(item('Fanta')).toMatchObject({ itemCode: '111', boxBarcode: '222' });
+    expect(item('Fanta').altBarcodes).not.toContain('222');
+  });
+
+  it('changes no code that is there', async () => {
+    await imported(HEAD, 'Fanta,Ctn,,,,222');
+    const before = item('Fanta');
+    expect(await imported(HEAD, 'Fanta,Ctn,1500,,,333')).toEqual([
+      "Row 1: “Fanta” already has the barcode 222 for its box or carton. Empty this row's barcode",
+    ]);
+    expect(await imported(HEAD, 'Juice,Pcs,,,,444')).toEqual([expect.stringMatching(/only one code can be/)]);
+    expect(item('Fanta')).toEqual(before);
+  });
+});
+
+it('show before the import what will be stored', () => {
+  const table = tableOf(
+    {
+      rows: [
+        { Name: 'Fanta', Unit: 'Ctn', Price: 1320, Stock: 5 },
+        { Name: 'Pepsi', Unit: 'Ctn', Price: 1300, Stock: 1 },
+      ],
+      sheets: {},
+      sheetNames: [],
+      fileName: '',
+    },
+    true,
+    PRODUCTS,
+  );
+  const mapping = mappingOf(PRODUCTS.dbColumns, matchColumns(PRODUCTS.dbColumns, table).mapping, {});
+  const shown = rowsOf(PRODUCTS, table, mapping).map((row) =>
+    ['salePrice', 'stock'].map((key) =>
+      PRODUCTS.dbColumns.find((one) => one.key === key)?.shown?.(row[key] ?? '', row),
+    ),
+  );
+  expect(shown).toEqual([
+    ['Rs 55 a Pcs', '120 Pcs'],
+    ['1300', '24 Pcs'],
+  ]);
+});
+
+it('of sales by the carton take the carton out of the stock', async () => {
+  const list = (...rows: string[]) => importRows('sales', [], csv(['Date,Customer,Item,Quantity,Unit,Price', ...rows]));
+  const sold = '05/03/2025,Asif,Fanta';
+  const { errors } = await list(
+    `${sold},1 Ctn,,1430`,
+    `${sold},1,Ctn,1430/ctn`,
+    `${sold},1 Ctn,Pcs,60`,
+    `${sold},5-3,,60`,
+  );
+  expect(errors).toEqual([
+    expect.stringMatching(/^Row 3: it names two units, Pcs and Ctn/),
+    expect.stringMatching(/^Row 4: quantity '5-3' is not clear/),
+  ]);
+  expect(item('Fanta').stock).toBe(0);
+});

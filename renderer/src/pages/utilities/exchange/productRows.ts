@@ -1,0 +1,93 @@
+import { getUnitShort, normLower } from '#data/books';
+import { isFilled, unitFigureIn } from './cellTexts';
+import type { Mapping, RowValues } from './domain';
+import { namesakesAmong } from './namesakes';
+import { CODES } from './productCodes';
+import { itemOf } from './productColumns';
+import { FIGURES, SAID_BY_OTHERS, fieldsSaidBy, figuresOf, isOneUnit, type FigureField } from './productFigures';
+import { isUnitName, type CountedIn } from './productUnits';
+
+// A price list may have a row for the piece of an item and one for its carton. Together they say what both cost.
+
+/** The rows of a product list with what their headings and other rows say about them. */
+export const withContext = (rows: readonly RowValues[], mapping: Mapping): readonly RowValues[] =>
+  withOtherRows(withUnitsOfHeadings(rows, mapping));
+
+/** "61 Pcs" for the 61 beneath "Sale Price (Pcs)". */
+function withUnitsOfHeadings(rows: readonly RowValues[], mapping: Mapping): readonly RowValues[] {
+  const units = FIGURES.flatMap(({ key }) => {
+    const unit = unitOfHeading(mapping[key] ?? '');
+    return unit ? [{ key, unit }] : [];
+  });
+  if (units.length === 0) return rows;
+  return rows.map((row) => ({
+    ...row,
+    ...Object.fromEntries(units.map(({ key, unit }) => [key, withUnit(row[key] ?? '', unit)])),
+  }));
+}
+
+/** The "Unit Price" is for the row's own unit, and a "No." counts something else. */
+const NO_UNIT = /^(unit|no|nos|each)$/i;
+
+function unitOfHeading(heading: string): string {
+  const words = heading.match(/[\p{Letter}\p{Mark}]+/gu) ?? [];
+  return words.filter((word) => !NO_UNIT.test(word) && isUnitName(word)).join(' ');
+}
+
+function withUnit(text: string, unit: string): string {
+  const own = unitFigureIn(text)?.unit;
+  return /\p{Number}/u.test(text) && !(own && isOneUnit(own, unit)) ? `${text.trim()} ${unit}` : text;
+}
+
+/**
+ * The rows that are about another product of the same name, with the number of the first one's row. A carton has another
+ * barcode than a piece of the same product.
+ */
+export const namesakesIn = (rows: readonly RowValues[]): ReadonlyMap<RowValues, number> =>
+  new Map(namesakesAmong(rows, CODES).filter(([row, first]) => !areOtherUnits(row, rows[first - 1] ?? row)));
+
+function areOtherUnits(row: RowValues, other: RowValues): boolean {
+  const [unit, otherUnit] = [row, other].map((one) => one.unit || getUnitShort(itemOf(one)?.unitId));
+  return !!unit && !!otherUnit && !isOneUnit(unit, otherUnit);
+}
+
+export interface ProductRow {
+  row: RowValues;
+  /** Its place in the file, counted from 1. */
+  number: number;
+  unit: string;
+  counted: CountedIn;
+  said: ReadonlyMap<FigureField, number>;
+}
+
+/** The rows about the stock and prices of a product that has several of them, for each such product. */
+export function rowsOfOneProduct(rows: readonly RowValues[]): ProductRow[][] {
+  const namesakes = namesakesIn(rows);
+  const byProduct = new Map<number | string, { row: RowValues; number: number }[]>();
+  for (const [index, row] of rows.entries()) {
+    if (!FIGURES.some(({ key }) => isFilled(row[key] ?? '')) || namesakes.has(row)) continue;
+    const key = itemOf(row)?.id ?? normLower(row.name ?? '');
+    const ofProduct = byProduct.get(key);
+    if (ofProduct) ofProduct.push({ row, number: index + 1 });
+    else byProduct.set(key, [{ row, number: index + 1 }]);
+  }
+  return [...byProduct.values()]
+    .filter(({ length }) => length > 1)
+    .map((ofProduct) =>
+      ofProduct.flatMap(({ row, number }) => {
+        const read = figuresOf(row, itemOf(row));
+        // One that can't be imported says nothing.
+        if ('error' in read) return [];
+        return [{ row, number, unit: row.unit ?? '', counted: read.row, said: fieldsSaidBy(read) }];
+      }),
+    );
+}
+
+function withOtherRows(rows: readonly RowValues[]): readonly RowValues[] {
+  const marked = new Map<RowValues, RowValues>();
+  for (const ofProduct of rowsOfOneProduct(rows)) {
+    const said = [...new Set(ofProduct.flatMap((one) => [...one.said.keys()]))].join(' ');
+    for (const { row } of ofProduct) marked.set(row, { ...row, [SAID_BY_OTHERS]: said });
+  }
+  return marked.size > 0 ? rows.map((row) => marked.get(row) ?? row) : rows;
+}
