@@ -67,7 +67,7 @@ export function matchColumns(columns: readonly ImportColumn[], { headers, rows }
       (header) =>
         !taken.has(header) &&
         ((figures.has(header) && !counting.has(header)) ||
-          open.some((column) => mayFeed(header, column) || (column.isKnownBy && hasFewWords(rows, header)))),
+          open.some((column) => mayFeed(header, column) || mayBeKnown(column, rows, header))),
     ),
   };
 }
@@ -79,6 +79,11 @@ function holdsFigures(rows: readonly DataRow[], header: string): boolean {
     .filter((cell) => isFilled(cell) && numberIn(cell, NaN) !== 0);
   return cells.filter(isFigure).length * 2 > cells.length;
 }
+
+/** Whether some cells of a column are like those of another one, or all may be in words that nobody foresaw. */
+const mayBeKnown = ({ isKnownBy, isOneOfTwo }: ImportColumn, rows: readonly DataRow[], header: string): boolean =>
+  (!!isKnownBy && rows.some((row) => isKnownBy(String(row[header] ?? '')))) ||
+  (!!isOneOfTwo && hasFewWords(rows, header));
 
 /** Whether a column says one of two things, or nothing, in each row. */
 function hasFewWords(rows: readonly DataRow[], header: string): boolean {

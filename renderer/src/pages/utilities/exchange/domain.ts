@@ -38,6 +38,8 @@ export interface ImportColumn {
    * the right name goes first.
    */
   isKnownBy?: (text: string) => boolean;
+  /** Whether each cell says one of two things, such as Dr or Cr. */
+  isOneOfTwo?: true;
   /** How the preview shows a cell, where it doesn't show the cell's own text. */
   shown?: (text: string, row: RowValues) => string;
 }

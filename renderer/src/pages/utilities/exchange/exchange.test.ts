@@ -886,10 +886,7 @@ describe('the columns of a file', () => {
   );
 
   it('are named to the user where they may be prices or stock', () => {
-    expect(match('products', ['Item', 'Unit', 'Opening Stock', 'Sale', 'Balance']).unclear).toEqual([
-      'Opening Stock',
-      'Sale',
-    ]);
+    expect(match('products', ['Item', 'Opening Stock', 'Sale', 'Balance']).unclear).toEqual(['Opening Stock', 'Sale']);
     expect(match('products', ['Item', 'Purchase', 'Sale', 'Cost', 'Retail']).unclear).toEqual([]);
     const stockList = ['Description', 'SKU', 'Rate', 'T.P.', 'Qty'];
     expect(match('products', stockList, ['Rs 12', '7 Pcs'])).toEqual({

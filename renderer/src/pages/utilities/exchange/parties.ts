@@ -42,6 +42,7 @@ export const PARTY_LIST: ImportExportDomain = {
       label: 'Dr/Cr',
       alsoCalled: ['Cr/Dr', 'D/C', 'C/D', 'Debit/Credit', 'Balance Type'],
       isKnownBy: isSide,
+      isOneOfTwo: true,
     },
     { key: 'email', label: 'Email', alsoCalled: ['Email Address'] },
     { key: 'gstin', label: 'GSTIN' },
