@@ -111,10 +111,18 @@ export class Books {
     return rows.map((row) => ({ ...row, fields: record(JSON.parse(row.fields)) }));
   }
 
-  /** An empty record under a new id. */
-  add(kind: KindName): Row {
-    const sql = "INSERT INTO records (shop, kind, stamp) VALUES (?, ?, '') RETURNING id";
-    return this.issued(kind, this.query<{ id: number }>(sql, this.shop, kind)[0]?.id);
+  /** An empty record under a new id, or under the one that it had before it was lost. */
+  add(kind: KindName, formerId: number | null = null): Row {
+    const id = formerId !== null && this.isFree(formerId) ? formerId : null;
+    const sql = "INSERT INTO records (id, shop, kind, stamp) VALUES (?, ?, ?, '') RETURNING id";
+    return this.issued(kind, this.query<{ id: number }>(sql, id, this.shop, kind)[0]?.id);
+  }
+
+  /** Whether the ids have come that far, and no record has this one. */
+  private isFree(id: number): boolean {
+    const sql = `SELECT 1 FROM sqlite_sequence WHERE name = 'records' AND seq >= ?
+      AND NOT EXISTS (SELECT 1 FROM records WHERE id = ?)`;
+    return this.query(sql, id, id).length > 0;
   }
 
   /**

@@ -32,6 +32,8 @@ export function notePause(store: CloudStore, now: number): void {
       )
       .run(Math.floor(now) * 1000);
     store.prepare('UPDATE shops SET clock = max(clock, ?)').run(Math.floor(now) * 1000);
+    // A copy may be put back twice. If both lives gave one id, the tills would take two lost sales for the same one.
+    store.prepare("UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'records'").run(Math.floor(now));
   })();
 }
 

@@ -1,6 +1,6 @@
 // How a record of any kind is stored, deleted and shown.
 import { num, str } from '#shared/records/values';
-import { LOST_VERSION, STAMP, isLostName } from '#shared/sync/lostRecords';
+import { LOST_VERSION, STAMP, isLostName, lostIdIn } from '#shared/sync/lostRecords';
 import { Refusal } from '../endpoint';
 import { digest } from '../passwords';
 import { fieldsOfDeleted, laterSelf, latestFromBackup, wasEditedSince } from './backups';
@@ -77,7 +77,7 @@ function create(books: Books, kind: Kind, sent: Fields): Row {
   if (twin) return join(books, kind, twin, sent);
 
   if (sent.replaces) return replace(books, kind, books.issued(kind.name, sent.replaces), identity, sent);
-  return store(books, kind, { ...books.add(kind.name), ...identity }, sent);
+  return store(books, kind, { ...books.add(kind.name, lostIdIn(identity.client_uid)), ...identity }, sent);
 }
 
 /**
@@ -116,7 +116,11 @@ function replace(books: Books, kind: Kind, replaced: Row, identity: Partial<Row>
   const isRepeated = isRepeatedEdit(alive, sent) || wasEditedSince(alive, sent);
   if (isRepeated && alive === replaced) return books.write(replaced);
 
-  const row = { ...books.add(kind.name), ...identity, lineage: replaced.lineage ?? replaced.id };
+  const row = {
+    ...books.add(kind.name, lostIdIn(identity.client_uid)),
+    ...identity,
+    lineage: replaced.lineage ?? replaced.id,
+  };
   if (!alive || isRepeated) return announceAgain(books, kind, { ...row, gone: 1 });
   remove(books, kind, alive);
   const stored = store(books, kind, withFields(row, { edits: editsOf(alive) }), sent);

@@ -71,7 +71,7 @@ export function openCallCheck(
       const mayStoreYet = async (): Promise<boolean> =>
         isIn &&
         write !== undefined &&
-        isAllowedBy(leftOpen.formerRights()) &&
+        leftOpen.formerRights().some(isAllowedBy) &&
         leftOpen.mayStore(page, write[0], write[2]);
       if (!isAllowedBy(rights.grid) && !(await mayStoreYet()))
         throw new Error(limits.includes('owner') ? ONLY_OWNER : rights.why);

@@ -15,8 +15,8 @@ export interface LeftOpen {
   noteSignOut(leaving?: Caller): void;
   /** To be called before a role changes, with what it allowed. */
   noteNewRole(former: PermissionGrid): void;
-  /** What the role allowed when the open bills were begun. Nothing after a sign-out. */
-  formerRights(): PermissionGrid;
+  /** What the roles allowed under which the open bills were begun. Nothing after a sign-out. */
+  formerRights(): PermissionGrid[];
   /** To be called with each write that a page may make. */
   noteWrite(page: Caller, op: ErpWriteOp): void;
   /** Whether the page had anything open at the sign-out. */
@@ -38,7 +38,8 @@ export function openLeftOpen(
   let billsOf = new Map<Caller, Map<DocKey, Bills>>();
   /** The number of the sale that each page stored last. What the tax authority answers to it may come later. */
   const lastSales = new WeakMap<Caller, string>();
-  let former: PermissionGrid = {};
+  /** By the id of each bill that was open when the role changed. The role may change again before it is stored. */
+  let begunUnder = new Map<string, PermissionGrid>();
   const queue = new SerialQueue();
 
   const takes = async ({ count, tried }: Bills, writeId: string): Promise<boolean> => {
@@ -64,14 +65,14 @@ export function openLeftOpen(
 
   return {
     noteSignOut(leaving) {
-      former = {};
+      begunUnder = new Map();
       note(leaving);
     },
     noteNewRole(rights) {
-      former = rights;
+      begunUnder = new Map(drafts.shown().map(({ draft: { id } }) => [id, begunUnder.get(id) ?? rights]));
       note();
     },
-    formerRights: () => former,
+    formerRights: () => [...begunUnder.values()],
     noteWrite(page, op) {
       if (op.kind === 'postLedgerTxn') lastSales.set(page, op.draft.ref);
     },

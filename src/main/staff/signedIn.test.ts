@@ -193,7 +193,10 @@ it('takes a new role over at once, and lets the page store the sale that was ope
   leftOpen.noteNewRole(SALESMAN.tavo_permissions);
   await signedIn.takeRights(OWNER.id, {});
   expect(await sell()).toBe('done');
-  await signedIn.takeRights(SALESMAN.id, makeGrid({ items: { view: true } }));
+  const lowered = makeGrid({ items: { view: true } });
+  await signedIn.takeRights(SALESMAN.id, lowered);
+  leftOpen.noteNewRole(lowered);
+  await signedIn.takeRights(SALESMAN.id, makeGrid({ parties: { view: true } }));
   const store = (writeId: string, docKey = 'sale-invoices') =>
     call('erp:write', { kind: 'postLedgerTxn', draft: { docKey, ref: 'INV-1' } }, 7, writeId);
   const refused = expect.stringContaining("Your role doesn't allow that");

@@ -38,3 +38,21 @@ it('brings back what an older copy of the service has lost, once, from whichever
   expect([items.map(({ stock }) => stock), cash]).toEqual([[31], 1900]);
   expect([await shown(back), await shown(third)]).toEqual([await shown(front), await shown(front)]);
 });
+
+it.each(['sells', 'is off'])(
+  'loses and doubles nothing when one copy is put back twice, while a till %s',
+  async (deed) => {
+    const sells = deed === 'sells';
+    const copy = service.cloud.store.serialize();
+    await post(front, 'sale-invoices', { total: 300, ref: 'INV-1' });
+    await untilQuiet(...(sells ? [front] : [front, back]));
+    await service.putBack(copy, [front, back]);
+    if (sells) await post(back, 'sale-invoices', { total: 400, ref: 'INV-2' });
+    await untilQuiet(sells ? back : front);
+    await service.putBack(copy, [front, back]);
+    await untilQuiet(front, back);
+    const cash = sells ? 700 : 300;
+    expect(await shown(front)).toMatchObject({ cash, items: [{ stock: 50 - cash / 100 }] });
+    expect(await shown(back)).toEqual(await shown(front));
+  },
+);

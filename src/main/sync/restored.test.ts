@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { post } from './testDocuments';
 import { RECORDS } from './testRecords';
 import { shownOf } from './testShown';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
@@ -247,6 +248,21 @@ describe('later changes that are kept', () => {
     await front.restore(backup, { answer: 'keep' });
     await expectEverywhere({ ledger: [{ ref: 'INV-1', total: 200 }, { ref: 'INV-2' }], items: [{ stock: 43 }] });
   });
+});
+
+it("keeps the shop's cash when the till that took the first of it goes back to before", async () => {
+  const backup = front.backUp();
+  await post(front, 'sale-invoices', { total: 100 });
+  let isDown = false;
+  await front.sync(async ({ method }, deliver) => {
+    if (!isDown) await deliver();
+    isDown ||= method !== 'GET';
+    if (isDown) throw new NoAnswer('The line is down.');
+  });
+  await back.sync();
+  await post(back, 'sale-invoices', { total: 400, ref: 'INV-2' });
+  await front.restore(backup);
+  await expectEverywhere({ ledger: [{ total: 400 }], cash: 400 });
 });
 
 it('leaves what no cloud service gets where it is, on both tills', async () => {

@@ -49,5 +49,11 @@ export const lostNames = ({ since }: Pick<CloudLoss, 'since'>): string => `${PRE
 export const isLostName = (clientUid: unknown): clientUid is string =>
   typeof clientUid === 'string' && clientUid.startsWith(PREFIX);
 
+/** The id that the record had. The service gives it back, so that tills that were off meanwhile still know the record. */
+export function lostIdIn(clientUid: unknown): number | null {
+  const id = isLostName(clientUid) ? Number(clientUid.slice(clientUid.lastIndexOf(':') + 1)) : 0;
+  return Number.isSafeInteger(id) && id > 0 ? id : null;
+}
+
 /** Stands in `edited_from` of a version that the service had and has lost. */
 export const LOST_VERSION = 'lost';

@@ -160,6 +160,9 @@ const hasOtherNumber = (table: SyncedTable): string =>
 
 const IS_AS_SENT = `(record_table <> 'bank_go' OR local_id IN (SELECT id FROM cloud.bank_go))`;
 
+/** Each shop has cash. A backup from before the first sale just has no account for it yet. */
+const IS_CASH = `a_type IS '${A_TYPE_CASH}'`;
+
 const PENDING_COLUMNS = 'client_uid, deleted_as, reference, replaces';
 
 /**
@@ -182,7 +185,9 @@ function takeOverPending(hasSameKeys: boolean, tables: readonly SyncedTable[]): 
       // No row has a negative key. An entry whose account was deleted since is gone in the cloud too, so it goes anew.
       sql: `INSERT OR REPLACE INTO unanswered_creates (record_table, local_id, ${PENDING_COLUMNS})
         SELECT record_table, iif(${hasSameKeys ? IS_AS_SENT : '0'}, local_id, -local_id), ${PENDING_COLUMNS}
-        FROM cloud.unanswered_creates`,
+        FROM cloud.unanswered_creates
+        WHERE record_table <> 'accounts' ${hasSameKeys ? 'OR local_id IN (SELECT a_id FROM main.accounts)' : ''}
+          OR local_id NOT IN (SELECT a_id FROM cloud.accounts WHERE ${IS_CASH})`,
     },
     ...DOCUMENTS.map((table) => ({
       // The backup's form must not go up under the name of a later one, whose record is reported as deleted.
@@ -240,8 +245,8 @@ function sendAnew(table: SyncedTable, where: string, { replaces = false } = {}):
   ];
 }
 
-/** Each shop has cash. A backup from before the first sale just has no account for it yet. */
-const SPARED: Partial<Record<SyncedTable, string>> = { accounts: ` AND a_type IS NOT '${A_TYPE_CASH}'` };
+/** Has the cloud's copy of a row stay where the backup lacks the row. */
+const SPARED: Partial<Record<SyncedTable, string>> = { accounts: ` AND NOT ${IS_CASH}` };
 
 /** Has the cloud delete its copies of these rows. It keeps units and adjustments for ever. */
 function reportDeleted(
