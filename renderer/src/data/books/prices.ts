@@ -10,7 +10,7 @@ import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPricedLine } from '#shared/rules/prices';
-import { areConverted, unitFactor, type Units } from '#shared/rules/units';
+import { areConverted, unitFactor, type Units, type UnitsOfItem } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
 import { getTellingUnitName, getUnitShort } from './items';
 import type { Id } from './lists';
@@ -33,7 +33,7 @@ export const toBaseQty = (item: Item, { qty, unitId, baseQty }: Moved): number =
   baseQty ?? qty * getItemUnitFactor(item, unitId);
 
 /** The pack that the item is also sold in, if it has one. */
-export const getItemPack = (item: ItemRow): Pack | undefined =>
+export const getItemPack = (item: UnitsOfItem & Pick<ItemRow, 'packQty'>): Pack | undefined =>
   packOfItem(item, { base: getTellingUnitName(item.unitId), second: getTellingUnitName(item.secondaryUnitId) });
 
 /** Whether a unit is the pack that the item is sold in, of which the pack's own size says what it holds. */

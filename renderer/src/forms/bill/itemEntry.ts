@@ -1,4 +1,4 @@
-import { getItemsByName, getUnitShort, packOf } from '#data/books';
+import { getItemPack, getItemsByName, getUnitShort, packOf } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { playScanBeep } from '#services/scanning';
@@ -34,10 +34,22 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     if (focusBarcodeAfterAdd) services.focusSearch();
   };
 
-  const addItemByScan = (item: ItemRow | undefined, text: string): void =>
-    item
-      ? add(item, packingOf(item, isBoxScan(item, text)))
-      : offerNewItem({ pendingBarcodeValue: text.trim() }, text.trim());
+  const addItemByScan = (item: ItemRow | undefined, text: string): void => {
+    if (!item) return offerNewItem({ pendingBarcodeValue: text.trim() }, text.trim());
+    const isBox = isBoxScan(item, text);
+    if (isBox && !getItemPack(item)) return tellOfUnknownSize(item);
+    add(item, packingOf(item, isBox));
+  };
+
+  /** One piece in its place would give a whole carton away at the price of that. */
+  const tellOfUnknownSize = ({ name }: ItemRow): void =>
+    services.notify({
+      title: `How many ${name} does this box hold?`,
+      body: services.can('items', 'edit')
+        ? `Nobody has said it yet. Edit ${name} under Items, and choose a secondary unit at "Unit". To sell single pieces, enter the name.`
+        : `Nobody has said it yet. Ask somebody who may edit items, or enter the name to sell single pieces.`,
+      intent: 'warning',
+    });
 
   const offerNewItem = (newItemFor: EntryState['newItemFor'], sought: string): void => {
     const mayAdd = services.can('items', 'add');

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { getItemById, getItemUnitFactor, isDraftStored, packOf } from '#data/books';
+import { getItemById, getItemPack, getItemUnitFactor, isDraftStored } from '#data/books';
 import { dropDraft, releaseDraft, takeDraft } from '#data/drafts/drafts';
 import { notify } from '#kit/toasts/notify';
 import type { DraftAuthor, WantedDraft } from '#shared/drafts/drafts';
@@ -126,6 +126,11 @@ const lookedUpAnew = <Draft extends BillDraft>(draft: Draft): Draft => ({
   pricedFor: NOBODY,
 });
 
-/** A carton that gets the price of today also takes off the stock what it holds today. */
+/**
+ * A carton that gets the price of today also takes off the stock what it holds today. One of an item that has none any
+ * more holds what it did.
+ */
 const inPacksOfToday = (row: CartRow, item: ItemRow): CartRow =>
-  isBoxRow(row) ? { ...row, boxPack: packOf(item) } : { ...row, conversionFactor: getItemUnitFactor(item, row.unitId) };
+  isBoxRow(row)
+    ? { ...row, boxPack: getItemPack(item)?.size ?? row.boxPack }
+    : { ...row, conversionFactor: getItemUnitFactor(item, row.unitId) };

@@ -1,6 +1,8 @@
 import {
+  applyRoundOff,
   getItemById,
   getItemPack,
+  getItemUnitFactor,
   getPartyBoxPrice,
   getPartyPriceForUnit,
   getPriceForUnit,
@@ -10,7 +12,7 @@ import {
 import type { StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
-import { withoutDust } from '#shared/rules/amounts';
+import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import type { RowFigures } from '#shared/rules/bill';
 import { baseUnitsInOne, wholesaleUnitPrice, type EntryRow } from '#shared/rules/billRows';
 import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
@@ -285,8 +287,13 @@ export function listPriceOf(row: CartRow, item: ItemRow, terms: RowTerms, doc: S
   return wholesale === undefined ? row.price : textOf(priceOfRow(row, item, terms));
 }
 
-const priceOfRow = (row: CartRow, item: ItemRow, terms: RowTerms): number =>
-  isBoxRow(row) ? priceOfBox(item, terms) : priceForItemUnit(item, row.unitId, terms);
+/** Today's price for one of the row's unit. A carton that came into the bill when it held more or less costs its part. */
+function priceOfRow(row: CartRow, item: ItemRow, terms: RowTerms): number {
+  const [price, sizeOfToday] = isBoxRow(row)
+    ? [priceOfBox(item, terms), packOf(item)]
+    : [priceForItemUnit(item, row.unitId, terms), getItemUnitFactor(item, row.unitId)];
+  return holds(row, sizeOfToday) ? price : applyRoundOff(roundToCents((price * baseUnitsInOne(row)) / sizeOfToday));
+}
 
 /** The packing that a scanned code stands for. A box of an item that is counted in boxes is one of its unit. */
 export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing =>

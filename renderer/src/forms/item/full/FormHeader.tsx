@@ -13,6 +13,7 @@ import { ADD_BRAND, ADD_CATEGORY } from '../parts/quickAdds';
 import { RecordPicker } from '../parts/RecordPicker';
 import { UnitButton } from '../parts/UnitButton';
 import { FormBox, problemAt, type OpenForm } from './FormBox';
+import { lacksBoxSize } from './itemForm';
 
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
@@ -189,6 +190,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
             label="Box / Carton Barcode"
             className={shortBox}
             placeholder="Optional"
+            hint={lacksBoxSize(form) ? 'How many does it hold? Choose a secondary unit at “Unit”' : undefined}
           />
           <Field label="Symbology" className={shortBox}>
             <Dropdown

@@ -1,4 +1,4 @@
-import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getUnitById, takenCode } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getItemPack, getUnitById, takenCode } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
@@ -188,6 +188,13 @@ export function overtakenFigures(
     }),
     opened: { ...opened, ...Object.fromEntries(figures.map(([field]) => [field, now[field]])) },
   };
+}
+
+/** Whether the code of a box is entered, but not how many the box holds. The till can't sell it then. */
+export function lacksBoxSize({ unitId, secondaryUnitId, ...form }: ItemFormState): boolean {
+  const conversionRate = numberIn(form.conversionRate);
+  const units = { unitId, secondaryUnitId, conversionRate, packQty: packOfRate(conversionRate) };
+  return form.boxBarcode.trim() !== '' && getItemPack(units) === undefined;
 }
 
 const codeFieldWith = (form: ItemFormState, code: string): TextField =>

@@ -63,6 +63,17 @@ describe('scanning', () => {
     expect(till.shop.stock(SOAP)).toBe(75);
   });
 
+  it('asks how many a box holds where nobody has said it, and sells no single piece in its place', async () => {
+    const till = await openTill(({ db }) => db.exec(`UPDATE products SET box_barcode = 'BOXSOAP' WHERE id = ${SOAP}`));
+    till.checkout.applyBarcode('boxsoap');
+    expect(till.titles()).toEqual([expect.stringContaining('How many Soap does this box hold?')]);
+    expect(till.rows()).toEqual([]);
+    const soap = getItemById(SOAP);
+    if (soap) await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(soap, { packQty: 12 }) });
+    till.checkout.applyBarcode('boxsoap');
+    expect(till.rows()).toEqual(['1 Box Soap 120']);
+  });
+
   it('takes a code that is on the piece and on its box for the piece', async () => {
     const till = await openTill(({ db }) => db.exec(`${SOAP_IN_BOXES} UPDATE products SET box_barcode = code`));
     till.checkout.applyBarcode('soap');
@@ -301,6 +312,24 @@ describe('rows', () => {
     expect(till.rows()).toEqual(['1 Piece Soap 8', '1 Box Tea 19']);
     till.checkout.pickParty(pick(SUPPLIER));
     expect(till.rows()).toEqual(['1 Piece Soap 10', '1 Box Tea 19']);
+  });
+
+  it.each([
+    [10, null, 120],
+    [10, 110, 110.4],
+    [null, 110, 120],
+  ])('price an open box of 12 as such once it holds %s', async (packQty, boxPrice, price) => {
+    setSettings({ checks: { it_partyRate: true } });
+    const till = await openTill(({ db }) =>
+      db.exec(`${SOAP_IN_BOXES} UPDATE products SET pack_sale_price = ${boxPrice} WHERE id = ${SOAP}`),
+    );
+    till.checkout.applyBarcode('boxsoap');
+    const soap = getItemById(SOAP);
+    if (soap) await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(soap, { packQty }) });
+    till.checkout.pickParty(pick(SUPPLIER));
+    expect(till.rows()).toEqual([`1 Box Soap ${price}`]);
+    await till.checkout.completeSale();
+    expect(till.shop.stock(SOAP)).toBe(88);
   });
 });
 
