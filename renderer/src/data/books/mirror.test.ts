@@ -385,6 +385,16 @@ describe('prices', () => {
     expect(getPartyBoxPrice(biscuit, 1)).toBe(next);
   });
 
+  it.each([
+    ['a carton at a special price', 90, [110, 900]],
+    ['ten pieces at a special price', 105, [105, 995]],
+    ['ten pieces at the usual price', 110, [110, 995]],
+  ])('know %s from the other, where a carton costs less than its pieces', (_what, paid, next) => {
+    const biscuit = item(1, { salePrice: 110, packQty: 10, boxPrice: 995 });
+    applyHydration({ items: [biscuit], ledger: ledger(txn('sale-invoices', 1, { ...line(1, paid, 10) })) });
+    expect([getPartyPriceForUnit(biscuit, PIECE, 1), getPartyBoxPrice(biscuit, 1)]).toEqual(next);
+  });
+
   it('remember what a party last paid for a box that comes in cartons', () => {
     const nectar = item(1, { salePrice: 100, unitId: BOX, secondaryUnitId: CARTON, conversionRate: 10, packQty: 10 });
     applyHydration({

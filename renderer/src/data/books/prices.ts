@@ -74,8 +74,8 @@ function lastPriceOf(partyId: Id, itemId: Id, packing: 'unit' | 'box', before?: 
   const item = itemById(itemId);
   const ledger = partyLedger(partyId);
   const known = before ? ledger.filter((txn) => isOlder(txn, before)) : ledger;
-  const counts = packing === 'box' ? mayBeBoxes : isSoldInPieces;
-  const line = lastPricedLine(known, itemId, item, (one) => counts(item, one));
+  const other = packing === 'box' ? 'units' : 'boxes';
+  const line = lastPricedLine(known, itemId, item, (one) => soldAs(item, one) !== other);
   return line && line.price / unitsPaidFor(item, line);
 }
 
@@ -144,21 +144,19 @@ function wholeBoxesIn(item: ItemRow, { qty, unitId, price }: PricedLine): BoxesS
 
 const isTypable = (price: number): boolean => Number.isInteger(withoutDust(price * 10_000));
 
-const isSoldInBoxes = (item: Item, line: LedgerLine): boolean =>
-  !!item && (isBoxLikeUnit(item, line.unitId) || boxesOfLine(item, line, true) !== undefined);
-const isSoldInPieces = (item: Item, line: LedgerLine): boolean => !isSoldInBoxes(item, line);
-
 /**
- * Whether a line says what a party pays for a box. Where a box costs as much as its pieces, nobody can tell 24 pieces from
- * a box of 24, and their price is the party's for both. Where it costs less, who paid more has bought pieces.
+ * What a party pays the price of a line for. Where a box costs as much as its pieces, nobody can tell 24 pieces from a box
+ * of 24, and their price is the party's for both. Where it costs less, who paid more than that has bought pieces, and who
+ * paid no more a box: a special price for a carton is none for a single piece.
  */
-function mayBeBoxes(item: Item, line: LedgerLine): boolean {
-  if (!item) return false;
-  if (isSoldInBoxes(item, line)) return true;
+function soldAs(item: Item, line: LedgerLine): 'units' | 'boxes' | 'either' {
+  if (!item) return 'units';
+  if (isBoxLikeUnit(item, line.unitId) || boxesOfLine(item, line, true)) return 'boxes';
   const boxes = wholeBoxesIn(item, line);
-  if (!boxes) return false;
+  if (!boxes) return 'units';
   const usual = usualBoxPrice(item);
-  return boxes.price <= usual || roundToCents(usual / boxes.size) >= roundToCents(item.salePrice);
+  if (roundToCents(usual / boxes.size) >= roundToCents(item.salePrice)) return 'either';
+  return boxes.price <= usual ? 'boxes' : 'units';
 }
 
 /** How many base units the item's pack holds; 1 without a pack. */
