@@ -46,8 +46,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     services.notify({
       title: `How many ${name} does this box hold?`,
       body: services.can('items', 'edit')
-        ? `Nobody has said it yet. Edit ${name} under Items, and choose a secondary unit at "Unit". To sell single pieces, enter the name.`
-        : `Nobody has said it yet. Ask somebody who may edit items, or enter the name to sell single pieces.`,
+        ? `Edit it under Items, choose a secondary unit, and scan the box again. To sell single pieces, enter "${name}".`
+        : `Ask somebody who may edit items to say it there. To sell single pieces, enter "${name}".`,
       intent: 'warning',
     });
 

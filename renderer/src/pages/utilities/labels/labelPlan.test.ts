@@ -17,3 +17,21 @@ it('warns of bars that are too fine for the label, and of nothing else', () => {
   for (const choices of [{ size: '50 × 25 mm' }, { type: 'EAN-13' }, { type: 'QR' }])
     expect(warningFor(choices)).toBeUndefined();
 });
+
+it('shows what the till charges for the code: on that of a carton the price of the whole carton', () => {
+  const soda = testItem({
+    id: 1,
+    name: 'Soda',
+    barcode: '11',
+    boxBarcode: '22',
+    salePrice: 50,
+    packQty: 24,
+    boxPrice: 1100,
+  });
+  const priceOn = (storedCode: string, item = soda) => planLabels(item, { ...FIRST_CHOICES, storedCode }).texts.price;
+  expect([priceOn('11'), priceOn('22'), priceOn('22', { ...soda, boxPrice: null })]).toEqual([
+    'Rs 50',
+    'Rs 1,100',
+    'Rs 1,200',
+  ]);
+});

@@ -1,4 +1,5 @@
-import { formatRs, type ItemRow } from '#data/books';
+import { formatRs, getItemPack, getPartyBoxPrice, type ItemRow } from '#data/books';
+import { isBoxScan } from '#forms/bill/lookups';
 import { rupees } from '#shared/rules/amounts';
 import { barsWidthMm, type Label, type LabelSize } from '#shared/printing/labelPage';
 import {
@@ -61,15 +62,18 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
     texts: {
       name: choices.showsName ? item.name : undefined,
       code: choices.showsCode ? code.shown : undefined,
-      price: choices.showsPrice ? priceOf(item) : undefined,
+      price: choices.showsPrice ? priceOf(item, storedCode) : undefined,
       note: choices.showsNote ? choices.note : undefined,
     },
     count: labelCountOf(choices.quantity),
   };
 }
 
-/** Below a rupee a price isn't rounded off, or the label of a gram would say that it is free. */
-const priceOf = ({ salePrice }: ItemRow): string => (salePrice < 1 ? rupees(salePrice, false) : formatRs(salePrice));
+/** What the till charges for the code. Below a rupee it isn't rounded off, or the label of a gram would say that it is free. */
+function priceOf(item: ItemRow, code = ''): string {
+  const price = isBoxScan(item, code) && getItemPack(item) ? getPartyBoxPrice(item, null) : item.salePrice;
+  return price < 1 ? rupees(price, false) : formatRs(price);
+}
 
 /** Most label printers have 8 dots to the millimetre, and blur bars of much less than two. */
 const FINEST_BAR_MM = 0.21;
