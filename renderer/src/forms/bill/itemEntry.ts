@@ -47,7 +47,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       title: `How many ${name} does this box hold?`,
       body: services.can('items', 'edit')
         ? `Edit it under Items, choose a secondary unit, and scan the box again. To sell single pieces, enter "${name}".`
-        : `Ask somebody who may edit items to say it there. To sell single pieces, enter "${name}".`,
+        : `Ask somebody who may edit items to enter it. To sell single pieces, enter "${name}".`,
       intent: 'warning',
     });
 

@@ -190,7 +190,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
             label="Box / Carton Barcode"
             className={shortBox}
             placeholder="Optional"
-            hint={lacksBoxSize(form) ? 'How many does it hold? Choose a secondary unit at “Unit”' : undefined}
+            hint={lacksBoxSize(form) ? 'How many does it hold? Say so at Unit' : undefined}
           />
           <Field label="Symbology" className={shortBox}>
             <Dropdown
