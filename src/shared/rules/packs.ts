@@ -1,5 +1,5 @@
 import type { ItemRow } from '../records/items';
-import { withoutDust } from './amounts';
+import { roundToCents, withoutDust } from './amounts';
 import { isBiggerUnit, isBox, isTypedBackwards } from './unitNames';
 import { firstInSecond, inverseOfRate } from './units';
 
@@ -43,6 +43,10 @@ export function packOfItem(item: Pick<ItemRow, 'packQty' | 'conversionRate'>, na
   const isSecondUnit = meaning === 'box' || isBox(names.second);
   return item.packQty || isSecondUnit ? { kind: 'box', size, isSecondUnit } : undefined;
 }
+
+/** Whether a pack costs as much as the single ones in it, but for a rounded paisa. */
+export const costsWhatIsInIt = (ofPack: number, ofSingle: number, size: number): boolean =>
+  roundToCents(ofPack / size) === roundToCents(ofSingle);
 
 /** What the rate between two units says about the pack. */
 function meaningOfRate(rate: number, { base, second }: UnitNames): Pack['kind'] | 'unclear' {

@@ -5,6 +5,7 @@ import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
 import { roundToCents } from '#shared/rules/amounts';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
+import { costsWhatIsInIt } from '#shared/rules/packs';
 
 /** A price as the question about it shows it. */
 interface ShownChange {
@@ -49,7 +50,7 @@ function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | unde
   );
 
   // A box with a discount of its own says nothing about the price of a single piece, nor does one beside such a piece.
-  const isOfPieces = roundToCents(usualBoxPrice / size) === roundToCents(salePrice);
+  const isOfPieces = costsWhatIsInIt(usualBoxPrice, salePrice, size);
   const isForBoth = box !== undefined && single === undefined && isOfPieces;
   const prices = { single: isForBoth ? roundToCents(box / size) : (single ?? salePrice), box };
   const [first, second] = [

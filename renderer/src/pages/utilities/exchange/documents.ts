@@ -19,7 +19,8 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { dateIn, isMonthFirst, notClear, numberIn, unitFigureIn } from './cellTexts';
 import { exported, type FileTable, type ImportExportDomain, type RowValues } from './domain';
-import { soldIn, type SoldIn } from './productUnits';
+import { withUnitsOfHeadings } from './headingUnits';
+import { isUnitName, soldIn, type SoldIn } from './productUnits';
 
 interface LedgerKind {
   key: string;
@@ -61,6 +62,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
     label,
     matching: 'always creates',
     prepared: withWholePrices,
+    withContext: (rows, mapping) => withUnitsOfHeadings(rows, mapping, ['qty', 'price']),
     dbColumns: [
       {
         key: 'date',
@@ -72,7 +74,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
       { key: 'party', label: partyLabel, required: true },
       { key: 'item', label: 'Item', required: true, alsoCalled: ['Product', 'Product Name', 'Description'] },
       { key: 'qty', label: 'Quantity', required: true },
-      { key: 'unit', label: 'Unit' },
+      { key: 'unit', label: 'Unit', alsoCalled: ['UOM', 'Unit of Measure'], isKnownBy: isUnitName },
       {
         key: 'price',
         label: 'Price',

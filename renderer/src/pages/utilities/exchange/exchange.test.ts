@@ -256,7 +256,7 @@ describe('products', () => {
       row('SNACKS', '', '', ''),
       row('Kurkure', 50, 30, 111),
       row('kurkure ', 100, 12, 128),
-      row('Kurkure', 50, 30, 111),
+      row('Kurkure', 50, '', 111),
       row('Soap', '', '', ''),
       row('Lays', 60, 5, 7),
     ];

@@ -97,10 +97,12 @@ it.each<[why: RegExp, ...lines: string[]]>([
 });
 
 it.each<[why: RegExp, ...rows: string[]]>([
-  [/gives the same product another stock\. Write the whole stock into one/, 'Milk,Pcs,,,50,', 'Milk,Pcs,,,70,'],
-  [/gives the same product another stock/, 'Fanta,Pcs,,,3,', 'Fanta,Ctn,,,5,'],
+  [/gives the same product a stock, too\. Write the whole stock into one/, 'Milk,Pcs,,,50,', 'Milk,Pcs,,,70,'],
+  [/gives the same product a stock, too/, 'Fanta,Pcs,,,3,', 'Fanta,Ctn,,,5,'],
+  // Two batches of as many each.
+  [/gives the same product a stock, too/, 'Milk,Pcs,,,50,', 'Milk,Pcs,,,50,'],
   [/gives the same product another price\. Leave one/, 'Milk,Pcs,50,,,', 'Milk,Pcs,55,,,'],
-  [/gives the same product another stock/, 'New,Pcs,,,50,', 'New,Pcs,,,70,'],
+  [/gives the same product a stock, too/, 'New,Pcs,,,50,', 'New,Pcs,,,70,'],
   [/has the same product by the .*Leave one of the two out, and add its unit/, 'New,Ctn,1200,,,1', 'New,Pcs,60,,,2'],
 ])('leave out two rows that contradict each other: %s', async (why, ...rows) => {
   const before = structuredClone(ITEMS);
@@ -121,6 +123,15 @@ describe('the barcode in the row of a carton', () => {
     for (const lines of [rows, rows.slice(1)]) expect(await imported(HEAD, ...lines)).toEqual([]);
     expect(item('Fanta')).toMatchObject({ itemCode: '111', boxBarcode: '222' });
     expect(item('Fanta').altBarcodes).not.toContain('222');
+  });
+
+  it('may stand in a column of codes', async () => {
+    expect(await imported('Item Name,Unit,Code,Sale Price', 'Fanta,Ctn,8964000111222,1440')).toEqual([]);
+    expect(item('Fanta')).toMatchObject({ boxBarcode: '8964000111222', itemCode: expect.stringMatching(/^ITM/) });
+    expect(await imported('Item Name,Unit,Code,Sale Price', 'Fanta,Pcs,F-1,60', 'Fanta,Ctn,F-24,1440')).toEqual([
+      expect.stringMatching(/^Row 2: row 1 gives the same product another item code/),
+    ]);
+    expect(item('Fanta').itemCode).toBe('F-1');
   });
 
   it('changes no code that is there', async () => {
@@ -174,4 +185,8 @@ it('of sales by the carton take the carton out of the stock', async () => {
     expect.stringMatching(/^Row 4: quantity '5-3' is not clear/),
   ]);
   expect(item('Fanta').stock).toBe(0);
+  const mapping = { qty: 'Qty (Ctn)', price: 'Unit Price' };
+  expect(rowsOf(getDomain('sales'), { rows: [{ 'Qty (Ctn)': 2, 'Unit Price': 1430 }] }, mapping)).toEqual([
+    { qty: '2 Ctn', price: '1430' },
+  ]);
 });

@@ -28,8 +28,10 @@ export function codesOf(values: RowValues, item: ItemRow | undefined) {
  */
 export function codesOfUnit(values: RowValues, item: ItemRow, { isPack }: CountedIn) {
   const { itemCode = '', barcode = '', unit = '' } = values;
-  const codes = codesOf({ itemCode }, item);
-  const [boxBarcode, ...more] = newCodesOf({ altBarcodes: codesIn(barcode) }, item);
+  // Many a list has the barcodes in a column "Code".
+  const isBarcode = /^\d{8,14}$/.test(codeIn(itemCode));
+  const codes = codesOf(isBarcode ? {} : { itemCode }, item);
+  const [boxBarcode, ...more] = newCodesOf({ altBarcodes: codesIn(isBarcode ? itemCode : barcode) }, item);
   if (boxBarcode === undefined) return codes;
   if (isPack && more.length === 0 && !item.boxBarcode) return { ...codes, boxBarcode };
   const reason = item.boxBarcode

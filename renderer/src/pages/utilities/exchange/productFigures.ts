@@ -1,12 +1,13 @@
 // Each figure of a price list is for a unit: the one that its heading or its cell names, else that of the row, else the one
 // that the item is counted in.
-import { formatNum, formatRs, getUnitShort, normLower, type ItemInput, type ItemRow } from '#data/books';
+import { formatNum, formatRs, getUnitShort, type ItemInput, type ItemRow } from '#data/books';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
+import { costsWhatIsInIt } from '#shared/rules/packs';
 import { isMeasure, isSameUnit } from '#shared/rules/unitNames';
 import { countIn, isFilled, moneyIn, numberIn, unitFigureIn, whyNoNumber, type UnitFigure } from './cellTexts';
 import type { ImportColumn, RowValues } from './domain';
 import { itemOf } from './productColumns';
-import { countedIn, unitsCalled, type CountedIn } from './productUnits';
+import { countedIn, isOneUnit, type CountedIn } from './productUnits';
 
 type FigureKey = 'salePrice' | 'purchasePrice' | 'stock';
 
@@ -105,11 +106,6 @@ function unitNamedBy(figures: readonly UnitFigure[]): string | undefined {
   return isSingle || figures.every((one) => !unit || one.unit) ? unit : undefined;
 }
 
-export const isOneUnit = (name: string, other: string): boolean =>
-  normLower(name) === normLower(other) ||
-  isSameUnit(name, other) ||
-  unitsCalled(name).some((unit) => unitsCalled(other).includes(unit));
-
 /** The price and the cost of a single one, each with that of the item's whole box. */
 const PRICES = [
   ['salePrice', 'boxPrice'],
@@ -153,7 +149,9 @@ export function pricesOf(
       continue;
     }
     const price = numberIn(amount);
-    const isOfItsOwn = saidByOthers.has(single) || hasDiscount(item[pack], item[single], per.size);
+    const isOfItsOwn =
+      saidByOthers.has(single) ||
+      (!!item[pack] && !!item[single] && !costsWhatIsInIt(item[pack], item[single], per.size));
     // A box with a discount of its own says nothing about the price of a single piece.
     const ofSingle = isOfItsOwn ? item[single] : roundToCents(price / per.size);
     prices[single] = ofSingle;
@@ -162,9 +160,6 @@ export function pricesOf(
   }
   return prices;
 }
-
-const hasDiscount = (ofPack: number | null, ofSingle: number, size: number): boolean =>
-  !!ofPack && !!ofSingle && roundToCents(ofPack / size) !== roundToCents(ofSingle);
 
 /**
  * An edit of an item's prices. One that the list gives for a whole box holds though the item has it already: left out, it

@@ -1,8 +1,9 @@
 import { getItemsByName } from '#data/books';
+import { codeKey } from '#shared/rules/itemCodes';
 import { isFilled } from './cellTexts';
 import type { RowValues } from './domain';
-import { isOneUnit } from './productFigures';
 import { namesakesIn, rowsOfOneProduct, type ProductRow } from './productRows';
+import { isOneUnit } from './productUnits';
 
 /** The rows of a product list that can't be imported because of what its other rows hold, each with the reason. */
 export const misfitsAmong = (rows: readonly RowValues[]): ReadonlyMap<RowValues, string> =>
@@ -51,8 +52,12 @@ function whyNotBoth(one: ProductRow, other: ProductRow): string | undefined {
     return said !== undefined && alsoSaid !== undefined && said !== alsoSaid;
   };
   // Loose pieces beside full cartons, or two batches: only the shop knows whether they add up.
-  if (differs('stock'))
-    return `row ${number} gives the same product another stock. Write the whole stock into one of the rows, and none into the other`;
+  const isSameUnit = one.counted.size === other.counted.size;
+  const isCountedTwice = one !== other && isSameUnit && !!one.said.get('stock') && other.said.has('stock');
+  if (isCountedTwice || differs('stock'))
+    return `row ${number} gives the same product a stock, too. Write the whole stock into one of the rows, and none into the other`;
+  if (one.counted.size !== 1 && one.itemCode && other.itemCode && codeKey(one.itemCode) !== codeKey(other.itemCode))
+    return `row ${number} gives the same product another item code, and it can have one only. Empty that of this row`;
   const isOfBaseUnit = one.counted.size === 1 && other.counted.size !== 1;
   const isPricedTwice = (['salePrice', 'purchasePrice', 'boxPrice', 'packCost'] as const).some(differs);
   return isPricedTwice && !isOfBaseUnit

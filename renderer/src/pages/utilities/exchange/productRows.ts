@@ -1,43 +1,24 @@
 import { getUnitShort, normLower } from '#data/books';
-import { isFilled, unitFigureIn } from './cellTexts';
+import { codeIn, isFilled } from './cellTexts';
 import type { Mapping, RowValues } from './domain';
+import { withUnitsOfHeadings } from './headingUnits';
 import { namesakesAmong } from './namesakes';
 import { CODES } from './productCodes';
 import { itemOf } from './productColumns';
-import { FIGURES, SAID_BY_OTHERS, fieldsSaidBy, figuresOf, isOneUnit, type FigureField } from './productFigures';
-import { isUnitName, type CountedIn } from './productUnits';
+import { FIGURES, SAID_BY_OTHERS, fieldsSaidBy, figuresOf, type FigureField } from './productFigures';
+import { isOneUnit, type CountedIn } from './productUnits';
 
 // A price list may have a row for the piece of an item and one for its carton. Together they say what both cost.
 
 /** The rows of a product list with what their headings and other rows say about them. */
 export const withContext = (rows: readonly RowValues[], mapping: Mapping): readonly RowValues[] =>
-  withOtherRows(withUnitsOfHeadings(rows, mapping));
-
-/** "61 Pcs" for the 61 beneath "Sale Price (Pcs)". */
-function withUnitsOfHeadings(rows: readonly RowValues[], mapping: Mapping): readonly RowValues[] {
-  const units = FIGURES.flatMap(({ key }) => {
-    const unit = unitOfHeading(mapping[key] ?? '');
-    return unit ? [{ key, unit }] : [];
-  });
-  if (units.length === 0) return rows;
-  return rows.map((row) => ({
-    ...row,
-    ...Object.fromEntries(units.map(({ key, unit }) => [key, withUnit(row[key] ?? '', unit)])),
-  }));
-}
-
-/** The "Unit Price" is for the row's own unit, and a "No." counts something else. */
-const NO_UNIT = /^(unit|no|nos|each)$/i;
-
-function unitOfHeading(heading: string): string {
-  const words = heading.match(/[\p{Letter}\p{Mark}]+/gu) ?? [];
-  return words.filter((word) => !NO_UNIT.test(word) && isUnitName(word)).join(' ');
-}
-
-function withUnit(text: string, unit: string): string {
-  const own = unitFigureIn(text)?.unit;
-  return /\p{Number}/u.test(text) && !(own && isOneUnit(own, unit)) ? `${text.trim()} ${unit}` : text;
-}
+  withOtherRows(
+    withUnitsOfHeadings(
+      rows,
+      mapping,
+      FIGURES.map(({ key }) => key),
+    ),
+  );
 
 /**
  * The rows that are about another product of the same name, with the number of the first one's row. A carton has another
@@ -56,6 +37,7 @@ export interface ProductRow {
   /** Its place in the file, counted from 1. */
   number: number;
   unit: string;
+  itemCode: string;
   counted: CountedIn;
   said: ReadonlyMap<FigureField, number>;
 }
@@ -78,7 +60,8 @@ export function rowsOfOneProduct(rows: readonly RowValues[]): ProductRow[][] {
         const read = figuresOf(row, itemOf(row));
         // One that can't be imported says nothing.
         if ('error' in read) return [];
-        return [{ row, number, unit: row.unit ?? '', counted: read.row, said: fieldsSaidBy(read) }];
+        const { unit = '', itemCode = '' } = row;
+        return [{ row, number, unit, itemCode: codeIn(itemCode), counted: read.row, said: fieldsSaidBy(read) }];
       }),
     );
 }

@@ -9,6 +9,7 @@ import {
   hasUnitConversion,
   isBoxLikeUnit,
   itemRefCount,
+  normLower,
   packOf,
   type ItemRow,
   type UnitRow,
@@ -133,6 +134,12 @@ export const unitsCalled = (name: string): readonly UnitRow[] =>
   spellingsOf(name)
     .map(getUnitsByName)
     .find(({ length }) => length > 0) ?? [];
+
+/** Whether two names mean the same unit. */
+export const isOneUnit = (name: string, other: string): boolean =>
+  normLower(name) === normLower(other) ||
+  isSameUnit(name, other) ||
+  unitsCalled(name).some((unit) => unitsCalled(other).includes(unit));
 
 /** Whether a text can only be the name of a unit. The sizes M and L of a shirt are none. */
 export const isUnitName = (text: string): boolean =>
