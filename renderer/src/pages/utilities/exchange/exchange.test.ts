@@ -492,7 +492,11 @@ describe('the balances of a list of parties', () => {
   it.each<[why: RegExp | undefined, rows: RowValues[], name?: string]>([
     [/^“Dena” beside a balance isn't read/, [{ name: 'Ali', balance: '5', type: 'Dena' }]],
     [/^1 supplier would owe the shop money, such as “Lever”/, [{ name: 'Lever', balance: '5', type: 'Supplier' }]],
-    [/^2 suppliers would/, ['A', 'B', 'C'].map((name, place) => ({ name, balance: `${place}` })), 'Supplier Name'],
+    [
+      /^2 suppliers would/,
+      ['Total', 'A', 'B'].map((name, place) => ({ name, balance: `${place + 1}` })),
+      'Supplier Name',
+    ],
     [undefined, [{ name: 'Lever', balance: '5 Dr', type: 'Supplier' }]],
     [undefined, [{ name: 'Lever', balance: '5', side: 'Payable', type: 'Supplier' }]],
     [undefined, [{ name: 'Ali', balance: '5', type: 'Customer' }], 'Customer / Supplier'],

@@ -3,7 +3,7 @@ import { formatRs, normLower, type PartyRow } from '#data/books';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { counted } from '#shared/rules/counted';
 import { plainBalance } from './balances';
-import { isFilled, moneyIn } from './cellTexts';
+import { isFilled, isTotalLine, moneyIn } from './cellTexts';
 import type { Mapping, RowValues } from './domain';
 import { partyOf } from './partyRecords';
 import { isSide, sideIn } from './sides';
@@ -84,7 +84,7 @@ const KINDS = /^\s*$|customer|supplier|vendor|both/i;
 
 /** What the user should know about the balances of these rows before they are imported. */
 export function balanceWarning(rows: readonly RowValues[], { name = '' }: Mapping): string | undefined {
-  const listed = rows.filter(hasBalance);
+  const listed = rows.filter((row) => hasBalance(row) && !isTotalLine(row.name ?? ''));
   if (listed.length === 0)
     return rows.some(({ side = '' }) => isSide(side))
       ? 'The list says Dr or Cr, but nothing says how much. Choose above which column holds the balance.'
