@@ -7,6 +7,7 @@ import type { DueReceipt } from '#shared/printing/dueReceipts';
 import { openMissingReceipts, type MissingReceipts } from './missingReceipts';
 
 let dataFolder: string;
+let hasPrinter: boolean;
 let receipts: MissingReceipts;
 let till: ReturnType<typeof openPage>;
 let office: ReturnType<typeof openPage>;
@@ -16,6 +17,7 @@ const books = new Set<string>();
 
 beforeEach(() => {
   dataFolder = mkdtempSync(join(tmpdir(), 'missing-'));
+  hasPrinter = true;
   receipts = start();
   [till, office] = [openPage('till'), openPage('office')];
 });
@@ -24,7 +26,8 @@ afterEach(() => rmSync(dataFolder, { recursive: true, force: true }));
 function start(): MissingReceipts {
   const bridge = new BridgeServer(String);
   vi.spyOn(bridge, 'isConnected').mockImplementation((page) => open.has(page));
-  return openMissingReceipts({ dataFolder, bridge, isStored: async (writeId) => books.has(writeId) });
+  const isStored = async (writeId: string): Promise<boolean> => books.has(writeId);
+  return openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter: async () => hasPrinter });
 }
 
 function openPage(id: string) {
@@ -80,6 +83,18 @@ test.each([
   const next = start();
   expect(await missing(next)).toEqual(expected.map((text) => expect.stringContaining(text)));
   expect(await next.list()).toEqual(expected.map(() => expect.objectContaining({ mayHavePrinted: true })));
+});
+
+test('a shop without a printer misses no receipt, but for one that its former printer owes', async () => {
+  await receipts.noteDue(till.caller, sale('INV-1'));
+  await receipts.giveUp(till.caller, ['Sale Invoice INV-1'], 'No paper.');
+  hasPrinter = false;
+  await receipts.take(till.caller);
+  for (const page of [till, office]) await receipts.noteDue(page.caller, sale(`INV-2 of ${page.caller.id}`));
+  till.close();
+  const owed = ['INV-1: No paper.'];
+  await expect.poll(() => missing()).toEqual(owed);
+  expect(await missing(start())).toEqual(owed);
 });
 
 test('a receipt is missing when its page goes while the sale is being stored, but not if the books refuse it', async () => {

@@ -61,15 +61,17 @@ interface Options {
   bridge: BridgeServer;
   /** Whether the books hold what this write was to store. */
   isStored(writeId: string): Promise<boolean>;
+  /** Whether there is a printer that receipts go to by themselves. Without one, none is missing. */
+  hasPrinter(): Promise<boolean>;
 }
 
 /** The receipts that are due, from the save of their document until they have printed. The list outlives the host. */
-export function openMissingReceipts({ dataFolder, bridge, isStored }: Options): MissingReceipts {
+export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }: Options): MissingReceipts {
   const path = join(dataFolder, 'missing-receipts.json');
   // A damaged file must not hide the receipts that go missing from now on.
   const read = (): Promise<ListedReceipt[]> =>
     readJsonFile(path)
-      .then((stored) => readListed(stored, isStored))
+      .then((stored) => readListed(stored, { isStored, hasPrinter }))
       .catch(() => []);
   let all = read();
   /** Who sees to a receipt at the moment. Nobody needs to be told of it yet. */
@@ -117,18 +119,29 @@ export function openMissingReceipts({ dataFolder, bridge, isStored }: Options): 
     await remove([label]).catch(() => undefined);
     inHand.delete(label);
   };
+  const beforeQuitting = (work: Promise<void>): Promise<void> => {
+    unsettled.add(work);
+    return work.finally(() => unsettled.delete(work));
+  };
   const heldBy = (page: Caller): string[] => [...inHand].flatMap(([label, holder]) => (holder === page ? label : []));
+
+  const letGoOfGone = async (page: Caller): Promise<void> => {
+    if (heldBy(page).length === 0) return;
+    const why = (await hasPrinter()) ? PAGE_GONE : undefined;
+    // Another page may have taken some of them over meanwhile.
+    await letGo(heldBy(page), why);
+  };
 
   const followed = new WeakSet<Caller>();
   const hand = (page: Caller, labels: readonly string[]): void => {
     for (const label of labels) inHand.set(label, page);
     if (followed.has(page)) return;
     followed.add(page);
-    page.onGone(() => void letGo(heldBy(page), PAGE_GONE).catch(() => undefined));
+    page.onGone(() => void beforeQuitting(letGoOfGone(page)).catch(() => undefined));
   };
   /** A page may close right after its call, and before the call is run. */
   const letGoIfGone = async (page: Caller): Promise<void> => {
-    if (!bridge.isConnected(page)) await letGo(heldBy(page), PAGE_GONE);
+    if (!bridge.isConnected(page)) await letGoOfGone(page);
   };
 
   return {
@@ -161,10 +174,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored }: Options): 
       await letGoIfGone(page);
     },
     async watch(label, printing) {
-      const noted = settle(label, printing);
-      unsettled.add(noted);
-      await noted;
-      unsettled.delete(noted);
+      await beforeQuitting(settle(label, printing));
       return printing;
     },
     async giveUp(page, labels, reason) {
@@ -206,12 +216,16 @@ const isMissing = (receipt: ListedReceipt): receipt is MissingReceipt => receipt
  * Nobody can tell whether a receipt that was on its way when the host ended has printed. If the host ended before it
  * stored the document, there is no receipt.
  */
-async function readListed(stored: unknown, isStored: Options['isStored']): Promise<ListedReceipt[]> {
+async function readListed(
+  stored: unknown,
+  { isStored, hasPrinter }: Pick<Options, 'isStored' | 'hasPrinter'>,
+): Promise<ListedReceipt[]> {
+  const wasDue = async ({ writeId }: ListedReceipt): Promise<boolean> =>
+    (writeId === undefined || (await isStored(writeId).catch(() => true))) && hasPrinter();
   const missing: ListedReceipt[] = [];
   for (const receipt of Array.isArray(stored) ? stored.filter(isListed) : []) {
     if (isMissing(receipt)) missing.push(receipt);
-    else if (receipt.writeId === undefined || (await isStored(receipt.writeId).catch(() => true)))
-      missing.push({ ...receipt, ...INTERRUPTED });
+    else if (await wasDue(receipt)) missing.push({ ...receipt, ...INTERRUPTED });
   }
   return missing;
 }

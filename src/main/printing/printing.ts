@@ -42,7 +42,17 @@ export function registerPrintingIpc(
         failWaiting(former.address, new Error(`"${former.name}" no longer gets the receipts. Print it again.`));
       return result;
     });
-  const missing = openMissingReceipts({ dataFolder, bridge, isStored });
+  const hasPrinter = async (): Promise<boolean> =>
+    !!getSettings().hardware.defaultPrinterName ||
+    (await registry.listPrinters()).some(({ isDefault }) => isDefault) ||
+    (await listSystemPrinters()).some(({ isDefault }) => isDefault);
+  const missing = openMissingReceipts({
+    dataFolder,
+    bridge,
+    isStored,
+    // A list that can't be read doesn't mean that nothing prints.
+    hasPrinter: () => hasPrinter().catch(() => true),
+  });
 
   bridge.register('printing', {
     listPrinters: () => registry.listPrinters(),
