@@ -89,6 +89,8 @@ function ItemForm(props: ItemFormDialogProps) {
   const itemCodeRef = useFocusAfter(dialog === 'unit');
 
   const isProduct = form.kind === 'product';
+  // In the middle of a document nobody is asked for stock: a purchase brings it, and would then count twice.
+  const advisesStock = !form.opened && isProduct && checks.it_stock && props.settings !== undefined;
   const problems = problemsOf(form, settings);
   const refused = problems.find(({ field }) => field === refusedFor);
   const of: OpenForm = { form, change, settings, problems: refused ? [refused] : overtaken };
@@ -152,7 +154,7 @@ function ItemForm(props: ItemFormDialogProps) {
           {tab === 'stock' && <StockPanel of={of} onOpen={openDialog} />}
           {tab === 'manufacturing' && <ManufacturingPanel of={of} />}
         </div>
-        {!form.opened && isProduct && checks.it_stock && <OpeningStockAdvice stock={form.stock} />}
+        {advisesStock && <OpeningStockAdvice stock={form.stock} />}
       </FormDialog>
       <quickAdds.Category {...frameOf('category')} onAdded={(categoryId) => change({ categoryId })} />
       <quickAdds.Brand {...frameOf('brand')} onAdded={(brandId) => change({ brandId })} />

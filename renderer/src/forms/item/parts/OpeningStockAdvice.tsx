@@ -12,7 +12,9 @@ export function OpeningStockAdvice({ stock }: { stock: string }) {
   // An empty line takes the place of the advice, so that nothing moves while the quantity is typed.
   return (
     <span className={styles.advice}>
-      {Number(stock) > 0 ? '\u00a0' : "Without an opening quantity under Stock, this item can't be sold yet."}
+      {Number(stock) > 0
+        ? '\u00a0'
+        : "The till can't sell this item until it has an opening quantity under Stock or a purchase bill."}
     </span>
   );
 }
