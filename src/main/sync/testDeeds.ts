@@ -121,11 +121,13 @@ const MASTER_DEEDS = {
     const ownRate = second && second !== unitId && { secondaryUnitId: second, conversionRate: 4, saleUnitId: second };
     const { form, noted } = filing(scene);
     const stock = 10 * scene.roll(4);
-    const name = open(scene, 'Item', { ...noted, opening: stock });
+    // Every other item gets its purchase price by the first bill that it is on.
+    const purchasePrice = scene.serial % 2 ? 7 : 0;
+    const name = open(scene, 'Item', { ...noted, opening: stock, hasPurchasePrice: purchasePrice > 0 });
     const altBarcodes = [`8${scene.serial}`];
     const details = {
       altBarcodes,
-      purchasePrice: 7,
+      purchasePrice,
       mrp: 99,
       description: 'Fresh',
       size: 'L',
@@ -342,6 +344,8 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
       ...lines.map(({ key, inBaseUnits }): Deal['moves'][0] => [key, -sign * inBaseUnits]),
     ],
   });
+  if (docKey === 'purchase-bills')
+    for (const { key } of lines) Object.assign(scene.model.masters.get(key) ?? {}, { hasPurchasePrice: true });
   const amounts = { total, balance: Math.max(0, total - paid - shares), allowNegativeStock: true };
   const kind = { docKey, type: DOC_KINDS[docKey].txnTitle };
   return { kind: 'postLedgerTxn', draft: { ...draft, ...kind, ...form, ...amounts }, source: edited?.__src };

@@ -17,6 +17,7 @@ export interface Master {
   /** Of a party's balance, an item's stock or an account's money. */
   opening?: number;
   price?: number;
+  hasPurchasePrice?: boolean;
   category?: string;
   brand?: string;
 }
@@ -86,6 +87,7 @@ export class Model {
       items: each('Item', (item, stock) => ({
         name: item.name,
         price: item.price ?? 0,
+        hasPurchasePrice: item.hasPurchasePrice === true,
         stock,
         category: name(item.category),
         brand: name(item.brand),
@@ -130,9 +132,10 @@ export function figuresOf(shown: Shown, { deleted, deletedCosts }: Model) {
       ...costs.filter((name) => !deletedCosts.has(name) || spentOn.has(name)),
       ...shown.units.map((u) => u.full),
     ]),
-    items: shown.items.filter(isThere).map(({ name, salePrice, stock, categoryId, brandId }) => ({
+    items: shown.items.filter(isThere).map(({ name, salePrice, purchasePrice, stock, categoryId, brandId }) => ({
       name,
       price: salePrice,
+      hasPurchasePrice: purchasePrice > 0,
       stock,
       category: orNone(categoryId),
       brand: orNone(brandId),

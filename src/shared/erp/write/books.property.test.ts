@@ -166,6 +166,22 @@ async function kept(shop: TestShop) {
 const rounded = (value: unknown) =>
   JSON.parse(JSON.stringify(value, (_key, one) => (typeof one === 'number' ? Math.round(one * 1e6) / 1e6 + 0 : one)));
 
+type PurchasePrices = Record<number, number>;
+
+const purchasePrices = (shop: TestShop): PurchasePrices =>
+  Object.fromEntries([SOAP, TEA].map((id) => [id, shop.number('SELECT cost FROM products WHERE id = ?', id)]));
+
+/** The first price that a purchase bill has for an item stays its purchase price, whatever becomes of the bill. */
+function pricesAfter(before: PurchasePrices, op: ErpWriteOp): PurchasePrices {
+  const after = { ...before };
+  if (op.kind !== 'postLedgerTxn' || op.draft.docKey !== 'purchase-bills') return after;
+  for (const { itemId, unitId, price } of op.draft.items) {
+    const inOne = itemId === SOAP ? (unitId === BOX ? 12 : 1) : unitId === PIECE ? 1 / 12 : 1;
+    after[itemId] ||= price / inOne;
+  }
+  return after;
+}
+
 function expectSoundAllocations(shop: TestShop) {
   const shares =
     "SELECT share.value ->> 'id' AS id, share.value ->> 'amt' AS amt, deposits.id AS deposit FROM deposits, json_each(note, '$.alloc') AS share";
@@ -181,10 +197,10 @@ function expectSoundAllocations(shop: TestShop) {
   ).toEqual([]);
 }
 
-/** Everything but what deletions and the first cash leave for good. */
+/** Everything but what deletions, the first cash and the first purchase prices leave for good. */
 function traces(shop: TestShop) {
   const { deleted_tavo: _deleted, sqlite_sequence: _sequence, accounts: _accounts, ...rest } = shop.everything();
-  return rounded(rest);
+  return rounded({ ...rest, products: shop.rows('SELECT id, code, name, price, quantity FROM products') });
 }
 
 /** The shop's executor, with a write that fails before its given statement. */
@@ -214,7 +230,9 @@ it(
             expect(shop.db.serialize().equals(before)).toBe(true);
           }
           const before = await kept(shop);
+          const prices = pricesAfter(purchasePrices(shop), op);
           await shop.write(op);
+          expect(rounded(purchasePrices(shop))).toEqual(rounded(prices));
           const after = await kept(shop);
           expect(rounded(after)).toEqual(rounded(afresh(shop)));
           if (step.do === 'saveAgain') expect(rounded(after)).toEqual(rounded(before));

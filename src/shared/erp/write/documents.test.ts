@@ -202,6 +202,30 @@ describe('documents that move stock and money', () => {
     },
   );
 
+  it('gives an item its first purchase price by a bill, in its base unit, and leaves one that is there', async () => {
+    const shop = openTestShop();
+    shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_cost = 0 WHERE id = ${SOAP}`);
+    shop.db.exec(`UPDATE products SET cost = 7 WHERE id = ${EGGS}`);
+    shop.db.exec(`UPDATE products SET type = 'service' WHERE id = ${TEA}`);
+    const bought = (price: number): LedgerDraft['items'] => [
+      { itemId: SOAP, qty: 1, unitId: BOX, price: 0 },
+      { itemId: SOAP, qty: 2, unitId: BOX, price },
+      { itemId: EGGS, qty: 3, unitId: PIECE, price },
+      { itemId: TEA, qty: 1, unitId: BOX, price },
+    ];
+    const priced = () => shop.rows('SELECT cost, pack_cost FROM products WHERE id IN (?, ?, ?)', SOAP, EGGS, TEA);
+    const before = priced();
+
+    for (const docKey of ['sale-invoices', 'purchase-return'] as const)
+      await shop.post(draftOf(docKey, { items: bought(600) }));
+    expect(priced()).toEqual(before);
+
+    for (const price of [1100, 1200]) {
+      await shop.post(draftOf('purchase-bills', { items: bought(price) }));
+      expect(priced()).toEqual([{ cost: 91.6666666667, pack_cost: 1100 }, before[1], { cost: 7, pack_cost: null }]);
+    }
+  });
+
   it('stops a sale at no stock unless the shop allows less, and gives back all of it', async () => {
     const shop = openTestShop();
     const items = [{ itemId: SOAP, qty: 105, unitId: PIECE, price: 1 }];
