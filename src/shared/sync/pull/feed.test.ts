@@ -35,6 +35,8 @@ it.each([
   },
 ] as const)('takes back a $what with all that it moved, once, and reports nothing', async ({ op, table, type }) => {
   const shop = openPullingShop();
+  // A first purchase price stays with its item.
+  shop.db.exec('UPDATE products SET cost = 7');
   const before = await shop.books();
   await shop.write(op);
   shop.sent(table, 77);
