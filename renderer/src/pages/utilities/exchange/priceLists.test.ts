@@ -125,6 +125,15 @@ describe('the barcode in the row of a carton', () => {
     expect(item('Fanta').altBarcodes).not.toContain('222');
   });
 
+  it('is one of its own, though it stands in both columns', async () => {
+    const both = 'Item Name,Unit,Item Code,Barcode,Sale Price';
+    expect(await imported(both, 'Fanta,Ctn,8964000111222,8964000111222,1440')).toEqual([]);
+    expect(item('Fanta').boxBarcode).toBe('8964000111222');
+    expect(await imported(both, 'Surf,Ctn,89640001113,89640001114,1440')).toEqual([
+      expect.stringMatching(/^Row 1: “Surf” can have only one barcode for its Ctn/),
+    ]);
+  });
+
   it('may stand in a column of codes', async () => {
     expect(await imported('Item Name,Unit,Code,Sale Price', 'Fanta,Ctn,8964000111222,1440')).toEqual([]);
     expect(item('Fanta')).toMatchObject({ boxBarcode: '8964000111222', itemCode: expect.stringMatching(/^ITM/) });
@@ -138,11 +147,19 @@ describe('the barcode in the row of a carton', () => {
     await imported(HEAD, 'Fanta,Ctn,,,,222');
     const before = item('Fanta');
     expect(await imported(HEAD, 'Fanta,Ctn,1500,,,333')).toEqual([
-      "Row 1: “Fanta” already has the barcode 222 for its box or carton. Empty this row's barcode",
+      "Row 1: “Fanta” already has the barcode 222 for its Ctn. Empty this row's barcode",
     ]);
-    expect(await imported(HEAD, 'Juice,Pcs,,,,444')).toEqual([expect.stringMatching(/only one code can be/)]);
+    expect(await imported(HEAD, 'Juice,Pcs,,,,444')).toEqual([
+      expect.stringMatching(/^Row 1: “Juice” can't have a barcode for its Pcs\. Empty/),
+    ]);
     expect(item('Fanta')).toEqual(before);
   });
+});
+
+it('are announced as without a unit only where no figure names one either', () => {
+  const row = { name: 'Ghee', salePrice: '550' };
+  expect(PRODUCTS.warningFor?.([{ ...row, stock: '12 Kg' }], {})).toBeUndefined();
+  expect(PRODUCTS.warningFor?.([row], {})).toMatch(/1 product can't be sold/);
 });
 
 it('show before the import what will be stored', () => {
@@ -167,7 +184,7 @@ it('show before the import what will be stored', () => {
   );
   expect(shown).toEqual([
     ['Rs 55 a Pcs', '120 Pcs'],
-    ['1300', '24 Pcs'],
+    ['Rs 1,300 a Ctn', '24 Pcs'],
   ]);
 });
 

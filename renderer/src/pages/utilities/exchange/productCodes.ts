@@ -26,19 +26,22 @@ export function codesOf(values: RowValues, item: ItemRow | undefined) {
  * The codes of a row for another unit than the item's own one. The barcode on a carton is that of the carton: a scan of it
  * must not sell a single piece.
  */
-export function codesOfUnit(values: RowValues, item: ItemRow, { isPack }: CountedIn) {
+export function codesOfUnit(values: RowValues, item: ItemRow, { pack }: CountedIn) {
   const { itemCode = '', barcode = '', unit = '' } = values;
   // Many a list has the barcodes in a column "Code".
   const isBarcode = /^\d{8,14}$/.test(codeIn(itemCode));
   const codes = codesOf(isBarcode ? {} : { itemCode }, item);
-  const [boxBarcode, ...more] = newCodesOf({ altBarcodes: codesIn(isBarcode ? itemCode : barcode) }, item);
+  const barcodes = new Set([...codesIn(barcode), ...(isBarcode ? codesIn(itemCode) : [])]);
+  const [boxBarcode, ...more] = newCodesOf({ altBarcodes: [...barcodes] }, item);
   if (boxBarcode === undefined) return codes;
-  if (isPack && more.length === 0 && !item.boxBarcode) return { ...codes, boxBarcode };
-  const reason = item.boxBarcode
-    ? `“${item.name}” already has the barcode ${item.boxBarcode} for its box or carton`
-    : `only one code can be stored for the ${unit} of “${item.name}”`;
-  return { error: `${reason}. Empty this row's barcode` };
+  if (!pack) return { error: `“${item.name}” can't have a barcode for its ${unit}. ${EMPTY_IT}` };
+  if (item.boxBarcode)
+    return { error: `“${item.name}” already has the barcode ${item.boxBarcode} for its ${pack}. ${EMPTY_IT}` };
+  return more.length === 0
+    ? { ...codes, boxBarcode }
+    : { error: `“${item.name}” can have only one barcode for its ${pack}. Leave the others out of this row` };
 }
+const EMPTY_IT = "Empty this row's barcode";
 
 /** Items of one name are told apart by their codes. */
 export const CODES: Marks<ItemRow> = {

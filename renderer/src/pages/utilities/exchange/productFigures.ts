@@ -122,7 +122,7 @@ export function fieldsSaidBy({ figures }: RowFigures): Map<FigureField, number> 
   for (const [single, pack] of PRICES) {
     const { amount, per } = figures[single] ?? {};
     if (amount === undefined || !per) continue;
-    if (per.isPack) said.set(pack, numberIn(amount));
+    if (per.pack) said.set(pack, numberIn(amount));
     else said.set(single, withoutDust(numberIn(amount) / per.size));
   }
   const { stock } = figures;
@@ -143,7 +143,7 @@ export function pricesOf(
   for (const [single, pack] of PRICES) {
     const { amount, per } = figures[single] ?? {};
     if (amount === undefined || !per) continue;
-    if (!item || !per.isPack) {
+    if (!item || !per.pack) {
       prices[single] = moneyIn(amount, item?.[single], per.size);
       if (item && saidByOthers.has(pack)) prices[pack] = item[pack];
       continue;
@@ -185,7 +185,7 @@ function shownAsStored(key: FigureKey, text: string, row: RowValues): string {
   if (key === 'stock') return `${formatNum(countIn(figure.amount, item.stock ?? undefined, figure.per.size))} ${unit}`;
   const price = pricesOf(read, item, saidByOthers(row))[key];
   // Only the box gets another price.
-  if (figure.per.isPack && price === item[key]) return text;
+  if (figure.per.pack && price === item[key]) return `${formatRs(numberIn(figure.amount))} a ${figure.per.pack}`;
   return `${formatRs(price)} a ${unit}`;
 }
 

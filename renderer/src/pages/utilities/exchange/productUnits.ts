@@ -23,8 +23,8 @@ export interface CountedIn {
   unitId: number | null;
   /** How many of them the row's own unit holds. Its stock and prices are for that many. */
   size: number;
-  /** Whether that unit is the item's box or carton, which can have a price, a cost and a barcode of its own. */
-  isPack?: boolean;
+  /** The name of that unit if it is the item's box or carton, which can have a price, a cost and a barcode of its own. */
+  pack?: string;
 }
 
 /**
@@ -37,7 +37,13 @@ export function countedIn(name: string, item: ItemRow | undefined): CountedIn | 
   if (!item?.unitId) return { unitId: first?.id ?? null, size: 1 };
   const unit = unitOfItem(name, named, item);
   if (unit)
-    return whyOtherSize(name, unit, item) ?? { unitId: item.unitId, size: unit.size, isPack: isPack(item, unit) };
+    return (
+      whyOtherSize(name, unit, item) ?? {
+        unitId: item.unitId,
+        size: unit.size,
+        pack: isPack(item, unit) ? getUnitShort(unit.unitId) : undefined,
+      }
+    );
   if (first && !item.stock && !item.secondaryUnitId && !item.packQty && itemRefCount(item.id) === 0)
     return { unitId: first.id, size: 1 };
   return { error: unknownSize(item, first?.short ?? name.trim(), 'stock and prices') };

@@ -2,7 +2,6 @@ import {
   ITEMS,
   getCategoriesByName,
   getCategoryById,
-  getItemsByName,
   normLower,
   takenCode,
   type ItemInput,
@@ -19,7 +18,7 @@ import { COLUMNS, itemOf } from './productColumns';
 import { FIGURES, figuresOf, pricesOf, saidByOthers, withPricesOfPacks, type RowFigures } from './productFigures';
 import { misfitsAmong } from './productMisfits';
 import { withContext } from './productRows';
-import { isUnitName, unitsCalled } from './productUnits';
+import { isUnitName } from './productUnits';
 
 export const PRODUCTS: ImportExportDomain = {
   key: 'products',
@@ -59,10 +58,12 @@ export const PRODUCTS: ImportExportDomain = {
   withContext,
   misfitsAmong,
   warningFor(rows) {
-    const unsaleable = rows.filter(({ name = '', unit = '' }) => {
-      const [item] = getItemsByName(name);
+    const unsaleable = rows.filter((values) => {
+      const { name = '' } = values;
+      const item = itemOf(values);
       if (!name.trim() || isTotalLine(name) || item?.kind === 'service') return false;
-      return !item?.unitId && unitsCalled(unit).length === 0;
+      const read = figuresOf(values, item);
+      return !('error' in read) && !read.row.unitId;
     });
     return unsaleable.length > 0
       ? `Without a unit that the shop knows, ${counted(unsaleable.length, 'product')} can't be sold. Import the units on their tab first, and name one for each product in the column Unit.`
