@@ -136,7 +136,7 @@ function isPackSecondUnit(item: ItemRow): boolean {
 }
 
 /** The units that a list may call so. */
-export const unitsCalled = (name: string): readonly UnitRow[] =>
+const unitsCalled = (name: string): readonly UnitRow[] =>
   spellingsOf(name)
     .map(getUnitsByName)
     .find(({ length }) => length > 0) ?? [];
