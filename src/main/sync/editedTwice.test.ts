@@ -117,6 +117,33 @@ it.each(['the note', 'the payment'])(
   },
 );
 
+it.each<[string, 'raised' | 'deleted']>([
+  ['pays it by raising a payment while it sends, and the other then deletes that payment', 'raised'],
+  ['has paid it by raising a payment that the other deletes meanwhile', 'deleted'],
+])('owes a bill again when one till %s', async (_story, whileSending) => {
+  await post(front, 'payment-out', { total: 200 });
+  await post(front, 'purchase-bills', { total: 1000, balance: 700, paymentMethod: 'cheque' });
+  await untilQuiet(front, back);
+  // The bill stays paid in part, though no payment tells so any more.
+  await front.write({ kind: 'removeCheque', id: (await front.books()).cheques[0]?.id ?? 0 });
+  await untilQuiet(front, back);
+  await front.write({ kind: 'createBrand', name: 'Lux' });
+  const deeds = {
+    raised: async () => post(front, 'payment-out', { total: 250 }, await documentOf(front, 200)),
+    deleted: async () => {
+      await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 200)).__src });
+      await back.sync();
+    },
+  };
+  if (whileSending === 'deleted') await deeds.raised();
+  await front.sync(async ({ path }, deliver) => {
+    if (path === '/api/sync/brands-bulk') await deeds[whileSending]();
+    return deliver();
+  });
+  if (whileSending === 'raised') await deeds.deleted();
+  await expectOnBoth({ documents: [['INV-1', 1000, 700]], stock: 60, cash: 0, owed: -700 });
+});
+
 it('keeps both bills of one payment paid when each till notes another of them', async () => {
   await post(front, 'purchase-bills', { ...onCredit(300), ref: 'PB-1' });
   await post(front, 'purchase-bills', { ...onCredit(400), ref: 'PB-2' });

@@ -10,7 +10,7 @@ import { ownNamesake, sameItem } from './twins';
 import { followEntry, upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
 import { expects, names, needs, remapFk, type Intake } from './references';
-import { reckonPaid, sharesByLocalKeys } from './shares';
+import { reckonPaidUnlessTold, sharesByLocalKeys } from './shares';
 import { CUSTOM_ROLES } from './staff';
 import { pulledBalance, upsertPulledProductStock } from './totals';
 
@@ -76,7 +76,7 @@ const paymentsIn: PullEntityConfig = {
     const { note = before } = values;
     return [
       ...(await upsertPulledBankGoLeg(intake, { table: 'deposits', key, sign: isOut ? -1 : 1, label }, row)),
-      ...(note === before ? [] : reckonPaid(intake.run, before, note)),
+      ...(note === before ? [] : reckonPaidUnlessTold(intake.run, before, note)),
     ];
   },
 };

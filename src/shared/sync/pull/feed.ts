@@ -18,7 +18,7 @@ import { cloudId, type CloudRow } from './cloudRows';
 import { isKnownOnlyHere, noteKnownOnlyHere } from './knownOnlyHere';
 import { pullList, type CloudList, type ListedRow } from './pager';
 import { deleteRow, storedRows, type StoredRow } from './rowWriter';
-import { reckonPaid } from './shares';
+import { pullBillsAgain, reckonPaid } from './shares';
 import { isKeptIfNeeded, keepForUnsentWork } from './stillNeeded';
 
 const FEED = 'sync: pullAndApplyDeletedTavo';
@@ -81,13 +81,14 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   if ((table === 'sales' || table === 'purchases') && (await followEdited(exec, table, stored.key, entry))) return true;
 
   await pullTotalsAgain(run);
+  if (table === 'deposits') await pullBillsAgain(run, exec, stored.values.note);
   const kept = isKeptIfNeeded(table) ? await keepForUnsentWork(run, exec, table, stored) : [];
   await exec.writeTx([
     ...kept,
     ...(kept.length === 0 && isKnownOnlyHere(table) ? [await noteKnownOnlyHere(exec, table, stored)] : []),
     ...(await BELONGINGS[type](exec, stored)),
     deleteRow(table, stored.key),
-    ...(table === 'deposits' ? reckonPaid(run, stored.values.note) : []),
+    ...(table === 'deposits' ? reckonPaid([stored.values.note]) : []),
     ...(table === 'bank_go' && stored.values.type === LOAN_ENTRY_TYPE
       ? [reckonBalance(num(stored.values.a_id), '')]
       : []),

@@ -35,10 +35,30 @@ export async function sharesIn(exec: ErpExecutor, purchaseId: number): Promise<n
   return num(bill?.shares);
 }
 
-/** Updates what is paid of the bills that a payment's note names, or named before a change, unless the cloud tells. */
-export const reckonPaid = ({ knowsExtensions }: SyncRun, ...notes: unknown[]): SqlStatement[] =>
+/** Updates what is paid of the bills that a payment's note names, or named before a change. */
+export const reckonPaid = (notes: readonly unknown[], only = '1'): SqlStatement[] =>
   notes.flatMap(decodePurchaseAllocations).map(({ id }) => ({
     sql: `UPDATE purchases SET paid = min(grand_total, ${SHARES} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id))
-      WHERE id = ?${knowsExtensions ? ` AND ${hasUnsentWork('purchases')}` : ''}`,
+      WHERE id = ? AND ${only}`,
     params: [id],
   }));
+
+/** The same after a pull, which has brought what is paid of the other bills. */
+export const reckonPaidUnlessTold = ({ knowsExtensions }: SyncRun, ...notes: unknown[]): SqlStatement[] =>
+  reckonPaid(notes, knowsExtensions ? hasUnsentWork('purchases') : undefined);
+
+/**
+ * Has the bills of a deleted payment pulled again, with all that changed after them. The payment may have been set
+ * against them by an edit that never reached the cloud, which then has nothing new to tell of them.
+ */
+export async function pullBillsAgain(run: SyncRun, exec: ErpExecutor, note: unknown): Promise<void> {
+  const cursor = run.getCursor('purchases');
+  if (!run.knowsExtensions || !cursor) return;
+  const [bills] = await exec.query<{ oldest: string | null }>(
+    'SELECT min(updated_at) AS oldest FROM purchases WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(decodePurchaseAllocations(note).map(({ id }) => id))],
+  );
+  const oldest = bills?.oldest;
+  // The list goes on after its cursor, and a stamp without its last digit comes just before the whole one.
+  if (oldest && oldest <= cursor) await run.setCursor('purchases', oldest.slice(0, -1));
+}
