@@ -61,7 +61,7 @@ export const PRODUCTS: ImportExportDomain = {
     const unsaleable = rows.filter((values) => {
       const { name = '' } = values;
       const item = itemOf(values);
-      if (!name.trim() || isTotalLine(name) || item?.kind === 'service') return false;
+      if (!name.trim() || isTotalLine(name) || item?.kind === 'service' || item?.unitId) return false;
       const read = figuresOf(values, item);
       return !('error' in read) && !read.row.unitId;
     });
