@@ -263,18 +263,26 @@ async function keepInside(session: CDPSession, origin: string, onLink: (url: str
   await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
 }
 
+/** A page that somebody stops with Esc while it loads never comes. The window opens without it then. */
+const PAGE_LIMIT_MS = 5000;
+
 /** Replaces the empty page in the window's history, so that "back" never leads to it. */
 async function showInstead(session: CDPSession, url: string): Promise<void> {
   const read = async (expression: string): Promise<unknown> =>
     (await session.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
   // A page that is still on its way would come after the other one.
-  while (!(await read("document.readyState === 'complete' && location.href !== 'about:blank'"))) await sleep(10);
+  const isEmptyShown = (): Promise<unknown> =>
+    read("document.readyState === 'complete' && location.href !== 'about:blank'");
+  const limit = performance.now() + PAGE_LIMIT_MS;
+  let isShown = await isEmptyShown();
+  for (; !isShown && performance.now() < limit; isShown = await isEmptyShown()) await sleep(10);
   await session.send('Page.enable');
   const arrival = new Promise<void>((arrived) =>
     session.on('Page.frameNavigated', ({ frame }) => frame.parentId === undefined && arrived()),
   );
-  await read(`location.replace(${JSON.stringify(url)})`);
-  await arrival;
+  if (isShown) await read(`location.replace(${JSON.stringify(url)})`);
+  else void session.send('Page.navigate', { url }).catch(() => undefined);
+  await Promise.race([arrival, sleep(PAGE_LIMIT_MS, undefined, { ref: false })]);
 }
 
 /**

@@ -63,6 +63,35 @@ test('starting the program again brings the main window, also when only a till i
   expect(opened[1]?.focus).not.toHaveBeenCalled();
 });
 
+test('starting the program again loads a page that was stopped while it opened, and no other one', async () => {
+  vi.useFakeTimers();
+  const load = vi.fn(async () => {});
+  const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onClosed() {} };
+  const desktop: Partial<AppWindows> = { onCrash() {}, open: async () => window as AppWindow };
+  const bridge = new BridgeServer(String);
+  const windows = registerWindowIpc({
+    bridge,
+    desktop: desktop as AppWindows,
+    invite: String,
+    log: createLog([]),
+    giveUp() {},
+  });
+  await windows.comeForward();
+  // It may still be on its way.
+  await windows.comeForward();
+  expect(load).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(11_000);
+  await windows.comeForward();
+  expect(load).toHaveBeenCalledWith('/?window=1');
+
+  const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
+  bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
+  vi.advanceTimersByTime(11_000);
+  await windows.comeForward();
+  expect(load).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
+});
+
 test('windows open again after a crash, on their own pages, until it happens too often', async () => {
   const opened: string[] = [];
   const shown: AppWindow[] = [];

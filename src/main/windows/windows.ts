@@ -11,6 +11,9 @@ const POINT_OF_SALE: WindowOptions = { width: 1280, height: 800, minWidth: MIN_W
 const MOST_CRASHES = 3;
 const CRASHES_WITHIN_MS = 5 * 60_000;
 
+/** A page that isn't there after this time was stopped while it loaded, as by Esc. */
+const PAGE_COMES_WITHIN_MS = 10_000;
+
 const GIVING_UP =
   'The browser that shows the windows keeps crashing, so TAVO ends. Your sales are safe. Restart the computer and start TAVO again; if it goes on, update or reinstall the browser.';
 
@@ -50,6 +53,9 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
   const windows = new Map<string, AppWindow>();
   const purposes = new WeakMap<AppWindow, Purpose>();
   const openings = new Map<string, Promise<unknown>>();
+  /** Since when a window has waited for its page, by the window's id. */
+  const awaited = new Map<string, number>();
+  bridge.onPage(({ windowId = '' }) => void awaited.delete(windowId));
   let opened = 0;
 
   const sendState = (id: string, state: WindowState): void => {
@@ -63,6 +69,7 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
     const opening = desktop.open(addressOf(purpose, isAfterCrash), options).then((window) => {
       windows.set(id, window);
       purposes.set(window, purpose);
+      if (!bridge.callers().some(({ windowId }) => windowId === id)) awaited.set(id, performance.now());
       window.onClosed(() => windows.get(id) === window && windows.delete(id));
       window.onState((state) => sendState(id, state));
       return window;
@@ -84,14 +91,25 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
   };
   const createWindow = (): Promise<AppWindow> => asMain(createAppWindow('', MAIN));
 
+  const loadAnew = (window: AppWindow, purpose: Purpose, isAfterCrash = false): Promise<void> => {
+    awaited.set(purpose.id, performance.now());
+    return window.load(addressOf(purpose, isAfterCrash));
+  };
   /** Opens the windows again that a crash has taken, unless that happens too often. */
   const recover = async ({ kind, windows: lost }: Crash): Promise<void> => {
     for (const window of lost) {
       const purpose = purposes.get(window);
       if (!purpose) continue;
-      if (kind === 'page') await window.load(addressOf(purpose, true));
+      if (kind === 'page') await loadAnew(window, purpose, true);
       else await (purpose.options === MAIN ? asMain(show(purpose, true)) : show(purpose, true));
     }
+  };
+  /** The address of a page works once, so one that was stopped can't be loaded again from its window. */
+  const loadIfStopped = async (window: AppWindow): Promise<void> => {
+    const purpose = purposes.get(window);
+    const since = awaited.get(purpose?.id ?? '');
+    if (!purpose || since === undefined || performance.now() - since < PAGE_COMES_WITHIN_MS) return;
+    await loadAnew(window, purpose);
   };
   let crashes: number[] = [];
   desktop?.onCrash((crash) => {
@@ -134,7 +152,11 @@ export function registerWindowIpc({ bridge, desktop, invite, log, giveUp }: Opti
   });
 
   return {
-    comeForward: async () => (await (main ?? createWindow())).focus(),
+    async comeForward() {
+      const window = await (main ?? createWindow());
+      await loadIfStopped(window);
+      await window.focus();
+    },
     focus: async (caller) => windowOf(caller)?.focus(),
     windowOf,
   };
