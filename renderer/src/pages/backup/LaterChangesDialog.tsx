@@ -14,6 +14,7 @@ import type { DialogState } from '#kit';
 import { ActionFrame, Failure } from '#kit/dialogs/ActionFrame';
 import { Caption } from '#kit/page/cards';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
+import { KEPT_COPY } from './texts';
 
 const useStyles = makeStyles({
   content: {
@@ -53,8 +54,6 @@ const replaceBy = (hasOtherTills: boolean): ReturnType<typeof choicesFor> => [
   },
 ];
 
-export const SAVED_FIRST = 'TAVO first saves the shop as it is now.';
-
 interface LaterChangesDialogProps extends DialogState {
   /** The date of the backup or the name of its file. */
   backup: string | undefined;
@@ -83,7 +82,7 @@ export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: Lat
             {isOtherShop
               ? `This backup is of ${question.otherShop || 'a shop without a name'}, not of the shop that is here.`
               : "The shop's account may hold changes that are newer than this backup. What should become of them?"}{' '}
-            {SAVED_FIRST}
+            {KEPT_COPY}
             {choices.map(({ answer, label, effect }) => {
               const isSuggested = !isOtherShop && answer === question?.suggested;
               return (

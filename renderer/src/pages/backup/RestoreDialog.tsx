@@ -5,7 +5,8 @@ import { ActionDialog, notify, type DialogState } from '#kit';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { restoreBackup, type RestoreSource } from './backups';
-import { LaterChangesDialog, SAVED_FIRST } from './LaterChangesDialog';
+import { LaterChangesDialog } from './LaterChangesDialog';
+import { KEPT_COPY } from './texts';
 
 /** A backup as the dialog names it. */
 export interface RestoreTarget {
@@ -49,8 +50,8 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
         icon={<ArrowUploadRegular />}
         accent="red"
         note={[
-          SAVED_FIRST,
           'Restoring replaces your current data and restarts TAVO. This cannot be undone.',
+          KEPT_COPY,
           ...(unsaved.length > 0 ? [`What was left open and never saved is lost: ${unsaved.join(', ')}.`] : []),
         ].join(' ')}
         noteIntent="warning"

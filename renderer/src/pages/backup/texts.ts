@@ -8,9 +8,14 @@ export function formatBytes(bytes: number | undefined): string {
   return bytes >= MEGABYTE ? `${(bytes / MEGABYTE).toFixed(1)} MB` : `${(bytes / 1024).toFixed(0)} KB`;
 }
 
+const BEFORE_RESTORE = 'made before a restore';
+
+/** Where to find what a restore replaces. */
+export const KEPT_COPY = `The shop as it is now will be among the backups on this computer, marked “${BEFORE_RESTORE}”.`;
+
 /** What the user has to know of a backup before choosing it. */
 export const marksOf = ({ kind, isDamaged, isDisconnected }: BackupEntry): string[] => [
-  ...(kind === 'pre-restore' ? ['made before a restore'] : []),
+  ...(kind === 'pre-restore' ? [BEFORE_RESTORE] : []),
   ...(isDamaged ? ['damaged'] : []),
   ...(isDisconnected ? ['not connected'] : []),
 ];
