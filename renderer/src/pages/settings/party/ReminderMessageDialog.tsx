@@ -5,8 +5,8 @@ import { FormDialog, useFreshForm, type DialogState } from '#kit';
 export function ReminderMessageDialog(frame: DialogState) {
   const stored = useSettings().vals.reminderMessage;
   const [edit, change] = useFreshForm(frame.open, () => ({ of: stored, text: stored }));
-  // If another window has changed the stored message, the edit is dropped and that message is shown.
-  const text = edit.of === stored ? edit.text : stored;
+  // What another window saves meanwhile shows only while nothing is typed here.
+  const text = edit.text === edit.of ? stored : edit.text;
   const hint = (
     <>
       Placeholders: <b>{'{party}'}</b> and <b>{'{balance}'}</b> are replaced automatically.

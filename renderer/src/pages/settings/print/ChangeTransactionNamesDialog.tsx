@@ -1,6 +1,7 @@
 import { Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
 import { FormDialog, useFreshForm, type DialogState } from '#kit';
+import { changesOf } from '#shared/records/changes';
 import type { TxnNameKey } from '#shared/settings/settings';
 
 const FIELDS: readonly { key: TxnNameKey; label: string }[] = [
@@ -30,8 +31,8 @@ export function ChangeTransactionNamesDialog(frame: DialogState) {
   const styles = useStyles();
   const stored = useSettings().txnNames;
   const [edit, change] = useFreshForm(frame.open, () => ({ of: stored, names: stored }));
-  // If another window has changed the stored names, the edit is dropped and those names are shown.
-  const names = edit.of === stored ? edit.names : stored;
+  // What another window saves meanwhile stays, but for the names that are typed here.
+  const names = { ...stored, ...changesOf(edit.of, edit.names) };
   return (
     <FormDialog
       {...frame}

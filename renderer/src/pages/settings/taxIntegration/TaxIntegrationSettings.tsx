@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import { Field, makeStyles, tokens } from '@fluentui/react-components';
-import { getSettings, saveSettings, useSettings } from '#data/settings/settingsStore';
+import { saveSettings, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, ReasonButton, notify, reasonOf, showFaults } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { useUnsavedPage } from '#services/updates/unsavedPage';
 import { TAX_AUTHORITIES, type TaxIntegrationConfig } from '#shared/settings/settings';
 import { Card, CardStack } from '../parts/layout';
 import { AuthorityFields } from './AuthorityFields';
+import { laidOver, type Edit } from './edits';
 import { TYPE_REQUIRED, refusalOf } from './refusal';
 
 const TAX_STATUS_OPTIONS = [
@@ -26,12 +27,6 @@ const useStyles = makeStyles({
   save: { alignSelf: 'flex-start', marginBlock: `${tokens.spacingVerticalM} ${tokens.spacingVerticalXS}` },
 });
 
-interface Edit {
-  /** The stored settings when the edit began. If they change meanwhile, the edit is dropped. */
-  of: TaxIntegrationConfig;
-  config: TaxIntegrationConfig;
-}
-
 /** Edits a copy that is stored only on "Save", so that no sale is reported with half-typed credentials. */
 export function TaxIntegrationSettings() {
   const styles = useStyles();
@@ -39,9 +34,8 @@ export function TaxIntegrationSettings() {
   const [edit, setEdit] = useState<Edit>();
   /** Whether it was tried to save the settings without an authority. The other fields tell their faults at once. */
   const [isTypeMissed, setTypeMissed] = useState(false);
-  const isEdited = edit?.of === stored;
-  const config = isEdited ? edit.config : stored;
-  useUnsavedPage(isEdited);
+  const config = edit ? laidOver(stored, edit) : stored;
+  useUnsavedPage(edit !== undefined);
   const change = (patch: Partial<TaxIntegrationConfig>): void => {
     const changed = { ...config, ...patch };
     // What is typed and taken back is no edit.
@@ -51,13 +45,13 @@ export function TaxIntegrationSettings() {
   const save = async (): Promise<void> => {
     if (refusalOf(config)) return showFaults(() => setTypeMissed(true));
     setTypeMissed(false);
+    setEdit(undefined);
     try {
       await saveSettings({ taxIntegration: config });
       notify('Tax Integration settings saved');
     } catch (error) {
-      const of = getSettings().taxIntegration;
       // Keeps the edit and with it the "Save" button, so that the user can try again.
-      setEdit((later) => (later?.of === of ? later : { of, config }));
+      setEdit((later) => ({ of: stored, config: later?.config ?? config }));
       notify({ title: 'Could not save the settings', body: reasonOf(error), intent: 'error' });
     }
   };
@@ -93,7 +87,7 @@ export function TaxIntegrationSettings() {
         <ReasonButton
           appearance="primary"
           className={styles.save}
-          whyNot={!isEdited && 'Nothing has been changed yet.'}
+          whyNot={!edit && 'Nothing has been changed yet.'}
           onClick={() => void save()}
         >
           Save
