@@ -43,6 +43,7 @@ export { SegmentedControl, type SegmentOption } from './controls/SegmentedContro
 export { OptionDropdown } from './controls/OptionDropdown';
 export { ShownChoice } from './fields/ShownChoice';
 export { TabList } from './controls/TabList';
+export { PersonAvatar } from './controls/PersonAvatar';
 export { Tip } from './controls/Tip';
 export { ReasonButton } from './controls/ReasonButton';
 export { DrawerLink, DrawerSwitch, SwitchDrawer } from './controls/SwitchDrawer';

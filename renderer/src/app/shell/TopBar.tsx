@@ -1,5 +1,4 @@
 import {
-  Avatar,
   Button,
   Divider,
   Menu,
@@ -25,6 +24,7 @@ import { usePermissions } from '#data/rights/usePermissions';
 import {
   CaptionButtons,
   FeedbackDialog,
+  PersonAvatar,
   usePageMenu,
   useWindowControls,
   BREAKPOINTS,
@@ -47,6 +47,9 @@ import { ThemeModeToggle } from './ThemeModeToggle';
 import { UpdateStatus } from './UpdateStatus';
 import { useReturnToChecklist } from './returnToChecklist';
 import { WINDOW_BAR } from './windowBar';
+
+/** How far a menu stays from the edge of a phone's screen, in pixels. */
+const GAP_TO_EDGE = 8;
 
 const useStyles = makeStyles({
   bar: { ...WINDOW_BAR, position: 'relative', zIndex: 500, paddingInline: tokens.spacingHorizontalXL },
@@ -90,7 +93,8 @@ const useStyles = makeStyles({
     gap: `${tokens.spacingVerticalL} ${tokens.spacingHorizontalXXL}`,
     boxSizing: 'border-box',
     width: '640px',
-    maxWidth: 'calc(100cqi - 24px)',
+    // The popover's own frame takes 10 pixels more.
+    maxWidth: `calc(100cqi - ${2 * GAP_TO_EDGE + 10}px)`,
     maxHeight: `calc(${WINDOW_HEIGHT} - 80px)`,
     overflowY: 'auto',
     padding: tokens.spacingHorizontalM,
@@ -195,7 +199,7 @@ function TopBarMenu({
 }) {
   const styles = useStyles();
   return (
-    <Menu positioning="below-end">
+    <Menu positioning={{ position: 'below', align: 'end', overflowBoundaryPadding: GAP_TO_EDGE }}>
       <Tip content={name} relationship="label" positioning="below">
         <MenuTrigger disableButtonEnhancement>
           <Button appearance="subtle" shape="circular" className={styles.round} icon={trigger} data-tour={tour} />
@@ -314,7 +318,7 @@ function ProfileMenu({ onSelect, onSignOut }: { onSelect: Select; onSignOut: () 
     <TopBarMenu
       name="Profile"
       tour="profile"
-      trigger={<Avatar name={name} color="colorful" size={32} className={styles.fixed} />}
+      trigger={<PersonAvatar name={name} color="colorful" size={32} className={styles.fixed} />}
     >
       <MenuList>
         <MenuItem icon={<PersonRegular />} onClick={() => onSelect('profile', 'Profile')}>

@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { Avatar, Badge, Divider, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Badge, Divider, Text, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import {
   BoxRegular,
   BuildingRegular,
@@ -13,7 +13,7 @@ import {
   PersonRegular,
   ReceiptRegular,
 } from '@fluentui/react-icons';
-import { useResponsiveLayout } from '#kit';
+import { PersonAvatar, useResponsiveLayout } from '#kit';
 import { API_BASE_URL, useAuth, type SessionUser } from '#services/account';
 import { Caption, Columns, PageTitle, Panel, Row, Stack, Title } from '#kit/page/cards';
 import {
@@ -114,7 +114,7 @@ function Header({ user, isPhone }: { user: SessionUser; isPhone: boolean }) {
   const line = isPhone ? styles.centredLine : undefined;
   return (
     <Panel data-tour="profile-header" className={mergeClasses(styles.header, isPhone && styles.centred)}>
-      <Avatar
+      <PersonAvatar
         size={96}
         color="colorful"
         // Gives the same colour as in the top bar.

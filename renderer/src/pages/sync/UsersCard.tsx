@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { Avatar, Input, MessageBar, MessageBarBody } from '@fluentui/react-components';
+import { Input, MessageBar, MessageBarBody } from '@fluentui/react-components';
 import { DeleteRegular, EditRegular, PeopleRegular, PersonAddRegular, SearchRegular } from '@fluentui/react-icons';
-import { ConfirmDialog, EmptyState, ReasonButton, useTarget } from '#kit';
+import { ConfirmDialog, EmptyState, PersonAvatar, ReasonButton, useTarget } from '#kit';
 import type { SessionUser } from '#services/account';
 import type { Role } from '#shared/permissions/roles';
 import type { RosterUser } from '#shared/settings/settings';
@@ -53,7 +53,7 @@ export function UsersCard({ users, roles, owner, whyNot, tellsOwnerOnly }: Users
           <CardRow
             key={user.id}
             picture={
-              <Avatar
+              <PersonAvatar
                 name={user.name}
                 color="colorful"
                 // Gives the same colour as in the top bar.
