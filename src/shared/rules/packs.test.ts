@@ -20,8 +20,11 @@ it.each([
   [{ base: 'Box', second: 'Ctn' }, 10, { kind: 'box', size: 10, isSecondUnit: true }],
   [{ base: 'Box', second: 'Ctn' }, 0.1, { kind: 'second unit', size: 10 }],
   [{ base: 'Box', second: 'Tray' }, 0.1, { kind: 'second unit', size: 10 }],
-  // The shop's own names don't say which unit is the bigger.
-  [{ base: 'pcs', second: 'Strip' }, 24, { kind: 'box', size: 24, isSecondUnit: false }],
+  // What could be true means what it says, whether the names are known or the shop's own.
+  [{ base: 'pcs', second: 'Strip' }, 10, { kind: 'base unit', size: 1 }],
+  [{ base: 'Gatta', second: 'Dana' }, 24, { kind: 'base unit', size: 1 }],
+  [{ base: 'کارٹن', second: 'دانہ' }, 24, { kind: 'base unit', size: 1 }],
+  [{ base: 'دانہ', second: 'کارٹن' }, 0.0417, { kind: 'second unit', size: 24 }],
   [{ base: 'pcs', second: '' }, 24, { kind: 'box', size: 24, isSecondUnit: false }],
 ])('takes the units %j at a rate of %d for the pack %j', (names, conversionRate, pack) => {
   expect(packOfItem({ conversionRate, packQty: packOfRate(conversionRate) }, names)).toEqual(pack);

@@ -1,6 +1,6 @@
 import type { ItemRow } from '../records/items';
 import { roundToCents, withoutDust } from './amounts';
-import { isBiggerUnit, isBox, isTypedBackwards } from './unitNames';
+import { isBox, isTypedBackwards } from './unitNames';
 import { firstInSecond, inverseOfRate } from './units';
 
 /** What the code on an item's box or carton stands for, with the number of base units in it. */
@@ -37,7 +37,7 @@ export function packOfItem(item: Pick<ItemRow, 'packQty' | 'conversionRate'>, na
   if (!size || size < 0) return undefined;
   // Another size than that of the rate is one of its own, beside the second unit. An item has one kind of box only.
   const isOfRate = size === packOfRate(rate) || isBox(names.second);
-  const meaning = rate && isOfRate ? meaningOfRate(rate, names) : 'unclear';
+  const meaning = rate && isOfRate ? meaningOfRate(rate, names) : undefined;
   if (meaning === 'base unit') return { kind: meaning, size: 1 };
   if (meaning === 'second unit') return { kind: meaning, size };
   const isSecondUnit = meaning === 'box' || isBox(names.second);
@@ -48,9 +48,8 @@ export function packOfItem(item: Pick<ItemRow, 'packQty' | 'conversionRate'>, na
 export const costsWhatIsInIt = (ofPack: number, ofSingle: number, size: number): boolean =>
   roundToCents(ofPack / size) === roundToCents(ofSingle);
 
-/** What the rate between two units says about the pack. */
-function meaningOfRate(rate: number, { base, second }: UnitNames): Pack['kind'] | 'unclear' {
+/** What the rate between two units says about the pack. It is what the user was told when choosing them. */
+function meaningOfRate(rate: number, { base, second }: UnitNames): Pack['kind'] {
   if (rate < 1) return isBox(second) ? 'box' : 'second unit';
-  if (isTypedBackwards(rate, base, second)) return 'box';
-  return isBiggerUnit(base, second) ? 'base unit' : 'unclear';
+  return isTypedBackwards(rate, base, second) ? 'box' : 'base unit';
 }

@@ -107,17 +107,6 @@ export function isTypedBackwards(rate: number, base: string, second: string): bo
   return !!NEVER_HOLDS[unit]?.includes(other);
 }
 
-/**
- * Whether "1 `base` = 12 `second`", typed the right way round, surely says that the base unit is the bigger one. Of two
- * units that the shop has named itself, nobody knows.
- */
-export function isBiggerUnit(base: string, second: string): boolean {
-  const [unit, other] = [kindOf(base), kindOf(second)];
-  if (other && MEASURES.includes(other)) return true;
-  // A tin may be a single thing as well as a pack.
-  const isKnown = [unit, other].some((kind) => kind && kind !== 'tin');
-  return isKnown && unit !== 'single piece';
-}
 const MEASURES: readonly Kind[] = ['small measure', 'measure', 'length', 'load'];
 
 export const isMeasure = (name: string): boolean => MEASURES.some((kind) => kind === kindOf(name));

@@ -105,14 +105,21 @@ export function getPartyBoxPrice(item: Item, partyId: Id, before?: StoredDoc): n
   const priceBy = (lastPrice: number): number => applyRoundOff(withoutDust(lastPrice * packOf(item)));
   const lastInBox = lastPriceOf(partyId, item.id, 'box', before);
   if (lastInBox !== undefined) return priceBy(lastInBox);
-  const usual = usualBoxPrice(item);
+  const usual = getUsualBoxPrice(item, 'salePrice');
   const lastSingle = getPartyItemLastPrice(partyId, item.id, before);
   // Who paid the usual price for single pieces still gets the box for less.
   return lastSingle === undefined ? usual : Math.min(usual, priceBy(lastSingle));
 }
 
-const usualBoxPrice = (item: ItemRow): number =>
-  item.boxPrice && item.boxPrice > 0 ? item.boxPrice : item.salePrice * packOf(item);
+/**
+ * What one pack of the item costs everybody. One that is counted in its packs costs the same as a pack, and an amount for
+ * a whole box is left over from other units.
+ */
+export function getUsualBoxPrice(item: ItemRow, field: 'salePrice' | 'purchasePrice'): number {
+  const ofBox = field === 'salePrice' ? item.boxPrice : item.packCost;
+  const isCountedInPacks = getItemPack(item)?.kind === 'base unit';
+  return ofBox && ofBox > 0 && !isCountedInPacks ? ofBox : item[field] * packOf(item);
+}
 
 /** Boxes on a stored line, and the price of one. */
 interface BoxesSold {
@@ -154,7 +161,7 @@ function soldAs(item: Item, line: LedgerLine): 'units' | 'boxes' | 'either' {
   if (isBoxLikeUnit(item, line.unitId) || boxesOfLine(item, line, true)) return 'boxes';
   const boxes = wholeBoxesIn(item, line);
   if (!boxes) return 'units';
-  const usual = usualBoxPrice(item);
+  const usual = getUsualBoxPrice(item, 'salePrice');
   if (roundToCents(usual / boxes.size) >= roundToCents(item.salePrice)) return 'either';
   return boxes.price <= usual ? 'boxes' : 'units';
 }

@@ -40,6 +40,8 @@ it.each([
   ['Ton', 40, 'Box', 'Box for 15 takes 0.025'],
   ['Kg', 4, 'Packet', 'Packet for 150 takes 0.25'],
   ['Kg', 1000, 'g', 'g for 0.6 takes 0.001'],
+  ['Pcs', 10, 'Strip', 'Strip for 60 takes 0.1'],
+  ['Gatta', 24, 'Dana', 'Dana for 25 takes 0.042'],
   // The second unit holds the first, and the sentence is typed backwards.
   ['Pcs', 12, 'Box', 'Box for 7200 takes 12'],
   ['Pcs', 0.0833, 'Box', 'Box for 7200 takes 12'],
@@ -51,6 +53,7 @@ it.each([
   ['Ltr', 16, 'Ctn', 'Ctn for 9600 takes 16'],
   ['Dozen', 30, 'Ctn', 'Ctn for 18000 takes 30'],
   ['g', 500, 'Packet', 'Packet for 300000 takes 500'],
+  ['Dana', 0.0417, 'Gatta', 'Gatta for 14400 takes 24'],
 ])('sells juice at Rs 600 with "1 %s = %d %s" as %s', (first, rate, second, sold) => {
   expect(soldIn(first, rate, second)).toEqual([sold]);
 });

@@ -7,6 +7,7 @@ import {
   getPartyPriceForUnit,
   getPriceForUnit,
   getUnitShort,
+  getUsualBoxPrice,
   packOf,
 } from '#data/books';
 import type { StoredDoc } from '#shared/records/documents';
@@ -346,6 +347,5 @@ function priceForItemUnit(item: ItemRow, unitId: number | null, terms: RowTerms)
 }
 
 function priceOfBox(item: ItemRow, { isSale, partyPriceId, before }: RowTerms): number {
-  if (isSale) return getPartyBoxPrice(item, partyPriceId, before);
-  return item.packCost && item.packCost > 0 ? item.packCost : item.purchasePrice * packOf(item);
+  return isSale ? getPartyBoxPrice(item, partyPriceId, before) : getUsualBoxPrice(item, 'purchasePrice');
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { applyHydration } from '#data/books';
 import { testItem } from '#data/books/testRows';
 import { FIRST_CHOICES, labelCountOf, planLabels } from './labelPlan';
 
@@ -34,4 +35,19 @@ it('shows what the till charges for the code: on that of a carton the price of t
     'Rs 1,100',
     'Rs 1,200',
   ]);
+});
+
+it('shows the price of one on the carton of what is counted in cartons, whatever is stored for a box', () => {
+  const [CARTON, PIECE] = [1, 2];
+  applyHydration({
+    units: [
+      { id: CARTON, full: 'کارٹن', short: 'کارٹن' },
+      { id: PIECE, full: 'دانہ', short: 'دانہ' },
+    ],
+  });
+  const juice = testItem({
+    ...{ id: 1, name: 'Juice', barcode: '11', boxBarcode: '22', salePrice: 1200 },
+    ...{ unitId: CARTON, secondaryUnitId: PIECE, conversionRate: 24, packQty: 24, boxPrice: 28_800 },
+  });
+  expect(planLabels(juice, { ...FIRST_CHOICES, storedCode: '22' }).texts.price).toBe('Rs 1,200');
 });
