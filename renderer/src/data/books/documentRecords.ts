@@ -1,8 +1,8 @@
-import type { LedgerDocKey, LedgerSource, LedgerTxnRow } from '#shared/records/documents';
+import type { LedgerDocKey, LedgerSource, LedgerTxnRow, StoredDoc } from '#shared/records/documents';
 import { isPayment } from '#shared/rules/documentKinds';
 import { isOnCredit, paymentLabel } from '#shared/rules/paymentMethods';
 import { mergeInPlace } from './inPlace';
-import { followLedger } from './mirror';
+import { firstSourceOf, followLedger } from './mirror';
 
 /** The documents of a kind, oldest first, in a list of the caller's own. An unchanged one keeps its record. */
 export const ledgerRecords = (docKey: LedgerDocKey): DocListRecord[] => recordsByKind().of(docKey).slice();
@@ -11,6 +11,9 @@ export const txnToRecord = (txn: LedgerTxnRow): DocListRecord => new DocListReco
 
 /** Names a stored document among those of all kinds, as a row's key or a tick. Its place in the ledger shifts. */
 export const sourceKey = ({ table, pk }: LedgerSource): string => `${table}:${pk}`;
+
+/** The id of a document's row in a list. It outlasts a correction, so that the focus and a tick stay with the document. */
+export const rowIdOf = ({ __src }: StoredDoc | DocListRecord): string => sourceKey(firstSourceOf(__src));
 
 /**
  * A ledger document as its list shows it. It reads each field from the document when asked: a list shows thirty of its

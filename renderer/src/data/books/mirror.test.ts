@@ -11,7 +11,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { setSettings } from '../settings/settingsStore';
 import { bankTxnsNet, getCashInHand } from './accounts';
 import { DOC_CONFIG } from './documentLists';
-import { txnToRecord } from './documentRecords';
+import { rowIdOf, txnToRecord } from './documentRecords';
 import { getNonLedgerDocs, getTxnByRef, nextFormattedRef } from './documents';
 import { getItemById, getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
 import {
@@ -289,6 +289,18 @@ describe('finding records', () => {
     });
     expect([partyRefCount(1), partyRefCount(2), partyRefCount(3)]).toEqual([3, 1, 0]);
   });
+});
+
+it('keeps the row of a document through its corrections, which are stored under new keys', () => {
+  const bill = (pk: number, ref: string) => txn('purchase-bills', pk, { ref });
+  applyHydration({ ledger: ledger(bill(901, 'BILL-1'), bill(902, 'BILL-2')) });
+  const rowIds = () => txnsByKind('purchase-bills').map((one) => `${one.ref} ${rowIdOf(one)}`);
+  for (const [gone, pk] of [
+    [901, 903],
+    [903, 904],
+  ] as const)
+    applyChanges({ ledger: { purchases: { gone: [gone], put: [bill(pk, 'BILL-1')] } } });
+  expect(rowIds()).toEqual(['BILL-2 purchases:902', 'BILL-1 purchases:901']);
 });
 
 it('runs a party’s balance by date, and in ledger order within a day', () => {

@@ -195,12 +195,29 @@ export function getTxnBySource(source: LedgerSource): LedgerTxnRow | undefined {
   return txn && ledgerRank(txn) === rank ? txn : undefined;
 }
 
+/** Where documents that were corrected since this window opened stood before, by the rank that they have now. */
+const firstSources = new Map<number, LedgerSource>();
+
+/** The handle that a document had when this window first showed it. Each correction is stored under a new one. */
+export const firstSourceOf = (source: LedgerSource): LedgerSource => firstSources.get(rankOf(source)) ?? source;
+
+function noteCorrected({ gone, added }: ListChange<LedgerTxnRow>): void {
+  if (gone.length === 0) return;
+  const numberOf = ({ __src, ref }: LedgerTxnRow): string => `${__src.table} ${ref}`;
+  const before = new Map(gone.map((txn) => [numberOf(txn), txn.__src]));
+  for (const txn of added) {
+    const source = before.get(numberOf(txn));
+    if (source && source.pk !== txn.__src.pk) firstSources.set(ledgerRank(txn), firstSourceOf(source));
+  }
+}
+
 /** Merges documents into the ledger, and numbers all by their new place. What their parties owe follows. */
 function mergeLedger(changes: DomainDelta<'ledger'> = {}): void {
   const tables = ['sales', 'purchases', 'deposits'] as const;
   const put = tables.flatMap((table) => changes[table]?.put ?? []).map((txn): LedgerTxnRow => ({ id: 0, ...txn }));
   const gone = tables.flatMap((table) => (changes[table]?.gone ?? []).map((pk) => TABLE_RANK[table] + pk));
   const change = mergeInPlace(SAMPLE_TXNS, put, gone, ledgerRank);
+  noteCorrected(change);
   for (let place = change.from; place < SAMPLE_TXNS.length; place++) {
     const txn = SAMPLE_TXNS[place];
     if (txn) txn.id = place + 1;

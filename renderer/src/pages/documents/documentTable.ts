@@ -1,4 +1,4 @@
-import { DocListRecord, formatRs, getItemName, sourceKey, type NonLedgerDocRow } from '#data/books';
+import { DocListRecord, formatRs, getItemName, rowIdOf, type NonLedgerDocRow } from '#data/books';
 import { billKindOf } from '#forms/bill/billKinds';
 import { partyNameOf } from '#forms/storedDocuments';
 import { unreportedReason } from '#services/tax/storedSales';
@@ -17,7 +17,7 @@ export const documentTable = (
   menuOf: (doc: StoredDoc) => RowMenuItem[],
 ): ListTable<DocRecord> => ({
   columns: columns.map((column) => ({ ...column, value: () => '', ...CELLS[column.key] })),
-  id: (record) => sourceKey(record.__src),
+  id: rowIdOf,
   searchText: (record) =>
     `${record.ref} ${partyNameOf(documentOf(record))} ${getItemName(record.itemId)} ${record.date}`,
   menu: (record) => menuOf(documentOf(record)),

@@ -1,4 +1,4 @@
-import { formatRs, partyLedgerDelta, partyRunningBalances, sourceKey, txnsForParty } from '#data/books';
+import { formatRs, partyLedgerDelta, partyRunningBalances, rowIdOf, txnsForParty } from '#data/books';
 import { balanceColor } from '#forms/lists/columns';
 import type { DocumentActions } from '#forms/storedDocuments';
 import type { ListColumn, ListTable } from '#kit';
@@ -65,7 +65,7 @@ export const TXN_COLUMNS: readonly ListColumn<StatementEntry>[] = [
 
 export const statementTable = (party: PartyRow | undefined, documents: DocumentActions): ListTable<StatementEntry> => ({
   columns: TXN_COLUMNS,
-  id: ({ txn }) => sourceKey(txn.__src),
+  id: ({ txn }) => rowIdOf(txn),
   // The line break keeps a search from matching text across both fields, as nobody can type one.
   searchText: ({ txn }) => `${txn.type}\n${txn.ref}`,
   menu: ({ txn }) =>

@@ -5,6 +5,7 @@ import {
   getPartyName,
   partyHistory,
   partyLedgerDelta,
+  rowIdOf,
   toBaseQty,
   txnCountForParty,
   txnsBetween,
@@ -25,7 +26,6 @@ import {
   report,
   wideColumn,
 } from './reportDef';
-import { txnId } from './transactionReports';
 
 interface StatementLine {
   /** None in the line of the opening balance. */
@@ -46,7 +46,7 @@ export const PARTY_STATEMENT = report<StatementLine>({
     moneyColumn('credit', 'Credit', 120, credit),
     balanceColumn(),
   ],
-  id: ({ txn }) => (txn ? txnId(txn) : 'opening'),
+  id: ({ txn }) => (txn ? rowIdOf(txn) : 'opening'),
   rows() {
     const party = busiestParty();
     if (!party) return [];

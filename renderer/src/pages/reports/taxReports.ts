@@ -1,9 +1,9 @@
-import { lineRevenues, txnsBetween, type DaySpan, type LedgerTxnRow } from '#data/books';
+import { lineRevenues, rowIdOf, txnsBetween, type DaySpan, type LedgerTxnRow } from '#data/books';
 import { moneyColumn, textColumn } from '#forms/lists/columns';
 import { roundToCents } from '#shared/rules/amounts';
 import { sumBy } from '#shared/rules/exactSum';
 import { moneySum, report, wideColumn } from './reportDef';
-import { TOTAL, partyOf, txnId } from './transactionReports';
+import { TOTAL, partyOf } from './transactionReports';
 
 const taxOf = ({ tax = 0 }: LedgerTxnRow): number => tax;
 const taxableOf = (txn: LedgerTxnRow): number => txn.total - taxOf(txn);
@@ -16,7 +16,7 @@ export const GST_REPORT = report<LedgerTxnRow>({
     moneyColumn('tax', 'GST', 110, taxOf),
     { ...TOTAL, width: 130 },
   ],
-  id: txnId,
+  id: rowIdOf,
   rows: ({ span }) => txnsBetween(['sale-invoices'], span),
   tiles: (sales) => [
     moneySum('Taxable Value', sales, taxableOf),

@@ -9,7 +9,7 @@ import {
   getTotalReceivable,
   getTotalStockValue,
   profitTotals,
-  sourceKey,
+  rowIdOf,
   txnsBetween,
   txnsNewestFirst,
   type DaySpan,
@@ -31,7 +31,6 @@ import {
   wideColumn,
 } from './reportDef';
 
-export const txnId = ({ __src }: LedgerTxnRow): string => sourceKey(__src);
 export const partyOf = ({ partyId }: LedgerTxnRow): string => getPartyName(partyId);
 const itself = (txn: LedgerTxnRow): LedgerTxnRow => txn;
 const DAY = dayColumn(({ date }: LedgerTxnRow) => date);
@@ -52,7 +51,7 @@ const documents = (
       TOTAL,
       balanceColumn(),
     ],
-    id: txnId,
+    id: rowIdOf,
     rows: ({ span }) => txnsBetween([kind], span),
     tiles(txns) {
       const total = sumBy(txns, totalOf);
@@ -106,7 +105,7 @@ export const DAYBOOK = report<LedgerTxnRow>({
     moneyColumn('cashIn', 'Cash In', 120, cashIn),
     moneyColumn('cashOut', 'Cash Out', 120, cashOut),
   ],
-  id: txnId,
+  id: rowIdOf,
   rows: ({ span }) => txnsNewestFirst(LEDGER_DOC_KEYS, span).filter((txn) => moved(txn) > 0),
   tiles(txns) {
     const [into, out] = [sumBy(txns, cashIn), sumBy(txns, cashOut)];
@@ -123,7 +122,7 @@ export const ALL_TRANSACTIONS = report<LedgerTxnRow>({
     wideColumn('party', 'Party', partyOf),
     amountColumn(120, totalOf),
   ],
-  id: txnId,
+  id: rowIdOf,
   rows: ({ span }) => txnsNewestFirst(LEDGER_DOC_KEYS, span),
   tiles: (txns) => [countTile('Transactions', txns.length), moneySum('Total Amount', txns, totalOf)],
   documentOf: itself,

@@ -1,6 +1,6 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSortRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
-import { formatNum, formatRs, getPartyName, sourceKey, txnsForItem, useFromBooks } from '#data/books';
+import { formatNum, formatRs, getPartyName, rowIdOf, txnsForItem, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, type DocumentActions } from '#forms/storedDocuments';
@@ -143,7 +143,7 @@ function transactionTable(itemId: number, actions: DocumentActions): ListTable<L
         sortBy: amountOf,
       },
     ],
-    id: (txn) => sourceKey(txn.__src),
+    id: rowIdOf,
     searchText: (txn) => `${txn.type}\n${getPartyName(txn.partyId)}`,
     menu: (txn) => actions.menuOf(txn, { printed: () => itemReportOf(txn, itemId), deleteQuestion: DELETE_QUESTION }),
   };
