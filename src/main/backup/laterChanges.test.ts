@@ -142,8 +142,9 @@ it('names the sales that go for good, and loses nothing if later changes are kep
   await untilQuiet(own);
   for (const ref of ['INV-1', 'INV-2']) await sell(own, ref);
   const exchange = exchangeWith(own);
-  const { losses } = (await askAboutLaterChanges(exchange))!;
+  const { losses, whyNotKept } = (await askAboutLaterChanges(exchange))!;
   expect(losses).toEqual({ undo: expect.stringContaining('2 sales that were never sent'), keep: '' });
+  expect(whyNotKept).toBeUndefined();
   await settleLaterChanges({ ...exchange, answer: 'keep' });
   expect(existsSync(exchange.restored)).toBe(false);
 });
@@ -176,7 +177,8 @@ it('refuses to keep what another till has never sent, as it would be lost', asyn
   await other.begin();
   await untilQuiet(other);
   await other.write({ kind: 'createParty', form: { name: 'Later' } });
-  await expect(settleLaterChanges({ ...exchangeWith(other), answer: 'keep' })).rejects.toThrow(
-    '1 party on this computer has not been synced yet',
-  );
+  const refusal = '1 party on this computer has not been synced yet';
+  const question = await askAboutLaterChanges(exchangeWith(other));
+  expect(question?.whyNotKept).toContain(refusal);
+  await expect(settleLaterChanges({ ...exchangeWith(other), answer: 'keep' })).rejects.toThrow(refusal);
 });

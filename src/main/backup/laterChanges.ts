@@ -33,7 +33,7 @@ export const askAboutLaterChanges = ({
   ...exchange
 }: Exchange & { archived?: ArchivedShop }): Promise<Pick<
   LaterChangesQuestion,
-  'suggested' | 'losses' | 'otherShop'
+  'suggested' | 'losses' | 'otherShop' | 'whyNotKept'
 > | null> =>
   withBoth(exchange, false, async (exec, { ofCloud, areSame, areWhole }) => {
     if (areWhole && archived && !isEmptyShop(exchange.replaced) && (await isOtherShop(exec, archived)))
@@ -48,7 +48,9 @@ export const askAboutLaterChanges = ({
     }
     if (await isMovedHere(exec, exchange)) return null;
     const suggested = (await areOfOneDevice(exec)) ? 'undo' : 'keep';
-    return unsent || (await tryUndo(exec)) ? { suggested, losses: { undo: unsent, keep: returns } } : null;
+    if (!unsent && !(await tryUndo(exec))) return null;
+    const whyNotKept = areSame ? undefined : await whyNotKeptYet(exec, exchange);
+    return { suggested, losses: { undo: unsent, keep: returns }, whyNotKept };
   });
 
 /** Whose shop an archive holds, as far as its own files tell. */
@@ -95,7 +97,8 @@ async function prepareForSync(
   if (ofCloud === 'all' && !(await isMovedHere(exec, exchange))) {
     if (answer === 'undo')
       return undoLaterChanges(exec, { with: 'replaced', along: [noteAfterRestore({ kind: 'pullAll' })] });
-    if ((await pendingIn(exchange.replaced)) > 0) throw new Error(await unsentThatStay(exec));
+    const refusal = await whyNotKeptYet(exec, exchange);
+    if (refusal) throw new Error(refusal);
     await carryOver(exec);
     return exec.writeTx([...(await keptStaff(exec)), catchUp]);
   }
@@ -109,10 +112,11 @@ async function prepareForSync(
 const isMovedHere = async (exec: ErpExecutor, { replaced }: Exchange): Promise<boolean> =>
   (await linkedCloudBooks(exec)) !== (await linkedCloudBooks(exec, 'cloud')) && isEmptyShop(replaced);
 
-async function pendingIn(path: string): Promise<number> {
-  const db = new Database(path, { readonly: true });
+/** The restored books would get the later changes from the cloud, which hasn't heard of all of them. */
+async function whyNotKeptYet(exec: ErpExecutor, { replaced }: Exchange): Promise<string | undefined> {
+  const db = new Database(replaced, { readonly: true });
   try {
-    return await countPending(executorOf(db));
+    return (await countPending(executorOf(db))) > 0 ? await unsentThatStay(exec) : undefined;
   } finally {
     db.close();
   }

@@ -53,6 +53,8 @@ export interface LaterChangesQuestion {
   suggested: LaterChanges;
   /** The name of the shop that the backup is of, if that is another one. Two shops can't become one, so only `undo` is left. */
   otherShop?: string | undefined;
+  /** Why `keep` is refused for now, in a sentence that tells what to do first. */
+  whyNotKept?: string | undefined;
   /** What each answer takes away for good, in sentences. Empty when nothing is lost. */
   losses: Record<LaterChanges, string>;
   /** Whether the shop can have tills on other computers. */

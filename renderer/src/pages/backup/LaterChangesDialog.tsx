@@ -6,6 +6,8 @@ import {
   DialogBody,
   DialogContent,
   DialogTitle,
+  MessageBar,
+  MessageBarBody,
   Spinner,
   makeStyles,
   tokens,
@@ -64,10 +66,14 @@ interface LaterChangesDialogProps extends DialogState {
 /** Asks what becomes of the changes that were made after the backup. */
 export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: LaterChangesDialogProps) {
   const styles = useStyles();
-  // Enter never replaces a shop by another one.
+  // Enter never replaces a shop by another one, nor drops what could still be kept.
   const focused = useRef<HTMLButtonElement>(null);
   const isOtherShop = question?.otherShop !== undefined;
-  const choices = (isOtherShop ? replaceBy : choicesFor)(question?.hasOtherTills ?? false);
+  const refusal = question?.whyNotKept;
+  const choices = (isOtherShop ? replaceBy : choicesFor)(question?.hasOtherTills ?? false).filter(
+    ({ answer }) => !refusal || answer !== 'keep',
+  );
+  const suggested = isOtherShop || (refusal && question.suggested === 'keep') ? undefined : question?.suggested;
   useEffect(() => {
     // The dialog itself first focuses its first button.
     if (frame.open) queueMicrotask(() => focused.current?.focus());
@@ -83,8 +89,13 @@ export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: Lat
               ? `This backup is of ${question.otherShop || 'a shop without a name'}, not of the shop that is here.`
               : "The shop's account may hold changes that are newer than this backup. What should become of them?"}{' '}
             {KEPT_COPY}
+            {refusal && (
+              <MessageBar layout="multiline" intent="warning">
+                <MessageBarBody>{refusal}</MessageBarBody>
+              </MessageBar>
+            )}
             {choices.map(({ answer, label, effect }) => {
-              const isSuggested = !isOtherShop && answer === question?.suggested;
+              const isSuggested = answer === suggested;
               return (
                 <CompoundButton
                   key={answer}
@@ -107,7 +118,7 @@ export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: Lat
           </DialogContent>
           <DialogActions>
             <Button
-              ref={isOtherShop ? focused : undefined}
+              ref={suggested ? undefined : focused}
               disabledFocusable={busy}
               onClick={() => frame.onOpenChange(false)}
             >
