@@ -199,7 +199,8 @@ export const CHANNELS = {
   'sharedUsers:remove': request<[localId: string], void>(),
   'sharedUsers:changed': push<SharedUserRosterEntry[], 'onRemoteUsersChanged'>('onRemoteUsersChanged'),
 
-  'customRoles:upsert': request<[role: CustomRoleMirror], void>(),
+  /** `was` is an edited role as the page had it, so that only its changes are stored. Answers the role as it is now. */
+  'customRoles:upsert': request<[role: CustomRoleMirror, was?: CustomRoleMirror], CustomRoleMirror>(),
   'customRoles:remove': request<[localId: string], void>(),
 
   'device:describe': request<[], DeviceInfo>(),

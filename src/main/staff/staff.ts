@@ -27,7 +27,8 @@ interface StaffOptions {
 export interface Staff {
   saveUser(user: SharedUserMirror): Promise<void>;
   removeUser(localId: string): Promise<void>;
-  saveRole(role: CustomRoleMirror): Promise<void>;
+  /** Of a role that was edited as it `was`, only what changed is stored. Answers the role as it is now. */
+  saveRole(role: CustomRoleMirror, was?: CustomRoleMirror): Promise<CustomRoleMirror>;
   removeRole(localId: string): Promise<void>;
   /** Resolves when all that was begun has ended. It never fails. */
   settled(): Promise<void>;
@@ -65,10 +66,11 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
   // The reset doesn't wait for this, because the clean-up itself waits in the books' queue until the reset is over.
   erp.onReset(async () => tidy());
 
-  const store = (write: (exec: ErpExecutor) => Promise<unknown>) => erp.inTurn(() => write(erp.executor));
-  const change = async (work: () => Promise<unknown>): Promise<void> => {
-    await queue.run(work).finally(tidy);
+  const store = <T>(write: (exec: ErpExecutor) => Promise<T>) => erp.inTurn(() => write(erp.executor));
+  const change = async <T>(work: () => Promise<T>): Promise<T> => {
+    const done = await queue.run(work).finally(tidy);
     await engine.recount().catch(warn('what is pending could not be counted'));
+    return done;
   };
 
   return {
@@ -79,7 +81,8 @@ export function openStaff({ erp, engine, secrets, log }: StaffOptions): Staff {
         await store((exec) => upsertLocalSharedUser(exec, { ...user, password }));
       }),
     removeUser: (localId) => change(() => store((exec) => removeLocalSharedUser(exec, checked(filled, localId)))),
-    saveRole: (role) => change(() => store((exec) => upsertLocalCustomRole(exec, checked(ROLE, role)))),
+    saveRole: (role, was) =>
+      change(() => store((exec) => upsertLocalCustomRole(exec, checked(ROLE, role), was && checked(ROLE, was)))),
     removeRole: (localId) => change(() => store((exec) => removeLocalCustomRole(exec, checked(filled, localId)))),
     settled: () => queue.allEnded(),
   };
@@ -99,7 +102,7 @@ export function registerSharedUsersIpc(
 
 export function registerCustomRolesIpc(bridge: BridgeServer, staff: Staff): void {
   bridge.register('customRoles', {
-    upsert: (_caller, role) => staff.saveRole(role),
+    upsert: (_caller, role, was) => staff.saveRole(role, was),
     remove: (_caller, localId) => staff.removeRole(localId),
   });
 }

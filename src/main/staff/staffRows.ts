@@ -1,5 +1,6 @@
 // The tables from which the push sends the shop's staff and roles. Each function runs in a turn of the books.
 import type { ErpExecutor, SqlStatement } from '#shared/db/executor';
+import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import type { CustomRoleMirror, SharedUserMirror } from '#shared/sync/status';
 
 type StaffTable = 'shared_users' | 'custom_roles';
@@ -8,9 +9,13 @@ type StaffTable = 'shared_users' | 'custom_roles';
 const NOW = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
 const EDITED = `last_updated = max(${NOW}, coalesce(strftime('%Y-%m-%dT%H:%M:%fZ', last_updated, '+0.001 seconds'), ''))`;
 
-/** `password` is its name in the protected storage; empty keeps the one that the row has. */
-export function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserMirror): Promise<unknown> {
-  const { localId, name, phone, role, username, password, permissions } = user;
+/**
+ * `password` is its name in the protected storage; empty keeps the one that the row has. The rights of a custom role are
+ * those in the books: another till may have changed them, which the settings of this one don't hear of.
+ */
+export async function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserMirror): Promise<unknown> {
+  const { localId, name, phone, role, username, password } = user;
+  const permissions = (await storedRole(exec, role))?.permissions ?? user.permissions;
   return exec.writeTx([
     {
       sql: `INSERT INTO shared_users (local_id, name, phone, role, username, password, permissions, last_updated)
@@ -23,10 +28,20 @@ export function upsertLocalSharedUser(exec: ErpExecutor, user: SharedUserMirror)
   ]);
 }
 
-/** Users sign in with the rights in their own row, so a change of a role is copied to all who hold it. */
-export function upsertLocalCustomRole(exec: ErpExecutor, role: CustomRoleMirror): Promise<unknown> {
-  const { localId, name, description, permissions } = role;
-  return exec.writeTx([
+/**
+ * Of a role that a page edited as it `was`, only what changed is stored. Answers the role as it is now. Users sign in with
+ * the rights in their own row, so a change of a role is copied to all who hold it.
+ */
+export async function upsertLocalCustomRole(
+  exec: ErpExecutor,
+  sent: CustomRoleMirror,
+  was?: CustomRoleMirror,
+): Promise<CustomRoleMirror> {
+  const { localId } = sent;
+  const now = was && (await storedRole(exec, localId));
+  const role = now ? withChanges(now, was, sent) : sent;
+  const { name, description, permissions } = role;
+  await exec.writeTx([
     {
       sql: `INSERT INTO custom_roles (local_id, name, description, permissions, last_updated) VALUES (?, ?, ?, ?, ${NOW})
         ON CONFLICT (local_id) DO UPDATE SET name = excluded.name, description = excluded.description,
@@ -38,15 +53,34 @@ export function upsertLocalCustomRole(exec: ErpExecutor, role: CustomRoleMirror)
       params: [permissions, localId, permissions],
     },
   ]);
+  return role;
 }
 
-export const removeLocalSharedUser = (exec: ErpExecutor, localId: string): Promise<unknown> =>
+async function storedRole(exec: ErpExecutor, localId: string): Promise<CustomRoleMirror | undefined> {
+  const [row] = await exec.query<Omit<CustomRoleMirror, 'description'> & { description: string | null }>(
+    'SELECT local_id AS localId, name, description, permissions FROM custom_roles WHERE local_id = ? AND deleted = 0',
+    [localId],
+  );
+  return row && { ...row, description: row.description ?? '' };
+}
+
+function withChanges(now: CustomRoleMirror, was: CustomRoleMirror, sent: CustomRoleMirror): CustomRoleMirror {
+  const { permissions, ...texts } = editedRole(withGrid(now), withGrid(was), withGrid(sent));
+  return { ...now, ...texts, permissions: JSON.stringify(permissions) };
+}
+
+const withGrid = ({ name, description, permissions }: CustomRoleMirror) => ({
+  ...{ name, description },
+  permissions: gridIn(permissions),
+});
+
+export const removeLocalSharedUser = (exec: ErpExecutor, localId: string): Promise<void> =>
   exec.writeTx([
     ...removal('shared_users', localId),
     { sql: 'UPDATE shared_users SET password = NULL WHERE local_id = ?', params: [localId] },
   ]);
 
-export const removeLocalCustomRole = (exec: ErpExecutor, localId: string): Promise<unknown> =>
+export const removeLocalCustomRole = (exec: ErpExecutor, localId: string): Promise<void> =>
   exec.writeTx(removal('custom_roles', localId));
 
 /**

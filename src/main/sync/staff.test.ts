@@ -72,8 +72,11 @@ it('sends the plain fields to a service without the protocol extensions, and a p
     [USERS, { users: [{ sync: 1, id, ...user, permissions: LOOKS }] }],
     ['/api/sync/roles-bulk', { roles: [{ sync: 1, id: roleId, ...role, permissions: LOOKS }] }],
   ]);
-  await saveUser({ password: 'next', permissions: '{broken' });
-  expect(await sent()).toEqual([[USERS, { users: [{ sync: 1, id, ...user, password: 'next', permissions: null }] }]]);
+  const unknown = { role: 'role_2', permissions: '{broken' };
+  await saveUser({ password: 'next', ...unknown });
+  expect(await sent()).toEqual([
+    [USERS, { users: [{ sync: 1, id, ...user, role: 'role_2', password: 'next', permissions: null }] }],
+  ]);
 
   await till.staff.removeUser('u_1');
   await till.staff.removeRole('role_1');
@@ -165,6 +168,25 @@ it('takes rights from the users of a role, whatever another till sends of them l
   expect(second.db.prepare('SELECT permissions FROM shared_users').pluck().get()).toBe(JSON.stringify(SELLS));
   expect(await signIn()).toMatchObject({ last_name: 'Ahmed', tavo_role: 'Rider', tavo_permissions: LOOKS });
   expect(second.db.prepare('SELECT local_id FROM custom_roles').pluck().all()).toEqual(['role_1']);
+});
+
+it('gives nobody a right back from a till whose settings still show it', async () => {
+  const { till, saveUser, saveRole, signIn, other } = await openShop();
+  await saveRole(SELLS);
+  await saveUser({ password: PASSWORD });
+  const second = other();
+  await untilQuiet(till, second);
+  await saveRole(LOOKS);
+  await untilQuiet(till, second);
+
+  const [pulled] = await second.roster();
+  const shown = { localId: 'role_1', name: 'Rider', description: '', permissions: JSON.stringify(SELLS) };
+  const stored = { ...shown, name: 'Courier', permissions: JSON.stringify(LOOKS) };
+  expect(await second.staff.saveRole({ ...shown, name: 'Courier' }, shown)).toEqual(stored);
+  await saveUser({ localId: pulled?.id, name: 'Bilal Ahmed' }, second);
+  expect(second.db.prepare('SELECT permissions FROM shared_users').pluck().get()).toBe(stored.permissions);
+  await untilQuiet(second, till);
+  expect(await signIn()).toMatchObject({ last_name: 'Ahmed', tavo_role: 'Courier', tavo_permissions: LOOKS });
 });
 
 it.each<[unknown, string[]]>([

@@ -94,7 +94,7 @@ export function RolesCard({ users, roles, whyNot }: RolesCardProps) {
         {...form.dialog}
         editing={form.target}
         takenNames={takenRoleNames(roles, form.target)}
-        onSave={saveRole}
+        onSave={(values) => saveRole(values, form.target)}
       />
       <ConfirmDialog
         {...deletion.dialog}

@@ -2,7 +2,7 @@ import { Field, Input } from '@fluentui/react-components';
 import { PersonAddRegular, PersonEditRegular } from '@fluentui/react-icons';
 import { FormDialog, OptionDropdown, RevealButton, useFreshForm } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
-import type { Role } from '#shared/permissions/roles';
+import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
 import { PHONE_DIGITS_MAX, validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
 import type { RosterUser } from '#shared/settings/settings';
 import { heldRole } from './team';
@@ -37,13 +37,15 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
   const username = draft.savedAs ?? usernameOf(draft, taken);
   const held = editing && heldRole(editing.role, roles);
   const offered = held && !held.permissions ? [held, ...roles] : roles;
+  // Whoever has a role that is deleted gets this one, also if the role was only chosen here.
+  const role = offered.some(({ id }) => id === draft.role) ? draft.role : FALLBACK_ROLE_ID;
 
   const type = (field: keyof UserMessages, typed: Partial<UserDraft>): void => {
     change({ ...typed, savedAs: undefined });
     say({ [field]: undefined });
   };
   const submit = async (): Promise<boolean> => {
-    const values = userValuesOf(draft, taken);
+    const values = userValuesOf({ ...draft, role }, taken);
     const fault = checkUser(values, !editing, taken);
     if (fault) {
       say(fault);
@@ -138,11 +140,11 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
           }
         />
       </Field>
-      <Field label="Role" hint={offered.find(({ id }) => id === draft.role)?.description || undefined}>
+      <Field label="Role" hint={offered.find(({ id }) => id === role)?.description || undefined}>
         <OptionDropdown
           options={offered.map(({ id, name }) => ({ value: id, label: name }))}
-          value={draft.role}
-          onChange={(role) => change({ role })}
+          value={role}
+          onChange={(chosen) => change({ role: chosen })}
         />
       </Field>
     </FormDialog>

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getSettings, saveSettings } from '#data/settings/settingsStore';
 import { overhearToasts } from '#kit/toasts/notify';
 import { resolveRole } from '#shared/permissions/roles';
-import { saveUser } from './teamActions';
+import { saveRole, saveUser } from './teamActions';
 
 const bilal = { name: 'Bilal', phone: '+923001112223', role: 'role_17', username: 'bilal' };
 const stored = { ...bilal, id: 'u_remote_5', isOwner: false };
@@ -36,3 +36,30 @@ it.each([
     expect(getSettings().sync.users).toEqual([{ ...stored, role }]);
   },
 );
+
+it('stores only what a form changed, and nothing of a user or role that is gone', async () => {
+  const grid = { sale: { view: true }, items: { view: true } };
+  const role = { id: 'role_9', name: 'Rider', description: '', builtIn: false, permissions: grid };
+  const [demoted, narrowed] = [
+    { ...stored, role: 'salesman', username: 'b.ahmed' },
+    { ...role, permissions: { ...grid, sale: {} } },
+  ];
+  vi.stubGlobal('api', undefined);
+  await saveSettings({ sync: { users: [demoted], roles: [narrowed] } });
+  const saveBoth = () =>
+    Promise.allSettled([
+      saveUser({ ...bilal, name: 'Bilal Ahmed', password: '' }, stored),
+      saveRole({ ...role, description: 'By bike' }, role),
+    ]).then((ends) => ends.map(({ status }) => status));
+
+  expect(await saveBoth()).toEqual(['fulfilled', 'fulfilled']);
+  const { users, roles } = getSettings().sync;
+  expect([users, roles]).toEqual([[{ ...demoted, name: 'Bilal Ahmed' }], [{ ...narrowed, description: 'By bike' }]]);
+
+  await saveSettings({ sync: { users: [], roles: [] } });
+  expect(await saveBoth()).toEqual(['rejected', 'rejected']);
+  expect(getSettings().sync).toMatchObject({ users: [], roles: [] });
+  const copy = { ...role, id: '' };
+  await saveRole(copy, copy);
+  expect(getSettings().sync.roles).toEqual([{ ...role, id: expect.stringMatching(/^role_\d+$/) }]);
+});

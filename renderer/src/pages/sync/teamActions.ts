@@ -1,18 +1,32 @@
 // Each change goes to the host first, from where the sync sends it. Only what the host has taken is shown and announced.
 import { getSettings, saveSettings } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
+import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
+import { changesOf } from '#shared/records/changes';
 import type { RosterUser, SyncSettings } from '#shared/settings/settings';
+import type { CustomRoleMirror } from '#shared/sync/status';
 import type { RoleValues } from './roleForm';
-import { heldRole, usersWithRole } from './team';
-import type { UserValues } from './userForm';
+import { allRoles, heldRole, usersWithRole } from './team';
+import { startUserDraft, userValuesOf, type UserValues } from './userForm';
 
 const current = (): SyncSettings => getSettings().sync;
 
-export async function saveUser({ password, ...values }: UserValues, editing?: RosterUser): Promise<void> {
-  const user = { id: editing?.id ?? `u_${Date.now()}`, ...values, isOwner: false };
+/** Of a user who was `opened` to be edited, only what the form changed is stored. */
+export async function saveUser(values: UserValues, opened?: RosterUser): Promise<void> {
+  const { password, ...entered } = opened ? withChanges(values, opened) : values;
+  const user = { id: opened?.id ?? `u_${Date.now()}`, ...entered, isOwner: false };
   await upsertSharedUserMirror(user, password);
-  await finish({ users: withRecord(current().users, user) }, editing ? 'User updated' : 'User added');
+  await finish({ users: withRecord(current().users, user) }, opened ? 'User updated' : 'User added');
+}
+
+function withChanges(values: UserValues, opened: RosterUser): UserValues {
+  const { users, roles } = current();
+  const stored = users.find(({ id }) => id === opened.id);
+  if (!stored)
+    throw new Error(`${opened.name} was removed meanwhile. To give them access again, add them as a new user.`);
+  const valuesOf = (user: RosterUser): UserValues => userValuesOf(startUserDraft(user, allRoles(roles)), []);
+  return { ...valuesOf(stored), ...changesOf(valuesOf(opened), values) };
 }
 
 export async function removeUser(id: string): Promise<void> {
@@ -20,12 +34,29 @@ export async function removeUser(id: string): Promise<void> {
   await finish({ users: current().users.filter((user) => user.id !== id) }, 'User removed');
 }
 
-export async function saveRole(values: RoleValues): Promise<void> {
-  const role = { ...values, id: values.id || `role_${Date.now()}`, builtIn: false };
-  const { id: localId, name, description, permissions } = role;
-  await globalThis.api?.customRoles.upsert({ localId, name, description, permissions: JSON.stringify(permissions) });
-  await finish({ roles: withRecord(current().roles, role) }, values.id ? 'Role updated' : 'Role created');
+/** Of a role that was `opened` to be edited, only what the form changed is stored. */
+export async function saveRole(values: RoleValues, opened?: Role): Promise<void> {
+  const id = values.id || `role_${Date.now()}`;
+  const was = opened?.id ? storedRole(opened) : undefined;
+  const role = { ...(was && opened ? editedRole(was, opened, values) : values), id, builtIn: false };
+  const kept = await globalThis.api?.customRoles.upsert(mirrorOf(role), was && mirrorOf(was));
+  const { name, description, permissions } = kept ? { ...kept, permissions: gridIn(kept.permissions) } : role;
+  await finish(
+    { roles: withRecord(current().roles, { ...role, name, description, permissions }) },
+    opened?.id ? 'Role updated' : 'Role created',
+  );
 }
+
+function storedRole({ id, name }: Role): Role {
+  const role = current().roles.find((one) => one.id === id);
+  if (!role) throw new Error(`"${name}" was deleted meanwhile. Add it as a new role if you still need it.`);
+  return role;
+}
+
+const mirrorOf = ({ id, name, description, permissions }: Role): CustomRoleMirror => ({
+  ...{ localId: id, name, description },
+  permissions: JSON.stringify(permissions),
+});
 
 export async function deleteRole({ id }: Role): Promise<void> {
   const moved = usersWithRole(current().users, id).map((user) => ({ ...user, role: FALLBACK_ROLE_ID }));
