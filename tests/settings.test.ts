@@ -134,7 +134,10 @@ it('connects a tax authority, which hears of the next sale', async () => {
   await box('Tax Rate — Cash (%)').and(office.locator(':focus')).waitFor();
   await box('Tax Rate — Cash (%)').fill('10');
 
-  await till.evaluate(() => api?.settings.set({ appearance: { fontSize: 'sm' } }));
+  // Another window saves the same settings meanwhile.
+  await till.evaluate(() =>
+    api?.settings.set({ appearance: { fontSize: 'sm' }, taxIntegration: { integrationType: 'PRA' } }),
+  );
   await expect.poll(() => office.evaluate(() => document.documentElement.style.fontSize), PATIENCE).toBe('100%');
   expect(await box('POSID').inputValue()).toBe('S-9');
 
