@@ -154,6 +154,35 @@ it('refuses a taken code with the form intact', async () => {
   expect(shop.stored("SELECT name, price, cost FROM products WHERE code = 'BUT'")).toEqual([['Butter', 95, 80]]);
 });
 
+it('never takes a barcode for a figure, and shows a wrong one until it is removed', async () => {
+  const extraCodes = () =>
+    shop.stored(
+      `SELECT b.product_code FROM product_barcodes b JOIN products p ON p.id = b.product_id WHERE p.name = 'Butter'`,
+    );
+  const scanned = '8964000300044';
+  await edit('Butter');
+  await box('Sale Price').click();
+  await scan(page, scanned);
+  await expect.poll(() => box('Barcode / SKU').inputValue()).toBe(scanned);
+  expect(await box('Sale Price').inputValue()).toBe('95');
+  await finish('Edit Item');
+  expect(extraCodes()).toEqual([[scanned]]);
+
+  await button('Adjust').click();
+  await focusIs('Quantity');
+  await scan(page, scanned);
+  await page.getByText(`Barcode ${scanned} was not used`).waitFor();
+  expect(await box('Quantity').inputValue()).toBe('');
+  await button('Cancel').click();
+  await noDialog();
+
+  await edit('Butter');
+  await expect.poll(() => box('Additional Barcodes').inputValue()).toBe(scanned);
+  await box('Additional Barcodes').clear();
+  await finish('Edit Item');
+  expect(extraCodes()).toEqual([]);
+});
+
 const MORE_SWITCHES = [
   'Manufacturing',
   'Serial No. Tracking',

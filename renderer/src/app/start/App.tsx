@@ -3,6 +3,7 @@ import { useSettings } from '#data/settings/settingsStore';
 import { AskBeforeDiscarding, ToastHost, notify } from '#kit';
 import { AuthProvider, request } from '#services/account';
 import type { UpdateReports } from '#services/account/auth';
+import { keepScansOutOfForms } from '#services/scanning';
 import { followProductCheckpoint } from '#services/sync/productCheckpoint';
 import { clearDesktopUpdate, followInstalls, syncDesktopVersion } from '#services/updates/desktopUpdate';
 import { FileDialogs } from '../standIns/FileDialog';
@@ -31,6 +32,7 @@ export function App() {
   useEffect(() => followInstalls(), []);
   useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
   useEffect(tellOfCrash, []);
+  useEffect(keepScansOutOfForms, []);
   useEffect(tellOfOtherBooks, []);
   return (
     <AppearanceProvider>

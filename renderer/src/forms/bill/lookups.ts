@@ -16,9 +16,6 @@ export const findExactItemMatch = (text: string): ItemRow | undefined =>
 export const isBoxScan = (item: ItemRow, text: string): boolean =>
   text.trim() !== '' && codeKey(item.boxBarcode) === codeKey(text) && boxCodeOnPiece(item) === undefined;
 
-/** Whether a text is a code on some item, not just its name or id. */
-export const isItemCode = (text: string): boolean => getItemsByCode(text).length > 0;
-
 /** The party of this name, in any letter case. The oldest party wins. */
 export const findExactPartyMatch = (text: string): PartyRow | undefined => getPartyByName(text);
 

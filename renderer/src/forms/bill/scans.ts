@@ -1,8 +1,7 @@
-import { listenForKeyboardWedgeScans } from '#services/scanning';
+import { takeScans } from '#services/scanning';
 import type { BillState } from './billState';
 import type { BillDraft } from './draft';
 import type { BillFault } from './faults';
-import { isItemCode } from './lookups';
 
 interface Typed<Draft> {
   draft: Draft;
@@ -12,8 +11,7 @@ interface Typed<Draft> {
 }
 
 /** Hands each scanned code to `take` before there is a bill, until the answer is called. No scan presses a button. */
-export const listenBeforeBill = (take: (code: string) => void): (() => void) =>
-  listenForKeyboardWedgeScans(take, { takeBack: () => () => undefined, isKnown: isItemCode });
+export const listenBeforeBill = (take: (code: string) => void): (() => void) => takeScans({ take, isBill: true });
 
 /**
  * Takes what a scanner reads into a bill, wherever the focus is. A scanner types like a person, only faster, so its
@@ -43,7 +41,6 @@ export function createScans<Draft extends BillDraft>(
       untyped = undefined;
     },
     /** Hands each scanned code to `take`, until the answer is called. */
-    listen: (take: (code: string) => void): (() => void) =>
-      listenForKeyboardWedgeScans(take, { takeBack, isKnown: isItemCode }),
+    listen: (take: (code: string) => void): (() => void) => takeScans({ take, takeBack, isBill: true }),
   };
 }

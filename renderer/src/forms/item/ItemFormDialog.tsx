@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { Tab, makeStyles, tokens } from '@fluentui/react-components';
-import { createItemAction, getItemById, getItemsByText, newestOf, updateItemAction } from '#data/books';
+import { createItemAction, getItemById, getItemsByCode, getItemsByText, newestOf, updateItemAction } from '#data/books';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import { useSettings } from '#data/settings/settingsStore';
 import { FormDialog, TabList, useFreshForm, windowUpTo } from '#kit';
+import { useScans } from '#services/scanning';
 import type { ItemInput, ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { batchNotice, batchesChange } from './full/batchStock';
@@ -14,6 +15,8 @@ import {
   formOfItem,
   itemChangesOf,
   itemInputOf,
+  lacksBarcode,
+  offersCodes,
   overtakenFigures,
   problemsOf,
   type FormProblem,
@@ -89,14 +92,27 @@ function ItemForm(props: ItemFormDialogProps) {
   const itemCodeRef = useFocusAfter(dialog === 'unit');
 
   const isProduct = form.kind === 'product';
+  const isInDocument = props.settings === undefined;
+  useScans(open, {
+    take: (barcode) => {
+      // In the middle of a document, the code of another item is the next one to go into it.
+      const isForDocument = isInDocument && (form.barcode === barcode || getItemsByCode(barcode).length > 0);
+      const hasRoom = form.barcode === barcode || lacksBarcode(form);
+      if (!isProduct || !settings.barcode || dialog || isForDocument || !hasRoom) return false;
+      change({ barcode });
+    },
+    takeBack: () => () => change(form),
+  });
   // In the middle of a document nobody is asked for stock: a purchase brings it, and would then count twice.
-  const advisesStock = !form.opened && isProduct && checks.it_stock && props.settings !== undefined;
+  const advisesStock = !form.opened && isProduct && checks.it_stock && !isInDocument;
   const problems = problemsOf(form, settings);
   const refused = problems.find(({ field }) => field === refusedFor);
   const of: OpenForm = { form, change, settings, problems: refused ? [refused] : overtaken };
   /** A code may clash with one that the settings hide. */
-  const hasBox = (field: FormProblem['field']): boolean =>
-    field === 'barcode' ? settings.barcode : !['additionalBarcodes', 'boxBarcode'].includes(field) || checks.it_barcode;
+  const hasBox = (field: FormProblem['field']): boolean => {
+    if (field === 'barcode') return settings.barcode;
+    return (field !== 'additionalBarcodes' && field !== 'boxBarcode') || offersCodes(field, form, checks.it_barcode);
+  };
   const openDialog = (next: SubDialog): void => show({ dialog: next });
   const frameOf = (which: SubDialog) => ({ open: dialog === which, onOpenChange: () => show({ dialog: undefined }) });
 

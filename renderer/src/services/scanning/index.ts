@@ -1,5 +1,7 @@
 // Reading codes with a scanner or a camera, and drawing them.
-export { listenForKeyboardWedgeScans, TAKES_SCANS } from './wedge';
+export { listenForKeyboardWedgeScans } from './wedge';
+export { keepScansOutOfForms, takeScans, TAKES_SCANS } from './takers';
+export { useScans } from './useScans';
 export { createCameraScan } from './cameraScan';
 export { playScanBeep } from './scanBeep';
 export { generateQrCode } from './qrCode';

@@ -1,5 +1,5 @@
 import { Field, Input, makeStyles, type InputProps } from '@fluentui/react-components';
-import { useState, type Ref } from 'react';
+import type { Ref } from 'react';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import type { FormProblem, ItemFormState, TextField } from './itemForm';
 import { DOUBTFUL } from '#kit';
@@ -43,10 +43,9 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
   const { form, change } = of;
   const { message: problem, isDoubt } = problemOf(of, field) ?? {};
   const isNumber = takes === 'amount' || takes === 'signedAmount';
-  const [hasDropped, setHasDropped] = useState(false);
   const store = onType ?? ((text: string) => change({ [field]: text }));
   // Digits are dropped while they are typed: "Tea 250g" becomes "Tea g". The message says why.
-  const taught = takes === 'words' && hasDropped ? 'Takes the letters A to Z and spaces only' : undefined;
+  const taught = takes === 'words' && form.hasRefusedInName ? 'Takes the letters A to Z and spaces only' : undefined;
   return (
     <div className={className}>
       <Field
@@ -66,7 +65,8 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
           value={form[field]}
           onChange={(_, { value }) => {
             const taken = takes ? TYPING[takes](form[field], value) : value;
-            setHasDropped((had) => taken !== value || (had && value !== ''));
+            if (takes === 'words')
+              change({ hasRefusedInName: taken !== value || (form.hasRefusedInName && value !== '') });
             store(taken);
           }}
         />

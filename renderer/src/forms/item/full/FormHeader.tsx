@@ -13,7 +13,7 @@ import { ADD_BRAND, ADD_CATEGORY } from '../parts/quickAdds';
 import { RecordPicker } from '../parts/RecordPicker';
 import { UnitButton } from '../parts/UnitButton';
 import { FormBox, problemAt, type OpenForm } from './FormBox';
-import { lacksBoxSize } from './itemForm';
+import { lacksBoxSize, offersCodes } from './itemForm';
 
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
@@ -120,7 +120,8 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
   const isPhone = useResponsiveLayout().layout === 'phone';
   const hasPctCode = taxIntegration.integrationType === 'FBR';
   // The two short boxes at the end share a row, or the half of it that the others leave free.
-  const shortBox = !isPhone && settings.barcode === hasPctCode ? styles.twoColumns : undefined;
+  const isAlone = settings.barcode === hasPctCode || !checks.it_barcode;
+  const shortBox = !isPhone && isAlone ? styles.twoColumns : undefined;
   const makeUpBarcode = (): void => change({ barcode: newBarcode() });
   return (
     <div className={mergeClasses(styles.grid, isPhone && styles.gridOnPhone)}>
@@ -142,6 +143,8 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           label="Barcode / SKU"
           className={styles.twoColumns}
           placeholder="Scan or type"
+          // The next code replaces the one that is there, also where that is the item's own.
+          onFocus={({ target }) => target.select()}
           contentAfter={
             <>
               <Generate label="Auto-generate barcode" onClick={makeUpBarcode} />
@@ -162,49 +165,51 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           maxLength={8}
         />
       )}
+      {offersCodes('additionalBarcodes', form, checks.it_barcode) && (
+        <FormBox
+          {...TAKES_SCANS}
+          of={of}
+          field="additionalBarcodes"
+          label="Additional Barcodes"
+          className={styles.twoColumns}
+          placeholder="Extra scannable codes, comma-separated"
+          onPaste={(event) => {
+            // A box of one line would glue the lines of a pasted list together.
+            const text = event.clipboardData.getData('text');
+            if (!/[\r\n]/.test(text)) return;
+            event.preventDefault();
+            const { value, selectionStart, selectionEnd } = event.currentTarget;
+            const codes = text.trim().replace(/[\r\n]+/g, ', ');
+            change({
+              additionalBarcodes: value.slice(0, selectionStart ?? 0) + codes + value.slice(selectionEnd ?? 0),
+            });
+          }}
+        />
+      )}
+      {offersCodes('boxBarcode', form, checks.it_barcode) && (
+        <FormBox
+          {...TAKES_SCANS}
+          of={of}
+          field="boxBarcode"
+          label="Box / Carton Barcode"
+          className={shortBox}
+          placeholder="Optional"
+          hint={lacksBoxSize(form) ? 'How many does it hold? Say so at Unit' : undefined}
+        />
+      )}
       {checks.it_barcode && (
-        <>
-          <FormBox
-            {...TAKES_SCANS}
-            of={of}
-            field="additionalBarcodes"
-            label="Additional Barcodes"
-            className={styles.twoColumns}
-            placeholder="Extra scannable codes, comma-separated"
-            onPaste={(event) => {
-              // A box of one line would glue the lines of a pasted list together.
-              const text = event.clipboardData.getData('text');
-              if (!/[\r\n]/.test(text)) return;
-              event.preventDefault();
-              const { value, selectionStart, selectionEnd } = event.currentTarget;
-              const codes = text.trim().replace(/[\r\n]+/g, ', ');
-              change({
-                additionalBarcodes: value.slice(0, selectionStart ?? 0) + codes + value.slice(selectionEnd ?? 0),
-              });
-            }}
-          />
-          <FormBox
-            {...TAKES_SCANS}
-            of={of}
-            field="boxBarcode"
-            label="Box / Carton Barcode"
-            className={shortBox}
-            placeholder="Optional"
-            hint={lacksBoxSize(form) ? 'How many does it hold? Say so at Unit' : undefined}
-          />
-          <Field label="Symbology" className={shortBox}>
-            <Dropdown
-              className={styles.symbology}
-              value={form.barcodeSymbology}
-              selectedOptions={[form.barcodeSymbology]}
-              onOptionSelect={(_, { optionValue }) => optionValue && change({ barcodeSymbology: optionValue })}
-            >
-              {SYMBOLOGIES.map((symbology) => (
-                <Option key={symbology}>{symbology}</Option>
-              ))}
-            </Dropdown>
-          </Field>
-        </>
+        <Field label="Symbology" className={shortBox}>
+          <Dropdown
+            className={styles.symbology}
+            value={form.barcodeSymbology}
+            selectedOptions={[form.barcodeSymbology]}
+            onOptionSelect={(_, { optionValue }) => optionValue && change({ barcodeSymbology: optionValue })}
+          >
+            {SYMBOLOGIES.map((symbology) => (
+              <Option key={symbology}>{symbology}</Option>
+            ))}
+          </Dropdown>
+        </Field>
       )}
     </div>
   );

@@ -47,6 +47,8 @@ export interface ItemFormState extends Record<TextField, string> {
   brandId: number | null;
   unitId: number | null;
   secondaryUnitId: number | null;
+  /** The name box has refused a character that was typed since it was last empty. */
+  hasRefusedInName: boolean;
   /** The user has confirmed the units and their rate since the form opened, so that the pack is what they say. */
   hasChosenUnits?: boolean;
   image: ItemRow['image'];
@@ -68,6 +70,7 @@ export const formForNewItem = (kind: ItemRow['kind'], barcode = '', name = ''): 
   brandId: null,
   unitId: kind === 'product' ? (defaultUnit(UNITS)?.id ?? null) : null,
   secondaryUnitId: null,
+  hasRefusedInName: false,
   image: null,
   custom: {},
   batches: [],
@@ -83,6 +86,7 @@ const batchRowsOf = ({ batches }: ItemRow): StockRow[] =>
 export const formOfItem = (item: ItemRow): ItemFormState => ({
   ...item,
   opened: item,
+  hasRefusedInName: false,
   additionalBarcodes: codesText(item.altBarcodes),
   barcodeSymbology: item.barcodeSymbology || BLANK_TEXTS.barcodeSymbology,
   conversionRate: textOf(item.conversionRate ?? item.packQty),
@@ -189,6 +193,20 @@ export function overtakenFigures(
     opened: { ...opened, ...Object.fromEntries(figures.map(([field]) => [field, now[field]])) },
   };
 }
+
+/** Whether no barcode is entered. The box then shows the item's own code, or nothing for a new item. */
+export const lacksBarcode = ({ barcode, itemCode }: Pick<ItemFormState, 'barcode' | 'itemCode'>): boolean =>
+  ['', itemCode.trim()].includes(barcode.trim());
+
+/**
+ * Whether the form offers further codes. An item that has some shows them in any shop, because a wrong one sells it, and
+ * keeps the code from the item that it belongs to.
+ */
+export const offersCodes = (
+  field: 'additionalBarcodes' | 'boxBarcode',
+  { opened }: ItemFormState,
+  isScanningShop: boolean,
+): boolean => isScanningShop || (opened !== undefined && formOfItem(opened)[field] !== '');
 
 /** Whether the code of a box is entered, but not how many the box holds. The till can't sell it then. */
 export function lacksBoxSize({ unitId, secondaryUnitId, ...form }: ItemFormState): boolean {

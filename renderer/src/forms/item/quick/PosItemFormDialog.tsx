@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Field, Input, Option, Tab, makeStyles, tokens } from '@fluentui/react-components';
-import { ITEM_CATEGORIES, UNITS, getCategoryName, takenCode, useFromBooks } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, getCategoryName, getItemsByCode, takenCode, useFromBooks } from '#data/books';
 import {
   AddOption,
   sanitizePositiveNumberInput,
@@ -12,7 +12,7 @@ import {
   type SaveRecord,
   afterSign,
 } from '#kit';
-import { TAKES_SCANS } from '#services/scanning';
+import { TAKES_SCANS, useScans } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
 import { packOfRate } from '#shared/rules/packs';
@@ -75,6 +75,16 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
   const categoryName = useFromBooks(() => getCategoryName(form.categoryId), [form.categoryId], 'categories');
   const [choosingUnit, setChoosingUnit] = useState(false);
   const [addCategoryOpen, setAddCategoryOpen] = useState(false);
+
+  useScans(open, {
+    take: (barcode) => {
+      // The code of another item is the next one to go into the sale.
+      const isForSale = getItemsByCode(barcode).length > 0;
+      if (choosingUnit || addCategoryOpen || isForSale || form.barcode.trim()) return false;
+      change({ barcode });
+    },
+    takeBack: () => () => change(form),
+  });
 
   const problems = problemsOf(form);
   const save = async (): Promise<boolean> => {
@@ -149,6 +159,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
             <Input
               {...TAKES_SCANS}
               placeholder="Scan or type"
+              onFocus={({ target }) => target.select()}
               value={form.barcode}
               contentAfter={
                 <>

@@ -1,0 +1,120 @@
+import { getItemsByCode } from '#data/books';
+import { notify } from '#kit/toasts/notify';
+import { listenForKeyboardWedgeScans } from './wedge';
+
+/** A bill or a form that takes scanned codes, wherever the cursor is. */
+export interface ScanTaker {
+  /** Gets a scanned code. It answers `false` to leave it to whatever lies beneath, as a form does over a bill. */
+  take: (code: string) => boolean | void;
+  /**
+   * Called before the first key of a possible scan. The returned function undoes what those keys changed besides the
+   * text of the field that has the focus, which is put back anyway.
+   */
+  takeBack?: () => () => void;
+  /** A bill is there for scanning: fast keys outside of a field are a scan, and so is an item's code in any field. */
+  isBill?: boolean;
+}
+
+/** Marks a field that handles scans itself. The takers leave it alone. */
+export const TAKES_SCANS = { 'data-takes-scans': '' };
+
+/** The newest comes last. It lies over the others, so it is asked first. */
+let takers: readonly ScanTaker[] = [];
+let endListening = (): void => {};
+
+/** Hands what a scanner reads to a taker instead of the page, until the answer is called. */
+export function takeScans(taker: ScanTaker): () => void {
+  if (takers.length === 0) endListening = listen();
+  takers = taker === FORMS ? [taker, ...takers] : [...takers, taker];
+  return () => {
+    takers = takers.filter((one) => one !== taker);
+    if (takers.length === 0) endListening();
+  };
+}
+
+/**
+ * Keeps scans out of the forms that have no use for them: no barcode becomes a price, and no scanner's Enter saves a form.
+ */
+export const keepScansOutOfForms = (): (() => void) => takeScans(FORMS);
+
+/** Takes what nobody else does. */
+const FORMS: ScanTaker = {
+  take: (code) =>
+    notify({
+      title: `Barcode ${code} was not used`,
+      body: 'Scan it at the till, or into a box for barcodes.',
+      intent: 'warning',
+    }),
+};
+
+function listen(): () => void {
+  /** A scanner types like a person, only faster, so its first keys land in the field that has the focus. */
+  let undo = (): void => {};
+  return listenForKeyboardWedgeScans(
+    (code, enter) => {
+      const { target } = enter;
+      if (target instanceof Element && target.closest('[data-takes-scans]')) return;
+      const asked = takers.filter(({ isBill }) => (isBill ? isScanIntoBill : isScanIntoForm)(code, target)).reverse();
+      if (asked.length === 0) return;
+      enter.preventDefault();
+      enter.stopImmediatePropagation();
+      undo();
+      asked.find(({ take }) => take(code) !== false);
+    },
+    {
+      onFirstKey: ({ target }) => {
+        const undoes = [rememberField(target), ...takers.map(({ takeBack }) => takeBack?.())];
+        undo = () => undoes.forEach((one) => one?.());
+      },
+    },
+  );
+}
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+/** Whether something takes text, which a tick box doesn't. */
+const isField = (target: EventTarget | null): target is Field =>
+  target instanceof HTMLTextAreaElement ||
+  (target instanceof HTMLInputElement && target.type !== 'checkbox' && target.type !== 'radio');
+
+/**
+ * Fast text in a field counts as a scan only if an item has that code, or if nobody would type it there. Other fast text,
+ * such as pasted or dictated text, stays in the field.
+ */
+const isScanIntoBill = (code: string, target: EventTarget | null): boolean =>
+  !isField(target) || isKnown(code) || isProductNumber(code) || isNoAmount(code, target);
+
+/** A scan may stay in a box that searches: those of the pages, and the pickers in a form. */
+const isScanIntoForm = (code: string, target: EventTarget | null): boolean =>
+  isField(target) && isNumberBox(target)
+    ? isKnown(code) || isNoAmount(code, target)
+    : isProductNumber(code) && isInForm(target);
+
+const isKnown = (code: string): boolean => getItemsByCode(code).length > 0;
+
+const isInForm = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.closest('[role=dialog]') !== null && !target.matches('input[role=combobox]');
+
+const isNumberBox = ({ type, inputMode }: Field): boolean =>
+  type === 'number' || inputMode === 'decimal' || inputMode === 'numeric';
+
+/** Whether a text came into a number box and is no amount that fingers could type so fast. */
+const isNoAmount = (code: string, field: Field): boolean => isNumberBox(field) && !/^[\d.,]{1,5}$/.test(code);
+
+/** Whether a text is an EAN or UPC, whose last digit follows from the others. */
+export function isProductNumber(code: string): boolean {
+  if (!/^(\d{8}|\d{12,14})$/.test(code)) return false;
+  const sum = [...code].reverse().reduce((total, digit, place) => total + Number(digit) * (place % 2 === 0 ? 1 : 3), 0);
+  return sum % 10 === 0;
+}
+
+/** Remembers the text of a field. The returned function puts it back and reports it to the page like typing. */
+function rememberField(target: EventTarget | null): () => void {
+  if (!isField(target)) return () => {};
+  const { value } = target;
+  return () => {
+    if (target.value === value) return;
+    // React takes no notice of a value that is set on the element itself.
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(target), 'value')?.set?.call(target, value);
+    target.dispatchEvent(new Event('input', { bubbles: true }));
+  };
+}
