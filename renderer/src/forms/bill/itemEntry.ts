@@ -6,6 +6,7 @@ import type { ItemRow } from '#shared/records/items';
 import type { BillDraft } from './draft';
 import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
+import { showsBatches } from './itemLabels';
 import { packName } from './itemUnits';
 import { findExactItemMatch, isBoxScan, matchedItems, whyLeftOut } from './lookups';
 import {
@@ -19,11 +20,17 @@ import {
   withoutCleared,
   type CartRow,
   type Packing,
+  type RowTerms,
 } from './rows';
 
 /** The ways in which an item comes into a bill: by its code, from a list, or from the form for a new one. */
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const { kind, services, getState, set, change, termsFor, dialogs } = store;
+
+  const termsInRow = (draft: Draft): RowTerms => ({
+    ...termsFor(draft),
+    hasBatches: showsBatches({ ...kind, checks: getSettings().checks }),
+  });
 
   const add = (item: ItemRow, packing: Packing): void => {
     const isThere = rowHolding(getState().draft, item, packing) !== undefined;
@@ -69,8 +76,9 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const setRowToItem = (key: string, item: ItemRow): void =>
     dialogs.addWhenFree(() => {
       if (!rowOf(key)) return add(item, 'unit');
-      const isThere = otherRowHolding(getState().draft, key, item) !== undefined;
-      change((draft) => withItemInRow(draft, key, item, termsFor(draft)));
+      const { draft: before } = getState();
+      const isThere = otherRowHolding(before, key, item, termsInRow(before)) !== undefined;
+      change((draft) => withItemInRow(draft, key, item, termsInRow(draft)));
       if (isThere) services.notify(addedToast(item, 'unit', true));
     });
 

@@ -39,6 +39,8 @@ export interface RowTerms {
   isStoredParty?: boolean;
   /** The party's prices are those that it had before this document. */
   before?: StoredDoc;
+  /** Whether an item that is picked in a row may come from another batch than in the other rows. */
+  hasBatches?: boolean;
 }
 
 /** One line of a bill. Without an item it is blank or holds typed text only. */
@@ -153,11 +155,15 @@ export const withoutRow = <Draft extends Rows>(draft: Draft, key: string): Draft
 
 /**
  * The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. A carton
- * that was sold when it held more or less than today's is another unit.
+ * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece.
  */
 export function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
   const size = packing === 'box' ? packOf(item) : 1;
-  return rows.find((row) => row.itemId === item.id && packingIn(row, item) === packing && holds(row, size));
+  const holding = rows.filter(
+    (row) => row.itemId === item.id && !row.serial && packingIn(row, item) === packing && holds(row, size),
+  );
+  // Whoever has gone on to another batch sells from that one now.
+  return item.batches.length > 1 ? holding.at(-1) : holding[0];
 }
 
 const holds = (row: CartRow, size: number): boolean => withoutDust(baseUnitsInOne(row)) === withoutDust(size);
@@ -180,20 +186,37 @@ export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packin
   return target ? withAdded(roomy, target.key, rowFieldsFor(item, packing, terms, target.qty)) : draft;
 }
 
-/** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
+/**
+ * Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied, unless the
+ * item has one more batch to sell from.
+ */
 export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, item: ItemRow, terms: RowTerms): Draft {
   const row = draft.rows.find((one) => one.key === key);
   if (!row) return draft;
   if (isTypedOver(row, item)) return withRow(draft, key, { ...row.typedOver, qty: row.qty });
-  const other = otherRowHolding(draft, key, item);
-  if (!other) return withAdded(draft, key, rowFieldsFor(item, 'unit', terms, row.qty));
+  const other = otherRowHolding(draft, key, item, terms);
+  if (!other) {
+    const batch = nextBatch(otherRows(draft, key), item, terms);
+    return withAdded(draft, key, { ...rowFieldsFor(item, 'unit', terms, row.qty), ...(batch && { batch }) });
+  }
   return patchRow(withMore(draft, other, num(row.qty) || 1), key, { ...NO_ITEM, qty: '' });
 }
 
-export const otherRowHolding = ({ rows }: Rows, key: string, item: ItemRow): CartRow | undefined =>
-  rows.some((row) => row.key === key && isTypedOver(row, item))
-    ? undefined
-    : rowHolding({ rows: rows.filter((row) => row.key !== key) }, item, 'unit');
+/** The row that takes the quantity of an item which is picked in the row of that key. */
+export function otherRowHolding(draft: Rows, key: string, item: ItemRow, terms: RowTerms): CartRow | undefined {
+  const rows = otherRows(draft, key);
+  const staysThere = draft.rows.some((row) => row.key === key && isTypedOver(row, item));
+  return staysThere || nextBatch(rows, item, terms) ? undefined : rowHolding({ rows }, item, 'unit');
+}
+
+const otherRows = ({ rows }: Rows, key: string): CartRow[] => rows.filter((row) => row.key !== key);
+
+/** The first batch of an item from which none of these rows sells single pieces. */
+function nextBatch(rows: readonly CartRow[], item: ItemRow, { hasBatches }: RowTerms): string | undefined {
+  if (!hasBatches) return undefined;
+  const ofItem = rows.filter((row) => row.itemId === item.id && packingIn(row, item) === 'unit');
+  return item.batches.find(({ batchNo }) => !ofItem.some(({ batch }) => batch === batchNo))?.batchNo;
+}
 
 /** Whether the row had this item until its name was typed over, so that picking it again brings the row back. */
 const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedOver?.itemId === id;

@@ -4,6 +4,7 @@ import { withText } from '#kit';
 import { dbDateToDisplay } from '#shared/rules/dates';
 import type { ScreenSettings } from '#shared/settings/settings';
 import type { RowField } from '../faults';
+import { showsBatches } from '../itemLabels';
 import {
   AmountCell,
   BatchCell,
@@ -77,7 +78,7 @@ const COLUMNS: readonly CartColumn[] = [
   {
     header: 'Batch',
     width: 110,
-    isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_mrp && checks.ai_mrpBatchTracking,
+    isShown: showsBatches,
     Cell: BatchCell,
   },
   {

@@ -521,4 +521,43 @@ describe('questions of the cart', () => {
       { serial_no: null },
     ]);
   });
+
+  it('sells each piece with its own serial number, and those without one together', async () => {
+    setSettings({ checks: { ai_serialTracking: true } });
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2)`,
+      ),
+    );
+    for (const serial of ['S2', 'S1', undefined]) {
+      till.checkout.applyBarcode('soap');
+      await close(() => till.checkout.closeSerialPicker(serial));
+    }
+    till.checkout.applyBarcode('soap');
+    await till.checkout.completeSale();
+    expect(till.shop.rows('SELECT serial_no, quantity FROM sale_items ORDER BY id')).toEqual([
+      { serial_no: 'S2', quantity: 1 },
+      { serial_no: 'S1', quantity: 1 },
+      { serial_no: null, quantity: 2 },
+    ]);
+  });
+
+  it.each([
+    // Each batch once, and then more of the last one.
+    [true, ['B1 1', 'B2 3']],
+    [false, ['B1 4']],
+  ])('sells from another batch what is picked in a row of its own, where batches show: %s', async (shows, sold) => {
+    setSettings({ checks: { ai_mrp: true, ai_mrpBatchTracking: shows } });
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `INSERT INTO product_batches (product_id, batch_no, qty, sort_order) VALUES (${SOAP}, 'B1', 5, 1), (${SOAP}, 'B2', 5, 2)`,
+      ),
+    );
+    const pickInLastRow = () =>
+      till.checkout.setRowToItem(till.checkout.getState().draft.rows.at(-1)?.key ?? '', till.item(SOAP));
+    for (let row = 0; row < 3; row++) pickInLastRow();
+    till.checkout.applyBarcode('soap');
+    const { rows } = till.checkout.getState().draft;
+    expect(rows.filter(({ itemId }) => itemId).map(({ batch, qty }) => `${batch} ${qty}`)).toEqual(sold);
+  });
 });
