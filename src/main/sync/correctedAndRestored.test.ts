@@ -1,9 +1,9 @@
 // A record is made and corrected, with backups, restores and failing lines in between.
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
-import { NoAnswer } from '#shared/apiError';
+import { ApiError, NoAnswer } from '#shared/apiError';
 import type { LaterChanges } from '#shared/backup/backups';
 import type { LedgerDocKey } from '#shared/records/documents';
-import { post } from './testDocuments';
+import { documentOf, post } from './testDocuments';
 import { RECORDS } from './testRecords';
 import { openTwoTills, startTestService, untilQuiet, type Line, type TestService, type TestTill } from './testTills';
 
@@ -131,6 +131,22 @@ it.each(['sale', 'bill'])('the correction of a %s stays that another till had co
   await live(front, [300, 'back up', 'keep those of the cloud'], save);
   await untilQuiet(front, back);
   for (const till of [front, back]) expect(amountsIn(await till.books())).toEqual([300]);
+});
+
+it('a corrected sale for cash stays one when a till with its backup can only listen at first', async () => {
+  const [own, other] = await openTwoTills(service);
+  await other.begin();
+  await post(own, 'sale-invoices', { total: 300 });
+  await post(own, 'sale-invoices', { total: 500 }, await documentOf(own, 300));
+  const backup = own.backUp();
+  await own.sync();
+  await other.restore(backup, { answer: 'keep', areDamaged: true });
+  await other.sync(async ({ method }, deliver) => {
+    if (method !== 'GET') throw new ApiError('Try again later.', 503);
+    return deliver();
+  });
+  await untilQuiet(own, other);
+  for (const till of [own, other]) expect(RECORDS.sale!.amountsIn(await till.books())).toEqual([500]);
 });
 
 it('a correction holds that is made on a restored computer whose clock is behind', async () => {

@@ -88,10 +88,22 @@ export async function originOf(
 
 /** Whether this till has still to send the row that another one has sent out of a backup. */
 export async function isSentByAnother(exec: ErpExecutor, table: SyncedTable, madeAs: unknown): Promise<boolean> {
-  const key = Number(/ #?(\d+)$/.exec(str(madeAs))?.[1]);
-  if (!key) return false;
+  const firstKey = Number(/ #?(\d+)$/.exec(str(madeAs))?.[1]);
+  if (!firstKey) return false;
+  const key = (await keyToday(exec, table, firstKey)) ?? firstKey;
   const [row] = await exec.query(`SELECT * FROM ${table} WHERE ${keyOf(table)} = ? AND ${isNew(table)}`, [key]);
   return row !== undefined && (await originOf(exec, table, key, { ...row })).made_as === madeAs;
+}
+
+/** The key of an unsent sale or purchase that was edited since it had this one. */
+async function keyToday(exec: ErpExecutor, table: SyncedTable, firstKey: number): Promise<number | undefined> {
+  if (table !== 'sales' && table !== 'purchases') return undefined;
+  // No index has the first keys, so it only looks where the document isn't under its first one.
+  const [edited] = await exec.query<{ id: number }>(
+    `SELECT id FROM ${table} WHERE NOT EXISTS (SELECT 1 FROM ${table} WHERE id = ?) AND ${isNew(table)} AND first_id = ?`,
+    [firstKey, firstKey],
+  );
+  return edited?.id;
 }
 
 /** SQL for the name of a sale, which it has in every copy of the books that made it. */
