@@ -48,7 +48,7 @@ async function timeToTakeIn({ office, till }: OpenDashboard): Promise<number> {
 async function firstPaint({ start, databaseFile }: InstalledShop): Promise<{ paint: number; read: number }> {
   const read = await rawRead(databaseFile);
   const { office, stop } = await start();
-  await click(office, `${NAV}[aria-label="Settings"]`);
+  await click(office, `${NAV}[aria-label="Reports"]`);
   // The history must still be loading, or the dashboard may have computed its figures before Home is clicked.
   await office.waitForSelector(LOADING_HISTORY);
   await wholeHistory(office);
