@@ -2,6 +2,7 @@ import { getItemById, getUnitIdByShort } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
 import { num } from '#shared/records/values';
+import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { openBalance } from '#shared/rules/balances';
 import { rowTaxAmt, type BillFigures, type RowFigures } from '#shared/rules/bill';
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
@@ -68,8 +69,15 @@ function countedInBaseUnits({ row, rowUnitPrice }: RowFigures<CartRow>) {
   return {
     qty: baseQtyOf(row),
     unitId: (item ? item.unitId : goneItemsUnit) ?? 0,
-    price: rowUnitPrice / baseUnitsInOne(row),
+    price: partOf(rowUnitPrice, baseUnitsInOne(row)),
   };
+}
+
+/** The price of one of the base units in a row's unit. 8.4 for 12 make 0.7, not 0.7000000000000001. */
+function partOf(price: number, size: number): number {
+  const part = price / size;
+  const even = roundToCents(part);
+  return withoutDust(part) === even ? even : part;
 }
 
 const labelsOf = (row: CartRow) => ({
