@@ -3,7 +3,7 @@ import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
 import { roundOff, withoutDust } from './amounts';
-import { wholesaleUnitPrice, type EntryRow } from './billRows';
+import { singlesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
 
 /** Finds an item by its id. */
 type ItemOf = (id: number | null) => ItemRow | undefined;
@@ -77,9 +77,14 @@ export function billFigures<Row extends EntryRow>(
 ): BillFigures<Row> {
   const billDiscountPct = rules.itemWiseDiscount ? 0 : (bill.exactDiscountPct ?? percentOf(bill.discountPct));
   const known = previous?.rules === rules ? previous.rows : [];
+  const singles = singlesOn(bill.rows);
   const rows = bill.rows.map((row, place) => {
-    const before = known[place];
-    return before?.row === row ? before : rowFigures(row, itemOf(row.itemId), rules);
+    const before = known[place]?.row === row ? known[place] : undefined;
+    const item = before ? before.item : itemOf(row.itemId);
+    const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item, singles);
+    return before?.isWholesale === (wholesalePrice !== undefined)
+      ? before
+      : rowFigures(row, item, wholesalePrice, rules);
   });
 
   let subtotal = 0;
@@ -127,9 +132,13 @@ export const wholesaleSavingsOf = ({ row, qty, amount }: RowFigures): number =>
 /** The unpaid rest of a total after a typed amount. */
 export const balanceOf = (total: number, received: string): number => balanceOrNothing(total - num(received));
 
-function rowFigures<Row extends EntryRow>(row: Row, item: ItemRow | undefined, rules: BillRules): RowFigures<Row> {
+function rowFigures<Row extends EntryRow>(
+  row: Row,
+  item: ItemRow | undefined,
+  wholesalePrice: number | undefined,
+  rules: BillRules,
+): RowFigures<Row> {
   const qty = num(row.qty);
-  const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item);
   const rowUnitPrice = wholesalePrice ?? num(row.price);
   const amount = withoutDust(qty * rowUnitPrice);
   const rowDiscountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;

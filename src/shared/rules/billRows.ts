@@ -39,11 +39,26 @@ export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFac
 
 /**
  * The wholesale price of one unit of the row, if it applies: enough is sold, and nobody typed a price. The wholesale
- * price is one of base units, so a box costs it as often as it holds one. Other units have no wholesale price.
+ * price is one of base units, so a box costs it as often as it holds one. Other units have no wholesale price. `singles`
+ * are the single pieces on the bill.
  */
-export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined): number | undefined {
+export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined, singles?: Singles): number | undefined {
   if (!item?.wholesalePrice || row.priceEdited || row.priceHeld) return undefined;
-  const isBox = (row.boxPack ?? 0) > 0;
-  if (!isBox && baseUnitsInOne(row) !== 1) return undefined;
-  return isWholesaleLine(item, { qty: baseQtyOf(row) }) ? item.wholesalePrice * baseUnitsInOne(row) : undefined;
+  if (!isBoxRow(row) && !isOfSingles(row)) return undefined;
+  const qty = (isOfSingles(row) && singles?.get(item.id)) || baseQtyOf(row);
+  return isWholesaleLine(item, { qty }) ? item.wholesalePrice * baseUnitsInOne(row) : undefined;
 }
+
+/** How many single pieces of each item are on a bill. */
+export type Singles = ReadonlyMap<number, number>;
+
+/** Ten phones are ten, though each has a row of its own for its serial number. */
+export function singlesOn(rows: readonly EntryRow[]): Singles {
+  const singles = new Map<number, number>();
+  for (const row of rows)
+    if (row.itemId !== null && isOfSingles(row)) singles.set(row.itemId, (singles.get(row.itemId) ?? 0) + num(row.qty));
+  return singles;
+}
+
+const isBoxRow = ({ boxPack }: EntryRow): boolean => (boxPack ?? 0) > 0;
+const isOfSingles = (row: EntryRow): boolean => !isBoxRow(row) && baseUnitsInOne(row) === 1;

@@ -11,6 +11,18 @@ export const priceFromMrp = (mrp: number, discountPercent: number): number =>
 export const isWholesaleLine = (item: ItemRow | undefined, { qty }: Pick<LedgerLine, 'qty'>): boolean =>
   item?.isWholesaleEnabled === true && item.minWholesaleQty !== null && qty >= item.minWholesaleQty;
 
+/** The same of a stored line. Ten phones at one price are ten, though each has a line of its own for its serial number. */
+export function isStoredWholesaleLine(
+  item: ItemRow | undefined,
+  line: LedgerLine,
+  { items }: Pick<LedgerTxnRow, 'items'>,
+): boolean {
+  const alike = items.filter(
+    ({ itemId, unitId, price }) => itemId === line.itemId && unitId === line.unitId && price === line.price,
+  );
+  return isWholesaleLine(item, { qty: alike.reduce((sum, { qty }) => sum + qty, 0) });
+}
+
 /**
  * The line that says what a party last paid for an item: in its newest sale invoice with a line that `counts`, the first
  * one. A wholesale line sets no price for the party, and its invoice is passed over.
@@ -22,9 +34,10 @@ export function lastPricedLine(
   counts: (line: LedgerLine) => boolean,
 ): MovedLine | undefined {
   let newest: { id: number; day: number; line: MovedLine } | undefined;
-  for (const { id, docKey, date, items } of documents) {
+  for (const document of documents) {
+    const { id, docKey, date, items } = document;
     const line = docKey === 'sale-invoices' ? items.find((one) => one.itemId === itemId && counts(one)) : undefined;
-    if (!line || isWholesaleLine(item, line)) continue;
+    if (!line || isStoredWholesaleLine(item, line, document)) continue;
     const day = parseDmy(date);
     if (!newest || day > newest.day || (day === newest.day && id > newest.id)) newest = { id, day, line };
   }

@@ -8,7 +8,7 @@ import { openBalance } from '#shared/rules/balances';
 import { todayStr } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
-import { isWholesaleLine } from '#shared/rules/prices';
+import { isStoredWholesaleLine } from '#shared/rules/prices';
 import { packName } from '../bill';
 import { partyNameOf } from './storedDocument';
 
@@ -54,10 +54,10 @@ export async function missingReceiptOf({ savedAt, received = 0 }: DueReceipt, do
 }
 
 /** What one base unit, or one box of a line in boxes, costs who buys fewer. */
-function priceBeforeWholesale({ docKey }: StoredDoc, line: LedgerLine | undefined): number | undefined {
+function priceBeforeWholesale(doc: StoredDoc, line: LedgerLine | undefined): number | undefined {
   const item = line && getItemById(line.itemId);
-  const isWholesale = item && isWholesaleLine(item, line) && line.price === item.wholesalePrice;
-  if (docKey !== 'sale-invoices' || !isWholesale) return undefined;
+  const isWholesale = item && isStoredWholesaleLine(item, line, doc) && line.price === item.wholesalePrice;
+  if (doc.docKey !== 'sale-invoices' || !isWholesale) return undefined;
   return boxesOfLine(item, line, true) ? getPartyBoxPrice(item, null) : item.salePrice;
 }
 

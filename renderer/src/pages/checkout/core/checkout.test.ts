@@ -522,18 +522,21 @@ describe('questions of the cart', () => {
     ]);
   });
 
-  it('sells each piece with its own serial number, and those without one together', async () => {
+  it('sells each piece with its own serial number, and all of them at the wholesale price', async () => {
     setSettings({ checks: { ai_serialTracking: true } });
     const till = await openTill(({ db }) =>
       db.exec(
-        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2)`,
+        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2);
+        ${WHOLESALE} UPDATE products SET min_wholesale_qty = 4 WHERE id = ${SOAP}`,
       ),
     );
-    for (const serial of ['S2', 'S1', undefined]) {
+    const subtotals: number[] = [];
+    for (const serial of ['S2', 'S1', undefined, undefined]) {
       till.checkout.applyBarcode('soap');
+      subtotals.push(till.checkout.getState().figures.subtotal);
       await close(() => till.checkout.closeSerialPicker(serial));
     }
-    till.checkout.applyBarcode('soap');
+    expect(subtotals).toEqual([10, 20, 30, 36]);
     await till.checkout.completeSale();
     expect(till.shop.rows('SELECT serial_no, quantity FROM sale_items ORDER BY id')).toEqual([
       { serial_no: 'S2', quantity: 1 },
