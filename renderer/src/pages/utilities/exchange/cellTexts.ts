@@ -160,7 +160,3 @@ export function dateIn(text: string): string | undefined {
 
 /** Many lists of sales have it behind the date: "05/03/2026 14:30". */
 const TIME_OF_DAY = /[T, ]+\d{1,2}:\d{2}.*$/;
-
-/** Whether a date can only have its month first, as 12/31/2026 has. */
-export const isMonthFirst = (text: string): boolean =>
-  !dateIn(text) && dateIn(text.replace(/^\s*(\d{1,2})([-/.])(\d{1,2})(?=\2)/, '$3$2$1')) !== undefined;

@@ -82,10 +82,10 @@ function holdsFigures(rows: readonly DataRow[], header: string): boolean {
 
 /** Whether some cells of a column are like those of another one, or all may be in words that nobody foresaw. */
 const mayBeKnown = ({ isKnownBy, isOneOfTwo }: ImportColumn, rows: readonly DataRow[], header: string): boolean =>
-  (!!isKnownBy && rows.some((row) => isKnownBy(String(row[header] ?? '')))) ||
+  (!!isKnownBy && rows.some((row) => isKnownBy([String(row[header] ?? '')]))) ||
   (!!isOneOfTwo && hasFewWords(rows, header));
 
-/** Whether a column says one of two things, or nothing, in each row. */
+/** Whether a column says one of two things in each row, or that there is nothing to say, such as "Clear". */
 function hasFewWords(rows: readonly DataRow[], header: string): boolean {
   const words = new Set(
     rows
@@ -96,7 +96,7 @@ function hasFewWords(rows: readonly DataRow[], header: string): boolean {
       )
       .filter(isFilled),
   );
-  return words.size > 0 && words.size <= 2 && ![...words].some((word) => /\p{Number}/u.test(word));
+  return words.size > 0 && words.size <= 3 && ![...words].some((word) => /\p{Number}/u.test(word));
 }
 
 /** Of two columns with such cells, only the user knows which one counts. */
@@ -107,7 +107,7 @@ function knownByCells(columns: readonly ImportColumn[], { headers, rows }: FileT
     if (!isKnownBy || headers.some((header) => isCalled(header, column))) continue;
     const [header, other] = headers.filter((one) => {
       const cells = rows.map((row) => String(row[one] ?? '').trim()).filter(Boolean);
-      return cells.length > 0 && cells.every(isKnownBy);
+      return cells.length > 0 && isKnownBy(cells);
     });
     if (header !== undefined && other === undefined) known[key] = header;
   }

@@ -17,7 +17,8 @@ import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
-import { dateIn, isMonthFirst, notClear, numberIn, unitFigureIn } from './cellTexts';
+import { dateIn, notClear, numberIn, unitFigureIn } from './cellTexts';
+import { besideMonthFirst, withDayFirst } from './dateOrder';
 import { exported, type FileTable, type ImportExportDomain, type RowValues } from './domain';
 import { withUnitsOfHeadings } from './headingUnits';
 import { isUnitName, soldIn, type SoldIn } from './productUnits';
@@ -62,7 +63,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
     label,
     matching: 'always creates',
     prepared: withWholePrices,
-    withContext: (rows, mapping) => withUnitsOfHeadings(rows, mapping, ['qty', 'price']),
+    withContext: (rows, mapping) => withDayFirst(withUnitsOfHeadings(rows, mapping, ['qty', 'price'])),
     dbColumns: [
       {
         key: 'date',
@@ -74,7 +75,12 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
       { key: 'party', label: partyLabel, required: true },
       { key: 'item', label: 'Item', required: true, alsoCalled: ['Product', 'Product Name', 'Description'] },
       { key: 'qty', label: 'Quantity', required: true },
-      { key: 'unit', label: 'Unit', alsoCalled: ['UOM', 'Unit of Measure'], isKnownBy: isUnitName },
+      {
+        key: 'unit',
+        label: 'Unit',
+        alsoCalled: ['UOM', 'Unit of Measure'],
+        isKnownBy: (cells) => cells.every(isUnitName),
+      },
       {
         key: 'price',
         label: 'Price',
@@ -154,17 +160,6 @@ function wholePriceIn({ Quantity, Price = null, Total }: FileTable['rows'][numbe
 
 /** Exported prices have three decimals. */
 const LARGEST_ROUNDED_OFF = 0.0005;
-
-/**
- * All rows, where one has its month first. Of the others, 12/05/2026 would be posted in May, and a spreadsheet program may
- * already have made a day in May of it.
- */
-function besideMonthFirst(rows: readonly RowValues[]): (readonly [RowValues, string])[] {
-  const place = rows.findIndex(({ date = '' }) => isMonthFirst(date));
-  if (place < 0) return [];
-  const reason = `row ${place + 1} has the month first, ${rows[place]?.date?.trim()}, so this date may be another day. Write the day first in all rows, such as 31/12/2025`;
-  return rows.map((row) => [row, reason]);
-}
 
 /** The rows whose number another document has: one in the books, or one that an earlier row makes. */
 function numberedTwice(

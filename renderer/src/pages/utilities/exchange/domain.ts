@@ -34,10 +34,10 @@ export interface ImportColumn {
   /** Another field that says the same in other words, so that a list needs only one of the two. */
   orElse?: string;
   /**
-   * Whether a cell is one of this column's, which then is found by its cells, whatever it is called. A column with exactly
-   * the right name goes first.
+   * Whether cells are those of this column, which then is found by them, whatever it is called. A column with exactly the
+   * right name goes first.
    */
-  isKnownBy?: (text: string) => boolean;
+  isKnownBy?: (cells: readonly string[]) => boolean;
   /** Whether each cell says one of two things, such as Dr or Cr. */
   isOneOfTwo?: true;
   /** How the preview shows a cell, where it doesn't show the cell's own text. */

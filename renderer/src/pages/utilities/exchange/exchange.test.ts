@@ -369,7 +369,7 @@ describe('the balances of a list of parties', () => {
     [-1500, ['Dr/Cr', 'Balance Type', 'Type', 'Bal.'].map((heading) => ({ 'Opening Balance': 1500, [heading]: 'Cr' }))],
     [1500, [{ Balance: 1500, 'Dr/Cr': 'Debit' }]],
     [1500, ['Receivable', 'You will get', 'To Receive', 'بنام'].map((Type) => ({ Balance: 1500, Type }))],
-    [-1500, ['Payable', 'You’ll give', 'to pay', 'جمع'].map((Status) => ({ Balance: 1500, Status }))],
+    [-1500, ['Payable', 'You’ll give'].map((Status) => ({ Balance: 1500, Status }))],
     [-1500, [{ Balance: 1500, 'D/C': 'C' }]],
     [0, [{ Balance: 0, 'Dr/Cr': 'Settled' }]],
   ])('%s is read however it is written', async (balance, ways) => {
@@ -431,6 +431,50 @@ describe('the balances of a list of parties', () => {
       ],
       [1500, -2500],
     ],
+    [
+      'Opening Balance,Debit,Credit,Closing Bal.',
+      [
+        [1000, 500, '', 1500],
+        [1000, '', 300, 700],
+        [800, 0, 0, 800],
+      ],
+      [1500, 700, 800],
+    ],
+    [
+      'Opening Balance (Dr),Opening Balance (Cr),Debit,Credit,Closing Balance (Dr),Closing Balance (Cr)',
+      [
+        [1000, '', '', 300, 700, ''],
+        ['', 200, 50, '', '', 150],
+      ],
+      [700, -150],
+    ],
+    [
+      'Terms,Balance',
+      [
+        ['Credit', 500],
+        ['Credit', 900],
+      ],
+      [500, 900],
+    ],
+    [
+      'Remarks,Balance',
+      [
+        ['Credit', 500],
+        ['', 900],
+      ],
+      [500, 900],
+    ],
+    ['Credit,Balance', [['Yes', 500]], [500]],
+    [
+      "Opening Balance,Today's Balance",
+      [
+        [0, 0],
+        [1500, 1500],
+        [0, 700],
+        [800, ''],
+      ],
+      [0, 1500, 700, 800],
+    ],
     ['Balance (Cr)', [[2500], ['300 Dr'], ['']], [-2500, 300, 0]],
     ['Payable', [[2500]], [-2500]],
     ['Balance', [['Nil'], ['N/A'], ['nil.']], [0, 0, 0]],
@@ -448,6 +492,7 @@ describe('the balances of a list of parties', () => {
   it.each([
     ['Name,Credit', ['Credit']],
     ['Name,Opening Balance,Closing Balance', ['Opening Balance']],
+    ['Name,Opening Balance,Debit,Credit', ['Opening Balance', 'Debit', 'Credit']],
     ['Name,Credit Limit,Balance', ['Credit Limit']],
     ["Name,Opening Balance,Today's Balance", []],
   ])('are left to the user where the columns "%s" don\'t say which counts', (headings, unclear) => {
@@ -483,6 +528,7 @@ describe('the balances of a list of parties', () => {
     [{ 'Balance (Cr)': -200 }, "balance '-200 Cr' is not clear. Write 1500 Dr if"],
     [{ 'Balance (To Pay)': 1500 }, "balance '1500 To Pay' is not clear. Write Dr for"],
     [{ Balance: '1500-2000' }, "balance '1500-2000' is not clear"],
+    [{ 'Opening Balance': 1000, "Today's Balance": 1500 }, "its opening balance and today's differ by more than"],
     [{ Balance: 1500, 'Dr/Cr': 'paid' }, "'paid' beside balance '1500' is neither Dr nor Cr"],
   ])('%j is refused, as it could be either', async (cells, why) => {
     expect(await imported(cells)).toContain(`Row 1: ${why}`);
@@ -506,7 +552,7 @@ describe('the balances of a list of parties', () => {
   });
 
   it('are named with the few words beside them that nothing has read', () => {
-    const rows = ['Lena', 'Dena', ''].map((Hisab) => ({ Name: 'A', Balance: 5, Hisab }));
+    const rows = ['Lena', 'Dena', 'Saaf', ''].map((Hisab) => ({ Name: 'A', Balance: 5, Hisab }));
     const matched = matchColumns(PARTY_LIST.dbColumns, { headers: ['Name', 'Balance', 'Hisab'], rows });
     expect(matched.unclear).toEqual(['Hisab']);
   });
@@ -519,6 +565,7 @@ describe('the balances of a list of parties', () => {
       expect.stringMatching(/^Row 3: row 1 has/),
     ]);
     expect(getPartyByName('Zain')).toMatchObject({ openingBalance: 5 });
+    expect(await importRows('parties', [row('Omar', 0), row('Omar', 0)])).toMatchObject({ errors: [] });
     // A list that changes nothing may name a party as often as it likes.
     expect(await importRows('parties', [row('Zain', 5), row('Zain', 5)])).toMatchObject({ updated: 2 });
   });
@@ -536,6 +583,8 @@ describe('the balances of a list of parties', () => {
       [{ Balance: 2000 }, 100],
       [{ Receivable: 'Rs 2,000', Payable: 'Rs 0' }, 100],
       [{ 'Opening Balance': 300 }, 300],
+      // The list that he came from.
+      [{ Balance: 100 }, 100],
       [{ Balance: '' }, 100],
     ])('count nothing twice: %j', async (cells, openingBalance) => {
       expect(await importRows('parties', [{ Name: 'Asif', ...cells }])).toMatchObject({ updated: 1, errors: [] });
@@ -646,19 +695,33 @@ describe('sales and purchases', () => {
     expect(errors).toEqual([expect.stringMatching(/^Row 1: the number A-2 is in the books already\./)]);
   });
 
-  it('all stay out when one of them can only have its month first', async () => {
-    const dated = (...dates: (string | number)[]) =>
-      importRows(
-        'sales',
-        dates.map((Date) => ({ ...row, Date })),
-      );
-    const { errors } = await dated('12/05/2026', 46154, '12/31/2026');
+  const dated = (...dates: (string | number)[]) =>
+    importRows(
+      'sales',
+      dates.map((Date) => ({ ...row, Date })),
+    );
+
+  it('stay out where their date may be another day, as one of them has its month first', async () => {
+    const { errors } = await dated('12/05/2026', 46154, '12/31/2026', '7-Mar-2026', '2026-03-07', '05/05/2026');
     expect(errors).toEqual([
       expect.stringMatching(/^Row 1: row 3 has the month first, 12\/31\/2026, so this date may be another day\. Write/),
       expect.stringMatching(/^Row 2: row 3 has/),
       expect.stringMatching(/^Row 3: date '12\/31\/2026' is not valid/),
     ]);
-    expect(await dated('12/05/2026', '31/12/2026', '31/02/2026', '5-13')).toMatchObject({ created: 2 });
+  });
+
+  it.each<[string, (string | number)[], string[]]>([
+    ['a slip', ['12/05/2026', 46154, '12/31/2026', '25/03/2026'], ['12/05/2026', '12/05/2026', '25/03/2026']],
+    ['no date', ['12/05/2026', '31/02/2026', '5-13'], ['12/05/2026']],
+    [
+      'all months first',
+      ['12/05/2026', '12/31/2026', '3-25-26 14:30', '7-Mar-2026'],
+      ['05/12/2026', '31/12/2026', '25/03/2026', '07/03/2026'],
+    ],
+    ['all months first, of which some were taken for days', ['12/31/2026', '03/25/2026', 46154], []],
+  ])('are posted on their days in a list with %s', async (_, dates, posted) => {
+    await dated(...dates);
+    expect(SAMPLE_TXNS.map(({ date }) => date)).toEqual(posted);
   });
 
   it('come back from an export with their whole total', async () => {

@@ -52,6 +52,7 @@ const wordsOf = (text: string): Words =>
     .toLowerCase()
     .replaceAll('#', ' no ')
     .replace(/\bnumber\b/g, 'no')
+    .replace(/\bbal\b/g, 'balance')
     .replace(/\b[io]n (?=hand|stock|rs|pkr)/g, '')
     .match(/[a-z0-9]+/g) ?? [];
 
@@ -134,10 +135,12 @@ const holds: Likeness['isLike'] = (names, field, column) =>
 /**
  * "Code" for Item Code. The "Bill" of a sale isn't its Bill Date, nor its "Payment" the method: only the word that says
  * what a field is can stand for it. One or two letters are too few to tell: "S#" and "No." number the rows. A figure
- * needs its whole name: the "Sale" of a stock report is what was sold, and would overwrite every price.
+ * needs its whole name: the "Sale" of a stock report is what was sold, and would overwrite every price. So does the side
+ * of a balance: "Credit" may be an amount, or whether a customer gets any.
  */
 const isPartOf: Likeness['isLike'] = (names, field, column) =>
   !column.figure &&
+  !column.isOneOfTwo &&
   !namesOtherMatter(names, field, column) &&
   names.some((name) => isWithin(name, field) && name.includes(mainWord(field)));
 
@@ -159,8 +162,8 @@ const LIKENESSES: readonly Likeness[] = [
 const MOVED =
   /^((stock|qty|quantity) )?(in|out|sales?|purchases?|sold|received|issued|closing|balance)( (stock|qty|quantity))?$/;
 
-/** A balance of a later day than the opening one. */
-const LATER_BALANCE = /^((closing|current|net) )?balance(?! type)\b/;
+/** A balance of a later day than the opening one, or what was added to that. */
+const LATER_BALANCE = /^((closing|current|net) )?balance(?! type)\b|^(debit|dr)$/;
 
 /** Whether a header names the stock or balance that a report begins with. It isn't the present one. */
 function isOutdated({ names: [whole = []] }: ReadHeader, headers: readonly ReadHeader[]): boolean {

@@ -6,7 +6,7 @@ import { namesakesAmong } from './namesakes';
 import { balanceWarning, balancesOfOneParty, openingIn, shownBalance } from './partyBalances';
 import { COLUMNS, PHONES, partyOf } from './partyRecords';
 import { withSides } from './sidedColumns';
-import { isSide } from './sides';
+import { areSides } from './sides';
 
 export const PARTY_LIST: ImportExportDomain = {
   key: 'parties',
@@ -18,7 +18,15 @@ export const PARTY_LIST: ImportExportDomain = {
       key: 'name',
       label: 'Party Name',
       required: true,
-      alsoCalled: ['Customer Name', 'Supplier Name', 'Company Name', 'Customer', 'Supplier'],
+      alsoCalled: [
+        'Customer Name',
+        'Supplier Name',
+        'Company Name',
+        'Customer',
+        'Supplier',
+        'Particulars',
+        'Account Name',
+      ],
     },
     { key: 'phone', label: 'Phone', alsoCalled: ['Mobile', 'Cell', 'Contact No', 'Telephone', 'WhatsApp'] },
     { key: 'type', label: 'Type (Customer/Supplier)' },
@@ -41,7 +49,7 @@ export const PARTY_LIST: ImportExportDomain = {
       key: 'side',
       label: 'Dr/Cr',
       alsoCalled: ['Cr/Dr', 'D/C', 'C/D', 'Debit/Credit', 'Balance Type'],
-      isKnownBy: isSide,
+      isKnownBy: areSides,
       isOneOfTwo: true,
     },
     { key: 'email', label: 'Email', alsoCalled: ['Email Address'] },

@@ -11,17 +11,26 @@ import { isSide, sideIn } from './sides';
 /** The opening balance that a row leaves its party with, or why it can't be told. */
 export function openingIn(row: RowValues, party: PartyRow | undefined): { opening: number } | { error: string } {
   const { openingBalance = '', balance = '', side } = row;
-  if (isFilled(openingBalance) && isFilled(balance))
-    return { error: "it has an opening balance and today's. Choose a column for one of the two only" };
-  const read = plainBalance(isFilled(balance) ? balance : openingBalance, side);
-  if ('error' in read) return read;
-  if (!isFilled(balance)) return { opening: moneyIn(read.text, party?.openingBalance) };
+  const hasBoth = isFilled(openingBalance) && isFilled(balance);
+  const first = isFilled(balance) && !hasBoth ? { text: '' } : plainBalance(openingBalance, side);
+  if ('error' in first) return first;
+  const opening = moneyIn(first.text, party?.openingBalance);
+  if (!isFilled(balance)) return { opening };
 
-  const today = moneyIn(read.text, party?.balance);
-  if (!party || balanceOrNothing(party.balance - party.openingBalance) === 0) return { opening: today };
-  if (formatRs(today) === formatRs(party.balance)) return { opening: party.openingBalance };
-  return { error: countedTwice(party, today) };
+  const last = plainBalance(balance, side);
+  if ('error' in last) return last;
+  const today = moneyIn(last.text, party?.balance);
+  const moved = party ? balanceOrNothing(party.balance - party.openingBalance) : 0;
+  if (formatRs(opening + moved) === formatRs(today)) return { opening };
+  // The list that brought the party may come again, with new phones.
+  if (party && [opening, today].every((one) => formatRs(one) === formatRs(party.openingBalance))) return { opening };
+  // Many a list has a 0 where nobody wrote an opening balance.
+  if (hasBoth && opening !== 0) return { error: BOTH_DIFFER };
+  return party && moved !== 0 ? { error: countedTwice(party, today) } : { opening: today };
 }
+
+const BOTH_DIFFER =
+  "its opening balance and today's differ by more than its bills and payments in the books. Choose a column for one of the two only";
 
 /** The list may also be older than the last documents, so that nobody but the user knows what is missing. */
 const countedTwice = ({ name, balance }: PartyRow, today: number): string =>
@@ -60,7 +69,7 @@ export function balancesOfOneParty(
   for (const [index, row] of rows.entries()) {
     if (!row.name?.trim() || !hasBalance(row) || isOther(row)) continue;
     const party = partyOf(row);
-    const listed = { row, number: index + 1, isStored: !!party && newOpeningIn(row, party) === undefined };
+    const listed = { row, number: index + 1, isStored: newOpeningIn(row, party) === undefined };
     const key = party?.id ?? normLower(row.name);
     const ofParty = byParty.get(key);
     if (ofParty) ofParty.push(listed);
@@ -76,7 +85,7 @@ export function balancesOfOneParty(
 /** The opening balance that a row would store; nothing when it can't be read or is stored already. */
 function newOpeningIn(row: RowValues, party = partyOf(row)): number | undefined {
   const read = openingIn(row, party);
-  return 'error' in read || read.opening === party?.openingBalance ? undefined : read.opening;
+  return 'error' in read || read.opening === (party?.openingBalance ?? 0) ? undefined : read.opening;
 }
 
 const SUPPLIERS = /^(?!.*customer).*(supplier|vendor)/i;

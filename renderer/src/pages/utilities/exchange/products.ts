@@ -32,7 +32,12 @@ export const PRODUCTS: ImportExportDomain = {
       alsoCalled: ['Item', 'Product', 'Product Name', 'Item Description', 'Product Description'],
     },
     { key: 'category', label: 'Category', alsoCalled: ['Group', 'Item Group', 'Product Group'] },
-    { key: 'unit', label: 'Unit', alsoCalled: ['UOM', 'Unit of Measure'], isKnownBy: isUnitName },
+    {
+      key: 'unit',
+      label: 'Unit',
+      alsoCalled: ['UOM', 'Unit of Measure'],
+      isKnownBy: (cells) => cells.every(isUnitName),
+    },
     ...FIGURES,
     { key: 'barcode', label: 'Barcode', shown: (text) => codesIn(text).join(', ') },
     { key: 'itemCode', label: 'Item Code', alsoCalled: ['Item No', 'Product No', 'Product Code', 'SKU'] },

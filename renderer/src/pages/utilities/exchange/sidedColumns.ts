@@ -7,6 +7,10 @@ import { UNCLEAR_ALONE, sideInHeading, type Side } from './sides';
 /** With any other word, a heading means something else, as "Credit Limit" does. */
 const OF_BALANCE = /^(opening|closing|current|balance|bal|amount|amt|total|net|rs|pkr)$/;
 
+/** A heading that speaks of a balance, or of the day that it is from. */
+const OF_DAY = /\b(opening|closing|bal|balance(?! type)|baqaya)\b|بیلنس|بقایا/i;
+const MOVEMENT = /^(debit|credit|dr|cr|بنام|جمع)$/i;
+
 interface SidedColumn {
   header: string;
   /** The words for the side, as in the heading. */
@@ -18,7 +22,11 @@ interface SidedColumn {
 
 /** The table with the side beside each balance whose heading names one, and with two columns for both sides as one. */
 export function withSides({ headers, rows }: FileTable): FileTable {
-  const sided = headers.flatMap((header) => sidedColumn(header) ?? []);
+  const balances = headers.filter((header) => OF_DAY.test(header));
+  // Beside a balance, "Debit" and "Credit" are what was bought and paid meanwhile.
+  const isMovement = ({ header, words }: SidedColumn): boolean =>
+    MOVEMENT.test(words) && balances.length > 0 && !balances.includes(header);
+  const sided = headers.flatMap((header) => sidedColumn(header) ?? []).filter((column) => !isMovement(column));
   let table: FileTable = { headers, rows };
   for (const column of sided) {
     const ofDay = sided.filter(({ day }) => day === column.day);

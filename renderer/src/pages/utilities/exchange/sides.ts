@@ -9,7 +9,7 @@ const WORDS: Readonly<Record<Side, string>> = {
 };
 
 /**
- * As a heading, only beside a column for the other side are these clear: many a shop calls "credit" what its customers
+ * As a heading or a column's cells, only beside the other side are these clear: many a shop calls "credit" what its customers
  * owe, and "to pay" what they have to.
  */
 export const UNCLEAR_ALONE = /debit|credit|to receive|to pay|بنام|جمع/i;
@@ -20,8 +20,12 @@ const HEADINGS = sidesBy((words) => new RegExp(`(?<!\\p{Letter})(?:${words})(?!\
 /** The side that a cell names, and nothing else: "Cr", "DR.", "Payable", "D". */
 export const sideIn = (text: string): Side | undefined => CELLS.find(({ pattern }) => pattern.test(text))?.side;
 
-/** Whether a column with such cells is one of sides, whatever it is called. A "C" may as well be a customer. */
+/** Whether a cell says who owes a balance, whatever its column is called. A "C" may as well be a customer. */
 export const isSide = (text: string): boolean => /\p{Letter}{2}/u.test(text) && sideIn(text) !== undefined;
+
+/** Whether a column with such cells is one of sides. With "Credit" in all of them, it says how the customers pay. */
+export const areSides = (cells: readonly string[]): boolean =>
+  cells.every(isSide) && (new Set(cells.map(sideIn)).size > 1 || !cells.some((cell) => UNCLEAR_ALONE.test(cell)));
 
 /** The side that a heading names, with its words there: "You'll Get". Nothing when it names both, as "Dr/Cr" does. */
 export function sideInHeading(heading: string): { side: Side; words: string } | undefined {

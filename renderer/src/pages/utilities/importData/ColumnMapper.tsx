@@ -268,7 +268,9 @@ const statusOf = (resolved: ResolvedRow, rowNumber: number): string =>
 /** Saves an empty file whose headings match the import's columns. */
 async function downloadTemplate({ key, dbColumns }: ImportExportDomain): Promise<void> {
   try {
-    const empty = Object.fromEntries(dbColumns.map(({ label }) => [label, '']));
+    // Of two fields that say the same, nobody should have to fill in both.
+    const asked = dbColumns.filter(({ orElse }, place) => !dbColumns.slice(0, place).some(({ key }) => key === orElse));
+    const empty = Object.fromEntries(asked.map(({ label }) => [label, '']));
     await exportToCsv([empty], { fileName: `${key}-import-template.csv` });
   } catch (error) {
     notify({ title: reasonOf(error, 'Export failed'), intent: 'error' });
