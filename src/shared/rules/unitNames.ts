@@ -121,6 +121,13 @@ const COUNTS = ['piece', 'pair', 'dozen'];
 
 export const isBox = (name: string): boolean => kindOf(name) === 'box';
 
+/** Whether a shop also counts and prices the single ones in a unit, as it does those of a box, a carton or a dozen. */
+export const isOfSeveral = (name: string): boolean =>
+  isBox(name) || OUTER_PACKS.some((kind) => kind === kindOf(name)) || isSameUnit(name, 'dozen');
+
+/** Whether several of a unit are in the other one, as pieces are in a packet or carton. */
+export const isPartOf = (name: string, other: string): boolean => isTypedBackwards(12, name, other);
+
 /** Whether two names mean the same unit. A bottle of what is counted in pieces is a piece. */
 export function isSameUnit(name: string, other: string): boolean {
   const [unit, same] = [name, other].map(knownUnit);

@@ -63,7 +63,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
     label,
     matching: 'always creates',
     prepared: withWholePrices,
-    withContext: (rows, mapping) => withDayFirst(withUnitsOfHeadings(rows, mapping, ['qty', 'price'])),
+    withContext: (rows, mapping) => withDayFirst(withUnitsOfHeadings(rows, mapping, ['qty', 'price'], itemOf)),
     dbColumns: [
       {
         key: 'date',
@@ -102,7 +102,7 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
       if (!party) return { error: `party '${partyName}' not found — import Parties first` };
       const itemName = values.item?.trim();
       if (!itemName) return { error: 'item is required' };
-      const [item] = getItemsByName(itemName);
+      const item = itemOf(values);
       if (!item) return { error: `item '${itemName}' not found — import Products first` };
       const [ofQty, ofPrice] = [unitFigureIn(typedQty), unitFigureIn(typedPrice)];
       if (!ofQty || !ofPrice) return { error: ofQty ? notClear('price', typedPrice) : notClear('quantity', typedQty) };
@@ -142,6 +142,8 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
   };
   return domain;
 }
+
+const itemOf = ({ item = '' }: RowValues): ItemRow | undefined => getItemsByName(item)[0];
 
 /**
  * An export rounds the price of a piece. Of 48 pieces at 45.833, its total of 2,200 says that two boxes were sold at

@@ -8,7 +8,7 @@ import { importRows } from './testImport';
 
 // The lists of distributors name prices and stock by the piece and by the carton.
 
-const [PCS, CTN, BOX, KG, GRAM] = [901, 902, 903, 904, 905];
+const [PCS, CTN, BOX, KG, GRAM, PKT] = [901, 902, 903, 904, 905, 906];
 const item = (name: string) => getItemsByName(name)[0] ?? expect.unreachable();
 const PRODUCTS = getDomain('products');
 
@@ -17,7 +17,7 @@ beforeEach(async () => {
     db.exec(`
       DELETE FROM units;
       INSERT INTO units (id, code, name) VALUES
-        (${PCS}, 'Pcs', 'Piece'), (${CTN}, 'Ctn', 'Carton'), (${BOX}, 'Box', 'Box'), (${KG}, 'Kg', 'Kilogram'), (${GRAM}, 'g', 'Gram');
+        (${PCS}, 'Pcs', 'Piece'), (${CTN}, 'Ctn', 'Carton'), (${BOX}, 'Box', 'Box'), (${KG}, 'Kg', 'Kilogram'), (${GRAM}, 'g', 'Gram'), (${PKT}, 'Pkt', 'Packet');
       INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (${KG}, ${GRAM}, 1000), (${BOX}, ${PCS}, 10)`),
   );
   const inCartons = (name: string, size: number, prices: Omit<ItemInput, 'name'>): ItemInput => ({
@@ -70,6 +70,16 @@ it.each<[name: string, expected: Partial<ReturnType<typeof item>>, ...lines: str
   ['Fanta', { salePrice: 60, stock: 120 }, 'Item Name,Packing,Sale Price,Stock', 'Fanta,Ctn,1440,5'],
   ['Juice', { salePrice: 1300, stock: 10 }, HEAD, 'Juice,Ctn,1300,,10,'],
   ['Ghee', { unitId: KG, salePrice: 550, stock: 12 }, 'Item Name,Sale Price,Stock (Kg)', 'Ghee,550,12'],
+  ['Surf Excel', { unitId: PKT, salePrice: 450, stock: 12 }, 'Item Name,Price,Stock', 'Surf Excel,450,12 packets'],
+  // A heading above all kinds of products leaves the unit to each.
+  ['Sugar', { salePrice: 160, stock: 12 }, 'Item Name,Price (Per Kg/Ltr/Pc),Stock (Pcs/Kg)', 'Sugar,160,12'],
+  ['Sugar', { salePrice: 160, stock: 12 }, 'Item Name,Price,Stock (Units)', 'Sugar,160,12'],
+  ['Ghee', { unitId: KG, stock: 12 }, 'Item Name,Unit,Price,Stock (Pcs)', 'Ghee,Kg,550,12'],
+  ['Juice', { stock: 5 }, 'Item Name,Stock (Pcs)', 'Juice,120'],
+  // A batch that is sold, and a carton without loose pieces beside it.
+  ['Milk', { salePrice: 100, stock: 70 }, HEAD, 'Milk,Pcs,100,,70,', 'Milk,Pcs,100,,0,'],
+  ['Fanta', { salePrice: 60, boxPrice: 1400, stock: 120 }, HEAD, 'Fanta,Ctn,1400,,5,', 'Fanta,Pcs,60,,0,'],
+  ['Milk', { stock: 0 }, HEAD, 'Milk,Pcs,,,0,', 'Milk,Pcs,,,0,'],
 ])('give %s %j', async (name, expected, ...lines) => {
   expect(await imported(...lines)).toEqual([]);
   expect(item(name)).toMatchObject(expected);
@@ -103,11 +113,21 @@ it.each<[why: RegExp, ...rows: string[]]>([
   [/gives the same product a stock, too/, 'Milk,Pcs,,,50,', 'Milk,Pcs,,,50,'],
   [/gives the same product another price\. Leave one/, 'Milk,Pcs,50,,,', 'Milk,Pcs,55,,,'],
   [/gives the same product a stock, too/, 'New,Pcs,,,50,', 'New,Pcs,,,70,'],
-  [/has the same product by the .*Leave one of the two out, and add its unit/, 'New,Ctn,1200,,,1', 'New,Pcs,60,,,2'],
 ])('leave out two rows that contradict each other: %s', async (why, ...rows) => {
   const before = structuredClone(ITEMS);
   expect(await imported(HEAD, ...rows)).toEqual([expect.stringMatching(why), expect.stringMatching(why)]);
   expect(ITEMS).toEqual(before);
+});
+
+it.each([
+  [1, 2],
+  [2, 1],
+])('bring a new product in its smaller unit, and say how its carton follows: rows %i and %i', async (pcs, ctn) => {
+  const rows = pcs < ctn ? ['New,Pcs,60,,2,111', 'New,Ctn,1200,,1,222'] : ['New,Ctn,1200,,1,222', 'New,Pcs,60,,2,111'];
+  expect(await imported(HEAD, ...rows)).toEqual([
+    expect.stringMatching(new RegExp(`^Row ${ctn}: .*nothing says how many .*add Ctn to the .*units in its form`, 'i')),
+  ]);
+  expect(item('New')).toMatchObject({ unitId: PCS, salePrice: 60, stock: 2, itemCode: '111' });
 });
 
 it('take the price of the unit that the item is counted in, beside one of its pieces', async () => {

@@ -3,7 +3,7 @@
 import { formatNum, formatRs, getUnitShort, type ItemInput, type ItemRow } from '#data/books';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { costsWhatIsInIt } from '#shared/rules/packs';
-import { isMeasure, isSameUnit } from '#shared/rules/unitNames';
+import { isOfSeveral } from '#shared/rules/unitNames';
 import { countIn, isFilled, moneyIn, numberIn, unitFigureIn, whyNoNumber, type UnitFigure } from './cellTexts';
 import type { ImportColumn, RowValues } from './domain';
 import { itemOf } from './productColumns';
@@ -97,13 +97,12 @@ const UNCLEAR_UNIT =
   'only some of its figures name a unit. Write into the column Unit what the product is counted in, and the figures for that';
 
 /**
- * The unit of a new product that only its figures name. A price without one is for a piece or a kilo then, but whether it
- * is for a whole box nobody can tell.
+ * The unit of a new product that only its figures name. A price without one is for a packet or a kilo then, but whether
+ * it is for a whole box nobody can tell.
  */
 function unitNamedBy(figures: readonly UnitFigure[]): string | undefined {
   const unit = figures.find((one) => one.unit)?.unit ?? '';
-  const isSingle = isSameUnit(unit, 'piece') || isMeasure(unit);
-  return isSingle || figures.every((one) => !unit || one.unit) ? unit : undefined;
+  return !isOfSeveral(unit) || figures.every((one) => one.unit) ? unit : undefined;
 }
 
 /** The price and the cost of a single one, each with that of the item's whole box. */

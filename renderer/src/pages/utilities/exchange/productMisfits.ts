@@ -1,5 +1,6 @@
 import { getItemsByName } from '#data/books';
 import { codeKey } from '#shared/rules/itemCodes';
+import { isPartOf } from '#shared/rules/unitNames';
 import { isFilled } from './cellTexts';
 import type { RowValues } from './domain';
 import { namesakesIn, rowsOfOneProduct, type ProductRow } from './productRows';
@@ -42,11 +43,17 @@ const contradictions = (rows: readonly RowValues[]): (readonly [RowValues, strin
     }),
   );
 
+/** Whether a product that comes in the units of two rows is counted in that of the first: the smaller, or the earlier one. */
+const countsProduct = (one: ProductRow, other: ProductRow): boolean =>
+  isPartOf(one.unit, other.unit) || (!isPartOf(other.unit, one.unit) && one.number < other.number);
+
 /** Why a row can't be imported beside another one of its product; nothing when it can. */
 function whyNotBoth(one: ProductRow, other: ProductRow): string | undefined {
   const { number, unit } = other;
   if (one.counted.unitId !== other.counted.unitId && unit && one.unit && !isOneUnit(one.unit, unit))
-    return `row ${number} has the same product by the ${unit}, and nothing says how many of one the other holds. Leave one of the two out, and add its unit in the product's form afterwards`;
+    return countsProduct(one, other)
+      ? undefined
+      : `row ${number} has the same product by the ${unit}, and nothing says how many of one the other holds. Add ${one.unit} to the product's units in its form, then import this row again`;
   const differs = (field: 'salePrice' | 'purchasePrice' | 'boxPrice' | 'packCost' | 'stock'): boolean => {
     const [said, alsoSaid] = [one.said.get(field), other.said.get(field)];
     return said !== undefined && alsoSaid !== undefined && said !== alsoSaid;

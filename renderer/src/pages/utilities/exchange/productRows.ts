@@ -1,5 +1,5 @@
 import { getUnitShort, normLower } from '#data/books';
-import { codeIn, isFilled } from './cellTexts';
+import { codeIn, isFilled, numberIn, unitFigureIn } from './cellTexts';
 import type { Mapping, RowValues } from './domain';
 import { withUnitsOfHeadings } from './headingUnits';
 import { namesakesAmong } from './namesakes';
@@ -17,6 +17,7 @@ export const withContext = (rows: readonly RowValues[], mapping: Mapping): reado
       rows,
       mapping,
       FIGURES.map(({ key }) => key),
+      itemOf,
     ),
   );
 
@@ -70,7 +71,14 @@ function withOtherRows(rows: readonly RowValues[]): readonly RowValues[] {
   const marked = new Map<RowValues, RowValues>();
   for (const ofProduct of rowsOfOneProduct(rows)) {
     const said = [...new Set(ofProduct.flatMap((one) => [...one.said.keys()]))].join(' ');
-    for (const { row } of ofProduct) marked.set(row, { ...row, [SAID_BY_OTHERS]: said });
+    const filled = FIGURES.filter(({ key }) => ofProduct.some(({ row }) => hasAmount(row, key)));
+    for (const { row } of ofProduct) {
+      const zeros = filled.filter(({ key }) => !hasAmount(row, key)).map(({ key }) => [key, ''] as const);
+      marked.set(row, { ...row, ...Object.fromEntries(zeros), [SAID_BY_OTHERS]: said });
+    }
   }
   return marked.size > 0 ? rows.map((row) => marked.get(row) ?? row) : rows;
 }
+
+/** Whether a row has more than a 0 in a column. Beside the stock in another row, the 0 of a batch that is sold says nothing. */
+const hasAmount = (row: RowValues, key: string): boolean => numberIn(unitFigureIn(row[key] ?? '')?.amount ?? '') !== 0;

@@ -15,7 +15,7 @@ import {
   type UnitRow,
 } from '#data/books';
 import { packOfRate } from '#shared/rules/packs';
-import { isBox, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
+import { isBox, isOfSeveral, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 import { isFilled } from './cellTexts';
 
 export interface CountedIn {
@@ -133,6 +133,16 @@ function sizeOf(item: ItemRow, unitId: number): number | undefined {
 function isPackSecondUnit(item: ItemRow): boolean {
   if (!item.secondaryUnitId || isBox(getUnitShort(item.secondaryUnitId))) return false;
   return getItemPack(item)?.size === packOfRate(item.conversionRate);
+}
+
+/**
+ * Whether the "Pcs" of a heading, which stands above all kinds of products, means whatever a product is counted in: a kilo
+ * or a packet. A box has pieces of its own.
+ */
+export function isAnyPiece(name: string, unitOfRow: string, item: ItemRow | undefined): boolean {
+  const counted = unitOfRow.trim() || getUnitShort(item?.unitId);
+  if (!counted || !isSameUnit(name, 'piece') || isOfSeveral(counted)) return false;
+  return !item?.unitId || !unitOfItem(name, unitsCalled(name), item);
 }
 
 /** The units that a list may call so. */
