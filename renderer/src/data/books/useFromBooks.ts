@@ -2,7 +2,7 @@ import { useMemo, useSyncExternalStore, type DependencyList } from 'react';
 import { followClock } from '#kit/page/useToday';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import { todayStr } from '#shared/rules/dates';
-import { getSettings, subscribe as followSettings } from '../settings/settingsStore';
+import { sellsWithoutStock, subscribe as followSettings } from '../settings/settingsStore';
 import { BANK_ACCOUNTS, ITEMS, PARTIES } from './mirror';
 import { isAutoRoundOffOn } from './money';
 import { namesVersion } from './namesVersion';
@@ -20,7 +20,7 @@ const BESIDE_DOMAINS = {
   /** How amounts are shown. */
   roundOff: isAutoRoundOffOn,
   /** Whether a sale may take more than there is. */
-  negativeStock: () => getSettings().toggles.txn_negative_stock,
+  negativeStock: () => sellsWithoutStock(),
   today: todayStr,
   /** For a view that can't know what it will read. */
   everything: wholeVersion,

@@ -45,6 +45,10 @@ export function useSettingsReady(): boolean {
   return useSyncExternalStore(subscribe, isReady, isReady);
 }
 
+/** Whether a sale may take more than there is: the shop allows that, or it doesn't count its stock. */
+export const sellsWithoutStock = ({ toggles, checks }: ScreenSettings = getSettings()): boolean =>
+  toggles.txn_negative_stock || !checks.it_stock;
+
 export const toggleCheck = (key: CheckKey): void => setSettings({ checks: { [key]: !getSettings().checks[key] } });
 
 export const setVal = <K extends keyof SettingsVals>(field: K, value: SettingsVals[K]): void =>

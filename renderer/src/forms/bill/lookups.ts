@@ -1,5 +1,5 @@
 import { ITEMS, getItemsByCode, getItemsByText, getPartyByName } from '#data/books';
-import { getSettings } from '#data/settings/settingsStore';
+import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { boxCodeOnPiece, codeKey } from '#shared/rules/itemCodes';
@@ -23,7 +23,7 @@ const MOST_MATCHES = 20;
 
 /** A sale can't take it, unless the shop sells what it doesn't have. */
 const isSoldOut = ({ kind, stock }: ItemRow): boolean =>
-  kind !== 'service' && stock !== null && stock <= 0 && !getSettings().toggles.txn_negative_stock;
+  kind !== 'service' && stock !== null && stock <= 0 && !sellsWithoutStock();
 
 const isOffered = (item: ItemRow, isSale: boolean): boolean => (isSale ? !isSoldOut(item) : item.kind !== 'service');
 

@@ -1,5 +1,5 @@
 import { getItemById, getUnitIdByShort } from '#data/books';
-import { getSettings } from '#data/settings/settingsStore';
+import { sellsWithoutStock } from '#data/settings/settingsStore';
 import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
 import { num } from '#shared/records/values';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
@@ -26,7 +26,7 @@ export const ledgerDraftOf = (
   items: buildItems(entered.figures, inBaseUnits),
   ...amountsOf(entered),
   ...paymentOf(entered),
-  allowNegativeStock: getSettings().toggles.txn_negative_stock,
+  allowNegativeStock: sellsWithoutStock(),
 });
 
 /** The payment made with a bill: how much, and how. */

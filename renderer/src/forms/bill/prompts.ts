@@ -55,7 +55,8 @@ export function promptsFor(
   };
   return {
     serialPickerRowKey: ifStillThere(open.serialPickerRowKey) ?? firstThat(lacksSerial, checks.ai_serialTracking),
-    lowStockRowKey: ifStillThere(open.lowStockRowKey) ?? firstThat(isNewsOfLowStock, txnEntry.showLowStockDialog),
+    lowStockRowKey:
+      ifStillThere(open.lowStockRowKey) ?? firstThat(isNewsOfLowStock, checks.it_stock && txnEntry.showLowStockDialog),
   };
 }
 

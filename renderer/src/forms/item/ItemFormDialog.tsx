@@ -104,7 +104,7 @@ function ItemForm(props: ItemFormDialogProps) {
     takeBack: () => () => change(form),
   });
   // In the middle of a document nobody is asked for stock: a purchase brings it, and would then count twice.
-  const advisesStock = !form.opened && isProduct && checks.it_stock && !isInDocument;
+  const advisesStock = !form.opened && isProduct && !isInDocument;
   const problems = problemsOf(form, settings);
   const refused = problems.find(({ field }) => field === refusedFor);
   const of: OpenForm = { form, change, settings, problems: refused ? [refused] : overtaken };

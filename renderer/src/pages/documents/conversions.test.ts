@@ -10,7 +10,10 @@ import type { Conversion } from './conversions';
 type Target = Conversion['target'];
 
 const toggles = vi.hoisted(() => ({ txn_negative_stock: false }));
-vi.mock('#data/settings/settingsStore', () => ({ getSettings: () => ({ toggles, docNumberFormats: {} }) }));
+vi.mock('#data/settings/settingsStore', () => ({
+  getSettings: () => ({ toggles, docNumberFormats: {} }),
+  sellsWithoutStock: () => toggles.txn_negative_stock,
+}));
 afterEach(() => {
   globalThis.api = undefined;
   toggles.txn_negative_stock = false;

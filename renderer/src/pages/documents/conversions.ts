@@ -9,7 +9,7 @@ import {
   postNewSaleAction,
   postNonLedgerDocAction,
 } from '#data/books';
-import { getSettings } from '#data/settings/settingsStore';
+import { sellsWithoutStock } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
 import type { LedgerDraft, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
@@ -134,7 +134,7 @@ async function postLedgerDoc(
     balance: source.balance ?? source.total,
     paymentMethod: source.paymentMethod ?? 'credit',
     bankAccountId,
-    allowNegativeStock: getSettings().toggles.txn_negative_stock,
+    allowNegativeStock: sellsWithoutStock(),
   };
   // Tills take their numbers from the same sequence, so another one may be faster.
   if (docKey === 'sale-invoices') return postNewSaleAction(draft, { converts: source.__src });

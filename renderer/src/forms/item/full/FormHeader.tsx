@@ -120,8 +120,8 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
   const isPhone = useResponsiveLayout().layout === 'phone';
   const hasPctCode = taxIntegration.integrationType === 'FBR';
   // The two short boxes at the end share a row, or the half of it that the others leave free.
-  const isAlone = settings.barcode === hasPctCode || !checks.it_barcode;
-  const shortBox = !isPhone && isAlone ? styles.twoColumns : undefined;
+  const isRowFree = !isPhone && settings.barcode === hasPctCode;
+  const shortBox = isRowFree || !checks.it_barcode ? styles.twoColumns : undefined;
   const makeUpBarcode = (): void => change({ barcode: newBarcode() });
   return (
     <div className={mergeClasses(styles.grid, isPhone && styles.gridOnPhone)}>

@@ -1,5 +1,5 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
-import { useSettings } from '#data/settings/settingsStore';
+import { sellsWithoutStock, useSettings } from '#data/settings/settingsStore';
 
 const useStyles = makeStyles({
   advice: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
@@ -8,7 +8,7 @@ const useStyles = makeStyles({
 /** Tells whoever adds a product that the till won't offer it while there is none, unless the shop sells it all the same. */
 export function OpeningStockAdvice({ stock }: { stock: string }) {
   const styles = useStyles();
-  if (useSettings().toggles.txn_negative_stock) return null;
+  if (sellsWithoutStock(useSettings())) return null;
   // An empty line takes the place of the advice, so that nothing moves while the quantity is typed.
   return (
     <span className={styles.advice}>

@@ -465,6 +465,16 @@ describe('the received amount', () => {
 });
 
 describe('questions of the cart', () => {
+  it('sells what it has none of, without a warning, in a shop that counts no stock', async () => {
+    setSettings({ checks: { it_stock: false } });
+    const till = await openTill(({ db }) => db.exec('UPDATE warehouses_products SET quantity = 0'));
+    expect(matchedItems('oa', SALE_INVOICE).map(({ name }) => name)).toEqual(['Soap']);
+    till.checkout.applyBarcode('soap');
+    expect(till.checkout.lowStock()).toBeUndefined();
+    await till.checkout.completeSale();
+    expect([till.checkout.getState().outOfStockItemName, till.shop.stock(SOAP)]).toEqual([null, -1]);
+  });
+
   it('warns once for each row of a product that is low, and not after it was sold', async () => {
     const till = await openTill(({ db }) =>
       db.exec(`UPDATE warehouses_products SET quantity = ${LOW_STOCK_THRESHOLD} + (product_id = ${TEA})`),

@@ -1,5 +1,5 @@
 import { getItemById, getItemName } from '#data/books';
-import { getSettings } from '#data/settings/settingsStore';
+import { sellsWithoutStock } from '#data/settings/settingsStore';
 import {
   NO_BANK_ACCOUNT,
   SALE_INVOICE,
@@ -50,7 +50,7 @@ const LINE_PROBLEMS: Record<LineFault, string> = {
 
 /** The first product of which there isn't enough for the sale. The shop may allow sales without stock. */
 export function findOutOfStockItem({ rows }: CartDraft): ItemRow | undefined {
-  if (getSettings().toggles.txn_negative_stock) return undefined;
+  if (sellsWithoutStock()) return undefined;
   const wanted = new Map<number, number>();
   for (const row of rows)
     if (row.itemId !== null) wanted.set(row.itemId, (wanted.get(row.itemId) ?? 0) + baseQtyOf(row));
