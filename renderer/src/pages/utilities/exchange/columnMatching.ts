@@ -103,9 +103,11 @@ function hasFewWords(rows: readonly DataRow[], header: string): boolean {
 function knownByCells(columns: readonly ImportColumn[], { headers, rows }: FileTable): Mapping {
   const known: Record<string, string> = {};
   for (const column of columns) {
-    const { key, isKnownBy } = column;
+    const { key, isKnownBy, isOneOfTwo } = column;
     if (!isKnownBy || headers.some((header) => isCalled(header, column))) continue;
     const [header, other] = headers.filter((one) => {
+      // Dr and Cr say who owes it in a column "Type", too. But a product may be called "Jar", and a category "Box".
+      if (!isOneOfTwo && columns.some((field) => isCalled(one, field))) return false;
       const cells = rows.map((row) => String(row[one] ?? '').trim()).filter(Boolean);
       return cells.length > 0 && isKnownBy(cells);
     });

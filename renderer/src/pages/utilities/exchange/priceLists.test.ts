@@ -70,6 +70,10 @@ it.each<[name: string, expected: Partial<ReturnType<typeof item>>, ...lines: str
   ['Fanta', { salePrice: 60, stock: 120 }, 'Item Name,Packing,Sale Price,Stock', 'Fanta,Ctn,1440,5'],
   ['Juice', { salePrice: 1300, stock: 10 }, HEAD, 'Juice,Ctn,1300,,10,'],
   ['Ghee', { unitId: KG, salePrice: 550, stock: 12 }, 'Item Name,Sale Price,Stock (Kg)', 'Ghee,550,12'],
+  // Its cells could be units, but their headings say what they are.
+  ['Jar', { salePrice: 50 }, 'Name,Category,Price', 'Jar,Box,50'],
+  ['Pepsi', { salePrice: 65, packCost: 1150 }, 'Item Name,Unit,Purchase Price,Retail Price', 'Pepsi,Ctn,1150,65/Pcs'],
+  ['Fanta', { salePrice: 45.83, purchasePrice: 50 }, HEAD, 'Fanta,Ctn,1100,1200,,'],
   ['Surf Excel', { unitId: PKT, salePrice: 450, stock: 12 }, 'Item Name,Price,Stock', 'Surf Excel,450,12 packets'],
   // A heading above all kinds of products leaves the unit to each.
   ['Sugar', { salePrice: 160, stock: 12 }, 'Item Name,Price (Per Kg/Ltr/Pc),Stock (Pcs/Kg)', 'Sugar,160,12'],
@@ -100,6 +104,8 @@ it.each<[why: RegExp, ...lines: string[]]>([
   [/^Row 1: 'Ctn \(12 Pcs\)' doesn't fit “Fanta”, which has 24 Pcs in it/, HEAD, 'Fanta,Ctn (12 Pcs),700,,,'],
   [/^Row 1: its stock is for Box, and the product is counted in Pcs\. Write it for Pcs/, HEAD, 'New,Pcs,60,,10 Box,'],
   [/^Row 1: only some of its figures name a unit/, HEAD, 'New,,60,,10 Box,'],
+  [/^Row 1: its sale price is far below .* for one Pcs\. If it is, write 60\/Pcs/, HEAD, 'Fanta,Ctn,60,1150,,'],
+  [/^Row 1: its sale price is far below .* for one Pcs/, HEAD, 'Fanta,Ctn,65,,,'],
 ])('are refused with a way out: %s', async (why, ...lines) => {
   const before = structuredClone(ITEMS);
   expect(await imported(...lines)).toEqual([expect.stringMatching(why)]);

@@ -90,7 +90,22 @@ export function figuresOf(values: RowValues, item: ItemRow | undefined): RowFigu
       };
     figures[key] = { amount, per };
   }
-  return { row, figures };
+  const forOne = whyPriceOfOne(figures, item);
+  return forOne ? { error: forOne } : { row, figures };
+}
+
+/** Many a supplier writes the retail price of a piece beside what its whole carton costs. */
+function whyPriceOfOne({ salePrice, purchasePrice }: RowFigures['figures'], item: ItemRow | undefined) {
+  if (!item || !salePrice || salePrice.per.size <= 1) return undefined;
+  const { size } = salePrice.per;
+  const price = numberIn(salePrice.amount);
+  const cost = purchasePrice ? numberIn(purchasePrice.amount) / purchasePrice.per.size : item.purchasePrice;
+  // Sold at a loss, a carton still costs more like a carton than like a piece.
+  const isOfOne = price > 0 && price < cost * Math.sqrt(size);
+  const unit = getUnitShort(item.unitId);
+  return isOfOne
+    ? `its sale price is far below what it costs, as if it were for one ${unit}. If it is, write ${formatNum(price)}/${unit}`
+    : undefined;
 }
 
 const UNCLEAR_UNIT =
