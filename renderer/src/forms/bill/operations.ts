@@ -12,7 +12,7 @@ import type { BillStore } from './billStore';
 import { itemEntry } from './itemEntry';
 import type { ItemUnitOption } from './itemUnits';
 import { pickedParty, typedParty } from './party';
-import { withNewRow, withRow, withTypedItem, withUnit, withoutRow, type CartRow } from './rows';
+import { withNewRow, withRow, withSerial, withTypedItem, withUnit, withoutRow, type CartRow } from './rows';
 
 /** The fields of a bill that are simply typed or chosen. The others have an operation of their own. */
 type PlainBillFields = Pick<
@@ -128,7 +128,7 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
     if (key === null) return;
     dialogs.answered.skippedSerialRowKeys.add(key);
     dialogs.closed();
-    change((draft) => (serial === undefined ? draft : withRow(draft, key, { serial })), { serialPickerRowKey: null });
+    change((draft) => (serial === undefined ? draft : withSerial(draft, key, serial)), { serialPickerRowKey: null });
   },
   /** The figures of the low-stock notice: the stock that this row leaves. */
   lowStock(): { itemName: string; remainingQty: number; unitShort: string } | undefined {

@@ -230,6 +230,22 @@ export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: 
   lastAddedKey: key,
 });
 
+/**
+ * Gives a row a serial number, which stands for one piece. If the row has more, they go into a row of their own, so that
+ * the next number can be asked for.
+ */
+export function withSerial<Draft extends Rows>(draft: Draft, key: string, serial: string): Draft {
+  const rows = draft.rows.flatMap((row): CartRow[] => {
+    if (row.key !== key) return [row];
+    const qty = num(row.qty);
+    const isOfPieces = !isBoxRow(row) && baseUnitsInOne(row) === 1 && Number.isInteger(qty) && qty > 1;
+    if (!isOfPieces) return [{ ...row, serial }];
+    const others = { ...row, key: newRow().key, qty: textOf(qty - 1), serial: '', storedLine: undefined };
+    return [{ ...row, qty: '1', serial }, others];
+  });
+  return { ...draft, rows };
+}
+
 /** The text of the price box. It is the price that is charged, also where that is the wholesale price. */
 export const priceShownFor = ({ row, isWholesale, rowUnitPrice }: RowFigures<CartRow>): string =>
   isWholesale ? textOf(rowUnitPrice) : row.price;

@@ -555,6 +555,26 @@ describe('questions of the cart', () => {
     ]);
   });
 
+  it('asks for each serial number of a row with several pieces', async () => {
+    setSettings({ checks: { ai_serialTracking: true } });
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2)`,
+      ),
+    );
+    till.checkout.applyBarcode('soap');
+    const [row] = till.checkout.getState().draft.rows;
+    till.checkout.setRow(row?.key ?? '', { qty: '4', price: '8' });
+    for (const serial of ['S1', 'S2', undefined]) await close(() => till.checkout.closeSerialPicker(serial));
+    expect(till.checkout.getState().serialPickerRowKey).toBeNull();
+    await till.checkout.completeSale();
+    expect(till.shop.rows('SELECT serial_no, quantity, unit_price FROM sale_items ORDER BY id')).toEqual([
+      { serial_no: 'S1', quantity: 1, unit_price: 8 },
+      { serial_no: 'S2', quantity: 1, unit_price: 8 },
+      { serial_no: null, quantity: 2, unit_price: 8 },
+    ]);
+  });
+
   it.each([
     // Each batch once, and then more of the last one.
     [true, ['B1 1', 'B2 3']],
