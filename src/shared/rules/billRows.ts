@@ -50,7 +50,7 @@ export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined, sin
 }
 
 /** How many single pieces of each item are on a bill. */
-export type Singles = ReadonlyMap<number, number>;
+type Singles = ReadonlyMap<number, number>;
 
 /** Ten phones are ten, though each has a row of its own for its serial number. */
 export function singlesOn(rows: readonly EntryRow[]): Singles {
