@@ -149,12 +149,12 @@ function figureIn(text: string, stored: number | undefined, shown: (figure: numb
 }
 
 /** Workbooks store a day as a number: 45721 is 05/03/2025. Five digits reach from 1927 to 2173. */
-const DAY_NUMBER = /^\d{5}(\.\d+)?$/;
+export const isDayNumber = (text: string): boolean => /^\s*\d{5}(\.\d+)?\s*$/.test(text);
 
 /** A cell's date as the books take it; nothing when it names no day of the calendar. */
 export function dateIn(text: string): string | undefined {
   const typed = text.trim();
-  if (DAY_NUMBER.test(typed)) return formatDMY(new Date(1899, 11, 30 + Math.floor(Number(typed))));
+  if (isDayNumber(typed)) return formatDMY(new Date(1899, 11, 30 + Math.floor(Number(typed))));
   return readTypedDate(typed.replace(TIME_OF_DAY, ''));
 }
 

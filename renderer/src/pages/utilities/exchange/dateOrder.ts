@@ -1,11 +1,9 @@
 // In a date such as 12/05/2026, either figure may be the day. What it is, only the other dates of the list can tell.
-import { dateIn } from './cellTexts';
+import { dateIn, isDayNumber } from './cellTexts';
 import type { RowValues } from './domain';
 
 const IN_FIGURES = /^\s*(\d{1,2})([-/.])(\d{1,2})(?=\2)/;
 const swapped = (date: string): string => date.replace(IN_FIGURES, '$3$2$1');
-/** A workbook's own date. Its program may have taken the month for the day when the list was opened. */
-const isDayNumber = (text: string): boolean => /^\s*\d{5}(\.\d+)?\s*$/.test(text);
 
 /** Which figure of a date comes first. Nothing where that makes no difference, as in 05/05/2026 or 7-Mar-2026. */
 function orderOf({ date = '' }: RowValues): 'day' | 'month' | 'either' | undefined {
@@ -25,7 +23,9 @@ export function withDayFirst(rows: readonly RowValues[]): readonly RowValues[] {
   );
   // A single one may be a slip.
   const isClear = monthFirst.size > 1 && !orders.includes('day');
-  if (!isClear || rows.some(({ date = '' }, place) => orders[place] === 'either' && isDayNumber(date))) return rows;
+  // A spreadsheet program with the day first may have made a day in May of 12/05/2026 when it opened the list.
+  const mayBeTurned = rows.some(({ date = '' }, place) => orders[place] === 'either' && isDayNumber(date));
+  if (!isClear || mayBeTurned) return rows;
   return rows.map((row, place) => (orders[place] ? { ...row, date: swapped(row.date ?? '') } : row));
 }
 

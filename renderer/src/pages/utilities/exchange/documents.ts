@@ -11,10 +11,12 @@ import {
   txnsByKind,
   type LedgerTxnRow,
 } from '#data/books';
+import { getSettings } from '#data/settings/settingsStore';
 import type { ListColumn } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
+import { counted } from '#shared/rules/counted';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { dateIn, notClear, numberIn, unitFigureIn } from './cellTexts';
@@ -132,6 +134,10 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
     },
     misfitsAmong: (rows) =>
       new Map([...numberedTwice(rows, key, (row) => !('error' in domain.resolveRow(row))), ...besideMonthFirst(rows)]),
+    warningFor: (rows) =>
+      [debtWarning(rows, domain, partyLabel), getSettings().checks.it_stock ? STOCK_WARNINGS[txnName] : '']
+        .join(' ')
+        .trim(),
     ...exported({
       columns: columnsOf(partyLabel),
       id: ({ __src }) => __src.pk,
@@ -144,6 +150,26 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnN
 }
 
 const itemOf = ({ item = '' }: RowValues): ItemRow | undefined => getItemsByName(item)[0];
+
+/** Old lists are full of bills that were paid long ago. */
+function debtWarning(rows: readonly RowValues[], { resolveRow }: ImportExportDomain, partyLabel: string): string {
+  const owed = rows.flatMap((row) => {
+    if (row.paymentMethod?.trim()) return [];
+    // Any number will do, and finding the next one takes long in a long history.
+    const resolved = resolveRow({ ...row, ref: '1' });
+    return 'op' in resolved && resolved.op.kind === 'postLedgerTxn' ? [resolved.op.draft] : [];
+  });
+  const total = withoutDust(owed.reduce((sum, draft) => sum + draft.total, 0));
+  const parties = counted(new Set(owed.map(({ partyId }) => partyId)).size, partyLabel.toLowerCase());
+  return total > 0
+    ? `Without a payment method, ${formatRs(total)} would be added to the balance of ${parties}. Write cash into the column Payment Method of what is paid.`
+    : '';
+}
+
+const STOCK_WARNINGS: Readonly<Record<LedgerKind['txnName'], string>> = {
+  Sale: "The goods are taken off today's stock. Leave out what was sold before that was counted.",
+  Purchase: "The goods are added to today's stock. Leave out what was bought before that was counted.",
+};
 
 /**
  * An export rounds the price of a piece. Of 48 pieces at 45.833, its total of 2,200 says that two boxes were sold at

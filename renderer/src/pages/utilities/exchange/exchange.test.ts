@@ -489,6 +489,15 @@ describe('the balances of a list of parties', () => {
     expect(rows.map((_, place) => getPartyByName(`P${place}`)?.openingBalance)).toEqual(balances);
   });
 
+  it('are read below a heading that spans two columns, with their sides in the next line', async () => {
+    const list = `Particulars,Opening Balance,,Transactions,,Closing Balance,
+,Debit,Credit,Debit,Credit,Debit,Credit
+Ali,700,,300,,1000,
+Zain,,300,50,,,250`;
+    await importRows('parties', [], Buffer.from(list).toString('base64'));
+    expect(['Ali', 'Zain'].map((name) => getPartyByName(name)?.openingBalance)).toEqual([1000, -250]);
+  });
+
   it.each([
     ['Name,Credit', ['Credit']],
     ['Name,Opening Balance,Closing Balance', ['Opening Balance']],
@@ -590,6 +599,11 @@ describe('the balances of a list of parties', () => {
       expect(await importRows('parties', [{ Name: 'Asif', ...cells }])).toMatchObject({ updated: 1, errors: [] });
       expect(asif()).toMatchObject({ openingBalance, balance: openingBalance + 1900 });
     });
+
+    it('are announced when the list is older than the bill', () =>
+      expect(PARTY_LIST.warningFor?.([{ name: 'Asif', balance: '100' }], {})).toMatch(
+        /^The list says what 1 party owed before .* such as Rs 2,000 for “Asif”/,
+      ));
 
     it.each(['Balance', 'Closing Balance', 'Receivable'])(
       'are refused when they differ from it: %s',
@@ -722,6 +736,15 @@ describe('sales and purchases', () => {
   ])('are posted on their days in a list with %s', async (_, dates, posted) => {
     await dated(...dates);
     expect(SAMPLE_TXNS.map(({ date }) => date)).toEqual(posted);
+  });
+
+  it('are announced with the debts that they would make, and with what they do to the stock', () => {
+    const { warningFor } = getDomain('sales');
+    const sale = { date: '5/3/2025', party: 'Asif', item: 'Soap', qty: '2', price: 'Rs 150' };
+    expect(warningFor?.([sale, sale, { ...sale, paymentMethod: 'cash' }, { ...sale, party: 'Nobody' }], {})).toMatch(
+      /^Without a payment method, Rs 600 would be added to the balance of 1 customer\. .* taken off today's stock/,
+    );
+    expect(warningFor?.([{ ...sale, paymentMethod: 'Cash' }], {})).toMatch(/^The goods are taken off/);
   });
 
   it('come back from an export with their whole total', async () => {

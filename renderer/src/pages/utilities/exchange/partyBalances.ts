@@ -8,8 +8,11 @@ import type { Mapping, RowValues } from './domain';
 import { partyOf } from './partyRecords';
 import { isSide, sideIn } from './sides';
 
+/** What a row leaves its party with. An old list has the balance from before the party's bills and payments. */
+type ReadOpening = { opening: number; isOld?: true } | { error: string };
+
 /** The opening balance that a row leaves its party with, or why it can't be told. */
-export function openingIn(row: RowValues, party: PartyRow | undefined): { opening: number } | { error: string } {
+export function openingIn(row: RowValues, party: PartyRow | undefined): ReadOpening {
   const { openingBalance = '', balance = '', side } = row;
   const hasBoth = isFilled(openingBalance) && isFilled(balance);
   const first = isFilled(balance) && !hasBoth ? { text: '' } : plainBalance(openingBalance, side);
@@ -23,7 +26,8 @@ export function openingIn(row: RowValues, party: PartyRow | undefined): { openin
   const moved = party ? balanceOrNothing(party.balance - party.openingBalance) : 0;
   if (formatRs(opening + moved) === formatRs(today)) return { opening };
   // The list that brought the party may come again, with new phones.
-  if (party && [opening, today].every((one) => formatRs(one) === formatRs(party.openingBalance))) return { opening };
+  if (party && [opening, today].every((one) => formatRs(one) === formatRs(party.openingBalance)))
+    return { opening, isOld: true };
   // Many a list has a 0 where nobody wrote an opening balance.
   if (hasBoth && opening !== 0) return { error: BOTH_DIFFER };
   return party && moved !== 0 ? { error: countedTwice(party, today) } : { opening: today };
@@ -102,9 +106,22 @@ export function balanceWarning(rows: readonly RowValues[], { name = '' }: Mappin
   if (unread)
     return `“${unread.type?.trim()}” beside a balance isn't read. If it says who owes the money, choose its column for Dr/Cr.`;
   const owing = listed.filter((row) => (SUPPLIERS.test(name) || SUPPLIERS.test(row.type ?? '')) && isNewDebt(row));
-  return owing.length > 0
-    ? `${counted(owing.length, 'supplier')} would owe the shop money, such as “${owing[0]?.name?.trim()}”. If the shop owes it to them, write Cr behind their figures. In a list of suppliers alone, the heading “Balance (Cr)” does the same.`
-    : undefined;
+  if (owing.length === 0) return oldListWarning(listed);
+  return `${counted(owing.length, 'supplier')} would owe the shop money, such as “${owing[0]?.name?.trim()}”. If the shop owes it to them, write Cr behind their figures. In a list of suppliers alone, the heading “Balance (Cr)” does the same.`;
+}
+
+/** The books may also lack a payment that the list has. */
+function oldListWarning(rows: readonly RowValues[]): string | undefined {
+  const kept = rows.flatMap((row) => {
+    const party = partyOf(row);
+    const read = openingIn(row, party);
+    return party && 'isOld' in read ? [party] : [];
+  });
+  const [first] = kept;
+  return (
+    first &&
+    `The list says what ${counted(kept.length, 'party')} owed before the bills and payments in the books. Their balances stay as they are, such as ${formatRs(first.balance)} for “${first.name}”. If a payment is missing, enter it.`
+  );
 }
 
 /** Whether a row makes its party owe the shop, and doesn't say so itself with "Dr". */

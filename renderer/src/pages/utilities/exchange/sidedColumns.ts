@@ -2,7 +2,7 @@
 // "Balance (Cr)".
 import { isFilled, numberIn } from './cellTexts';
 import type { FileTable } from './domain';
-import { UNCLEAR_ALONE, sideInHeading, type Side } from './sides';
+import { UNCLEAR_ALONE, areSides, sideInHeading, type Side } from './sides';
 
 /** With any other word, a heading means something else, as "Credit Limit" does. */
 const OF_BALANCE = /^(opening|closing|current|balance|bal|amount|amt|total|net|rs|pkr)$/;
@@ -21,7 +21,8 @@ interface SidedColumn {
 }
 
 /** The table with the side beside each balance whose heading names one, and with two columns for both sides as one. */
-export function withSides({ headers, rows }: FileTable): FileTable {
+export function withSides(file: FileTable): FileTable {
+  const { headers, rows } = withWholeHeadings(file);
   const balances = headers.filter((header) => OF_DAY.test(header));
   // Beside a balance, "Debit" and "Credit" are what was bought and paid meanwhile.
   const isMovement = ({ header, words }: SidedColumn): boolean =>
@@ -37,6 +38,28 @@ export function withSides({ headers, rows }: FileTable): FileTable {
   }
   return table;
 }
+
+/**
+ * "Closing Balance (Debit)" and "Closing Balance (Credit)" for a heading over two columns, which have their sides in the
+ * line below. Accounting programs write their lists so.
+ */
+function withWholeHeadings(file: FileTable): FileTable {
+  const [below = {}, ...rows] = file.rows;
+  const sides = file.headers.map((header) => String(below[header] ?? '').trim());
+  const named = sides.filter(Boolean);
+  if (named.length < 2 || !areSides(named)) return file;
+  let above = '';
+  const headers = file.headers.map((header, place) => {
+    if (!WITHOUT_HEADING.test(header)) above = header;
+    return sides[place] ? `${above} (${sides[place]})` : header;
+  });
+  const rowOf = (row: FileTable['rows'][number]) =>
+    Object.fromEntries(headers.map((header, place) => [header, row[file.headers[place] ?? ''] ?? null]));
+  return { headers, rows: rows.map(rowOf) };
+}
+
+/** A column without a heading is named by its letter when a file is read. */
+const WITHOUT_HEADING = /^Column [A-Z]+$/;
 
 function sidedColumn(header: string): SidedColumn | undefined {
   const named = sideInHeading(header);

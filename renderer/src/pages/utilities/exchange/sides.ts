@@ -9,7 +9,7 @@ const WORDS: Readonly<Record<Side, string>> = {
 };
 
 /**
- * As a heading or a column's cells, only beside the other side are these clear: many a shop calls "credit" what its customers
+ * As a heading or in a column, only beside the other side are these clear: many a shop calls "credit" what its customers
  * owe, and "to pay" what they have to.
  */
 export const UNCLEAR_ALONE = /debit|credit|to receive|to pay|بنام|جمع/i;
