@@ -260,14 +260,15 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   await other.getByText('SRB — Cash (8%)').waitFor();
   await sellSoap(other);
   await reportIs(4, 'synced', 'SRB-1', null);
-  await reportIs(0, 'failed', null, 'did not respond in time');
+  await reportIs(0, 'pending', null, 'did not respond in time');
   expect(stored(SALES).at(-1)).toMatchObject([expect.any(String), 10.8, 10.8]);
 
   // The list names the reasons, and so does an invoice that is opened from it.
   await openListPage(main, 'Sale', 'Sale Invoices');
   const rejected = main.getByRole('img', { name: 'Not reported to the tax authority: Wrong POS' });
   await rejected.waitFor();
-  expect(await main.getByRole('img', { name: /^Not reported to the tax authority: / }).count()).toBe(3);
+  expect(await main.getByRole('img', { name: /^Not reported to the tax authority: / }).count()).toBe(2);
+  await main.getByRole('img', { name: /isn't known whether it was reported/ }).waitFor();
   await chooseForRow(main, 'INV-9', 'View / Edit');
   await main.getByText('Not reported to the tax authority: Wrong POS').waitFor();
   for (const service of [fiscal, salesTax]) service?.closeAllConnections();

@@ -104,7 +104,7 @@ async function sell(till: TestTill, ref: string): Promise<void> {
   const draft: LedgerDraft = {
     ...{ docKey: 'sale-invoices', type: DOC_KINDS['sale-invoices'].txnTitle, ref, date: '10/03/2025', partyId: null },
     items: [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }],
-    ...{ total: 100, received: 100, paymentMethod: 'cash' },
+    ...{ total: 100, received: 100, paymentMethod: 'cash', taxAuthorityPending: true },
   };
   await till.write({ kind: 'postLedgerTxn', draft });
   await till.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: ref, status: 'synced', invoiceNo: `TAX-${ref}` });

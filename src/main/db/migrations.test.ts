@@ -69,6 +69,7 @@ const PUBLISHED = {
   '0051_first_keys.sqm': 'f9c2a32201c4df5aff5b28de8f7aba93d2bdd5845150c47179f1d60b9f23816a',
   '0052_items_by_material.sqm': 'ed4509ea02cd08fa94179da8aabf86877de8b1674d53d3603bf24f6a810ab057',
   '0053_quotes_in_base_units.sqm': 'c7200f3503fdc941f40840187e6305d06330d70aef85178ce26af64f4a121b4a',
+  '0054_reported_sums.sqm': 'ae63329bc349e65f13b2288be238300041d316a96d38a382d568eb543dd72ba3',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -166,6 +167,21 @@ const CASES: Case[] = [
     given: `INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod) VALUES ('1', 0, '', 1, '', 1, 1, 'cash');`,
     then: 'SELECT tax_authority_status, tax_authority_invoice_no FROM sales',
     expected: [['not_applicable', null]],
+  },
+  {
+    what: 'reported sales keep their sums, and their numbers are noted',
+    from: '0053_quotes_in_base_units.sqm',
+    given: `INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, total_tax, grand_total, paymentmethod, tax_authority_status)
+      VALUES ('INV-9', 0, '', 1, '', 1, 5, 105, 'cash', 'synced'), ('inv-0010', 0, '', 1, '', 1, 0, 1, 'cash', 'failed'),
+        ('INV-77', 0, '', 1, '', 1, 0, 1, 'cash', 'not_applicable');`,
+    then: `SELECT tax_authority_total, tax_authority_tax FROM sales
+      UNION ALL SELECT key, value FROM app_kv WHERE key = 'tax.saleNumbers'`,
+    expected: [
+      [105, 5],
+      [1, 0],
+      [null, null],
+      ['tax.saleNumbers', '{"inv-":10}'],
+    ],
   },
   {
     what: 'units and expenses get a time of change',

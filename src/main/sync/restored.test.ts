@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { post } from './testDocuments';
+import { documentOf, post } from './testDocuments';
 import { RECORDS } from './testRecords';
 import { shownOf } from './testShown';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type TestService } from './testTills';
@@ -28,10 +28,10 @@ const saleOf = ({ ref, partyId, itemId, total }: Record<'partyId' | 'itemId' | '
   }) satisfies LedgerDraft;
 
 /** Sells soap on credit to the shop's first party. */
-async function sell(till: TestTill, ref: string, total: number): Promise<void> {
+async function sell(till: TestTill, ref: string, total: number, taxAuthorityPending = false): Promise<void> {
   const { items, parties } = await till.books();
   const draft = saleOf({ ref, partyId: parties[0]?.id ?? 0, itemId: idOf(items, 'Soap'), total });
-  await till.write({ kind: 'postLedgerTxn', draft });
+  await till.write({ kind: 'postLedgerTxn', draft: { ...draft, taxAuthorityPending } });
 }
 
 const expectEverywhere = async (expected: object) => {
@@ -273,9 +273,9 @@ it('leaves what no cloud service gets where it is, on both tills', async () => {
   await back.write({ kind: 'createItem', form: { name: 'Box', itemCode: 'box', bom: [...bom] } });
   const report = (till: TestTill, saleRef: string) =>
     till.write({ kind: 'setSaleTaxAuthorityStatus', saleRef, status: 'synced', invoiceNo: `TAX-${saleRef}` });
-  await sell(back, 'INV-1', 300);
+  await sell(back, 'INV-1', 300, true);
   await report(back, 'INV-1');
-  await sell(front, 'INV-2', 200);
+  await sell(front, 'INV-2', 200, true);
   await untilQuiet(front, back);
   const known = (till: TestTill) =>
     [
@@ -297,6 +297,37 @@ it('leaves what no cloud service gets where it is, on both tills', async () => {
     ['INV-1', null],
     ['INV-2', 'TAX-INV-2'],
   ]);
+});
+
+describe('the number of a sale that was to be reported', () => {
+  it('is not given again after a restore, nor after the sale was deleted', async () => {
+    const backup = front.backUp();
+    await sell(front, 'INV-7', 300, true);
+    await front.write({ kind: 'removeLedgerTxn', source: (await front.books()).ledger[0]!.__src });
+    expect(await front.nextSaleNumber()).toBe(8);
+    for (const restored of [backup, front.backUp()]) {
+      await front.restore(restored);
+      expect(await front.nextSaleNumber()).toBe(8);
+    }
+  });
+
+  it('is not given again by another till that reports', async () => {
+    await sell(back, 'INV-1', 100, true);
+    await untilQuiet(front, back);
+    await sell(front, 'INV-7', 300, true);
+    await untilQuiet(front, back);
+    await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 300)).__src });
+    await untilQuiet(front, back);
+    expect([await front.nextSaleNumber(), await back.nextSaleNumber()]).toEqual([8, 8]);
+  });
+
+  it('is given again where nothing is reported', async () => {
+    await sell(front, 'INV-7', 300);
+    await untilQuiet(front, back);
+    await front.write({ kind: 'removeLedgerTxn', source: (await front.books()).ledger[0]!.__src });
+    await untilQuiet(front, back);
+    expect([await front.nextSaleNumber(), await back.nextSaleNumber()]).toEqual([1, 1]);
+  });
 });
 
 describe('the fiscal number of a sale', () => {

@@ -159,6 +159,8 @@ export interface LedgerTxnRow {
   taxAuthorityStatus?: TaxAuthorityStatus | UnknownWord;
   taxAuthorityInvoiceNo?: string | null;
   taxAuthorityError?: string | null;
+  /** The sums that the sale had when it was reported, if they are others now. */
+  reportedWith?: { total: number; tax: number };
   __src: LedgerSource;
 }
 

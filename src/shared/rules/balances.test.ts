@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { loanBalance, openBalance, partyLedgerDelta } from './balances';
+import { balanceOrNothing, loanBalance, openBalance, partyLedgerDelta } from './balances';
 
 it('counts what sums of fractions leave behind as paid', () => {
   expect(openBalance(0.3, 0.1 + 0.2 - 1e-9)).toBe(0);
@@ -16,6 +16,20 @@ it('counts money that moved once in what a party owes', () => {
   expect(effect('purchase-return', 300, { refunded: 100 })).toBe(200);
   expect(effect('sale-invoices', 500, { balance: 200 }) + effect('payment-in', 50)).toBe(150);
   expect(effect('sale-invoices', 500, { balance: 200, partyId: 0 })).toBe(0);
+});
+
+it('has nothing owed by who pays exactly what the receipts say', () => {
+  for (const [total, printed] of [
+    [929.9907, 929.99],
+    [1169.9883, 1169.99],
+  ] as const) {
+    const bill = { docKey: 'sale-invoices', partyId: 1, total, balance: total } as const;
+    const payment = { docKey: 'payment-in', partyId: 1, total: printed, balance: 0 } as const;
+    const owed = Array.from({ length: 10 }, () => [bill, payment])
+      .flat()
+      .reduce((sum, row) => sum + partyLedgerDelta(row), 0);
+    expect(balanceOrNothing(owed)).toBe(0);
+  }
 });
 
 it('leaves nothing of a loan that was overpaid', () => {

@@ -1,5 +1,6 @@
 import type { LedgerDocKey, LedgerTxnRow } from '../records/documents';
 import type { BankAccountRow, LoanTxnRow, MoneyDirection } from '../records/money';
+import { roundToCents } from './amounts';
 
 type Owing = Pick<LedgerTxnRow, 'total' | 'balance' | 'allocated' | 'refunded'>;
 
@@ -17,9 +18,16 @@ const EFFECTS: Record<LedgerDocKey, (row: Owing) => number> = {
   'payment-out': ({ total }) => total,
 };
 
-/** The effect of one document on its party's balance; above 0 the party owes more. Walk-in documents have none. */
+/**
+ * The effect of one document on its party's balance; above 0 the party owes more. Walk-in documents have none. A total may
+ * have parts of a paisa that its receipt doesn't show. They would add up, and nobody could pay them.
+ */
 export const partyLedgerDelta = (row: Owing & Pick<LedgerTxnRow, 'docKey' | 'partyId'>): number =>
-  row.partyId ? EFFECTS[row.docKey](row) || 0 : 0;
+  row.partyId ? inWholePaisas(EFFECTS[row.docKey](row) || 0) : 0;
+
+/** Rounded as on paper. Most amounts are whole already, and this runs for every document of the shop. */
+const inWholePaisas = (amount: number): number =>
+  Math.round(amount * 100) / 100 === amount ? amount : Math.sign(amount) * roundToCents(Math.abs(amount));
 
 export const partyBalance = ({ openingBalance }: { openingBalance: number }, txns: readonly LedgerTxnRow[]): number =>
   balanceOrNothing(txns.reduce((balance, txn) => balance + partyLedgerDelta(txn), openingBalance));

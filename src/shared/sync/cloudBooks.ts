@@ -1,6 +1,7 @@
 // A cloud id means something only to the service that issued it. Books that were restored on a new machine, or taken to
 // another service, carry ids under which that service keeps other records, or none.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
+import { REPORTED_SALE_NUMBERS } from '../erp/read/saleNumbers';
 import { CLOUD_BOOKS_KEY } from '../erp/write/itemTouch';
 import { FORGET_FORMER_KEYS } from './formerKeys';
 import { FORGET_HEARD } from './heard';
@@ -15,11 +16,13 @@ export async function linkToCloudBooks(
   cloudBooks: string | null,
   forgetCursors: () => Promise<void>,
 ): Promise<void> {
-  if ((await linkedCloudBooks(exec)) === cloudBooks) return;
+  const before = await linkedCloudBooks(exec);
+  if (before === cloudBooks) return;
   await forgetCursors();
   await exec.writeTx([
     ...FORGET_CLOUD_IDS,
     FORGET_FORMER_KEYS,
+    ...(before === null ? [] : [FORGET_REPORTED_NUMBERS]),
     FORGET_HEARD,
     { sql: 'DELETE FROM app_kv WHERE key = ?', params: [CLOUD_BOOKS_KEY] },
     ...(cloudBooks === null
@@ -37,6 +40,12 @@ export async function linkedCloudBooks(exec: ErpExecutor, books: AttachedBooks =
   ]);
   return linked?.value ?? null;
 }
+
+/** Books that were emptied and now go on with others are another shop's, which counts its sales by itself. */
+const FORGET_REPORTED_NUMBERS: SqlStatement = {
+  sql: 'DELETE FROM app_kv WHERE key = ? AND NOT EXISTS (SELECT 1 FROM sales)',
+  params: [REPORTED_SALE_NUMBERS],
+};
 
 /** The notes of deletions name ids of the other service. They mean nothing here. */
 const FORGET_CLOUD_IDS: SqlStatement[] = [

@@ -11,7 +11,13 @@ const ONLY_HERE = {
 };
 
 /** Where a sale stands with the tax authority. */
-export const TAX_COLUMNS = ['tax_authority_status', 'tax_authority_invoice_no', 'tax_authority_error'] as const;
+export const TAX_COLUMNS = [
+  'tax_authority_status',
+  'tax_authority_invoice_no',
+  'tax_authority_error',
+  'tax_authority_total',
+  'tax_authority_tax',
+] as const;
 
 /** The lists of an item that no cloud service gets, with their columns. */
 export const ITEM_LISTS = {
@@ -37,7 +43,7 @@ const ONLY_WITH_EXTENSIONS = {
  * The compiler asks for all others in the records that are sent.
  */
 export interface NotAlwaysSent {
-  sales: 'note' | 'order_tax_id' | 'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error';
+  sales: 'note' | 'order_tax_id' | (typeof TAX_COLUMNS)[number];
   sale_items: 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date' | 'discount_percentage' | 'tax' | 'base_quantity';
   purchase_items: 'base_quantity';
   quote_items: 'base_quantity';

@@ -95,6 +95,7 @@ const post = (data: Data, docKey: LedgerDocKey, total: number, balance = 0, ref 
     total,
     balance,
     paymentMethod: 'cash',
+    taxAuthorityPending: docKey === 'sale-invoices',
   });
 };
 

@@ -50,6 +50,13 @@ it('prints lines that add up to the stored total, each in its unit', async () =>
   expect(figuresOf(genericDocToDoc(printed)).amount).toBe(954);
 });
 
+it('shows the number that the tax authority gave only beside the sums that it was told', async () => {
+  const reported = { taxAuthorityStatus: 'synced', taxAuthorityInvoiceNo: 'F-2', total: 1000 } as const;
+  const corrected = { ...reported, reportedWith: { total: 500, tax: 0 } };
+  expect((await reprintOf(stored('sale-invoices', reported))).taxAuthorityInvoiceNo).toBe('F-2');
+  expect((await reprintOf(stored('sale-invoices', corrected))).taxAuthorityInvoiceNo).toBeUndefined();
+});
+
 it('prints boxes as they were sold or bought, and not as loose pieces', async () => {
   const items = [
     { itemId: 2, qty: 24, unitId: 1, price: 1100 / 12 },

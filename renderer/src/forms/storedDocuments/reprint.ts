@@ -1,5 +1,6 @@
 import { boxesOfLine, getItemById, getPartyBoxPrice, getPartyById, getUnitShort, itemNamesOf } from '#data/books';
 import { printedBalanceOf } from '#services/printing/printedBalance';
+import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { DueReceipt } from '#shared/printing/dueReceipts';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
@@ -33,7 +34,7 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     currentBal: party && (await printedBalanceOf(party.id)),
     payMode: payModeOf(doc),
     notes: doc.note,
-    taxAuthorityInvoiceNo: isLedgerDoc(doc) ? doc.taxAuthorityInvoiceNo : undefined,
+    taxAuthorityInvoiceNo: fiscalNumberOf(doc),
   };
 }
 

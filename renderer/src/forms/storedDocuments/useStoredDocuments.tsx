@@ -2,7 +2,7 @@ import { useMemo, type ReactElement } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ConfirmDialog, TONES, notify, useTarget, type DialogState, type RowMenuItem } from '#kit';
 import { PrintDialog, ShareDialog, documentToShare, type GenericDoc, type Shared } from '#services/printing';
-import type { DocKey, StoredDoc } from '#shared/records/documents';
+import { isLedgerDoc, type DocKey, type StoredDoc } from '#shared/records/documents';
 import { TxnFormDialog } from '../document';
 import { reprintOf } from './reprint';
 import { isStillStored, removeStoredDocument } from './storedDocument';
@@ -88,12 +88,17 @@ function dialogOf(subject: Subject, frame: DialogState): ReactElement {
     case 'delete': {
       const { doc, menu } = subject;
       const remove = () => deleteAsAsked(doc, menu);
-      return (
-        <ConfirmDialog {...frame} {...menu.deleteQuestion} icon="trash" confirmLabel="Delete" onConfirm={remove} />
-      );
+      const { title, message } = menu.deleteQuestion;
+      const question = { title, message: `${message}${reportThatStays(doc)}` };
+      return <ConfirmDialog {...frame} {...question} icon="trash" confirmLabel="Delete" onConfirm={remove} />;
     }
   }
 }
+
+const reportThatStays = (doc: StoredDoc): string =>
+  isLedgerDoc(doc) && doc.taxAuthorityInvoiceNo
+    ? ` The tax authority keeps it as ${doc.taxAuthorityInvoiceNo}, because deletions aren't reported.`
+    : '';
 
 /**
  * Answers whether the question can close. While it was open, another window may have edited or deleted the document,

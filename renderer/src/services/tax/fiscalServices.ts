@@ -65,7 +65,10 @@ async function submit(
   headers?: Record<string, string>,
 ): Promise<TaxSubmitResult> {
   const answer = await postToService(endpoint, invoice, headers);
-  if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
+  if ('failure' in answer) {
+    const { failure, mayBeReported, cause } = answer;
+    return { ok: false, error: failure, mayBeReported, raw: cause };
+  }
   const { status, isSuccess } = answer;
   const reply: FiscalServiceResponse | undefined = answer.reply;
   const invoiceNumber = invoiceNumberIn(reply?.InvoiceNumber);

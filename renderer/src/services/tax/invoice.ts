@@ -29,9 +29,13 @@ export interface TaxInvoiceItem {
   totalAmount: number;
 }
 
-/** The result of reporting a sale. A failure is returned and never thrown. */
+/**
+ * The result of reporting a sale. A failure is returned and never thrown. With `mayBeReported` nobody knows whether the
+ * authority took the sale.
+ */
 export type TaxSubmitResult =
-  { ok: true; invoiceNumber: string; raw?: unknown } | { ok: false; error: string; raw?: unknown };
+  | { ok: true; invoiceNumber: string; raw?: unknown }
+  | { ok: false; error: string; mayBeReported?: boolean; raw?: unknown };
 
 export interface TaxAdapter {
   submitInvoice(payload: TaxInvoicePayload): Promise<TaxSubmitResult>;

@@ -31,6 +31,7 @@ export const SRB_LOCAL_ENDPOINT: LocalEndpoint = {
 
 interface Failure {
   failure: string;
+  mayBeReported: boolean;
   cause: unknown;
 }
 type ServiceAnswer = { status: number; isSuccess: boolean; reply: Record<string, unknown> | undefined } | Failure;
@@ -65,7 +66,8 @@ export async function postToService(
   } catch (cause) {
     if (!limit.aborted) return unreachable(endpoint, cause);
     return {
-      failure: `The ${endpoint.name} on this machine did not respond in time (10s) — the sale itself is saved, but it was not reported.`,
+      failure: `The ${endpoint.name} on this machine did not respond in time (10s) — the sale itself is saved, but it isn't known whether it was reported.`,
+      mayBeReported: true,
       cause,
     };
   }
@@ -94,6 +96,7 @@ function asText(value: unknown): string {
 function unreachable({ name, origin, statusPath }: LocalEndpoint, cause: unknown): Failure {
   return {
     failure: `Could not reach the ${name} on this machine — is it installed and running? Check ${origin}${statusPath}`,
+    mayBeReported: false,
     cause,
   };
 }

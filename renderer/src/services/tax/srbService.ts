@@ -34,7 +34,10 @@ async function submitInvoiceToSrb(payload: TaxInvoicePayload): Promise<TaxSubmit
       error: 'SRB is not set up yet — add your POSID, POS User, and POS Password in Settings ▸ Tax Integration',
     };
   const answer = await postToService(SRB_LOCAL_ENDPOINT, srbInvoice(payload));
-  if ('failure' in answer) return { ok: false, error: answer.failure, raw: answer.cause };
+  if ('failure' in answer) {
+    const { failure, mayBeReported, cause } = answer;
+    return { ok: false, error: failure, mayBeReported, raw: cause };
+  }
   const { status, isSuccess } = answer;
   const reply: SrbServiceResponse | undefined = answer.reply;
   const invoiceNumber = invoiceNumberIn(reply?.srbInvoiceId);

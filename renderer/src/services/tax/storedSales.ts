@@ -1,4 +1,4 @@
-import { findStoredSale, setSaleTaxAuthorityStatusAction } from '#data/books';
+import { findStoredSale, formatRs, setSaleTaxAuthorityStatusAction } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { isLedgerDoc, type LedgerTxnRow, type StoredDoc } from '#shared/records/documents';
@@ -19,7 +19,8 @@ export async function reportStoredSale(
     const answer = await submit(sale);
     console.info('Tax authority sync result', answer);
     if (!answer.ok) {
-      await setSaleTaxAuthorityStatusAction({ saleRef: ref, status: 'failed', error: answer.error });
+      const status = answer.mayBeReported ? 'pending' : 'failed';
+      await setSaleTaxAuthorityStatusAction({ saleRef: ref, status, error: answer.error });
       return undefined;
     }
     await setSaleTaxAuthorityStatusAction({ saleRef: ref, status: 'synced', invoiceNo: answer.invoiceNumber });
@@ -30,15 +31,28 @@ export async function reportStoredSale(
   }
 }
 
-/** Why the tax authority doesn't know of a stored sale, if it should. A sale is reported only once. */
+/** What the tax authority doesn't know of a stored sale, if it should. A sale is reported only once. */
 export function unreportedReason(doc: StoredDoc): string | undefined {
   if (!isLedgerDoc(doc)) return undefined;
-  const { taxAuthorityStatus, taxAuthorityError } = doc;
-  if (taxAuthorityStatus === 'failed')
-    return `Not reported to the tax authority: ${taxAuthorityError || 'it gave no reason'}`;
-  if (taxAuthorityStatus === 'pending') return "The tax authority hasn't confirmed this sale.";
-  return undefined;
+  const { taxAuthorityStatus, taxAuthorityError, reportedWith } = doc;
+  switch (taxAuthorityStatus) {
+    case 'failed':
+      return `Not reported to the tax authority: ${taxAuthorityError || 'it gave no reason'}`;
+    case 'pending':
+      return `The tax authority hasn't confirmed this sale${taxAuthorityError ? `: ${taxAuthorityError}` : '.'}`;
+    case 'synced':
+      return reportedWith && correctionOf(reportedWith);
+    default:
+      return undefined;
+  }
 }
+
+const correctionOf = ({ total, tax }: NonNullable<LedgerTxnRow['reportedWith']>): string =>
+  `This sale was reported to the tax authority with a total of ${formatRs(total)} and ${formatRs(tax)} tax. Its correction wasn't.`;
+
+/** The authority's number for a stored sale, as long as it stands for the sums that a print would show beside it. */
+export const fiscalNumberOf = (doc: StoredDoc): string | undefined =>
+  (isLedgerDoc(doc) && !doc.reportedWith && doc.taxAuthorityInvoiceNo) || undefined;
 
 /**
  * The warning that FBR won't take a sale of these items as they are, if so. `stillDoes` says what happens all the same,

@@ -149,6 +149,20 @@ WHERE conversion_rate > 0 AND conversion_rate < 1
   { name: '0051_first_keys.sqm' },
   { name: '0052_items_by_material.sqm' },
   { name: '0053_quotes_in_base_units.sqm' },
+  {
+    name: '0054_reported_sums.sqm',
+    after: `
+UPDATE sales SET tax_authority_total = grand_total, tax_authority_tax = total_tax WHERE tax_authority_status <> 'not_applicable';
+-- The last number after each beginning of a reported sale's reference.
+INSERT OR REPLACE INTO app_kv (key, value)
+SELECT 'tax.saleNumbers', json_group_object(head, number) FROM (
+  SELECT lower(head) AS head, max(CAST(substr(reference_no, length(head) + 1) AS INTEGER)) AS number
+  FROM (SELECT reference_no, rtrim(reference_no, '0123456789') AS head FROM sales WHERE tax_authority_status <> 'not_applicable')
+  WHERE length(reference_no) - length(head) BETWEEN 1 AND 15
+  GROUP BY lower(head)
+)
+HAVING count(*) > 0;`,
+  },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

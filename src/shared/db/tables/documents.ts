@@ -148,6 +148,13 @@ export const documents = tables({
           first_id: 'INTEGER',
         },
       },
+      '0054_reported_sums.sqm': {
+        columns: {
+          // The total and tax that the sale had when it was to be reported. An edit or another till may change its own.
+          tax_authority_total: 'REAL',
+          tax_authority_tax: 'REAL',
+        },
+      },
     },
   },
 

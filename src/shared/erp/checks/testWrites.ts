@@ -20,7 +20,10 @@ export async function openBusyShop() {
   const loanFields = { name: 'Uncle', amount: 900, ref: 'LN-1', date };
   const bankFields = { accountId: BANK, amount: 7, direction: 'out', txnType: 'Fee', ref: 'F-1' } as const;
   const ids = {
-    sale: await add({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-1' }) }, 'sales'),
+    sale: await add(
+      { kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { ref: 'INV-1', taxAuthorityPending: true }) },
+      'sales',
+    ),
     paymentOfSale: shop.number('SELECT max(id) FROM payments'),
     cashAccount: shop.number('SELECT max(a_id) FROM accounts'),
     proforma: await add({ kind: 'postNonLedgerDoc', draft: { ...order, docKey: 'proforma' } }, 'sales'),

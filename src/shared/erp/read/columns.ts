@@ -22,6 +22,8 @@ export const BOOK_COLUMNS = {
     'tax_authority_status',
     'tax_authority_invoice_no',
     'tax_authority_error',
+    'tax_authority_total',
+    'tax_authority_tax',
   ],
   sale_items: [
     'sale_id',

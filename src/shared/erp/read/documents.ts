@@ -7,7 +7,7 @@ import {
   type NonLedgerDocRow,
 } from '../../records/documents';
 import { groupByFk, num, str, word } from '../../records/values';
-import { openBalance } from '../../rules/balances';
+import { balanceOrNothing, openBalance } from '../../rules/balances';
 import { dbDateToDisplay } from '../../rules/dates';
 import { DOC_KINDS, paymentRef } from '../../rules/documentKinds';
 import {
@@ -172,6 +172,11 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
   };
   if (sale.bank_account_id !== null) txn.bankAccountId = sale.bank_account_id;
   if (sale.settled) txn.refunded = sale.settled;
+  if (sale.tax_authority_total !== null) {
+    const reported = { total: sale.tax_authority_total, tax: num(sale.tax_authority_tax) };
+    const isSame = (one: number, other: number) => balanceOrNothing(one - other) === 0;
+    if (!isSame(reported.total, total) || !isSame(reported.tax, num(sale.total_tax))) txn.reportedWith = reported;
+  }
   return txn;
 }
 

@@ -13,14 +13,21 @@ export type LastSaleNumbers = Record<string, number>;
  */
 export const SALE_NUMBERS_ELSEWHERE = 'sync.saleNumbers';
 
+/**
+ * The key in `app_kv` of the `LastSaleNumbers` that no sale may get again on a till that reports to the tax authority. It
+ * would hear of one invoice twice, whether the first one was deleted since or is missing in a restored backup. A till that
+ * has never reported a sale has no such note.
+ */
+export const REPORTED_SALE_NUMBERS = 'tax.saleNumbers';
+
 /** The number that the next sale with this prefix follows. */
 export async function largestSaleNumber(exec: ErpExecutor, prefix: string): Promise<number> {
-  const [elsewhere] = await exec.query<{ number: number | null }>(
+  const [noted] = await exec.query<{ number: number | null }>(
     `SELECT max(last.value) AS number FROM app_kv, json_each(app_kv.value) AS last
-      WHERE app_kv.key = ? AND last.key IN (?, ?)`,
-    [SALE_NUMBERS_ELSEWHERE, ...headsOf(prefix.toLowerCase())],
+      WHERE app_kv.key IN (?, ?) AND last.key IN (?, ?)`,
+    [SALE_NUMBERS_ELSEWHERE, REPORTED_SALE_NUMBERS, ...headsOf(prefix.toLowerCase())],
   );
-  return Math.max(await largestStoredNumber(exec, prefix), elsewhere?.number ?? 0);
+  return Math.max(await largestStoredNumber(exec, prefix), noted?.number ?? 0);
 }
 
 /**

@@ -36,7 +36,8 @@ const figures = fc.record({
     }),
     { minLength: 1, maxLength: 3 },
   ),
-  total: fc.integer({ min: 0, max: 4000 }).map((quarters) => quarters / 4),
+  // A quarter of it, which may be paid, is then made of whole paisas.
+  total: fc.integer({ min: 0, max: 1000 }),
   paidPart: fc.constantFrom(0, 0.25, 0.5, 1),
   paymentMethod: fc.constantFrom('cash', 'bank', 'credit', 'cheque'),
 });

@@ -299,6 +299,31 @@ describe('documents that move stock and money', () => {
     expect(shop.rows('SELECT del_id, sync FROM deleted_tavo')).toEqual([{ del_id: 4711, sync: 0 }]);
   });
 
+  it('tells with which sums a corrected sale was reported, also if the answer comes after the correction', async () => {
+    const shop = openTestShop();
+    const draft = draftOf('sale-invoices', { taxAuthorityPending: true });
+    const reportedWith = async () => (await hydrateAll(shop.exec)).ledger[0]?.reportedWith;
+    const edit = async (total: number, tax: number) => {
+      const source = (await hydrateAll(shop.exec)).ledger[0]?.__src;
+      await shop.post({ ...draft, taxAuthorityPending: false, total, tax }, source);
+    };
+    await shop.post(draft);
+    expect(await reportedWith()).toBeUndefined();
+    await edit(draft.total + 100, 100);
+    await shop.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: draft.ref, status: 'synced', invoiceNo: 'FBR-9' });
+    expect(await reportedWith()).toEqual({ total: draft.total, tax: draft.tax ?? 0 });
+    await edit(draft.total, draft.tax ?? 0);
+    expect(await reportedWith()).toBeUndefined();
+  });
+
+  it('gives the answer of the tax authority to no sale that does not wait for one', async () => {
+    const shop = openTestShop();
+    const draft = draftOf('sale-invoices');
+    await shop.post(draft);
+    await shop.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: draft.ref, status: 'synced', invoiceNo: 'FBR-9' });
+    expect(shop.rows('SELECT tax_authority_invoice_no AS number FROM sales')).toEqual([{ number: null }]);
+  });
+
   it('leaves the entry of a loan alone that has the number of the removed payment', async () => {
     const shop = openTestShop();
     const source = await shop.post(draftOf('sale-invoices'));

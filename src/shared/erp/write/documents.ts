@@ -54,9 +54,11 @@ export const documentWrites: WriteHandlers<
     return buildNonLedgerDelete(exec, source, createdBy);
   },
 
+  // Only a sale that waits for an answer gets one. Another till's sale may have taken over the number meanwhile.
   setSaleTaxAuthorityStatus: ({ saleRef, status, invoiceNo, error }) => [
     {
-      sql: 'UPDATE sales SET tax_authority_status = ?, tax_authority_invoice_no = ?, tax_authority_error = ? WHERE reference_no = ?',
+      sql: `UPDATE sales SET tax_authority_status = ?, tax_authority_invoice_no = ?, tax_authority_error = ?
+        WHERE reference_no = ? AND tax_authority_status = 'pending'`,
       params: [status, invoiceNo, error, saleRef],
     },
   ],

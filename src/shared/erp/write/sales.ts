@@ -7,17 +7,23 @@ import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
 import { SALES } from '../read/documents';
 import { read } from '../read/reading';
+import { REPORTED_SALE_NUMBERS } from '../read/saleNumbers';
 import { deleteRecord, noteReplaced } from './deletions';
 import { documentAmounts, productsOfLines, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
+import { noteSaleNumber } from './saleNumbers';
 import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
 import { STORED_COUNT, baseQtysOf, moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
-/** Where a sale stands with the tax authority. */
+/** Where a sale stands with the tax authority, and with which sums it was to be reported. */
 type TaxAuthorityReport = Pick<
   Row<'sales'>,
-  'tax_authority_status' | 'tax_authority_invoice_no' | 'tax_authority_error'
+  | 'tax_authority_status'
+  | 'tax_authority_invoice_no'
+  | 'tax_authority_error'
+  | 'tax_authority_total'
+  | 'tax_authority_tax'
 >;
 
 /**
@@ -26,7 +32,8 @@ type TaxAuthorityReport = Pick<
  */
 export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<TaxAuthorityReport | undefined> {
   const [report] = await exec.query<TaxAuthorityReport>(
-    `SELECT tax_authority_status, tax_authority_invoice_no, tax_authority_error FROM sales WHERE id = ? AND tax_authority_status <> 'not_applicable'`,
+    `SELECT tax_authority_status, tax_authority_invoice_no, tax_authority_error, tax_authority_total, tax_authority_tax
+      FROM sales WHERE id = ? AND tax_authority_status <> 'not_applicable'`,
     [saleId],
   );
   return report;
@@ -68,7 +75,11 @@ export async function buildSaleInsert(
     total_items: draft.items.length,
     pos: 0,
     paymentmethod: draft.paymentMethod,
-    tax_authority_status: draft.taxAuthorityPending ? 'pending' : 'not_applicable',
+    ...(draft.taxAuthorityPending && {
+      tax_authority_status: 'pending',
+      tax_authority_total: draft.total,
+      tax_authority_tax: draft.tax ?? 0,
+    }),
     ...report,
     created_by: createdBy,
   });
@@ -85,6 +96,7 @@ export async function buildSaleInsert(
     ...lines,
     ...stock,
     ...paymentStatements(payments, createdBy, ofSale),
+    ...(draft.taxAuthorityPending ? noteSaleNumber(REPORTED_SALE_NUMBERS, draft.ref) : []),
   ];
 }
 

@@ -3,6 +3,7 @@ import type { SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { TABLES } from '../../db/tables';
 import type { Table } from '../../db/tables/table';
+import { TAX_COLUMNS } from '../onlyHere';
 
 export type CloudRow = Readonly<Record<string, unknown>>;
 
@@ -37,9 +38,7 @@ const NEVER_PULLED = new Set([
   'edited_at',
   'lines_edited',
   'only_shares_moved',
-  'tax_authority_status',
-  'tax_authority_invoice_no',
-  'tax_authority_error',
+  ...TAX_COLUMNS,
   'cvv',
 ]);
 

@@ -198,6 +198,28 @@ it('posts, reports and prints one invoice while the next tab is being written', 
   expect(books.openSales).toEqual([true, false]);
 });
 
+it('prints a corrected invoice without the number that the tax authority gave to other sums', async () => {
+  connect('PRA');
+  const submitTaxInvoice = async () => ({ ok: true, invoiceNumber: 'PRA-1' }) as const;
+  const sale = open('sale-invoices', undefined, { submitTaxInvoice });
+  sale.pick(CUSTOMER);
+  sale.enter(SOAP);
+  await sale.save(false);
+
+  const correct = async (qty: string) => {
+    const warnings: string[] = [];
+    const editor = open('sale-invoices', getTxnByRef('INV-1'), {
+      notify: ({ body = '', intent }) => void (intent === 'warning' && warnings.push(body)),
+    });
+    editor.setRow(editor.keyOf(SOAP), { qty });
+    await editor.save(false);
+    return [warnings, editor.printed[0]?.authorityInvoiceNumber];
+  };
+  const told = 'This sale was reported to the tax authority with a total of Rs 100 and Rs 0 tax';
+  expect(await correct('4')).toEqual([[expect.stringContaining(told)], undefined]);
+  expect(await correct('1')).toEqual([[], 'PRA-1']);
+});
+
 it.each<[boolean, string[], string]>([
   [true, ['1 Box Tea 20'], 'Item added: Tea'],
   [false, [], '1 item not added: Scanned while the sale invoice was being saved. Scan again where you want it.'],

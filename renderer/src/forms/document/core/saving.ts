@@ -23,7 +23,7 @@ import {
 } from '../../bill';
 import type { EnteredBill, EntryServices, SavedBillServices } from '../../bill';
 import { isTaxIntegrationActive } from '#services/tax/integration';
-import { missingPctCodeWarning } from '#services/tax/storedSales';
+import { fiscalNumberOf, missingPctCodeWarning, unreportedReason } from '#services/tax/storedSales';
 import {
   isLedgerDoc,
   type DocKey,
@@ -84,8 +84,10 @@ export async function saveDocument(entered: Entered, services: EntryServices & S
   // The editor may have gone meanwhile, and left the draft to the next one.
   dropDraft(draft.id);
   if (isNewSale) trackNewSale({ total: figures.grandTotal, items: linesOf(entered) });
-  // An edited invoice keeps the number that the authority gave it.
-  const authorityInvoiceNumber = (edited && isLedgerDoc(edited) && edited.taxAuthorityInvoiceNo) || undefined;
+  const corrected = kind.isInvoice && edited ? getTxnByRef(ref) : undefined;
+  const unreported = corrected?.reportedWith && unreportedReason(corrected);
+  if (unreported) services.notify({ title: 'Correction not reported', body: unreported, intent: 'warning' });
+  const authorityInvoiceNumber = corrected && fiscalNumberOf(corrected);
   await reportAndPrint({ ...entered, ref, authorityInvoiceNumber }, isToReport, services);
   return true;
 }
