@@ -70,6 +70,7 @@ const PUBLISHED = {
   '0052_items_by_material.sqm': 'ed4509ea02cd08fa94179da8aabf86877de8b1674d53d3603bf24f6a810ab057',
   '0053_quotes_in_base_units.sqm': 'c7200f3503fdc941f40840187e6305d06330d70aef85178ce26af64f4a121b4a',
   '0054_reported_sums.sqm': 'ae63329bc349e65f13b2288be238300041d316a96d38a382d568eb543dd72ba3',
+  '0055_billed_costs.sqm': 'cf14195a45fe934c51a189856726fdfe48161e26e18c904c234dfdcd7337c7bd',
 };
 
 test('published migrations keep their text and their order', () => {

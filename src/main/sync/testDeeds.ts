@@ -344,8 +344,6 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
       ...lines.map(({ key, inBaseUnits }): Deal['moves'][0] => [key, -sign * inBaseUnits]),
     ],
   });
-  if (docKey === 'purchase-bills')
-    for (const { key } of lines) Object.assign(scene.model.masters.get(key) ?? {}, { hasPurchasePrice: true });
   const amounts = { total, balance: Math.max(0, total - paid - shares), allowNegativeStock: true };
   const kind = { docKey, type: DOC_KINDS[docKey].txnTitle };
   return { kind: 'postLedgerTxn', draft: { ...draft, ...kind, ...form, ...amounts }, source: edited?.__src };

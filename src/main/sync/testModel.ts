@@ -17,6 +17,7 @@ export interface Master {
   /** Of a party's balance, an item's stock or an account's money. */
   opening?: number;
   price?: number;
+  /** One that was typed. An item without one has that of a bill. */
   hasPurchasePrice?: boolean;
   category?: string;
   brand?: string;
@@ -72,8 +73,15 @@ export class Model {
     const name = (key: string | undefined) =>
       this.masters.get(key ?? '')?.name ?? (key !== undefined && this.deletedCosts.has(key) ? key : null);
     const spentOn = new Set(deals.map(({ expense }) => expense?.category));
-    const each = <Row>(kind: string, row: (master: Master, sum: number) => Row) =>
-      sorted([...this.masters].flatMap(([key, master]) => (key.startsWith(`${kind} `) ? [row(master, sum(key))] : [])));
+    const bought = new Set(
+      deals.flatMap(({ document }) =>
+        document?.kind === 'purchase-bills' ? document.lines.map(([item]) => item) : [],
+      ),
+    );
+    const each = <Row>(kind: string, row: (master: Master, sum: number, key: string) => Row) =>
+      sorted(
+        [...this.masters].flatMap(([key, master]) => (key.startsWith(`${kind} `) ? [row(master, sum(key), key)] : [])),
+      );
     const balances = (kind: string) => each(kind, ({ name }, balance) => ({ name, balance }));
     return {
       parties: balances('Party'),
@@ -84,10 +92,10 @@ export class Model {
         ...['Category', 'Brand', 'Cost', 'Unit'].flatMap((kind) => each(kind, ({ name }) => name)),
         ...[...this.deletedCosts].filter((key) => spentOn.has(key)),
       ]),
-      items: each('Item', (item, stock) => ({
+      items: each('Item', (item, stock, key) => ({
         name: item.name,
         price: item.price ?? 0,
-        hasPurchasePrice: item.hasPurchasePrice === true,
+        hasPurchasePrice: item.hasPurchasePrice === true || bought.has(key),
         stock,
         category: name(item.category),
         brand: name(item.brand),

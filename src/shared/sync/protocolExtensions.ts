@@ -171,6 +171,7 @@ export interface SentExtensions {
    * adjustments among them add, and `stock` what the till shows. `uncounted` is 1 if nobody has counted the item and no
    * bill has brought any of it, so the count of another till holds.
    * `barcodes` are those besides the code, one to a line: the one printed on the goods is usually among them.
+   * `billed_cost` is the cost that a purchase bill gave the item, so that any till can correct it with the bill.
    */
   products: {
     id?: number;
@@ -178,6 +179,7 @@ export interface SentExtensions {
     adjusted?: number;
     stock?: number;
     barcodes: string;
+    billed_cost: number | null;
     sale_unit: number | null;
     purchase_unit: number | null;
     pack_quantity: number | null;

@@ -163,6 +163,7 @@ SELECT 'tax.saleNumbers', json_group_object(head, number) FROM (
 )
 HAVING count(*) > 0;`,
   },
+  { name: '0055_billed_costs.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

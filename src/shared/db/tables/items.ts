@@ -195,6 +195,15 @@ export const items = tables({
           idx_products_box_barcode: 'box_barcode COLLATE NOCASE',
         },
       },
+      '0055_billed_costs.sqm': {
+        columns: {
+          /**
+           * The `cost` that a purchase bill gave the item. As long as both are the same, nobody has typed another one, and it
+           * follows when the bill is corrected.
+           */
+          billed_cost: 'REAL',
+        },
+      },
     },
   },
 

@@ -167,20 +167,32 @@ async function kept(shop: TestShop) {
 const rounded = (value: unknown) =>
   JSON.parse(JSON.stringify(value, (_key, one) => (typeof one === 'number' ? Math.round(one * 1e6) / 1e6 + 0 : one)));
 
-type PurchasePrices = Record<number, number>;
+/** An item's purchase price, and those that purchase bills have for it. */
+const pricesOf = (shop: TestShop, itemId: number, inBase: string) => ({
+  price: shop.number('SELECT cost FROM products WHERE id = ?', itemId),
+  billed: shop
+    .rows(
+      `SELECT unit_cost / ${inBase} AS price FROM purchase_items JOIN purchases ON purchases.id = purchase_items.purchase_id
+        WHERE product_id = ? AND purchases.status <> 'returned' AND unit_cost > 0`,
+      itemId,
+    )
+    .map(({ price }) => Number(price)),
+});
 
-const purchasePrices = (shop: TestShop): PurchasePrices =>
-  Object.fromEntries([SOAP, TEA].map((id) => [id, shop.number('SELECT cost FROM products WHERE id = ?', id)]));
+const purchasePrices = (shop: TestShop) => [
+  pricesOf(shop, SOAP, `CASE product_unit_id WHEN ${BOX} THEN 12 ELSE 1 END`),
+  pricesOf(shop, TEA, `CASE product_unit_id WHEN ${PIECE} THEN 1 / 12.0 ELSE 1 END`),
+];
 
-/** The first price that a purchase bill has for an item stays its purchase price, whatever becomes of the bill. */
-function pricesAfter(before: PurchasePrices, op: ErpWriteOp): PurchasePrices {
-  const after = { ...before };
-  if (op.kind !== 'postLedgerTxn' || op.draft.docKey !== 'purchase-bills') return after;
-  for (const { itemId, unitId, price } of op.draft.items) {
-    const inOne = itemId === SOAP ? (unitId === BOX ? 12 : 1) : unitId === PIECE ? 1 / 12 : 1;
-    after[itemId] ||= price / inOne;
-  }
-  return after;
+/** Nobody types a purchase price here. So each is one that a bill has, and stays as long as one has it. */
+function expectPricesOfBills(before: ReturnType<typeof purchasePrices>, after: ReturnType<typeof purchasePrices>) {
+  after.forEach(({ price, billed }, i) => {
+    const was = before[i]?.price ?? 0;
+    const isBilled = (one: number) => billed.some((other) => Math.abs(one - other) < 1e-6);
+    if (billed.length === 0) expect(price).toBe(0);
+    else if (isBilled(was)) expect(price).toBe(was);
+    else expect(isBilled(price)).toBe(true);
+  });
 }
 
 function expectSoundAllocations(shop: TestShop) {
@@ -198,10 +210,13 @@ function expectSoundAllocations(shop: TestShop) {
   ).toEqual([]);
 }
 
-/** Everything but what deletions, the first cash and the first purchase prices leave for good. */
+/** Everything but what deletions, the first cash and the times of changes leave for good. */
 function traces(shop: TestShop) {
   const { deleted_tavo: _deleted, sqlite_sequence: _sequence, accounts: _accounts, ...rest } = shop.everything();
-  return rounded({ ...rest, products: shop.rows('SELECT id, code, name, price, quantity FROM products') });
+  return rounded({
+    ...rest,
+    products: shop.rows('SELECT id, code, name, price, total(cost) AS cost, quantity FROM products GROUP BY id'),
+  });
 }
 
 /** The shop's executor, with a write that fails before its given statement. */
@@ -231,9 +246,9 @@ it(
             expect(shop.db.serialize().equals(before)).toBe(true);
           }
           const before = await kept(shop);
-          const prices = pricesAfter(purchasePrices(shop), op);
+          const prices = purchasePrices(shop);
           await shop.write(op);
-          expect(rounded(purchasePrices(shop))).toEqual(rounded(prices));
+          expectPricesOfBills(prices, purchasePrices(shop));
           const after = await kept(shop);
           expect(rounded(after)).toEqual(rounded(afresh(shop)));
           if (step.do === 'saveAgain') expect(rounded(after)).toEqual(rounded(before));

@@ -226,6 +226,32 @@ describe('documents that move stock and money', () => {
     }
   });
 
+  it('corrects or takes back a purchase price with the bill that gave it, unless somebody has typed another', async () => {
+    const shop = openTestShop();
+    shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_cost = 0 WHERE id = ${SOAP}`);
+    shop.db.exec(`UPDATE products SET cost = 5600 WHERE id = ${EGGS}`);
+    const bill = (price: number, itemIds = [SOAP, EGGS]) =>
+      draftOf('purchase-bills', { items: itemIds.map((itemId) => ({ itemId, qty: 24, unitId: PIECE, price })) });
+    const soap = () => shop.rows('SELECT cost, pack_cost FROM products WHERE id = ?', SOAP)[0];
+    const costs = (cost: number) => ({ cost, pack_cost: 12 * cost });
+
+    const mistyped = await shop.post(bill(5600));
+    const corrected = await shop.post(bill(560), mistyped);
+    expect(soap()).toEqual(costs(560));
+    const later = await shop.post(bill(600));
+    expect(soap()).toEqual(costs(560));
+    const withoutSoap = await shop.post(bill(560, [EGGS]), corrected);
+    expect(soap()).toEqual(costs(600));
+    await shop.write({ kind: 'removeLedgerTxn', source: later });
+    expect(soap()).toEqual(costs(0));
+
+    const again = await shop.post(bill(5600), withoutSoap);
+    await shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, purchasePrice: 550 }] });
+    await shop.write({ kind: 'removeLedgerTxn', source: await shop.post(bill(560), again) });
+    expect(soap()).toEqual(costs(550));
+    expect(shop.number('SELECT cost FROM products WHERE id = ?', EGGS)).toBe(5600);
+  });
+
   it('stops a sale at no stock unless the shop allows less, and gives back all of it', async () => {
     const shop = openTestShop();
     const items = [{ itemId: SOAP, qty: 105, unitId: PIECE, price: 1 }];

@@ -7,6 +7,7 @@ import { isPayment } from '../../rules/documentKinds';
 import { noteTillSale } from '../lastTillSale';
 import { closeConverted } from './conversions';
 import { assertNumberFree, partyDisplayName, type MadeFrom } from './documentRows';
+import { takeBackPrices } from './firstPurchasePrices';
 import type { WriteHandlers } from './handler';
 import { buildPayment, buildPaymentDelete } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
@@ -32,7 +33,7 @@ export const documentWrites: WriteHandlers<
 
   async removeLedgerTxn({ source }, { exec, createdBy, assertOpen }) {
     assertOpen(await ledgerSourceDateIso(exec, source));
-    return buildLedgerDelete(exec, source, createdBy);
+    return [...(await takeBackPrices(exec, source)), ...(await buildLedgerDelete(exec, source, createdBy))];
   },
 
   async postNonLedgerDoc({ draft, source, converts }, { exec, createdBy }) {

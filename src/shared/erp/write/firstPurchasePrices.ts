@@ -1,38 +1,81 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { LedgerLine } from '../../records/documents';
-import { withoutDust } from '../../rules/amounts';
-import { withPricesThatFollow } from '../../rules/itemEdits';
+import type { LedgerLine, LedgerSource } from '../../records/documents';
+import { roundToCents, withoutDust } from '../../rules/amounts';
+import { withPricesThatFollow, type ItemPrices } from '../../rules/itemEdits';
+import { PURCHASE_STATUS } from '../codes';
 import { readPrices } from '../read/items';
 import { ITEM_COLUMNS } from './itemColumns';
 import { changedColumns, updateRow } from './rowStatements';
 
 /**
  * Gives the products of a purchase bill that have no purchase price yet the one that was paid, since profit and stock value
- * count by it. One that is there is the owner's to change. `baseQtys` are the lines' quantities in base units.
+ * count by it. If `edited` is the stored form of the bill, the prices that came from it are corrected, too. Any other price
+ * is the owner's to change. `baseQtys` are the lines' quantities in base units.
  */
-export async function setFirstPurchasePrices(
+export async function pricesFromBill(
   exec: ErpExecutor,
   lines: readonly LedgerLine[],
   baseQtys: readonly number[],
+  edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
-  const paid = new Map<number, number>();
+  const paid = new Map<number, number[]>();
   lines.forEach(({ itemId, qty, price }, i) => {
     const ofOne = withoutDust((qty * price) / (baseQtys[i] || Infinity));
-    if (ofOne > 0 && !paid.has(itemId)) paid.set(itemId, ofOne);
+    if (ofOne > 0) paid.set(itemId, [...(paid.get(itemId) ?? []), ofOne]);
   });
   const unpriced = await exec.query<{ id: number }>(
     `SELECT id FROM products WHERE id IN (SELECT value FROM json_each(?))
       AND coalesce(cost, 0) = 0 AND lower(coalesce(type, '')) <> 'service'`,
     [JSON.stringify([...paid.keys()])],
   );
-  if (unpriced.length === 0) return [];
-  const stored = await readPrices(
-    exec,
-    unpriced.map(({ id }) => id),
+  const given = edited ? await pricesGivenBy(exec, edited) : [];
+  const prices = new Map(unpriced.map(({ id }) => [id, paid.get(id)?.[0] ?? 0]));
+  for (const { id, cost, elsewhere } of given)
+    if (!paid.get(id)?.includes(cost)) prices.set(id, paid.get(id)?.[0] ?? elsewhere);
+  return setPrices(exec, prices);
+}
+
+/** Takes back the purchase prices that came from a bill which is deleted. Another bill's price takes their place. */
+export async function takeBackPrices(exec: ErpExecutor, bill: LedgerSource): Promise<SqlStatement[]> {
+  const given = await pricesGivenBy(exec, bill);
+  return setPrices(exec, new Map(given.map(({ id, elsewhere }) => [id, elsewhere])));
+}
+
+/** A price that was typed since, or that another bill paid as well, stands without this bill. */
+async function pricesGivenBy(exec: ErpExecutor, { table, pk }: LedgerSource) {
+  if (table !== 'purchases') return [];
+  const given = await exec.query<{ id: number; cost: number; elsewhere: number | null }>(
+    `SELECT DISTINCT products.id, cost, (
+        SELECT ${paidForOne('other')} FROM purchase_items AS other CROSS JOIN purchases ON purchases.id = other.purchase_id
+        WHERE other.product_id = products.id AND other.purchase_id <> line.purchase_id AND ${paidForOne('other')} > 0
+          AND lower(purchases.status) IS NOT '${PURCHASE_STATUS.return}'
+        ORDER BY ${isCost('other')} DESC, other.purchase_id, other.id LIMIT 1
+      ) AS elsewhere
+      FROM purchase_items AS line CROSS JOIN products ON products.id = line.product_id
+      WHERE line.purchase_id = ? AND cost > 0 AND cost = billed_cost AND ${isCost('line')}`,
+    [pk],
   );
+  return given
+    .map(({ id, cost, elsewhere }) => ({ id, cost, elsewhere: withoutDust(elsewhere ?? 0) }))
+    .filter(({ cost, elsewhere }) => elsewhere !== cost);
+}
+
+const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity)`;
+const isCost = (line: string): string => `abs(${paidForOne(line)} / products.cost - 1) < 1e-9`;
+
+async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>): Promise<SqlStatement[]> {
+  if (prices.size === 0) return [];
+  const stored = await readPrices(exec, [...prices.keys()]);
   const updated_at = new Date().toISOString();
   return [...stored].map(([id, before]) => {
-    const prices = withPricesThatFollow({ purchasePrice: paid.get(id) }, before);
-    return updateRow('products', id, { ...changedColumns(ITEM_COLUMNS, prices), updated_at });
+    const cost = prices.get(id) ?? 0;
+    const changes = cost > 0 ? withPricesThatFollow({ purchasePrice: cost }, before) : withoutCost(before);
+    return updateRow('products', id, { ...changedColumns(ITEM_COLUMNS, changes), billed_cost: cost, updated_at });
   });
+}
+
+/** The price of a whole box goes as well, unless it is one of its own. */
+function withoutCost({ purchasePrice, packQty, packCost }: ItemPrices): Partial<ItemPrices> {
+  const followed = packCost !== null && packCost === roundToCents(purchasePrice * (packQty ?? 0));
+  return { purchasePrice: 0, ...(followed && { packCost: 0 }) };
 }

@@ -11,7 +11,7 @@ import { read } from '../read/reading';
 import { deleteRecord, noteReplaced } from './deletions';
 import { documentAmounts, productsOfLines, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored, sumOf } from './editedPayments';
-import { setFirstPurchasePrices } from './firstPurchasePrices';
+import { pricesFromBill } from './firstPurchasePrices';
 import { CLOUD_BOOKS_KEY } from './itemTouch';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
@@ -90,7 +90,7 @@ export async function buildPurchaseInsert(
     ...(await noteReplaced(exec, 'purchases', edited, purchaseId)),
     ...lines,
     ...(await moveStockOfLines(exec, draft, baseQtys, isReturn ? -1 : 1)),
-    ...(isReturn ? [] : await setFirstPurchasePrices(exec, draft.items, baseQtys)),
+    ...(isReturn ? [] : await pricesFromBill(exec, draft.items, baseQtys, edited)),
     ...allocations.map(({ depositId, shares }) => setAllocations(depositId, shares, purchaseId)),
     ...paymentStatements(payments, createdBy, ofPurchase),
   ];

@@ -59,7 +59,7 @@ async function buildProductPushRec(item: Item, { exec, refs, knowsExtensions }: 
   const unit = await refs.of('units', item, 'unit');
   const secondaryUnit = await refs.of('units', item, 'secondary_unit_id');
   return {
-    ...stripLocalCols(item, 'image', 'synced_image', 'quantity'),
+    ...stripLocalCols(item, 'image', 'synced_image', 'quantity', 'billed_cost'),
     unit,
     sale_unit: unit,
     purchase_unit: secondaryUnit || unit,
@@ -76,6 +76,7 @@ async function buildProductPushRec(item: Item, { exec, refs, knowsExtensions }: 
       purchase_unit: await refs.of('units', item, 'purchase_unit'),
       pack_quantity: item.pack_quantity,
       barcodes: await barcodesOf(exec, item),
+      billed_cost: item.billed_cost,
     }),
   };
 }
