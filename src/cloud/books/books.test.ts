@@ -369,3 +369,14 @@ describe('lists', () => {
     expect((await fetch(address)).status).toBe(404);
   });
 });
+
+test('keeps what one till changed when another, which has pulled nothing since, edits the item twice', async () => {
+  const copy = (await listed('/api/products', 'products', ids.tea))?.updated_at;
+  const [first, second] = ['2027-01-05T10:00:00.000Z', '2027-01-05T10:05:00.000Z'];
+  const edit = (by: string, time: string, edited_from: unknown, more: Fields) =>
+    till.send('products', { ...item('TEA'), id: ids.tea, edit_uid: `${by}-1-${time}`, edited_from, ...more });
+  await edit('a', first, copy, { cost: 5 });
+  await edit('b', first, copy, { price: 12 });
+  await edit('a', second, first, { cost: 6 });
+  expect(await listed('/api/products', 'products', ids.tea)).toMatchObject({ price: 12, cost: 6 });
+});

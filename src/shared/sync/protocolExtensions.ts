@@ -115,8 +115,9 @@ export interface EditExtensions {
    */
   edit_uid?: string;
   /**
-   * In an update: the stamp of the copy that was edited. Of an item or a party, fields that are as in that copy don't undo
-   * what another till has changed since. With anything else than a stamp, the whole record holds.
+   * In an update: the stamp of the copy that was edited, or the time in the till's last `edit_uid` if it has pulled none
+   * since. Of an item or a party, fields that are as in that copy don't undo what another till has changed since. With
+   * anything else, the whole record holds.
    */
   edited_from?: string;
 }
