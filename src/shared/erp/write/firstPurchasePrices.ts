@@ -46,13 +46,13 @@ async function pricesGivenBy(exec: ErpExecutor, { table, pk }: LedgerSource) {
   if (table !== 'purchases') return [];
   const given = await exec.query<{ id: number; cost: number; elsewhere: number | null }>(
     `SELECT DISTINCT products.id, cost, (
-        SELECT ${paidForOne('other')} FROM purchase_items AS other CROSS JOIN purchases ON purchases.id = other.purchase_id
-        WHERE other.product_id = products.id AND other.purchase_id <> line.purchase_id AND ${paidForOne('other')} > 0
-          AND lower(purchases.status) IS NOT '${PURCHASE_STATUS.return}'
+        SELECT ${paidForOne('other')} FROM purchase_items AS other
+        WHERE other.product_id = products.id AND other.purchase_id <> line.purchase_id
+          AND ${paidForOne('other')} > 0 AND ${isOfBill('other')}
         ORDER BY ${isCost('other')} DESC, other.purchase_id, other.id LIMIT 1
       ) AS elsewhere
       FROM purchase_items AS line CROSS JOIN products ON products.id = line.product_id
-      WHERE line.purchase_id = ? AND cost > 0 AND cost = billed_cost AND ${isCost('line')}`,
+      WHERE line.purchase_id = ? AND cost > 0 AND cost = billed_cost AND ${isCost('line')} AND ${isOfBill('line')}`,
     [pk],
   );
   return given
@@ -62,6 +62,8 @@ async function pricesGivenBy(exec: ErpExecutor, { table, pk }: LedgerSource) {
 
 const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity)`;
 const isCost = (line: string): string => `abs(${paidForOne(line)} / products.cost - 1) < 1e-9`;
+const isOfBill = (line: string): string =>
+  `(SELECT lower(status) FROM purchases WHERE id = ${line}.purchase_id) IS NOT '${PURCHASE_STATUS.return}'`;
 
 async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>): Promise<SqlStatement[]> {
   if (prices.size === 0) return [];
