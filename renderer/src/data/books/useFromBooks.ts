@@ -3,6 +3,7 @@ import { followClock } from '#kit/page/useToday';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import { todayStr } from '#shared/rules/dates';
 import { sellsWithoutStock, subscribe as followSettings } from '../settings/settingsStore';
+import { goneNamesVersion } from './goneItems';
 import { BANK_ACCOUNTS, ITEMS, PARTIES } from './mirror';
 import { isAutoRoundOffOn } from './money';
 import { namesVersion } from './namesVersion';
@@ -16,6 +17,8 @@ const BESIDE_DOMAINS = {
   /** Which parties there are, and what they are called. Every sale on credit changes a balance, but no name. */
   partyNames: namesVersion('parties', PARTIES),
   itemNames: namesVersion('items', ITEMS),
+  /** What deleted items were called. */
+  goneItemNames: goneNamesVersion,
   bankNames: namesVersion('bankAccounts', BANK_ACCOUNTS),
   /** How amounts are shown. */
   roundOff: isAutoRoundOffOn,

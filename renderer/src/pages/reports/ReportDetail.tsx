@@ -1,7 +1,7 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SearchRegular } from '@fluentui/react-icons';
-import { useFromBooks } from '#data/books';
+import { lookUpGoneItems, useFromBooks } from '#data/books';
 import type { ReportCatalogEntry } from '#data/navigation/reportGroups';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { useStoredDocuments } from '#forms/storedDocuments';
@@ -68,6 +68,9 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
     'today',
     'roundOff',
   );
+  useEffect(() => {
+    if (def.itemOf) void lookUpGoneItems(rows.map(def.itemOf));
+  }, [def, rows]);
   const table = useFromBooks(
     (): ListTable<Row> => {
       const { columns, id, documentOf } = def;
@@ -85,6 +88,7 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
     [def, actions],
     'partyNames',
     'itemNames',
+    'goneItemNames',
     'roundOff',
   );
   const listed = useListRows(rows, table, { search: search.trim() });

@@ -2,9 +2,9 @@ import {
   ADJUSTMENTS,
   ITEMS,
   getItemById,
-  getItemName,
   lineCost,
   lineRevenues,
+  nameOfItem,
   parseDmy,
   stockValueOf,
   txnsBetween,
@@ -114,18 +114,19 @@ const changeOf = (line: AdjustmentRow): number => (isReduced(line) ? -line.qty :
 export const ADJUSTMENT_HISTORY = report<AdjustmentRow>({
   columns: [
     dayColumn(({ date }) => date),
-    wideColumn('item', 'Item', ({ itemId }) => getItemName(itemId)),
+    wideColumn('item', 'Item', ({ itemId }) => nameOfItem(itemId)),
     textColumn('type', 'Type', 110, (line) => (isReduced(line) ? 'Reduced' : 'Added')),
     countColumn('qty', 'Qty', 100, changeOf),
     textColumn('reference', 'Reference No', 140, ({ referenceNo }) => referenceNo),
     textColumn('reason', 'Reason', 220, ({ reason }) => reason || '—'),
   ],
   id: ({ id }) => id,
+  itemOf: ({ itemId }) => itemId,
   rows({ span: { from = -Infinity, to = Infinity }, itemQuery }) {
     const sought = itemQuery.trim().toLowerCase();
     return ADJUSTMENTS.filter(({ date, itemId }) => {
       const day = parseDmy(date);
-      return day >= from && day <= to && getItemName(itemId).toLowerCase().includes(sought);
+      return day >= from && day <= to && nameOfItem(itemId).toLowerCase().includes(sought);
     });
   },
   tiles(lines) {

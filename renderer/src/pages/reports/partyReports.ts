@@ -1,8 +1,8 @@
 import {
   PARTIES,
   getItemById,
-  getItemName,
   getPartyName,
+  nameOfItem,
   partyHistory,
   partyLedgerDelta,
   rowIdOf,
@@ -110,12 +110,13 @@ interface Bought {
 }
 
 const PARTY = wideColumn('party', 'Party', ({ partyId }: Bought) => getPartyName(partyId));
-const ITEM = wideColumn('item', 'Item', ({ itemId }: Bought) => getItemName(itemId));
+const ITEM = wideColumn('item', 'Item', ({ itemId }: Bought) => nameOfItem(itemId));
 
 const boughtReport = (names: ListColumn<Bought>[], order: (a: Bought, b: Bought) => number) =>
   report<Bought>({
     columns: [...names, countColumn('qty', 'Qty', 90, ({ qty }) => qty), amountColumn(130, ({ amount }) => amount)],
     id: ({ partyId, itemId }) => `${partyId}-${itemId}`,
+    itemOf: ({ itemId }) => itemId,
     rows: ({ span }) => saleLineAggregates(span).sort(order),
     tiles: (rows) => [
       countSum('Total Qty', rows, ({ qty }) => qty),

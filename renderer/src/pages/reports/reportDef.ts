@@ -24,6 +24,8 @@ export interface ReportDef<Row> {
   tiles: (rows: readonly Row[]) => ReportSummaryTile[];
   /** The stored document that a row stands for, which can be opened and printed. */
   documentOf?: (row: Row) => LedgerTxnRow | undefined;
+  /** The item that a row is about. It may be gone, and its name is then looked up. */
+  itemOf?: (row: Row) => number;
   /** The party that the report is about, for its title. */
   subject?: () => string;
   asksForItem?: true;

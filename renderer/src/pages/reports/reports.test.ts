@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { applyHydration, formatRs, profitTotals } from '#data/books';
+import { applyHydration, formatRs, lookUpGoneItems, profitTotals } from '#data/books';
 import { REPORT_GROUPS, type ReportKey } from '#data/navigation/reportGroups';
+import { startTestHost } from '#data/books/testHost';
 import { testItem, testParty, testTxn } from '#data/books/testRows';
 import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
-import { CUSTOMER, SUPPLIER, draftOf, openTestShop } from '#shared/erp/write/testShop';
+import { CUSTOMER, SOAP, SUPPLIER, TEA, draftOf, openTestShop } from '#shared/erp/write/testShop';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { reportsFound } from './reportSearch';
 import { readReport } from './testReport';
@@ -31,6 +32,22 @@ it('counts money once: as it is paid, and not as it is owed', async () => {
   const purchases = readReport('purchase');
   expect(purchases.rows).toEqual(['10/03/2025 | B-1 | Bilal | Rs 1,000 | Rs 400']);
   expect(purchases.tiles).toEqual(['Total Purchases Rs 1,000', 'Amount Paid Rs 600', 'Outstanding Rs 400']);
+});
+
+it('calls deleted items what documents call them', async () => {
+  const shop = openTestShop();
+  vi.stubGlobal('api', { erp: startTestHost(() => shop.db).erp });
+  await shop.post(draftOf('sale-invoices', { partyId: CUSTOMER }));
+  for (const itemId of [SOAP, TEA]) {
+    await shop.write({ kind: 'adjustStock', itemId, delta: 1 });
+    await shop.write({ kind: 'deleteItem', id: itemId });
+  }
+  applyHydration(await hydrateAll(shop.exec));
+  await lookUpGoneItems([SOAP, TEA]);
+  expect(readReport('item-by-party').rows).toEqual(['Soap | Asif | 5 | Rs 1,000']);
+  expect(readReport('adjustment-history', { itemQuery: 'soap' }).rows).toHaveLength(1);
+  expect(readReport('adjustment-history').rows.map((row) => row.split(' | ')[1])).toEqual(['Deleted item', 'Soap']);
+  vi.unstubAllGlobals();
 });
 
 it('shows neither profit nor loss for what all came back', () => {
@@ -209,13 +226,13 @@ describe('of a small shop', () => {
     [
       'party-by-item',
       {},
-      [' | Soap | 1 | Rs 100', ' |  | 4 | Rs 20', 'Bina | Soap | 2 | Rs 200', 'Bina | Tea | 1 | Rs 300'],
+      [' | Soap | 1 | Rs 100', ' | Deleted item | 4 | Rs 20', 'Bina | Soap | 2 | Rs 200', 'Bina | Tea | 1 | Rs 300'],
       ['Total Qty 8', 'Total Amount Rs 620'],
     ],
     [
       'item-by-party',
       { period: 'month' },
-      ['Soap |  | 1 | Rs 100', 'Soap | Bina | 2 | Rs 200', 'Tea | Bina | 1 | Rs 300', ' |  | 4 | Rs 20'],
+      ['Soap |  | 1 | Rs 100', 'Soap | Bina | 2 | Rs 200', 'Tea | Bina | 1 | Rs 300', 'Deleted item |  | 4 | Rs 20'],
       ['Total Qty 8', 'Total Amount Rs 620'],
     ],
     [
