@@ -13,7 +13,15 @@ import { Dropdown } from '../fields/Dropdown';
 import { ShownChoice } from '../fields/ShownChoice';
 import { ChoiceBox } from '../fields/ChoiceBox';
 import { DateBox } from '../fields/DateBox';
-import { checkFields, optOf, readValues, startValues, type ActionDialogField, type FieldValues } from './actionFields';
+import {
+  checkFields,
+  optOf,
+  readValues,
+  startValues,
+  typedNumber,
+  type ActionDialogField,
+  type FieldValues,
+} from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
 import { afterSign } from '../theme/figures';
@@ -183,7 +191,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
     case 'date':
       return <DateBox {...fieldProps} className={styles.control} value={value} onType={onChange} />;
     default: {
-      const refuseMinus = type === 'number' && noNegative;
+      const keep = type === 'number' ? (text: string) => typedNumber(text, noNegative) : (text: string) => text;
       return (
         <Input
           {...fieldProps}
@@ -194,7 +202,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
           maxLength={maxLength}
           placeholder={placeholder}
           {...afterSign(prefix)}
-          onChange={(_, data) => onChange(refuseMinus ? data.value.replaceAll('-', '') : data.value)}
+          onChange={(_, data) => onChange(keep(data.value))}
         />
       );
     }

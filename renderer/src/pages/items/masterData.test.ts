@@ -42,6 +42,14 @@ it('refuses a brand’s name in other letters, but not to the brand itself', asy
   expect(problemsWith(groupForm(GROUP_KINDS.brands, ITEM_BRANDS[0]))).toEqual({});
 });
 
+it('keeps the name that another window gave while the dialog was open', async () => {
+  const { id, name } = ITEM_BRANDS[0]!;
+  const form = groupForm(GROUP_KINDS.brands, { id, name });
+  await host.writeElsewhere({ kind: 'updateBrand', id, name: 'Village' });
+  expect(await form.onSubmit?.({ name })).toBe(true);
+  expect(ITEM_BRANDS[0]?.name).toBe('Village');
+});
+
 it('links two units once, whichever way round, and takes twelve boxes in a piece for a box of twelve', async () => {
   const [box, piece, crate] = [UNITS[0]!, UNITS[1]!, UNITS[2]!];
   await conversionForm(piece).onSubmit?.({ factor: '12', to: String(box.id) });

@@ -44,6 +44,8 @@ export const groupForm = (kind: GroupKind, group?: Group): Form => ({
   ],
   onSubmit({ name: typed = '' }) {
     const name = typed.trim();
+    // Another window may have given it a new name since.
+    if (name === group?.name) return true;
     return group
       ? notifyWhenDone(kind.rename(group.id, name), `${kind.noun} updated`)
       : notifyWhenDone(kind.create(name), `${kind.noun} added`);

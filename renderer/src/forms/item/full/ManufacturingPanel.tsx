@@ -50,6 +50,10 @@ const useStyles = makeStyles({
 
 const money = (amount: number): string => `Rs. ${amount.toFixed(2)}`;
 
+/** A gram of sugar costs Rs. 0.147. */
+const unitPrice = (price: number): string =>
+  price < 1 ? `Rs. ${price.toFixed(4).replace(/0{1,2}$/, '')}` : money(price);
+
 /** The materials and other costs of making one of the item. */
 export function ManufacturingPanel({ of: { form, change } }: { of: OpenForm }) {
   const styles = useStyles();
@@ -150,7 +154,7 @@ function MaterialCells({ row, onChange, materials }: CellsProps & { materials: r
         </Dropdown>
       </Field>
       <Field label="Price/unit" className={styles.cell}>
-        <span className={styles.figure}>{money(bomMaterialPricePerUnit(row))}</span>
+        <span className={styles.figure}>{unitPrice(bomMaterialPricePerUnit(row))}</span>
       </Field>
       <Field label="Cost" className={styles.cell}>
         <span className={styles.figure}>{money(bomLineCost(row))}</span>

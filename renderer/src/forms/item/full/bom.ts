@@ -43,13 +43,12 @@ export function rawMaterialUnitOptions(rawMaterialId: number | null): UnitRow[] 
 }
 
 /** The cost of one of the row's unit, at the material's purchase price. */
-export function bomMaterialPricePerUnit({ rawMaterialId, unitId }: BomFormRow): number {
+export const bomMaterialPricePerUnit = ({ rawMaterialId, unitId }: BomFormRow): number => {
   const material = getItemById(rawMaterialId);
-  const baseUnits = getItemUnitPriceFactor(material, unitId);
-  const price = material?.purchasePrice ?? 0;
-  return baseUnits === 1 ? price : roundToCents(price * baseUnits);
-}
+  return withoutDust((material?.purchasePrice ?? 0) * getItemUnitPriceFactor(material, unitId));
+};
 
+/** A gram costs less than a paisa, so only the cost of all of them is rounded. */
 export const bomLineCost = (row: BomFormRow): number =>
   row.lineType === 'cost' ? toNumber(row.cost) : roundToCents(toNumber(row.qty) * bomMaterialPricePerUnit(row));
 

@@ -244,9 +244,9 @@ describe('a recipe', () => {
   const eggs = (qty: string, unitId: number) => ({ ...EMPTY_BOM_MATERIAL_ROW, rawMaterialId: EGGS, qty, unitId });
   const cost = (label: string) => ({ ...EMPTY_BOM_COST_ROW, label, cost: '5' });
 
-  it('is priced by the rounded price of each line’s unit', () => {
+  it('costs the same in either unit of a material', () => {
     const rows = [eggs('3', PC), eggs('0.25', DOZEN), cost('')];
-    expect([...rows.map(bomLineCost), totalEstimatedCost(rows)]).toEqual([9.99, 10, 5, 24.99]);
+    expect([...rows.map(bomLineCost), totalEstimatedCost(rows)]).toEqual([10, 10, 5, 25]);
   });
 
   it('counts a box of a material as its pack, and offers no unit that nothing converts', () => {

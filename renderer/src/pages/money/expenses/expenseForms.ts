@@ -96,8 +96,12 @@ export const saveCategory = (category?: ExpenseCategoryRow): MoneyForm => ({
   fields: [
     { key: 'name', label: 'Category Name', required: true, placeholder: 'e.g. Rent', value: category?.name, span: 2 },
   ],
-  onSubmit: ({ name = '' }) =>
-    category
-      ? notifyWhenDone(updateExpenseCategoryAction(category.id, name.trim()), 'Category updated')
-      : notifyWhenDone(createExpenseCategoryAction(name.trim()), 'Category added'),
+  async onSubmit({ name: typed = '' }) {
+    const name = typed.trim();
+    // Another window may have given it a new name since.
+    if (name === category?.name) return true;
+    return category
+      ? notifyWhenDone(updateExpenseCategoryAction(category.id, name), 'Category updated')
+      : notifyWhenDone(createExpenseCategoryAction(name), 'Category added');
+  },
 });
