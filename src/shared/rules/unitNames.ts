@@ -109,7 +109,7 @@ export function isTypedBackwards(rate: number, base: string, second: string): bo
 
 const MEASURES: readonly Kind[] = ['small measure', 'measure', 'length', 'load'];
 
-export const isMeasure = (name: string): boolean => MEASURES.some((kind) => kind === kindOf(name));
+const isMeasure = (name: string): boolean => MEASURES.some((kind) => kind === kindOf(name));
 
 /**
  * Whether two units make up each other alike for every item, as grams do a kilo and pieces a dozen. How many a box holds,
