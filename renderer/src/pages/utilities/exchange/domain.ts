@@ -19,6 +19,11 @@ export interface ImportExportDomain extends ExportedList {
   misfitsAmong?: (rows: readonly RowValues[]) => ReadonlyMap<RowValues, string>;
   /** A warning to show before these rows are imported; undefined when there is none. */
   warningFor?: (rows: readonly RowValues[], mapping: Mapping) => string | undefined;
+  /** What the button beside that warning does: the file as it is then, and which of its columns feed which fields. */
+  remedy?: {
+    label: string;
+    apply: (table: FileTable, mapping: Mapping) => Promise<{ table: FileTable; chosen: Mapping }>;
+  };
   /** How an import treats a row whose record is already there. */
   matching: 'updates' | 'always creates';
 }

@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { ITEMS, getItemsByName, write } from '#data/books';
+import { ITEMS, UNITS, getItemsByName, getUnitShort, write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import type { ItemInput } from '#shared/records/items';
 import { mappingOf, matchColumns, rowsOf, tableOf } from './columnMatching';
 import { getDomain } from './domains';
+import { runImport } from './runImport';
 import { importRows } from './testImport';
 
 // The lists of distributors name prices and stock by the piece and by the carton.
@@ -186,6 +187,27 @@ it('are announced as without a unit only where no figure names one either', () =
   const row = { name: 'Ghee', salePrice: '550' };
   expect(PRODUCTS.warningFor?.([{ ...row, stock: '12 Kg' }], {})).toBeUndefined();
   expect(PRODUCTS.warningFor?.([row], {})).toMatch(/1 product can't be sold/);
+});
+
+it('get the units that they need in a new shop, and Pcs where they name none', async () => {
+  await openTestBooks(({ db }) => db.exec('DELETE FROM unit_conversions; DELETE FROM units'));
+  const rows = [
+    { Name: 'Lux', Price: 90, Stock: 12 },
+    { Name: 'Sugar', Price: 150, Stock: '50 Kg' },
+    { Name: 'Ghee', Price: 550, Stock: '5 kg' },
+  ];
+  const table = { headers: ['Name', 'Price', 'Stock'], rows };
+  const mapping = mappingOf(PRODUCTS.dbColumns, matchColumns(PRODUCTS.dbColumns, table).mapping, {});
+  expect(PRODUCTS.warningFor?.(rowsOf(PRODUCTS, table, mapping), mapping)).toMatch(/3 products can't be sold/);
+  const whole = (await PRODUCTS.remedy?.apply(table, mapping)) ?? expect.unreachable();
+  const found = { ...mapping, ...whole.chosen };
+  expect(PRODUCTS.warningFor?.(rowsOf(PRODUCTS, whole.table, found), found)).toBeUndefined();
+  expect(await runImport(PRODUCTS, whole.table.rows, found)).toMatchObject({ created: 3, errors: [] });
+  expect(UNITS.map(({ full, short }) => [full, short])).toEqual([
+    ['Piece', 'Pcs'],
+    ['Kg', 'Kg'],
+  ]);
+  expect(['Lux', 'Sugar', 'Ghee'].map((name) => getUnitShort(item(name).unitId))).toEqual(['Pcs', 'Kg', 'Kg']);
 });
 
 it('show before the import what will be stored', () => {

@@ -163,9 +163,12 @@ export const isUnitName = (text: string): boolean =>
 
 /** Many write "Boxes" or "Box (12 Pcs)" for Box, and "Pc." for Pcs. */
 function spellingsOf(typed: string): string[] {
-  const name = typed
+  const name = unitNameIn(typed);
+  return name ? [typed, name, `${name}s`, name.replace(/s$/i, ''), name.replace(/es$/i, '')] : [];
+}
+
+export const unitNameIn = (typed: string): string =>
+  typed
     .replace(/\(.*\)\s*$/, '')
     .trim()
     .replace(/\.$/, '');
-  return name ? [typed, name, `${name}s`, name.replace(/s$/i, ''), name.replace(/es$/i, '')] : [];
-}

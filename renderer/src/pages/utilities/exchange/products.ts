@@ -8,11 +8,11 @@ import {
   type ItemRow,
 } from '#data/books';
 import { changesOf } from '#shared/records/changes';
-import { counted } from '#shared/rules/counted';
 import { newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { TOTAL_LINE, codesIn, countIn, isTotalLine, whyShortened } from './cellTexts';
 import { exported, type ImportExportDomain, type RowValues } from './domain';
+import { warningOfUnits, withUnits } from './missingUnits';
 import { codesOf, codesOfUnit } from './productCodes';
 import { COLUMNS, itemOf } from './productColumns';
 import { FIGURES, figuresOf, pricesOf, saidByOthers, withPricesOfPacks, type RowFigures } from './productFigures';
@@ -62,18 +62,8 @@ export const PRODUCTS: ImportExportDomain = {
   },
   withContext,
   misfitsAmong,
-  warningFor(rows) {
-    const unsaleable = rows.filter((values) => {
-      const { name = '' } = values;
-      const item = itemOf(values);
-      if (!name.trim() || isTotalLine(name) || item?.kind === 'service' || item?.unitId) return false;
-      const read = figuresOf(values, item);
-      return !('error' in read) && !read.row.unitId;
-    });
-    return unsaleable.length > 0
-      ? `Without a unit that the shop knows, ${counted(unsaleable.length, 'product')} can't be sold. Import the units on their tab first, and name one for each product in the column Unit.`
-      : undefined;
-  },
+  warningFor: warningOfUnits,
+  remedy: { label: 'Add units', apply: withUnits },
   ...exported({
     columns: COLUMNS,
     id: ({ id }) => id,

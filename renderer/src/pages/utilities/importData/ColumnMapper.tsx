@@ -1,10 +1,11 @@
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import {
   Badge,
   Button,
   Checkbox,
   Field,
   MessageBar,
+  MessageBarActions,
   MessageBarBody,
   ProgressBar,
   makeStyles,
@@ -67,9 +68,16 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const [hasHeader, setHasHeader] = useState(true);
   const [chosen, setChosen] = useState<Mapping>({});
   const [result, setResult] = useState<ImportResult>();
-  const table = useMemo(() => tableOf(parsed, hasHeader, domain), [domain, parsed, hasHeader]);
+  const read = useMemo(() => tableOf(parsed, hasHeader, domain), [domain, parsed, hasHeader]);
+  const [remedied, setRemedied] = useState<{ from: FileTable; table: FileTable }>();
+  const table = remedied?.from === read ? remedied.table : read;
   const matched = useMemo(() => matchColumns(domain.dbColumns, table), [domain, table]);
-  const mapping = useMemo(() => mappingOf(domain.dbColumns, matched.mapping, chosen), [domain, matched, chosen]);
+  const mapping = useMemo(() => {
+    // A choice for another file, or for its columns by their letters, says nothing about a column that isn't there.
+    const isThere = (header: string): boolean => header === NOT_MAPPED || table.headers.includes(header);
+    const choices = Object.fromEntries(Object.entries(chosen).filter(([, header]) => isThere(header)));
+    return mappingOf(domain.dbColumns, matched.mapping, choices);
+  }, [domain, table, matched, chosen]);
   const leftOut = (headers: readonly string[]): string =>
     headers
       .filter((header) => !Object.values(mapping).includes(header))
@@ -85,6 +93,19 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const isShort = domain.dbColumns.some(
     ({ key, figure, orElse = key }) => figure && mapping[key] === NOT_MAPPED && mapping[orElse] === NOT_MAPPED,
   );
+
+  const importButton = useRef<HTMLButtonElement>(null);
+  const remedy = async ({ apply }: Remedy): Promise<void> => {
+    try {
+      const { table: whole, chosen: found } = await apply(table, mapping);
+      setRemedied({ from: read, table: whole });
+      setChosen({ ...chosen, ...found });
+      // Its own button goes with the warning.
+      importButton.current?.focus();
+    } catch (error) {
+      notify({ title: reasonOf(error, 'Could not add the units'), intent: 'error' });
+    }
+  };
 
   const start = async (): Promise<void> => {
     setResult(undefined);
@@ -133,10 +154,17 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           <ProgressBar thickness="large" value={progress.done} max={progress.total} />
         </Field>
       ) : (
-        <Preview domain={domain} table={table} mapping={mapping} isWhole={!missing} />
+        <Preview
+          domain={domain}
+          table={table}
+          mapping={mapping}
+          isWhole={!missing}
+          onRemedy={mayImport ? remedy : undefined}
+        />
       )}
       <Row wrap>
         <ReasonButton
+          ref={importButton}
           appearance="primary"
           icon={<ArrowImportRegular />}
           disabledFocusable={!!progress || !mayImport}
@@ -177,9 +205,13 @@ interface PreviewProps {
   mapping: Mapping;
   /** Whether each field that an import needs has its column. */
   isWhole: boolean;
+  /** Does what helps against the domain's warning. */
+  onRemedy?: (remedy: Remedy) => Promise<void>;
 }
 
-function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
+type Remedy = NonNullable<ImportExportDomain['remedy']>;
+
+function Preview({ domain, table, mapping, isWhole, onRemedy }: PreviewProps) {
   const styles = useStyles();
   const isPhone = useResponsiveLayout().layout === 'phone';
   const columns = useMemo(
@@ -196,7 +228,14 @@ function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
     ],
     [domain, isPhone],
   );
-  const { rows, warnings } = useFromBooks(
+  const { remedy } = domain;
+  const [busy, setBusy] = useState(false);
+  const run = async (chosen: Remedy): Promise<void> => {
+    setBusy(true);
+    await onRemedy?.(chosen);
+    setBusy(false);
+  };
+  const { rows, skipped, warning } = useFromBooks(
     () => {
       const listed = rowsOf(domain, table, mapping);
       const misfits = domain.misfitsAmong?.(listed);
@@ -208,13 +247,11 @@ function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
           const status = statusOf(resolve(domain, values, misfits), index + 1);
           return { id: index, cells: { ...Object.fromEntries(cells), status } };
         }),
-        warnings: [
-          firstSkipped(domain, listed, misfits),
-          domain.warningFor?.(
-            listed.filter((values) => !misfits?.has(values)),
-            mapping,
-          ),
-        ],
+        skipped: firstSkipped(domain, listed, misfits),
+        warning: domain.warningFor?.(
+          listed.filter((values) => !misfits?.has(values)),
+          mapping,
+        ),
       };
     },
     [domain, table, mapping],
@@ -235,14 +272,22 @@ function Preview({ domain, table, mapping, isWhole }: PreviewProps) {
       >
         <TavoDataGrid name="Preview" columns={columns} rows={rows} emptyText="No rows detected" />
       </div>
-      {warnings.map(
-        (warning) =>
-          isWhole &&
-          warning && (
-            <MessageBar key={warning} intent="warning" layout="multiline">
-              <MessageBarBody>{warning}</MessageBarBody>
-            </MessageBar>
-          ),
+      {isWhole && skipped && (
+        <MessageBar intent="warning" layout="multiline">
+          <MessageBarBody>{skipped}</MessageBarBody>
+        </MessageBar>
+      )}
+      {isWhole && warning && (
+        <MessageBar intent="warning" layout="multiline">
+          <MessageBarBody>{warning}</MessageBarBody>
+          {remedy && onRemedy && (
+            <MessageBarActions>
+              <Button size="small" disabledFocusable={busy} onClick={() => void run(remedy)}>
+                {remedy.label}
+              </Button>
+            </MessageBarActions>
+          )}
+        </MessageBar>
       )}
     </>
   );
