@@ -20,6 +20,8 @@ const ONLY_NAME =
 const hasNamesake = (row: number): string =>
   `row ${row} has the same name with another code. Give each product a name of its own, such as one with its size`;
 
+const OTHER_PRODUCT = 'If they are two products, give each a name of its own, such as one with its size';
+
 const hasFigure = ({ salePrice = '', purchasePrice = '', stock = '' }: RowValues): boolean =>
   [salePrice, purchasePrice, stock].some(isFilled);
 
@@ -62,12 +64,12 @@ function whyNotBoth(one: ProductRow, other: ProductRow): string | undefined {
   const isSameUnit = one.counted.size === other.counted.size;
   const isCountedTwice = one !== other && isSameUnit && !!one.said.get('stock') && other.said.has('stock');
   if (isCountedTwice || differs('stock'))
-    return `row ${number} gives the same product a stock, too. Write the whole stock into one of the rows, and none into the other`;
+    return `row ${number} gives the same product a stock, too. Write the whole stock into one of the rows, and none into the other. ${OTHER_PRODUCT}`;
   if (one.counted.size !== 1 && one.itemCode && other.itemCode && codeKey(one.itemCode) !== codeKey(other.itemCode))
     return `row ${number} gives the same product another item code, and it can have one only. Empty that of this row`;
   const isOfBaseUnit = one.counted.size === 1 && other.counted.size !== 1;
   const isPricedTwice = (['salePrice', 'purchasePrice', 'boxPrice', 'packCost'] as const).some(differs);
   return isPricedTwice && !isOfBaseUnit
-    ? `row ${number} gives the same product another price. Leave one of the two out`
+    ? `row ${number} gives the same product another price. Leave one of the two out. ${OTHER_PRODUCT}`
     : undefined;
 }
