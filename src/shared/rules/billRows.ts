@@ -50,7 +50,7 @@ export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined, sin
 }
 
 /** How many single pieces of each item are on a bill. */
-type Singles = ReadonlyMap<number, number>;
+export type Singles = ReadonlyMap<number, number>;
 
 /** Ten phones are ten, though each has a row of its own for its serial number. */
 export function singlesOn(rows: readonly EntryRow[]): Singles {
@@ -61,4 +61,4 @@ export function singlesOn(rows: readonly EntryRow[]): Singles {
 }
 
 const isBoxRow = ({ boxPack }: EntryRow): boolean => (boxPack ?? 0) > 0;
-const isOfSingles = (row: EntryRow): boolean => !isBoxRow(row) && baseUnitsInOne(row) === 1;
+export const isOfSingles = (row: EntryRow): boolean => !isBoxRow(row) && baseUnitsInOne(row) === 1;

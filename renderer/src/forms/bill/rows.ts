@@ -15,7 +15,14 @@ import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import type { RowFigures } from '#shared/rules/bill';
-import { baseUnitsInOne, wholesaleUnitPrice, type EntryRow } from '#shared/rules/billRows';
+import {
+  baseUnitsInOne,
+  isOfSingles,
+  singlesOn,
+  wholesaleUnitPrice,
+  type EntryRow,
+  type Singles,
+} from '#shared/rules/billRows';
 import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
 import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, packName, type ItemUnitOption } from './itemUnits';
 
@@ -111,12 +118,22 @@ export const isBoxRow = (row: CartRow): boolean => (row.boxPack ?? 0) > 0;
 export const isBlank = (row: CartRow): boolean =>
   row.itemId === null && row.item.trim() === '' && num(row.qty) * num(row.price) === 0;
 
-const patchRow = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({
-  ...draft,
-  rows: draft.rows.map((row) =>
+const patchRow = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => {
+  const rows = draft.rows.map((row) =>
     row.key === key ? { ...row, ...('qty' in patch && priceForOtherQty(row)), ...patch } : row,
-  ),
-});
+  );
+  return { ...draft, rows: withPricesForOtherQtys(rows, singlesOn(draft.rows)) };
+};
+
+/** The pieces of an item count together for its wholesale price, so more of them in one row change the price of all. */
+function withPricesForOtherQtys(rows: CartRow[], before: Singles): CartRow[] {
+  const now = singlesOn(rows);
+  const isChanged = (itemId: number | null): boolean =>
+    itemId !== null && before.has(itemId) && before.get(itemId) !== now.get(itemId);
+  return rows.map((row) =>
+    row.priceHeld && isOfSingles(row) && isChanged(row.itemId) ? { ...row, ...priceForOtherQty(row) } : row,
+  );
+}
 
 const priceForOtherQty = ({ priceHeld, priceEdited, listPrice }: CartRow): Partial<CartRow> =>
   priceHeld && !priceEdited && listPrice !== undefined ? { price: listPrice, priceHeld: false } : {};
@@ -150,8 +167,11 @@ export const withoutCleared = <Draft extends Rows>(draft: Draft, key: string): D
 export const withNewRow = <Draft extends Rows>(draft: Draft): Draft => ({ ...draft, rows: [...draft.rows, newRow()] });
 
 /** Takes a row away. The only row of a bill stays. */
-export const withoutRow = <Draft extends Rows>(draft: Draft, key: string): Draft =>
-  draft.rows.length > 1 ? { ...draft, rows: draft.rows.filter((row) => row.key !== key) } : draft;
+export function withoutRow<Draft extends Rows>(draft: Draft, key: string): Draft {
+  if (draft.rows.length === 1) return draft;
+  const others = draft.rows.filter((row) => row.key !== key);
+  return { ...draft, rows: withPricesForOtherQtys(others, singlesOn(draft.rows)) };
+}
 
 /**
  * The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. A carton
@@ -314,9 +334,14 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
  * What a stored row costs once its quantity changes. None if neither today's prices nor those that the party had before
  * the document explain the stored one: then somebody typed it, or the item cost something else that day, and it stays.
  */
-export function listPriceOf(row: CartRow, item: ItemRow, terms: RowTerms, doc: StoredDoc): string | undefined {
+export function listPriceOf(
+  row: CartRow,
+  item: ItemRow,
+  terms: RowTerms,
+  { doc, singles }: { doc: StoredDoc; singles: Singles },
+): string | undefined {
   if (!terms.isSale) return undefined;
-  const wholesale = wholesaleUnitPrice({ ...row, priceHeld: false }, item);
+  const wholesale = wholesaleUnitPrice({ ...row, priceHeld: false }, item, singles);
   const isCharged = (price: number): boolean => withoutDust(price - num(row.price)) === 0;
   const isListed =
     wholesale === undefined

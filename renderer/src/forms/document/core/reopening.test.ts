@@ -107,6 +107,26 @@ it.each([...LEDGER_DOC_KEYS, ...NON_LEDGER_DOC_KEYS])(
   },
 );
 
+it.each([
+  ['8', [900, 1800, 900]],
+  ['18', [1710, 1800, 900]],
+])('prices all pieces of an item anew when one of its rows has %s and gets more, or fewer', async (qty, subtotals) => {
+  setSettings({ toggles: { txn_negative_stock: true } });
+  await store('sale-invoices', (editor) => {
+    editor.pick(CUSTOMER);
+    editor.enter(SOAP, { qty: String(Number(qty) + 1) });
+    editor.openSerialPicker(editor.keyOf(SOAP));
+    editor.closeSerialPicker('S1');
+  });
+  const editor = reopen('sale-invoices');
+  const [withSerial, others] = editor.getState().draft.rows;
+  const seen = [qty, '19', '8'].map((changed) => {
+    editor.setRow(others?.key ?? '', { qty: changed });
+    return editor.getState().figures.subtotal;
+  });
+  expect([withSerial?.serial, seen]).toEqual(['S1', subtotals]);
+});
+
 it('keeps the taxes and discounts of the rows, and a total that was rounded, also through an edit', async () => {
   setSettings({ txnEntry: { itemWiseTax: true, itemWiseDiscount: true } });
   await store('sale-invoices', (editor) => {

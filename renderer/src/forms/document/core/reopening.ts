@@ -15,6 +15,7 @@ import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import { shownPercent, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
+import { singlesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { termsOf } from './changes';
@@ -49,7 +50,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     party: party?.name ?? doc.partyName ?? '',
     partyId: doc.partyId,
     phone: party?.phone ?? '',
-    rows: [...doc.items.map((line, i) => ({ ...rowOf(line, terms, doc), storedLine: i })), newRow()],
+    rows: [...rowsOf(doc, terms), newRow()],
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise),
     received: String(withoutDust(receivedWith(doc, kind)) || ''),
@@ -69,11 +70,20 @@ export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
   return doc.total - (doc.balance ?? 0);
 }
 
-function rowOf(line: MovedLine, terms: RowTerms, doc: StoredDoc): CartRow {
+function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {
+  const rows = doc.items.map((line, i) => ({ ...rowOf(line, terms), storedLine: i }));
+  const singles = singlesOn(rows);
+  return rows.map((row) => {
+    const item = getItemById(row.itemId);
+    return item ? { ...row, listPrice: listPriceOf(row, item, terms, { doc, singles }) } : row;
+  });
+}
+
+function rowOf(line: MovedLine, terms: RowTerms): CartRow {
   const item = getItemById(line.itemId);
   const unitId = line.unitId || (item?.unitId ?? null);
   const boxes = item && boxesOfLine(item, line, terms.isSale);
-  const row: CartRow = {
+  return {
     ...newRow(),
     itemId: line.itemId,
     item: item?.name ?? '',
@@ -95,7 +105,6 @@ function rowOf(line: MovedLine, terms: RowTerms, doc: StoredDoc): CartRow {
     taxRate: line.taxRate,
     discountPct: String(line.discountPct || ''),
   };
-  return item ? { ...row, listPrice: listPriceOf(row, item, terms, doc) } : row;
 }
 
 /** Names the rows whose item was deleted since, as it was called when the document was stored. */
