@@ -179,8 +179,11 @@ it('never takes a barcode for a figure, and shows a wrong one until it is remove
   await edit('Butter');
   await expect.poll(() => box('Additional Barcodes').inputValue()).toBe(scanned);
   await box('Additional Barcodes').clear();
+  const others = ['8964000300051', '8964000300068'];
+  for (const code of others) await scan(page, code);
+  await expect.poll(() => box('Additional Barcodes').inputValue()).toBe(`${others.join(', ')}, `);
   await finish('Edit Item');
-  expect(extraCodes()).toEqual([]);
+  expect(extraCodes()).toEqual(others.map((code) => [code]));
 });
 
 const MORE_SWITCHES = [

@@ -123,6 +123,14 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
   const isRowFree = !isPhone && settings.barcode === hasPctCode;
   const shortBox = isRowFree || !checks.it_barcode ? styles.twoColumns : undefined;
   const makeUpBarcode = (): void => change({ barcode: newBarcode() });
+  /** A scanner ends each code with Enter, and the next code belongs here too. Enter behind a comma goes on. */
+  const awaitNextCode = (event: KeyboardEvent): void => {
+    const codes = form.additionalBarcodes.trim();
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !codes || codes.endsWith(',')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    change({ additionalBarcodes: `${codes}, ` });
+  };
   return (
     <div className={mergeClasses(styles.grid, isPhone && styles.gridOnPhone)}>
       <FormBox
@@ -173,6 +181,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           label="Additional Barcodes"
           className={styles.twoColumns}
           placeholder="Extra scannable codes, comma-separated"
+          onKeyDown={awaitNextCode}
           onPaste={(event) => {
             // A box of one line would glue the lines of a pasted list together.
             const text = event.clipboardData.getData('text');
@@ -194,6 +203,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           label="Box / Carton Barcode"
           className={shortBox}
           placeholder="Optional"
+          onFocus={({ target }) => target.select()}
           hint={lacksBoxSize(form) ? 'How many does it hold? Say so at Unit' : undefined}
         />
       )}
