@@ -188,7 +188,8 @@ const purchasePrices = (shop: TestShop) => [
 function expectPricesOfBills(before: ReturnType<typeof purchasePrices>, after: ReturnType<typeof purchasePrices>) {
   after.forEach(({ price, billed }, i) => {
     const was = before[i]?.price ?? 0;
-    const isBilled = (one: number) => billed.some((other) => Math.abs(one - other) < 1e-6);
+    // It is stored in whole paisas.
+    const isBilled = (one: number) => billed.some((other) => Math.abs(one - other) < 0.0051);
     if (billed.length === 0) expect(price).toBe(0);
     else if (isBilled(was)) expect(price).toBe(was);
     else expect(isBilled(price)).toBe(true);

@@ -1,7 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerLine, LedgerSource } from '../../records/documents';
 import { roundToCents, withoutDust } from '../../rules/amounts';
-import { withPricesThatFollow, type ItemPrices } from '../../rules/itemEdits';
+import type { ItemPrices } from '../../rules/itemEdits';
+import { costsWhatIsInIt } from '../../rules/packs';
 import { PURCHASE_STATUS } from '../codes';
 import { readPrices } from '../read/items';
 import { ITEM_COLUMNS } from './itemColumns';
@@ -31,7 +32,7 @@ export async function pricesFromBill(
   const given = edited ? await pricesGivenBy(exec, edited) : [];
   const prices = new Map(unpriced.map(({ id }) => [id, paid.get(id)?.[0] ?? 0]));
   for (const { id, cost, elsewhere } of given)
-    if (!paid.get(id)?.includes(cost)) prices.set(id, paid.get(id)?.[0] ?? elsewhere);
+    if (!paid.get(id)?.some((ofOne) => inPaisas(ofOne) === cost)) prices.set(id, paid.get(id)?.[0] ?? elsewhere);
   return setPrices(exec, prices);
 }
 
@@ -57,11 +58,12 @@ async function pricesGivenBy(exec: ErpExecutor, { table, pk }: LedgerSource) {
   );
   return given
     .map(({ id, cost, elsewhere }) => ({ id, cost, elsewhere: withoutDust(elsewhere ?? 0) }))
-    .filter(({ cost, elsewhere }) => elsewhere !== cost);
+    .filter(({ cost, elsewhere }) => inPaisas(elsewhere) !== cost);
 }
 
 const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity)`;
-const isCost = (line: string): string => `abs(${paidForOne(line)} / products.cost - 1) < 1e-9`;
+/** The cost is stored in whole paisas. */
+const isCost = (line: string): string => `abs(${paidForOne(line)} - products.cost) < 0.0051`;
 const isOfBill = (line: string): string =>
   `(SELECT lower(status) FROM purchases WHERE id = ${line}.purchase_id) IS NOT '${PURCHASE_STATUS.return}'`;
 
@@ -70,14 +72,18 @@ async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>)
   const stored = await readPrices(exec, [...prices.keys()]);
   const updated_at = new Date().toISOString();
   return [...stored].map(([id, before]) => {
-    const cost = prices.get(id) ?? 0;
-    const changes = cost > 0 ? withPricesThatFollow({ purchasePrice: cost }, before) : withoutCost(before);
+    const paid = prices.get(id) ?? 0;
+    const cost = inPaisas(paid);
+    const changes = { purchasePrice: cost, ...costOfBox(paid, before) };
     return updateRow('products', id, { ...changedColumns(ITEM_COLUMNS, changes), billed_cost: cost, updated_at });
   });
 }
 
-/** The price of a whole box goes as well, unless it is one of its own. */
-function withoutCost({ purchasePrice, packQty, packCost }: ItemPrices): Partial<ItemPrices> {
-  const followed = packCost !== null && packCost === roundToCents(purchasePrice * (packQty ?? 0));
-  return { purchasePrice: 0, ...(followed && { packCost: 0 }) };
+/** A carton for Rs 250 makes 12 pieces at Rs 20.83. What costs less than a paisa keeps all its decimals. */
+const inPaisas = (price: number): number => roundToCents(price) || price;
+
+/** What the whole box costs then, unless it has a price of its own. */
+function costOfBox(paid: number, { purchasePrice, packQty, packCost }: ItemPrices): Partial<ItemPrices> {
+  if (!packQty || (packCost && !costsWhatIsInIt(packCost, purchasePrice, packQty))) return {};
+  return { packCost: roundToCents(paid * packQty) };
 }
