@@ -14,9 +14,11 @@ import {
   packingOf,
   rowFieldsFor,
   rowHolding,
+  sharesSerial,
   withAdded,
   withItem,
   withItemInRow,
+  withSerialsUnshared,
   withoutCleared,
   type CartRow,
   type Packing,
@@ -90,6 +92,14 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     else if (row?.typedOver) change((draft) => withoutCleared(draft, key));
   };
 
+  /**
+   * A quantity box was left: pieces that were added to one with a serial number get their own row, and are asked for
+   * theirs. While the quantity is typed it can't be known yet: 12 begins as 1.
+   */
+  const leaveQty = (): void => {
+    if (getState().draft.rows.some(sharesSerial)) change(withSerialsUnshared);
+  };
+
   return {
     setSearch: (search: string): void => set({ search }),
     /**
@@ -119,15 +129,20 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     insertBoxItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, packingOf(item, true))),
     setRowToItem,
     leaveItem,
+    leaveQty,
     /**
-     * Save was pressed, perhaps with the cursor still in the item box of a row. If that picks an item, the answer says
-     * so: its price wasn't on the screen yet, and must be seen before it is charged.
+     * Save was pressed, perhaps with the cursor still in a row. If that picks an item, the answer says so: its price
+     * wasn't on the screen yet, and must be seen before it is charged. So it does if a serial number is asked for.
      */
     leaveItems(): string | undefined {
       const { rows } = getState().draft;
       const [picked] = rows.flatMap((row) => typedItemOf(row) ?? []);
       for (const { key } of rows) leaveItem(key);
-      return picked && `${picked.name} was just added — check the total, then save again`;
+      if (picked) return `${picked.name} was just added — check the total, then save again`;
+      leaveQty();
+      const { draft, serialPickerRowKey } = getState();
+      const asked = draft.rows.find(({ key }) => key === serialPickerRowKey);
+      return asked && `Pick a serial number for each ${asked.item}, then save again`;
     },
 
     /** Opens the form for a new item, for a code or for a row, if the user may add items. */

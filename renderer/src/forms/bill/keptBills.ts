@@ -34,6 +34,7 @@ const ROW_FIELDS: Fields<CartRow> = {
   discountPct: text,
   batch: text,
   serial: text,
+  qtyTyped: z.boolean().optional(),
   exp: text,
   mfg: text,
   model: text,

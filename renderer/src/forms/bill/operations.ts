@@ -78,7 +78,10 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
     /** Takes a value that was typed or chosen in a row. Numbers lose everything but digits and a point. */
     setRow(key: string, patch: Partial<PlainRowFields>): void {
       const cleaned: Partial<CartRow> = { ...patch };
-      if (patch.qty !== undefined) cleaned.qty = sanitizePositiveNumberInput(patch.qty);
+      if (patch.qty !== undefined) {
+        cleaned.qty = sanitizePositiveNumberInput(patch.qty);
+        cleaned.qtyTyped = true;
+      }
       if (patch.discountPct !== undefined) cleaned.discountPct = sanitizePercentInput(patch.discountPct);
       if (patch.taxId !== undefined) cleaned.taxRate = undefined;
       if (patch.price !== undefined) {

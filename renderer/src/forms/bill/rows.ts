@@ -60,6 +60,8 @@ export interface CartRow extends EntryRow {
   baseUnit: string | null;
   batch: string;
   serial: string;
+  /** Whether a person typed the quantity. That of a stored row stays as it is until then. */
+  qtyTyped?: boolean;
   exp: string;
   mfg: string;
   model: string;
@@ -257,14 +259,23 @@ export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: 
 export function withSerial<Draft extends Rows>(draft: Draft, key: string, serial: string): Draft {
   const rows = draft.rows.flatMap((row): CartRow[] => {
     if (row.key !== key) return [row];
-    const qty = num(row.qty);
-    const isOfPieces = !isBoxRow(row) && baseUnitsInOne(row) === 1 && Number.isInteger(qty) && qty > 1;
-    if (!isOfPieces) return [{ ...row, serial }];
-    const others = { ...row, key: newRow().key, qty: textOf(qty - 1), serial: '', storedLine: undefined };
+    if (!hasSeveralPieces(row)) return [{ ...row, serial }];
+    const others = { ...row, key: newRow().key, qty: textOf(num(row.qty) - 1), serial: '', storedLine: undefined };
     return [{ ...row, qty: '1', serial }, others];
   });
   return { ...draft, rows };
 }
+
+const hasSeveralPieces = (row: CartRow): boolean =>
+  isOfSingles(row) && Number.isInteger(num(row.qty)) && num(row.qty) > 1;
+
+/** Whether a quantity was typed after the serial number was picked, so that several pieces share it. */
+export const sharesSerial = (row: CartRow): boolean =>
+  row.serial !== '' && row.qtyTyped === true && hasSeveralPieces(row);
+
+/** Leaves each serial number to one piece. The others of its row go into a row of their own. */
+export const withSerialsUnshared = <Draft extends Rows>(draft: Draft): Draft =>
+  draft.rows.filter(sharesSerial).reduce((changed, { key, serial }) => withSerial(changed, key, serial), draft);
 
 /** The text of the price box. It is the price that is charged, also where that is the wholesale price. */
 export const priceShownFor = ({ row, isWholesale, rowUnitPrice }: RowFigures<CartRow>): string =>

@@ -137,7 +137,7 @@ export function QtyCell(cell: CellProps) {
   const { figures, entry, onRowDone } = cell;
   const { row } = figures;
   return (
-    <span data-qty>
+    <span data-qty onBlur={entry.leaveQty}>
       <DecimalBox
         {...markOf(cell, 'qty')}
         size="medium"

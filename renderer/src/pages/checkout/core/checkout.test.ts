@@ -575,6 +575,29 @@ describe('questions of the cart', () => {
     ]);
   });
 
+  it('asks for the serial numbers of the pieces that are typed in after the first has its own', async () => {
+    setSettings({ checks: { ai_serialTracking: true } });
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2)`,
+      ),
+    );
+    till.checkout.applyBarcode('soap');
+    await close(() => till.checkout.closeSerialPicker('S1'));
+    for (const qty of ['1', '12']) till.checkout.setRow(till.keyOf(SOAP), { qty });
+    expect([till.rows(), till.checkout.getState().serialPickerRowKey]).toEqual([['12 Piece Soap 10'], null]);
+    till.titles();
+    await till.checkout.completeSale();
+    expect(till.titles()).toEqual(['Complete the sale: Pick a serial number for each Soap, then save again']);
+    for (const serial of ['S2', undefined]) await close(() => till.checkout.closeSerialPicker(serial));
+    await till.checkout.completeSale();
+    expect(till.shop.rows('SELECT serial_no, quantity FROM sale_items ORDER BY id')).toEqual([
+      { serial_no: 'S1', quantity: 1 },
+      { serial_no: 'S2', quantity: 1 },
+      { serial_no: null, quantity: 10 },
+    ]);
+  });
+
   it.each([
     // Each batch once, and then more of the last one.
     [true, ['B1 1', 'B2 3']],
