@@ -1,4 +1,5 @@
 import type { RowFigures } from '#shared/rules/bill';
+import { codeKey } from '#shared/rules/itemCodes';
 import { answeredRowsOf, promptsFor, type Prompts } from './prompts';
 import type { CartRow } from './rows';
 
@@ -17,7 +18,7 @@ export function createDialogOrder(
   { takesItems, isItemFormOpen, showNext, shownTab }: Bill,
 ) {
   const answered = answeredRowsOf(firstRows);
-  let heldBack: { tab: string; add: () => void }[] = [];
+  let heldBack: { tab: string; add: () => void; text?: string }[] = [];
   let isOneClosing = false;
   const isOneInTheWay = (): boolean => isOneClosing || isItemFormOpen();
   const addHeldBack = (): void => {
@@ -47,10 +48,17 @@ export function createDialogOrder(
         addHeldBack();
       });
     },
-    /** Adds an item at once, or when no dialog is in the way and the bill takes items again. */
-    addWhenFree(add: () => void): void {
-      heldBack.push({ tab: shownTab(), add });
+    /**
+     * Adds an item at once, or when no dialog is in the way and the bill takes items again. `text` is the code or name
+     * that it is looked up by.
+     */
+    addWhenFree(add: () => void, text?: string): void {
+      heldBack.push({ tab: shownTab(), add, text });
       addHeldBack();
+    },
+    /** Drops what was held back in the shown tab for a code that no item is to get. */
+    forgetCode(code: string): void {
+      heldBack = heldBack.filter(({ tab, text = '' }) => tab !== shownTab() || codeKey(text) !== codeKey(code));
     },
     /** Drops what was held back in a tab that is gone, and answers how many items that were. */
     forgetTab(gone: string): number {

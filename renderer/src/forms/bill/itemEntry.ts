@@ -117,11 +117,11 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
         if (leftOut) services.notify({ ...leftOut, intent: 'warning' });
         else if (item) addItemByScan(item, text);
         else offerNewItem(newItemFrom(text), text.trim());
-      });
+      }, text);
     },
     /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
     applyBarcode(text: string): void {
-      if (text.trim() !== '') dialogs.addWhenFree(() => addItemByScan(findExactItemMatch(text), text));
+      if (text.trim() !== '') dialogs.addWhenFree(() => addItemByScan(findExactItemMatch(text), text), text);
     },
     /** Adds one of the item's base unit. */
     insertItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, 'unit')),
@@ -151,11 +151,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     },
     /**
      * Closes the form for a new item. An item that it has stored goes into the row for which the form was opened, or is
-     * added to the bill if it was opened for a code.
+     * added to the bill if it was opened for a code. Without an item, the form doesn't open again for further scans of
+     * that code, which came while it was open.
      */
     closeNewItem(item?: ItemRow): void {
       const wanted = getState().newItemFor;
       if (!wanted) return;
+      if (!item && 'pendingBarcodeValue' in wanted) dialogs.forgetCode(wanted.pendingBarcodeValue);
       dialogs.closed();
       set({ newItemFor: null });
       if (!item) return;

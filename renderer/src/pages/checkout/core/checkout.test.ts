@@ -101,6 +101,19 @@ describe('scanning', () => {
     expect(till.checkout.getState().newItemFor).toEqual({ pendingName: 'White sugar' });
   });
 
+  it('opens the form for an unknown code once, however often it was scanned before the form was cancelled', async () => {
+    const till = await openTill();
+    for (const code of ['Ab-4711', 'ab-4711', 'soap', 'AB-4711 ', 'nothing']) till.checkout.applyBarcode(code);
+    await close(till.checkout.closeNewItem);
+    expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([
+      ['1 Piece Soap 10'],
+      { pendingBarcodeValue: 'nothing' },
+    ]);
+    await close(till.checkout.closeNewItem);
+    till.checkout.applyBarcode('ab-4711');
+    expect(till.checkout.getState().newItemFor).toEqual({ pendingBarcodeValue: 'ab-4711' });
+  });
+
   it('empties the search box at Enter, also when its text has to wait', async () => {
     const till = await openTill();
     till.checkout.applyBarcode('soap');
