@@ -70,7 +70,12 @@ export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>)
 function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
   const { services, dialogs, getState, set, change, type, termsFor } = store;
   const removeRow = (key: string): void => {
-    dialogs.answered.notifiedLowStockRowKeys.delete(key);
+    const { notifiedLowStockRowKeys: notified } = dialogs.answered;
+    const { rows } = getState().draft;
+    const itemId = rows.find((row) => row.key === key)?.itemId ?? null;
+    const other = rows.find((row) => row.key !== key && itemId !== null && row.itemId === itemId);
+    // The notice holds for the product's other rows too, until the last of them has gone.
+    if (notified.delete(key) && other) notified.add(other.key);
     change((draft) => withoutRow(draft, key));
   };
   return {
@@ -133,14 +138,15 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
     dialogs.closed();
     change((draft) => (serial === undefined ? draft : withSerial(draft, key, serial)), { serialPickerRowKey: null });
   },
-  /** The figures of the low-stock notice: the stock that this row leaves. */
+  /** The figures of the low-stock notice: the stock that all rows of the item leave. */
   lowStock(): { itemName: string; remainingQty: number; unitShort: string } | undefined {
-    const row = getState().draft.rows.find(({ key }) => key === getState().lowStockRowKey);
-    const item = getItemById(row?.itemId);
-    if (!row || !item) return undefined;
+    const { draft, lowStockRowKey } = getState();
+    const item = getItemById(draft.rows.find(({ key }) => key === lowStockRowKey)?.itemId);
+    if (!item) return undefined;
+    const sold = draft.rows.reduce((sum, row) => (row.itemId === item.id ? sum + baseQtyOf(row) : sum), 0);
     return {
       itemName: item.name,
-      remainingQty: Math.max(0, withoutDust((item.stock ?? 0) - baseQtyOf(row))),
+      remainingQty: Math.max(0, withoutDust((item.stock ?? 0) - sold)),
       unitShort: getUnitShort(item.unitId),
     };
   },

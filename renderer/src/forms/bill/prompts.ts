@@ -41,16 +41,18 @@ export function promptsFor(
   mayAsk: boolean,
 ): Prompts {
   const { checks, txnEntry } = getSettings();
-  const lacksSerial = ({ key, serial }: CartRow, item: ItemRow): boolean =>
+  const lacksSerial = (item: ItemRow, { key, serial }: CartRow): boolean =>
     hasSerials(item) && !serial && !answered.skippedSerialRowKeys.has(key);
-  const isNewsOfLowStock = ({ key }: CartRow, item: ItemRow): boolean =>
-    isLow(item) && !answered.notifiedLowStockRowKeys.has(key);
+  // Ten phones are one product, though each has a row of its own for its serial number.
+  const isNotified = ({ id }: ItemRow): boolean =>
+    rows.some(({ row }) => row.itemId === id && answered.notifiedLowStockRowKeys.has(row.key));
+  const isNewsOfLowStock = (item: ItemRow): boolean => isLow(item) && !isNotified(item);
 
   const ifStillThere = (key: string | null): string | null =>
     key !== null && rows.some(({ row }) => row.key === key) ? key : null;
   // This runs at every scan, so it doesn't look through the rows for a dialog that the settings have turned off.
-  const firstThat = (needsPrompt: (row: CartRow, item: ItemRow) => boolean, isWanted: boolean): string | null => {
-    const found = isWanted && mayAsk ? rows.find(({ row, item }) => item && needsPrompt(row, item)) : undefined;
+  const firstThat = (needsPrompt: (item: ItemRow, row: CartRow) => boolean, isWanted: boolean): string | null => {
+    const found = isWanted && mayAsk ? rows.find(({ row, item }) => item && needsPrompt(item, row)) : undefined;
     return found?.row.key ?? null;
   };
   return {

@@ -488,7 +488,7 @@ describe('questions of the cart', () => {
     expect([till.checkout.getState().outOfStockItemName, till.shop.stock(SOAP)]).toEqual([null, -1]);
   });
 
-  it('warns once for each row of a product that is low, and not after it was sold', async () => {
+  it('warns once of a product that is low, and not after it was sold', async () => {
     const till = await openTill(({ db }) =>
       db.exec(`UPDATE warehouses_products SET quantity = ${LOW_STOCK_THRESHOLD} + (product_id = ${TEA})`),
     );
@@ -514,6 +514,26 @@ describe('questions of the cart', () => {
     end();
     expect(till.openSales).toEqual([true, false, true, false]);
     vi.unstubAllGlobals();
+  });
+
+  it('warns once of a low product whose pieces have a row each, and counts them all', async () => {
+    setSettings({ checks: { ai_serialTracking: true } });
+    const till = await openTill(({ db }) =>
+      db.exec(`UPDATE warehouses_products SET quantity = 2;
+        INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2)`),
+    );
+    const { checkout } = till;
+    for (const _piece of [1, 2]) checkout.applyBarcode('soap');
+    for (const serial of ['S1', 'S2']) await close(() => checkout.closeSerialPicker(serial));
+    expect([till.rows().length, checkout.lowStock()?.remainingQty]).toEqual([2, 0]);
+    await close(checkout.closeLowStock);
+    expect(checkout.lowStock()).toBeUndefined();
+    // One piece stays, so the cashier knows. After the last one has gone, the next one is news again.
+    checkout.removeRow(till.keyOf(SOAP));
+    expect([till.rows().length, checkout.lowStock()]).toEqual([1, undefined]);
+    checkout.removeRow(till.keyOf(SOAP));
+    checkout.applyBarcode('soap');
+    expect(checkout.lowStock()?.remainingQty).toBe(1);
   });
 
   it('asks for the serial number of each row in turn, and offers none twice', async () => {
