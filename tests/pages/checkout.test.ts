@@ -191,6 +191,46 @@ it('asks one thing after another about what is scanned into an open form', async
   expect(await page.getByLabel('Serial No').nth(1).inputValue()).toBe('SN-2');
 });
 
+it('asks for one more serial number after a quantity is typed, before the sale is saved', async () => {
+  await open({
+    settings: { checks: { ai_serialTracking: true } },
+    prepare: ({ db }) =>
+      db.exec(`INSERT INTO product_serials (product_id, serial_no, sort_order)
+        VALUES (${TEA}, 'SN-1', 1), (${TEA}, 'SN-2', 2), (${TEA}, 'SN-3', 3)`),
+  });
+  const picker = page.getByRole('dialog', { name: 'Pick a Serial Number' });
+  const answer = async (serial: string): Promise<void> => {
+    await picker.waitFor();
+    await scan(serial);
+    await picker.waitFor({ state: 'detached' });
+    await eventually(focused).toBe(SEARCH_BOX);
+  };
+  await scan('tea');
+  await answer('SN-1');
+  for (const [place, leave, serial] of [
+    [0, 'Enter', 'SN-2'],
+    [1, 'F2', 'SN-3'],
+  ] as const) {
+    await page.getByLabel('Qty').nth(place).fill('2');
+    await press(leave);
+    await answer(serial);
+  }
+  expect(await rows()).toEqual(['1 Tea 20', '1 Tea 20', '1 Tea 20']);
+  await press('F2');
+  await eventually(rows).toEqual([]);
+});
+
+it('takes a code of any kind that is scanned into the name of a new item for its barcode', async () => {
+  await open();
+  await page.getByLabel(SEARCH_BOX).fill('Marker');
+  await press('Enter');
+  const form = page.getByRole('dialog', { name: 'Add Item' });
+  await form.getByLabel('Item Name').click();
+  await scan('AB-8964000');
+  await eventually(() => form.getByLabel('Barcode / SKU').inputValue()).toBe('AB-8964000');
+  expect(await form.getByLabel('Item Name').inputValue()).toBe('Marker');
+});
+
 it('shows the change together with the box for the money', async () => {
   await open({ viewport: { width: 800, height: 450 } });
   await scanFirst('soap');

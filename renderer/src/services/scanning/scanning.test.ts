@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { createCameraScan, listenForKeyboardWedgeScans } from './index';
-import { isProductNumber } from './takers';
+import { isProductNumber, looksScanned } from './takers';
 
 const camera = vi.hoisted(() => ({ open: vi.fn(), stop: vi.fn() }));
 vi.mock('@zxing/browser', () => ({
@@ -59,6 +59,11 @@ describe('a scanner that types', () => {
 it('knows product numbers by their last digit', () => {
   const numbers = ['4006381333931', '4006381333932', '036000291452', '96385074', '03001234567', '150', 'ABCDEFGH'];
   expect(numbers.filter(isProductNumber)).toEqual(['4006381333931', '036000291452', '96385074']);
+});
+
+it('tells the codes of any label from the words of a name', () => {
+  const texts = ['8964000123', 'AB-1234', 'Marker', '500ml', 'Rice 5 kg', 'PREMIUM-GIZMO'];
+  expect(texts.filter(looksScanned)).toEqual(['8964000123', 'AB-1234']);
 });
 
 describe('a camera', () => {

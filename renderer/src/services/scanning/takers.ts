@@ -18,6 +18,9 @@ export interface ScanTaker {
 /** Marks a field that handles scans itself. The takers leave it alone. */
 export const TAKES_SCANS = { 'data-takes-scans': '' };
 
+/** Marks a field for a name. A code that is scanned into it is no part of the name, also if it is no EAN or UPC. */
+export const TAKES_NAME = { 'data-takes-name': '' };
+
 /** The newest comes last. It lies over the others, so it is asked first. */
 let takers: readonly ScanTaker[] = [];
 let endListening = (): void => {};
@@ -87,18 +90,24 @@ const isScanIntoBill = (code: string, target: EventTarget | null): boolean =>
 const isScanIntoForm = (code: string, target: EventTarget | null): boolean =>
   isField(target) && isNumberBox(target)
     ? isKnown(code) || isNoAmount(code, target)
-    : isProductNumber(code) && isInForm(target);
+    : (isProductNumber(code) && isInForm(target)) || (looksScanned(code) && isForName(target));
 
 const isKnown = (code: string): boolean => getItemsByCode(code).length > 0;
 
 const isInForm = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('[role=dialog]') !== null && !target.matches('input[role=combobox]');
 
+const isForName = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.matches('[data-takes-name]');
+
 const isNumberBox = ({ type, inputMode }: Field): boolean =>
   type === 'number' || inputMode === 'decimal' || inputMode === 'numeric';
 
 /** Whether a text came into a number box and is no amount that fingers could type so fast. */
 const isNoAmount = (code: string, field: Field): boolean => isNumberBox(field) && !/^[\d.,]{1,5}$/.test(code);
+
+/** Whether a text that came as fast as from a scanner is a code of any kind, and not a word or a few quick keys. */
+export const looksScanned = (text: string): boolean => /^\S{6,}$/.test(text) && /\d/.test(text);
 
 /** Whether a text is an EAN or UPC, whose last digit follows from the others. */
 export function isProductNumber(code: string): boolean {

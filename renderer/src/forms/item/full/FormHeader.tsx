@@ -4,7 +4,7 @@ import { ITEM_BRANDS, ITEM_CATEGORIES, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { useResponsiveLayout, Dropdown } from '#kit';
-import { TAKES_SCANS } from '#services/scanning';
+import { TAKES_NAME, TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { Generate } from '../parts/Generate';
 import { newBarcode, newItemCode } from '../parts/newItem';
@@ -63,6 +63,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
   return (
     <div className={mergeClasses(styles.grid, isPhone && styles.gridOnPhone)}>
       <FormBox
+        {...TAKES_NAME}
         of={of}
         field="name"
         label="Item Name"

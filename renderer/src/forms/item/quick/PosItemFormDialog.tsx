@@ -12,7 +12,7 @@ import {
   type SaveRecord,
   afterSign,
 } from '#kit';
-import { TAKES_SCANS, useScans } from '#services/scanning';
+import { TAKES_NAME, TAKES_SCANS, useScans } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
 import { packOfRate } from '#shared/rules/packs';
@@ -121,6 +121,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
         <div className={styles.row}>
           <Field label="Item Name" required validationMessage={problemAt('name')}>
             <Input
+              {...TAKES_NAME}
               placeholder="e.g. Premium Gizmo"
               value={form.name}
               onChange={(_, { value }) => change({ name: value })}
