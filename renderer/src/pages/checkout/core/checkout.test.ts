@@ -12,6 +12,7 @@ vi.mock('#kit/toasts/notify', () => ({ notify: () => {} }));
 beforeEach(() => resetSettings().catch(() => undefined));
 
 const SOAP_IN_BOXES = `UPDATE products SET pack_quantity = 12, box_barcode = 'BOXSOAP' WHERE id = ${SOAP};`;
+const SOAP_SERIALS = `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2);`;
 const WHOLESALE = `UPDATE products SET is_wholesale_enabled = 1, min_wholesale_qty = 24, wholesale_price = 9 WHERE id = ${SOAP};`;
 
 /** Closes a dialog the way that dialogs do it: with an answer, and once more for good measure. */
@@ -520,7 +521,7 @@ describe('questions of the cart', () => {
     setSettings({ checks: { ai_serialTracking: true } });
     const till = await openTill(({ db }) =>
       db.exec(`UPDATE warehouses_products SET quantity = 2;
-        INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2)`),
+        ${SOAP_SERIALS}`),
     );
     const { checkout } = till;
     for (const _piece of [1, 2]) checkout.applyBarcode('soap');
@@ -569,7 +570,7 @@ describe('questions of the cart', () => {
     setSettings({ checks: { ai_serialTracking: true } });
     const till = await openTill(({ db }) =>
       db.exec(
-        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2);
+        `${SOAP_SERIALS}
         ${WHOLESALE} UPDATE products SET min_wholesale_qty = 4 WHERE id = ${SOAP}`,
       ),
     );
@@ -590,11 +591,7 @@ describe('questions of the cart', () => {
 
   it('asks for each serial number of a row with several pieces', async () => {
     setSettings({ checks: { ai_serialTracking: true } });
-    const till = await openTill(({ db }) =>
-      db.exec(
-        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2)`,
-      ),
-    );
+    const till = await openTill(({ db }) => db.exec(SOAP_SERIALS));
     till.checkout.applyBarcode('soap');
     const [row] = till.checkout.getState().draft.rows;
     till.checkout.setRow(row?.key ?? '', { qty: '4', price: '8' });
@@ -610,11 +607,7 @@ describe('questions of the cart', () => {
 
   it('asks for the serial numbers of the pieces that are typed in after the first has its own', async () => {
     setSettings({ checks: { ai_serialTracking: true } });
-    const till = await openTill(({ db }) =>
-      db.exec(
-        `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2)`,
-      ),
-    );
+    const till = await openTill(({ db }) => db.exec(SOAP_SERIALS));
     till.checkout.applyBarcode('soap');
     await close(() => till.checkout.closeSerialPicker('S1'));
     for (const qty of ['1', '12']) till.checkout.setRow(till.keyOf(SOAP), { qty });
