@@ -6,7 +6,7 @@ import type { ItemRow } from '#shared/records/items';
 import type { BillDraft } from './draft';
 import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
-import { showsBatches } from './itemLabels';
+import { showsBatches, showsSerials } from './itemLabels';
 import { packName } from './itemUnits';
 import { findExactItemMatch, isBoxScan, matchedItems, whyLeftOut } from './lookups';
 import {
@@ -97,7 +97,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
    * theirs. While the quantity is typed it can't be known yet: 12 begins as 1.
    */
   const leaveQty = (): void => {
-    if (getState().draft.rows.some(sharesSerial)) change(withSerialsUnshared);
+    const isAsked = showsSerials({ ...kind, checks: getSettings().checks });
+    if (isAsked && getState().draft.rows.some(sharesSerial)) change(withSerialsUnshared);
   };
 
   return {

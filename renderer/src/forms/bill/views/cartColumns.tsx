@@ -4,7 +4,7 @@ import { withText } from '#kit';
 import { dbDateToDisplay } from '#shared/rules/dates';
 import type { ScreenSettings } from '#shared/settings/settings';
 import type { RowField } from '../faults';
-import { showsBatches } from '../itemLabels';
+import { showsBatches, showsSerials } from '../itemLabels';
 import {
   AmountCell,
   BatchCell,
@@ -84,7 +84,7 @@ const COLUMNS: readonly CartColumn[] = [
   {
     header: 'Serial No',
     width: 130,
-    isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_serialTracking,
+    isShown: showsSerials,
     Cell: SerialCell,
   },
   {

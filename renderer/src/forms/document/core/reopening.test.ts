@@ -127,6 +127,27 @@ it.each([
   expect([withSerial?.serial, seen]).toEqual(['S1', subtotals]);
 });
 
+it.each([
+  [true, ['1 S1', '2 ']],
+  [false, ['3 S1']],
+])(
+  'leaves a stored serial number to one piece when more are typed, if serial numbers show: %s',
+  async (shows, rows) => {
+    await store('sale-invoices', (editor) => {
+      editor.pick(CUSTOMER);
+      editor.enter(SOAP);
+      editor.openSerialPicker(editor.keyOf(SOAP));
+      editor.closeSerialPicker('S1');
+    });
+    setSettings({ checks: { ai_serialTracking: shows } });
+    const editor = reopen('sale-invoices');
+    editor.setRow(editor.keyOf(SOAP), { qty: '3' });
+    editor.leaveQty();
+    const items = editor.getState().draft.rows.filter(({ itemId }) => itemId !== null);
+    expect(items.map(({ qty, serial }) => `${qty} ${serial}`)).toEqual(rows);
+  },
+);
+
 it('keeps the taxes and discounts of the rows, and a total that was rounded, also through an edit', async () => {
   setSettings({ txnEntry: { itemWiseTax: true, itemWiseDiscount: true } });
   await store('sale-invoices', (editor) => {
