@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { generateQrCode } from '#services/scanning';
+import { generateQrCode } from '#services/scanning/qrCode';
 import type { Label } from '#shared/printing/labelPage';
 import { modulesToSvg } from './barSymbols';
 import type { LabelCode } from './labelCodes';
