@@ -5,6 +5,25 @@ import type { AppWindow, AppWindows, Crash } from '#platform/windows';
 import { createLog } from '../log';
 import { registerWindowIpc } from './windows';
 
+/** The program's windows on such a desktop. `connect` opens the line of the first window's page. */
+function register(desktop: Partial<AppWindows>) {
+  const bridge = new BridgeServer(String);
+  const giveUp = vi.fn();
+  const windows = registerWindowIpc({
+    bridge,
+    desktop: desktop as AppWindows,
+    invite: String,
+    log: createLog([]),
+    giveUp,
+  });
+  const connect = () => {
+    const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
+    bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
+    return socket;
+  };
+  return { windows, connect, giveUp };
+}
+
 test('a page that asks before its window is in its place gets the true state', async () => {
   const state = { isMaximized: false, isFullScreen: true };
   const window: Partial<AppWindow> = { state: async () => state, focus: async () => {}, onState() {}, onClosed() {} };
@@ -13,17 +32,10 @@ test('a page that asks before its window is in its place gets the true state', a
     onCrash() {},
     open: () => new Promise((done) => (place = () => done(window as AppWindow))),
   };
-  const bridge = new BridgeServer(String);
-  const opening = registerWindowIpc({
-    bridge,
-    desktop: desktop as AppWindows,
-    invite: String,
-    log: createLog([]),
-    giveUp() {},
-  }).comeForward();
+  const { windows, connect } = register(desktop);
+  const opening = windows.comeForward();
 
-  const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
-  bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
+  const socket = connect();
   socket.emit('message', JSON.stringify({ call: { number: 1, channel: 'window:getState', args: [] }, seen: 0 }));
   place();
   await opening;
@@ -42,16 +54,8 @@ test('starting the program again brings the main window, also when only a till i
     return window as AppWindow;
   };
   const desktop: Partial<AppWindows> = { open, onCrash() {} };
-  const bridge = new BridgeServer(String);
-  const windows = registerWindowIpc({
-    bridge,
-    desktop: desktop as AppWindows,
-    invite: String,
-    log: createLog([]),
-    giveUp() {},
-  });
-  const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
-  bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
+  const { windows, connect } = register(desktop);
+  const socket = connect();
 
   // A double click on the program's icon starts it twice.
   await Promise.all([windows.comeForward(), windows.comeForward()]);
@@ -68,14 +72,7 @@ test('starting the program again loads a page that was stopped while it opened, 
   const load = vi.fn(async () => {});
   const window: Partial<AppWindow> = { load, focus: async () => {}, onState() {}, onClosed() {} };
   const desktop: Partial<AppWindows> = { onCrash() {}, open: async () => window as AppWindow };
-  const bridge = new BridgeServer(String);
-  const windows = registerWindowIpc({
-    bridge,
-    desktop: desktop as AppWindows,
-    invite: String,
-    log: createLog([]),
-    giveUp() {},
-  });
+  const { windows, connect } = register(desktop);
   await windows.comeForward();
   // It may still be on its way.
   await windows.comeForward();
@@ -84,8 +81,7 @@ test('starting the program again loads a page that was stopped while it opened, 
   await windows.comeForward();
   expect(load).toHaveBeenCalledWith('/?window=1');
 
-  const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
-  bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
+  connect();
   vi.advanceTimersByTime(11_000);
   await windows.comeForward();
   expect(load).toHaveBeenCalledTimes(1);
@@ -105,15 +101,7 @@ test('windows open again after a crash, on their own pages, until it happens too
       return window as AppWindow;
     },
   };
-  const bridge = new BridgeServer(String);
-  const giveUp = vi.fn();
-  const windows = registerWindowIpc({
-    bridge,
-    desktop: desktop as AppWindows,
-    invite: String,
-    log: createLog([]),
-    giveUp,
-  });
+  const { windows, giveUp } = register(desktop);
   await windows.comeForward();
   for (const times of [1, 2, 3]) {
     crash({ kind: 'browser', windows: shown.slice(-1), reason: 'killed' });
