@@ -1,16 +1,20 @@
 import type { DocKey } from '../records/documents';
 import { DOC_KINDS } from '../rules/documentKinds';
 
-/** A receipt that is to be printed from a stored document. */
-export interface DueReceipt {
-  /** The document, such as "Sale Invoice INV-1". */
-  label: string;
-  docKey: DocKey;
-  ref: string;
+/** What a document doesn't say of the moment when it was paid. */
+export interface Payment {
   /** When the document was saved, in milliseconds. Its date has no time of day. */
   savedAt?: number;
   /** The money that was handed over, which may be more than the total. */
   received?: number;
+}
+
+/** A receipt that is to be printed from a stored document. */
+export interface DueReceipt extends Payment {
+  /** The document, such as "Sale Invoice INV-1". */
+  label: string;
+  docKey: DocKey;
+  ref: string;
 }
 
 /** A receipt that didn't print. */

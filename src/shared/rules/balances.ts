@@ -56,8 +56,8 @@ export const withOpening = (account: BankAccountRow, net: number): BankAccountRo
   opening: Math.round((account.balance - net) * 10_000) / 10_000 || 0,
 });
 
-/** A computed balance. Less than half a paisa, above or below zero, is a rounding error and counts as nothing. */
-export const balanceOrNothing = (balance: number): number => (Math.abs(balance) < 0.005 ? 0 : balance);
+/** A computed balance. Half a paisa and less, above or below zero, counts as nothing: nobody could pay it. */
+export const balanceOrNothing = (balance: number): number => (Math.abs(balance) < 0.00501 ? 0 : balance);
 
 /** The unpaid rest of a total. */
 export const openBalance = (total: number, paid: number): number => Math.max(0, balanceOrNothing(total - paid));

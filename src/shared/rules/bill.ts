@@ -3,7 +3,7 @@ import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
 import { roundOff, withoutDust } from './amounts';
-import { singlesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
+import { piecesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
 
 /** Finds an item by its id. */
 type ItemOf = (id: number | null) => ItemRow | undefined;
@@ -77,11 +77,11 @@ export function billFigures<Row extends EntryRow>(
 ): BillFigures<Row> {
   const billDiscountPct = rules.itemWiseDiscount ? 0 : (bill.exactDiscountPct ?? percentOf(bill.discountPct));
   const known = previous?.rules === rules ? previous.rows : [];
-  const singles = singlesOn(bill.rows);
+  const pieces = piecesOn(bill.rows);
   const rows = bill.rows.map((row, place) => {
     const before = known[place]?.row === row ? known[place] : undefined;
     const item = before ? before.item : itemOf(row.itemId);
-    const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item, singles);
+    const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item, pieces);
     return before?.isWholesale === (wholesalePrice !== undefined)
       ? before
       : rowFigures(row, item, wholesalePrice, rules);

@@ -1,5 +1,6 @@
 import type { ItemRow } from '../records/items';
 import { num } from '../records/values';
+import { withoutDust } from './amounts';
 import { isWholesaleLine } from './prices';
 
 /**
@@ -39,26 +40,29 @@ export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFac
 
 /**
  * The wholesale price of one unit of the row, if it applies: enough is sold, and nobody typed a price. The wholesale
- * price is one of base units, so a box costs it as often as it holds one. Other units have no wholesale price. `singles`
- * are the single pieces on the bill.
+ * price is one of base units, so a box costs it as often as it holds one. Other units have no wholesale price. `pieces` are
+ * those on the bill.
  */
-export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined, singles?: Singles): number | undefined {
-  if (!item?.wholesalePrice || row.priceEdited || row.priceHeld) return undefined;
-  if (!isBoxRow(row) && !isOfSingles(row)) return undefined;
-  const qty = (isOfSingles(row) && singles?.get(item.id)) || baseQtyOf(row);
-  return isWholesaleLine(item, { qty }) ? item.wholesalePrice * baseUnitsInOne(row) : undefined;
+export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined, pieces: Pieces): number | undefined {
+  if (!item?.wholesalePrice || row.priceEdited || row.priceHeld || !countsPieces(row)) return undefined;
+  const isEnough = isWholesaleLine(item, { qty: pieces.get(item.id) ?? 0 });
+  return isEnough ? item.wholesalePrice * baseUnitsInOne(row) : undefined;
 }
 
-/** How many single pieces of each item are on a bill. */
-export type Singles = ReadonlyMap<number, number>;
+/** How many pieces of each item are on a bill, single and in boxes. */
+export type Pieces = ReadonlyMap<number, number>;
 
-/** Ten phones are ten, though each has a row of its own for its serial number. */
-export function singlesOn(rows: readonly EntryRow[]): Singles {
-  const singles = new Map<number, number>();
+/** Ten phones are ten, though each has a row of its own for its serial number. So are two bags that were weighed apart. */
+export function piecesOn(rows: readonly EntryRow[]): Pieces {
+  const pieces = new Map<number, number>();
   for (const row of rows)
-    if (row.itemId !== null && isOfSingles(row)) singles.set(row.itemId, (singles.get(row.itemId) ?? 0) + num(row.qty));
-  return singles;
+    if (row.itemId !== null && countsPieces(row))
+      pieces.set(row.itemId, withoutDust((pieces.get(row.itemId) ?? 0) + baseQtyOf(row)));
+  return pieces;
 }
+
+/** Whether the row counts in single pieces or in boxes, and not in another unit. */
+export const countsPieces = (row: EntryRow): boolean => isBoxRow(row) || isOfSingles(row);
 
 const isBoxRow = ({ boxPack }: EntryRow): boolean => (boxPack ?? 0) > 0;
 export const isOfSingles = (row: EntryRow): boolean => !isBoxRow(row) && baseUnitsInOne(row) === 1;

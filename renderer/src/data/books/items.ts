@@ -23,8 +23,8 @@ export const getItemById = (id: Id): ItemRow | undefined => itemById(id);
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
 
 /**
- * The items that a text names exactly, in any letter case: by barcode, item code, box barcode, extra barcode, id or
- * name. By ascending id.
+ * The items that a text names exactly, in any letter case: by one of their codes or their name. One without any code is
+ * also found by its id, which is what its label says. By ascending id.
  */
 export const getItemsByText = (text: string): readonly ItemRow[] =>
   text.trim() ? itemsByText(text.trim().toLowerCase()) : [];

@@ -10,6 +10,7 @@ import {
 } from '#shared/records/documents';
 import type { ExpenseRow, FiscalYearClose } from '#shared/records/money';
 import { balanceOrNothing, loanBalance, moneyDelta, partyLedgerDelta } from '#shared/rules/balances';
+import { codesOfItem } from '#shared/rules/itemCodes';
 import { createReferenceCounter } from '#shared/rules/numbering';
 import { forEachKey, mergeInPlace, type ListChange } from './inPlace';
 import { mirrorGroups, mirrorList, type MirrorList } from './lists';
@@ -113,9 +114,10 @@ export const unitsByName = units.findBy((unit) => [normLower(unit.full), normLow
 export const brandById = brands.byId;
 export const itemById = items.byId;
 export const itemsByName = items.findBy((item) => [normLower(item.name)]);
-export const itemsByText = items.findBy(({ id, name, barcode, itemCode, boxBarcode, altBarcodes }) =>
-  [barcode, itemCode, boxBarcode, ...altBarcodes, String(id), name].map((text) => text.toLowerCase()),
-);
+export const itemsByText = items.findBy((item) => {
+  const codes = codesOfItem(item);
+  return [...(codes.length > 0 ? codes : [String(item.id)]), item.name].map((text) => text.toLowerCase());
+});
 export const bankAccountById = bankAccounts.byId;
 export const chequeById = cheques.byId;
 /** The mirror's own list, which the next change may alter: read it at once, or keep a copy. */

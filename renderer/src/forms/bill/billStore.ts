@@ -8,6 +8,7 @@ import { activeSaleReporter } from '#services/updates/activeSale';
 import type { BillFigures } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';
 import { NOTHING_GOING_ON, type BillState, type Lock } from './billState';
+import { searchProblem } from './checks';
 import { createDialogOrder } from './dialogOrder';
 import type { BillDraft } from './draft';
 import { isSameFault, type BillFault } from './faults';
@@ -81,9 +82,12 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     listeners.tell();
   };
 
+  type Entered = Pick<State, 'draft' | 'figures' | 'search'>;
+  const faultOf = ({ search, draft, figures }: Entered): BillFault | undefined =>
+    searchProblem(search) ?? findFault(draft, figures);
   /** The mark, as long as its field hasn't been put right. */
-  const stillWrong = (marked: BillFault | null, draft: Draft, figures: BillFigures<CartRow>): BillFault | null =>
-    marked && draft.id === state.draft.id && isSameFault(marked, findFault(draft, figures)) ? marked : null;
+  const stillWrong = (marked: BillFault | null, entered: Entered): BillFault | null =>
+    marked && entered.draft.id === state.draft.id && isSameFault(marked, faultOf(entered)) ? marked : null;
 
   /** Shows a draft with everything that follows from it. `afresh` is for a change of what the figures are made from. */
   const show = (next: Draft, patch: Partial<State> = {}, afresh = false): void => {
@@ -93,7 +97,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     const drafts = (patch.drafts ?? state.drafts).map((one) => (one.id === draft.id ? draft : one));
     const mayAsk = kind.isInvoice && !lock && phase.prompts;
     const prompts = dialogs.duePrompts(figures.rows, { ...state, ...patch }, mayAsk);
-    const fault = stillWrong(patch.fault ?? state.fault, draft, figures);
+    const fault = stillWrong(patch.fault ?? state.fault, { draft, figures, search: patch.search ?? state.search });
     set({ ...patch, draft, drafts, figures, lock, fault, ...prompts });
   };
   const refresh = (): void => show(state.draft, {}, true);
@@ -152,7 +156,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     isEntering: (): boolean => phase === ENTERING,
     /** Marks the first thing that keeps the shown bill from being saved, and answers whether there is one. */
     markFault(): boolean {
-      const fault = findFault(state.draft, state.figures);
+      const fault = faultOf(state);
       if (fault) set({ fault });
       return fault !== undefined;
     },

@@ -5,7 +5,7 @@ import { goesThroughBank } from '#shared/rules/paymentMethods';
 import type { BillKind } from './billKinds';
 import { typedDateOf, type BillDraft } from './draft';
 import type { BillFault, RowField } from './faults';
-import type { CartRow } from './rows';
+import { isBlank, type CartRow } from './rows';
 
 export const NO_BANK_ACCOUNT: BillFault = {
   field: 'bank',
@@ -15,14 +15,22 @@ export const NO_BANK_ACCOUNT: BillFault = {
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>
   goesThroughBank(paymentMethod) && bankAccountId === null;
 
+/** A text that was left in the search box. Nobody knows yet what is to be sold for it. */
+export function searchProblem(search: string): BillFault | undefined {
+  const text = search.trim();
+  if (text === '') return undefined;
+  return { field: 'search', message: `"${text}" isn't on the bill yet — press Enter to add it, or empty the box` };
+}
+
 /** The first row with something in it but no item. */
-export function strayRowProblem(rows: readonly CartRow[], isEmpty: (row: CartRow) => boolean): BillFault | undefined {
-  const stray = rows.find((row) => row.itemId === null && !isEmpty(row));
+export function strayRowProblem(rows: readonly CartRow[]): BillFault | undefined {
+  const stray = rows.find((row) => row.itemId === null && !isBlank(row));
   if (!stray) return undefined;
-  const place = `Row ${rows.indexOf(stray) + 1}`;
-  const label = stray.item.trim() || 'this line';
-  const message = `${place}: "${label}" isn't a saved item — pick it from the list or use + Add New Item`;
-  return { field: 'item', rowKey: stray.key, message };
+  const name = stray.item.trim();
+  const problem = name
+    ? `"${name}" isn't a saved item — pick it from the list or use + Add New Item`
+    : 'no item was chosen for this — pick one, or remove the row';
+  return { field: 'item', rowKey: stray.key, message: `Row ${rows.indexOf(stray) + 1}: ${problem}` };
 }
 
 /** A date that was typed and names no day. */

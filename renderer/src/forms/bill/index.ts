@@ -19,7 +19,16 @@ export { resolvedParty } from './party';
 export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
 export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';
-export { countedInBoxes, isBlank, isBoxRow, listPriceOf, newRow, type CartRow, type RowTerms } from './rows';
+export {
+  countedInBoxes,
+  isBlank,
+  isBoxRow,
+  lastAddedRow,
+  listPriceOf,
+  newRow,
+  type CartRow,
+  type RowTerms,
+} from './rows';
 export { isTypedInto } from './typed';
 export { receiptToPrint, reportAndPrint, trackNewSale } from './savedBill';
 export type { EnteredBill, SavedBill, SavedBillServices } from './savedBill';

@@ -12,8 +12,8 @@ import { findExactItemMatch, isBoxScan, matchedItems, whyLeftOut } from './looku
 import {
   otherRowHolding,
   packingOf,
+  rowCountedUp,
   rowFieldsFor,
-  rowHolding,
   sharesSerial,
   withAdded,
   withItem,
@@ -27,7 +27,8 @@ import {
 
 /** The ways in which an item comes into a bill: by its code, from a list, or from the form for a new one. */
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
-  const { kind, services, getState, set, change, termsFor, dialogs } = store;
+  const { kind, services, getState, set, change, type, termsFor, dialogs } = store;
+  const setSearch = (search: string): void => type((draft) => draft, { search });
 
   const termsInRow = (draft: Draft): RowTerms => ({
     ...termsFor(draft),
@@ -35,7 +36,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   });
 
   const add = (item: ItemRow, packing: Packing): void => {
-    const isThere = rowHolding(getState().draft, item, packing) !== undefined;
+    const isThere = rowCountedUp(getState().draft, item, packing) !== undefined;
     const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
     change((draft) => withItem(draft, item, packing, termsFor(draft)), { search: '' });
     services.notify(addedToast(item, packing, isThere));
@@ -102,7 +103,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   return {
-    setSearch: (search: string): void => set({ search }),
+    setSearch,
     /**
      * Enter in the search box. Adds the item that has exactly this name or code, or else the first one in the list. If
      * there is none, the form for a new item opens, unless the list only leaves the item out.
@@ -111,7 +112,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       const text = getState().search;
       if (text.trim() === '') return;
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
-      set({ search: '' });
+      setSearch('');
       dialogs.addWhenFree(() => {
         const item = findExactItemMatch(text) ?? matchedItems(text, kind)[0];
         const leftOut = item ? undefined : whyLeftOut(text, kind);
@@ -163,7 +164,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       set({ newItemFor: null });
       if (!item) return;
       if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) return add(item, 'unit');
-      const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
+      const { qty: _one, qtyTyped: _default, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
       change((draft) => withAdded(draft, wanted.pendingItemRowKey, fields));
       services.notify(addedToast(item, 'unit', false));
     },

@@ -17,11 +17,12 @@ import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import type { RowFigures } from '#shared/rules/bill';
 import {
   baseUnitsInOne,
+  countsPieces,
   isOfSingles,
-  singlesOn,
+  piecesOn,
   wholesaleUnitPrice,
   type EntryRow,
-  type Singles,
+  type Pieces,
 } from '#shared/rules/billRows';
 import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
 import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, packName, type ItemUnitOption } from './itemUnits';
@@ -30,7 +31,10 @@ import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, packName, type ItemUnitOpt
 export interface Rows {
   /** Never empty. */
   rows: readonly CartRow[];
-  /** The row whose item was added last, or whose quantity last went up by one. It may have been deleted since. */
+  /**
+   * The row whose item was added last, or whose quantity last went up by one. When it is deleted, the lowest one with an
+   * item takes its place.
+   */
   lastAddedKey: string | null;
   /** The party whose own prices the rows have. */
   pricedFor: number | null;
@@ -116,24 +120,27 @@ export type Packing = 'unit' | 'box';
 
 export const isBoxRow = (row: CartRow): boolean => (row.boxPack ?? 0) > 0;
 
-/** Whether a row has neither a text nor an amount. */
+/** Whether nothing stands in a row. */
 export const isBlank = (row: CartRow): boolean =>
-  row.itemId === null && row.item.trim() === '' && num(row.qty) * num(row.price) === 0;
+  row.itemId === null && row.item.trim() === '' && !num(row.qty) && !num(row.price);
+
+/** A quantity that somebody typed stands as it is: what is scanned next doesn't change it. */
+const hasTypedQty = ({ qtyTyped, qty }: CartRow): boolean => qtyTyped === true && num(qty) > 0;
 
 const patchRow = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => {
   const rows = draft.rows.map((row) =>
     row.key === key ? { ...row, ...('qty' in patch && priceForOtherQty(row)), ...patch } : row,
   );
-  return { ...draft, rows: withPricesForOtherQtys(rows, singlesOn(draft.rows)) };
+  return { ...draft, rows: withPricesForOtherQtys(rows, piecesOn(draft.rows)) };
 };
 
 /** The pieces of an item count together for its wholesale price, so more of them in one row change the price of all. */
-function withPricesForOtherQtys(rows: CartRow[], before: Singles): CartRow[] {
-  const now = singlesOn(rows);
+function withPricesForOtherQtys(rows: CartRow[], before: Pieces): CartRow[] {
+  const now = piecesOn(rows);
   const isChanged = (itemId: number | null): boolean =>
     itemId !== null && before.has(itemId) && before.get(itemId) !== now.get(itemId);
   return rows.map((row) =>
-    row.priceHeld && isOfSingles(row) && isChanged(row.itemId) ? { ...row, ...priceForOtherQty(row) } : row,
+    row.priceHeld && countsPieces(row) && isChanged(row.itemId) ? { ...row, ...priceForOtherQty(row) } : row,
   );
 }
 
@@ -168,21 +175,28 @@ export const withoutCleared = <Draft extends Rows>(draft: Draft, key: string): D
 
 export const withNewRow = <Draft extends Rows>(draft: Draft): Draft => ({ ...draft, rows: [...draft.rows, newRow()] });
 
-/** Takes a row away. The only row of a bill stays. */
+/** Takes a row away. What is left ends with a row to type in. */
 export function withoutRow<Draft extends Rows>(draft: Draft, key: string): Draft {
-  if (draft.rows.length === 1) return draft;
   const others = draft.rows.filter((row) => row.key !== key);
-  return { ...draft, rows: withPricesForOtherQtys(others, singlesOn(draft.rows)) };
+  const lastAddedKey = draft.lastAddedKey === key ? (lastWithItem(others)?.key ?? null) : draft.lastAddedKey;
+  const left = { ...draft, lastAddedKey, rows: withPricesForOtherQtys(others, piecesOn(draft.rows)) };
+  return others.slice(-1).some(isFree) ? left : withNewRow(left);
 }
 
 /**
  * The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. A carton
- * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece.
+ * that was sold when it held more or less than today's is another unit, a serial number stands for one piece, and a
+ * second bag of sugar has a weight of its own.
  */
 export function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
   const size = packing === 'box' ? packOf(item) : 1;
   const holding = rows.filter(
-    (row) => row.itemId === item.id && !row.serial && packingIn(row, item) === packing && holds(row, size),
+    (row) =>
+      row.itemId === item.id &&
+      !row.serial &&
+      !hasTypedQty(row) &&
+      packingIn(row, item) === packing &&
+      holds(row, size),
   );
   // Whoever has gone on to another batch sells from that one now.
   return item.batches.length > 1 ? holding.at(-1) : holding[0];
@@ -197,12 +211,22 @@ function packingIn(row: CartRow, item: ItemRow): Packing | undefined {
   return row.unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit' ? 'box' : undefined;
 }
 
-/** Adds one of an item to the row that has it, or else puts it into the first free row. */
+/** The row in which a quantity waits for its item. */
+const waitingRow = ({ rows }: Pick<Rows, 'rows'>): CartRow | undefined =>
+  rows.find((row) => isFree(row) && hasTypedQty(row));
+
+/** A stored row has no text if its item was deleted, but it isn't free. */
+const isFree = ({ item, itemId }: CartRow): boolean => item === '' && itemId === null;
+
+/** The row that is counted up when an item is scanned or chosen from the list. */
+export const rowCountedUp = (draft: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined =>
+  waitingRow(draft) ? undefined : rowHolding(draft, item, packing);
+
+/** Adds as many of an item as were typed for it, else one: to the row that has it, or in the first free row. */
 export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packing: Packing, terms: RowTerms): Draft {
-  const holding = rowHolding(draft, item, packing);
+  const holding = rowCountedUp(draft, item, packing);
   if (holding) return withMore(draft, holding, 1);
-  // A stored row has no text if its item was deleted, but it isn't free.
-  const free = draft.rows.find((row) => row.item === '' && row.itemId === null);
+  const free = waitingRow(draft) ?? draft.rows.find(isFree);
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
   return target ? withAdded(roomy, target.key, rowFieldsFor(item, packing, terms, target.qty)) : draft;
@@ -227,7 +251,7 @@ export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, ite
 /** The row that takes the quantity of an item which is picked in the row of that key. */
 export function otherRowHolding(draft: Rows, key: string, item: ItemRow, terms: RowTerms): CartRow | undefined {
   const rows = otherRows(draft, key);
-  const staysThere = draft.rows.some((row) => row.key === key && isTypedOver(row, item));
+  const staysThere = draft.rows.some((row) => row.key === key && (isTypedOver(row, item) || hasTypedQty(row)));
   return staysThere || nextBatch(rows, item, terms) ? undefined : rowHolding({ rows }, item, 'unit');
 }
 
@@ -244,7 +268,7 @@ function nextBatch(rows: readonly CartRow[], item: ItemRow, { hasBatches }: RowT
 const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedOver?.itemId === id;
 
 const withMore = <Draft extends Rows>(draft: Draft, { key, qty }: CartRow, more: number): Draft =>
-  withAdded(draft, key, { qty: textOf(num(qty) + more) });
+  withAdded(draft, key, { qty: textOf(num(qty) + more), qtyTyped: false });
 
 /** Changes a row and marks it as the one that was added last. */
 export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({
@@ -283,7 +307,11 @@ export const priceShownFor = ({ row, isWholesale, rowUnitPrice }: RowFigures<Car
 
 /** The row that was scanned last, or the lowest one with an item when that is gone. */
 export const lastAddedRow = ({ rows, lastAddedKey }: Rows): CartRow | undefined =>
-  rows.find(({ key }) => key === lastAddedKey) ?? rows.findLast(({ itemId }) => itemId !== null);
+  rows.find(({ key }) => key === lastAddedKey) ?? lastWithItem(rows);
+
+const lastWithItem = (rows: readonly CartRow[]): CartRow | undefined => rows.findLast(({ itemId }) => itemId !== null);
+
+const ONE = { qty: '1', qtyTyped: false };
 
 /** Everything in a row that follows from its item. */
 export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, qty: string): Partial<CartRow> {
@@ -291,7 +319,7 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     itemId: item.id,
     item: item.name,
     image: item.image || null,
-    qty: qty === '' || qty === '0' ? '1' : qty,
+    ...(num(qty) > 0 ? { qty } : ONE),
     ...(packing === 'box' ? packFields(item, terms) : unitFields(item, item.unitId, 1, terms)),
     batch: defaultBatchFor(item),
     serial: '',
@@ -335,7 +363,7 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
     const wasTyped = row.listPrice === undefined;
     const priceHeld = row.priceHeld && (wasTyped || !isForAnother);
     const item = row.priceEdited || priceHeld ? undefined : getItemById(row.itemId);
-    const price = item ? textOf(priceOfRow(row, item, terms)) : row.price;
+    const price = item ? priceText(priceOfRow(row, item, terms), terms) : row.price;
     return price === row.price && priceHeld === row.priceHeld ? row : { ...row, price, priceHeld };
   });
   return { ...draft, rows, pricedFor: partyPriceId };
@@ -349,10 +377,10 @@ export function listPriceOf(
   row: CartRow,
   item: ItemRow,
   terms: RowTerms,
-  { doc, singles }: { doc: StoredDoc; singles: Singles },
+  { doc, pieces }: { doc: StoredDoc; pieces: Pieces },
 ): string | undefined {
   if (!terms.isSale) return undefined;
-  const wholesale = wholesaleUnitPrice({ ...row, priceHeld: false }, item, singles);
+  const wholesale = wholesaleUnitPrice({ ...row, priceHeld: false }, item, pieces);
   const isCharged = (price: number): boolean => withoutDust(price - num(row.price)) === 0;
   const isListed =
     wholesale === undefined
@@ -377,6 +405,9 @@ export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing =>
 
 const textOf = (amount: number): string => String(withoutDust(amount));
 
+/** The first text of a price box. What has no sale price yet is asked for one: it is no present until somebody says so. */
+const priceText = (price: number, { isSale }: RowTerms): string => (isSale && price === 0 ? '' : textOf(price));
+
 const unitFields = (item: ItemRow, unitId: number | null, factor: number, terms: RowTerms) => ({
   unit: getUnitShort(unitId),
   unitId,
@@ -385,7 +416,7 @@ const unitFields = (item: ItemRow, unitId: number | null, factor: number, terms:
   baseUnit: null,
   priceEdited: false,
   priceHeld: false,
-  price: textOf(priceForItemUnit(item, unitId, terms)),
+  price: priceText(priceForItemUnit(item, unitId, terms), terms),
 });
 
 function packFields(item: ItemRow, terms: RowTerms) {
@@ -408,7 +439,7 @@ const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
   ...countedInBoxes(item, pack),
   priceEdited: false,
   priceHeld: false,
-  price: textOf(priceOfBox(item, terms)),
+  price: priceText(priceOfBox(item, terms), terms),
 });
 
 function priceForItemUnit(item: ItemRow, unitId: number | null, terms: RowTerms): number {

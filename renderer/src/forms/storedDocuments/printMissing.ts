@@ -9,7 +9,7 @@ import {
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import { autoPrintStored, giveUpReceipts } from '#services/printing';
-import { receiptOfStored, type DueReceipt, type MissingReceipt } from '#shared/printing/dueReceipts';
+import { receiptOfStored, type DueReceipt, type MissingReceipt, type Payment } from '#shared/printing/dueReceipts';
 import type { LedgerTxnRow, StoredDoc } from '#shared/records/documents';
 import { missingReceiptOf } from './reprint';
 
@@ -32,8 +32,8 @@ export async function printMissing(): Promise<void> {
 }
 
 /** Prints the receipt of a stored sale once more, or for the first time if it is missing. */
-export async function printSaleAgain(sale: LedgerTxnRow): Promise<void> {
-  const receipt = receiptOfStored(sale);
+export async function printSaleAgain(sale: LedgerTxnRow, paid?: Payment): Promise<void> {
+  const receipt = { ...receiptOfStored(sale), ...paid };
   await printStored((await missingAs(receipt)) ?? receipt, sale);
 }
 

@@ -13,11 +13,15 @@ interface DialogFrameProps extends Pick<DialogSurfaceProps, 'className' | 'style
   children: ReactNode;
 }
 
-/** The frame of every modal dialog. It gives the focus back, and outlasts the double click that opened it. */
+/**
+ * The frame of every modal dialog. It gives the focus back, and outlasts the double click that opened it. It doesn't fade
+ * out: the next key after its answer is meant for the page.
+ */
 export function DialogFrame({ open, onClose, modalType, opener, children, ...surface }: DialogFrameProps) {
   const focused = useOpener(open);
+  if (!open) return null;
   return (
-    <Dialog open={open} modalType={modalType} onOpenChange={(event) => !isSecondClick(event) && onClose()}>
+    <Dialog open modalType={modalType} onOpenChange={(event) => !isSecondClick(event) && onClose()}>
       <DialogSurface {...surface}>
         {children}
         <ReturnFocus to={opener ?? focused} />

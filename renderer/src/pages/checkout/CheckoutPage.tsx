@@ -4,5 +4,5 @@ import { PosPage } from './PosPage';
 
 /** The checkout, which reports and prints its sales with the shop's own services. */
 export const CheckoutPage = () => (
-  <PosPage {...SHOP_OUTLETS} printStoredReceipt={(sale) => void printSaleAgain(sale)} />
+  <PosPage {...SHOP_OUTLETS} printStoredReceipt={(...sale) => void printSaleAgain(...sale)} />
 );

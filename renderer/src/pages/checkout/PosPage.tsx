@@ -7,7 +7,7 @@ import { isDesktopBuild } from '#device/build';
 import { BillBox } from '#forms/bill/views/BillBox';
 import type { OpenDialog } from '#forms/bill/views/BillDialogs';
 import { Attachments, AuthorityWait, GrandTotal, RowLine } from '#forms/bill/views/billParts';
-import { CartTable, focusLastQty } from '#forms/bill/views/CartTable';
+import { CartTable, focusLastQty, focusedRow } from '#forms/bill/views/CartTable';
 import { FaultNote } from '#forms/bill/views/FaultNote';
 import { focusWhenFree } from '#forms/bill/views/focusWhenFree';
 import { useBillLayout } from '#forms/bill/views/layout';
@@ -15,7 +15,7 @@ import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
 import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
-import { notify, useDiscardQuestion, useToastsClearOf } from '#kit';
+import { notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { useScreenTour } from '#services/tours';
@@ -110,13 +110,19 @@ function Till({
   const cancelSale = (): void => discard(checkout.hasUnsaved(), checkout.cancelSale);
   const completeSale = (): void => void checkout.completeSale();
 
-  // The next sale begins with a scan.
+  // Every sale begins in the search box. Not on a phone, where that would open the keyboard.
+  const isPhone = useResponsiveLayout().layout === 'phone';
   const number = useBill(({ draft }) => draft.number);
-  const firstNumber = useRef(number);
   useEffect(() => {
-    if (number !== firstNumber.current) focusSearch();
-    firstNumber.current = number;
-  }, [number, focusSearch]);
+    if (!isPhone) focusSearch();
+  }, [number, isPhone, focusSearch]);
+
+  const removeMarkedRow = (): void => {
+    const focused = focusedRow();
+    checkout.removeMarkedRow(focused);
+    // The cursor goes with its row.
+    if (focused !== undefined) focusSearch();
+  };
 
   useKeyboardShortcut('sale.new', completeSale);
   useKeyboardShortcut('sale.void', cancelSale);
@@ -125,7 +131,7 @@ function Till({
   useKeyboardShortcut('sale.focusSearch', () => searchRef.current?.focus());
   useKeyboardShortcut('sale.applyDiscount', () => discount.current?.focus());
   useKeyboardShortcut('sale.focusParty', () => party.current?.focus());
-  useKeyboardShortcut('sale.deleteLastRow', checkout.removeLastRow);
+  useKeyboardShortcut('sale.deleteLastRow', removeMarkedRow);
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 
   return (

@@ -61,8 +61,10 @@ const useStyles = makeStyles({
     scrollMarginBottom: `${ROW_HEIGHT}px`,
     contentVisibility: 'auto',
     containIntrinsicSize: `auto none auto ${ROW_HEIGHT - 1}px`,
+    ':focus-within': MARKED,
   },
-  lastAdded: MARKED,
+  // One row is marked: the one that Ctrl+Delete removes.
+  lastAdded: { 'tbody:not(:focus-within) > &': MARKED },
   cell: { minWidth: 0, padding: `${tokens.spacingVerticalXXS} ${CELL_PADDING}` },
   // If there are so many columns that they scroll, the item and its amount stay in sight.
   stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },
@@ -119,7 +121,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
             ))}
           </tr>
         </thead>
-        <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherRow} onKeyUp={uncover}>
+        <tbody role="rowgroup" ref={body} className={styles.rows} onKeyDown={goToOtherBox} onKeyUp={uncover}>
           {rows.map((figures, place) => (
             <Row
               key={figures.row.key}
@@ -206,14 +208,22 @@ function useNewsInView(body: RefObject<HTMLElement | null>, rowCount: number, la
 
 const rowOf = (key: string): string => `[data-row="${key}"]`;
 const QTY = '[data-qty] input';
+const PRICE = '[data-price] input';
 
-/** The arrow keys up and down move from quantity to quantity. */
-function goToOtherRow(event: KeyboardEvent<HTMLElement>): void {
-  const by = { ArrowUp: -1, ArrowDown: 1 }[event.key];
-  if (!by || !(event.target instanceof Element) || !event.target.matches(QTY)) return;
+/**
+ * The arrow keys up and down move from quantity to quantity. Tab goes on to the price in every row, whether its unit can be
+ * chosen or not. From there Shift+Tab leads to the unit.
+ */
+function goToOtherBox(event: KeyboardEvent<HTMLElement>): void {
+  const { key, shiftKey, target, currentTarget } = event;
+  const by = { ArrowUp: -1, ArrowDown: 1 }[key];
+  const isForwards = key === 'Tab' && !shiftKey;
+  if (!(by || isForwards) || !(target instanceof Element) || !target.matches(QTY)) return;
   event.preventDefault();
-  const boxes = [...event.currentTarget.querySelectorAll<HTMLInputElement>(QTY)];
-  boxes[boxes.findIndex((box) => box === event.target) + by]?.focus();
+  const quantities = [...currentTarget.querySelectorAll<HTMLInputElement>(QTY)];
+  const price = target.closest('[data-row]')?.querySelector<HTMLInputElement>(PRICE);
+  const goal = by ? quantities[quantities.findIndex((box) => box === target) + by] : price;
+  goal?.focus();
 }
 
 /** The browser doesn't scroll to a box that Tab leads to if the columns that stay in sight cover it. This does. */
@@ -221,6 +231,10 @@ function uncover({ key, target }: KeyboardEvent<HTMLElement>): void {
   if (key === 'Tab' && target instanceof Element)
     target.closest('td')?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 }
+
+/** The key of the row in which the cursor is. */
+export const focusedRow = (): string | undefined =>
+  document.activeElement?.closest<HTMLElement>('[data-row]')?.dataset.row;
 
 /** Goes to the quantity of the item that was scanned last. */
 export function focusLastQty(draft: Rows): void {

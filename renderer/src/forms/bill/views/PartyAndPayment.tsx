@@ -11,7 +11,7 @@ import { useBillEntry, useBill } from './useBill';
 
 interface PartyAndPaymentProps {
   partyRef: Ref<HTMLInputElement>;
-  /** Called after a party was picked for a bill without items, to go on there, or to the amount of a payment. */
+  /** Called after a party was picked, to go on to the items, or to the amount of a payment. */
   onPartyPicked: () => void;
   /** Each of these is absent if the user lacks the right to it. */
   onAddParty?: () => void;
@@ -118,7 +118,7 @@ export function PartyAndPayment({
               onPick={({ party }) => {
                 if (!party) return onAddParty?.();
                 entry.pickParty(party);
-                if (draft.rows.every(({ itemId }) => itemId === null)) onPartyPicked();
+                onPartyPicked();
               }}
               onLeave={entry.leaveParty}
             />

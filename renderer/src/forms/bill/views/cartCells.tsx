@@ -173,14 +173,16 @@ export function PriceCell(cell: CellProps) {
   const { figures, entry, onRowDone } = cell;
   const { row } = figures;
   return (
-    <DecimalBox
-      {...markOf(cell, 'price')}
-      size="medium"
-      aria-label="Price/Unit"
-      value={priceShownFor(figures)}
-      onType={(price) => entry.setRow(row.key, { price })}
-      onEnter={onRowDone}
-    />
+    <span data-price>
+      <DecimalBox
+        {...markOf(cell, 'price')}
+        size="medium"
+        aria-label="Price/Unit"
+        value={priceShownFor(figures)}
+        onType={(price) => entry.setRow(row.key, { price })}
+        onEnter={onRowDone}
+      />
+    </span>
   );
 }
 

@@ -2,7 +2,6 @@ import { getItemName } from '#data/books';
 import { NO_BANK_ACCOUNT, billDateProblem, findFaultyLine, lacksBankAccount, strayRowProblem } from '../../bill';
 import type { BillFault, CartRow, EnteredBill, LineFault } from '../../bill';
 import { isLedgerDoc } from '#shared/records/documents';
-import { num } from '#shared/records/values';
 import { openBalance } from '#shared/rules/balances';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { hasStoredParty, keepsGoneParty, partyIdOf, type DocumentDraft } from './draft';
@@ -71,7 +70,7 @@ const LINE_PROBLEMS: Record<LineFault, string> = {
 };
 
 function rowProblem(rows: readonly CartRow[], title: string): BillFault | undefined {
-  const stray = strayRowProblem(rows, ({ item, qty, price }) => item.trim() === '' && !num(qty) && !num(price));
+  const stray = strayRowProblem(rows);
   if (stray) return stray;
   if (rows.every(({ itemId }) => itemId === null))
     return { field: 'search', message: `Add at least one item to this ${title}` };

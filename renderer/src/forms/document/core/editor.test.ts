@@ -42,15 +42,15 @@ function open(...what: Parameters<typeof openEditor>): TestEditor {
 const connect = (integrationType: 'PRA' | 'SRB') =>
   setSettings({ taxIntegration: { ...DEFAULTS.taxIntegration, status: 'active', integrationType } });
 
-it.each<[DocKey, string, string, number]>([
-  ['sale-invoices', '10 Piece Soap 90', '2 Box Soap 1080', 66],
-  ['purchase-bills', '10 Piece Soap 80', '2 Box Soap 960', 134],
-])('prices %s by its side, and counts boxes and pieces apart', async (docKey, inPieces, inBoxes, stock) => {
+it.each<[DocKey, string[], number]>([
+  ['sale-invoices', ['9 Piece Soap 90', '2 Box Soap 1080', '1 Piece Soap 90'], 66],
+  ['purchase-bills', ['9 Piece Soap 80', '2 Box Soap 960', '1 Piece Soap 80'], 134],
+])('prices %s by its side, and counts boxes and pieces apart', async (docKey, rows, stock) => {
   const editor = open(docKey);
   editor.pick(CUSTOMER);
   editor.enter(SOAP, { qty: '9' });
   for (const code of ['boxsoap', 'soap', 'boxsoap']) editor.applyBarcode(code);
-  expect(editor.rows()).toEqual([inPieces, inBoxes]);
+  expect(editor.rows()).toEqual(rows);
   await editor.save(false);
   expect([books.shop.stock(SOAP), editor.calls]).toEqual([stock, { saved: 1, closed: 1 }]);
 });
@@ -133,7 +133,7 @@ it.each<[DocKey, string, (editor: TestEditor) => void]>([
   ],
   [
     'sale-return',
-    'item: Row 2: "this line" isn\'t a saved item — pick it from the list or use + Add New Item',
+    'item: Row 2: no item was chosen for this — pick one, or remove the row',
     (editor) => {
       editor.pick(CUSTOMER);
       editor.enter(SOAP);

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { afterEach, expect, it, vi } from 'vitest';
-import { DOC_CONFIG, getPartyById } from '#data/books';
+import { DOC_CONFIG, getItemById, getPartyById } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { openTill } from '#pages/checkout/core/testTill';
 import { CUSTOMER, DOZEN, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
@@ -70,9 +70,10 @@ it('charges on each row of a reopened document what its price box shows', { retr
   );
   const customer = getPartyById(CUSTOMER);
 
-  const enter = (bill: Pick<TestEditor, 'applyBarcode' | 'setRow' | 'setRowUnit'>, keyOf: (id: number) => string) => {
+  const enter = (bill: Pick<TestEditor, 'insertItem' | 'setRow' | 'setRowUnit'>, keyOf: (id: number) => string) => {
     return ({ itemId, qty, unit, typed }: Line): void => {
-      bill.applyBarcode(String(itemId));
+      const item = getItemById(itemId);
+      if (item) bill.insertItem(item);
       const id = PRICES[itemId].units[unit];
       if (id !== undefined) bill.setRowUnit(keyOf(itemId), { id });
       bill.setRow(keyOf(itemId), { qty: String(qty), ...(typed !== undefined && { price: String(typed) }) });

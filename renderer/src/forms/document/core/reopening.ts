@@ -15,7 +15,7 @@ import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import { shownPercent, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { singlesOn } from '#shared/rules/billRows';
+import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { termsOf } from './changes';
@@ -72,10 +72,10 @@ export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
 
 function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {
   const rows = doc.items.map((line, i) => ({ ...rowOf(line, terms), storedLine: i }));
-  const singles = singlesOn(rows);
+  const pieces = piecesOn(rows);
   return rows.map((row) => {
     const item = getItemById(row.itemId);
-    return item ? { ...row, listPrice: listPriceOf(row, item, terms, { doc, singles }) } : row;
+    return item ? { ...row, listPrice: listPriceOf(row, item, terms, { doc, pieces }) } : row;
   });
 }
 

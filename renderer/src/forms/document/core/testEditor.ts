@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { getPartyById } from '#data/books';
+import { getItemById, getPartyById } from '#data/books';
 import { billKindOf, type SavedBill } from '../../bill';
 import type { ToastMessage } from '#kit/toasts/notify';
 import type { DocKey } from '#shared/records/documents';
@@ -33,7 +33,9 @@ export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial
     keyOf,
     /** Puts an item on the bill by its id, and types into its row. */
     enter(itemId: number, fields: Parameters<typeof editor.setRow>[1] = {}): void {
-      editor.applyBarcode(String(itemId));
+      const item = getItemById(itemId);
+      if (!item) throw new Error(`No item ${itemId}`);
+      editor.insertItem(item);
       editor.setRow(keyOf(itemId), fields);
     },
     pick(partyId: number): void {

@@ -128,11 +128,16 @@ describe('scanning', () => {
     expect(till.rows()).toEqual(['1 Box Tea 20', '1 Piece Eggs 5']);
   });
 
-  it('leaves in the search box only what was typed after the sale was saved, and nothing of a cancelled one', async () => {
+  it('stops a sale for the text in the search box, and leaves there what is typed after it was saved', async () => {
     const till = await openTill();
     till.checkout.applyBarcode('soap');
-    till.checkout.setSearch('sug');
-    till.onWrite(async () => till.checkout.setSearch('sugte'));
+    till.checkout.setSearch('tea');
+    await till.checkout.completeSale();
+    expect(till.fault()).toBe('search: "tea" isn\'t on the bill yet — press Enter to add it, or empty the box');
+    till.checkout.enterSearch();
+    expect([till.fault(), till.rows()]).toEqual([null, ['1 Piece Soap 10', '1 Box Tea 20']]);
+
+    till.onWrite(async () => till.checkout.setSearch('te'));
     await till.checkout.completeSale();
     expect([till.rows(), till.checkout.getState().search]).toEqual([[], 'te']);
     till.checkout.cancelSale();
@@ -169,28 +174,69 @@ describe('scanning', () => {
     expect(matchedItems('EGG', SALE_INVOICE)).toHaveLength(1);
   });
 
-  it('finds the item that carries a text as its code, before one that has it as its name or id', async () => {
+  it('finds the item that carries a text as its code, before one that has it as its name', async () => {
     await openTill(({ db }) =>
       db.exec(
         `UPDATE products SET name = '555' WHERE id = ${SOAP};
-          UPDATE products SET code = '555', box_barcode = '${SOAP}' WHERE id = ${TEA}`,
+          UPDATE products SET code = '555' WHERE id = ${TEA}`,
       ),
     );
-    const found = [' 555', String(SOAP), 'SOAP', String(TEA), ''].map((text) => findExactItemMatch(text)?.id);
-    expect(found).toEqual([TEA, TEA, SOAP, TEA, undefined]);
+    expect([' 555', 'SOAP', ''].map((text) => findExactItemMatch(text)?.id)).toEqual([TEA, SOAP, undefined]);
+  });
+
+  it('finds by its number only an item without a code, whose label says it', async () => {
+    await openTill(({ db }) => db.exec(`UPDATE products SET code = '' WHERE id = ${EGGS}`));
+    expect([EGGS, TEA].map((id) => findExactItemMatch(String(id))?.id)).toEqual([EGGS, undefined]);
   });
 });
 
 describe('rows', () => {
-  it('take an item once, and keep their quantity', async () => {
+  it('take an item once, unless somebody typed how much of it there is', async () => {
     const till = await openTill();
     const key = (place: number) => till.checkout.getState().draft.rows[place]?.key ?? '';
-    till.checkout.setRow(key(0), { qty: '-3.0.5x' });
-    till.checkout.setRowToItem(key(0), till.item(SOAP));
+    const pick = (place: number) => till.checkout.setRowToItem(key(place), till.item(SOAP));
+    pick(0);
     till.checkout.typeItem(key(1), 's');
-    till.checkout.setRowToItem(key(1), till.item(SOAP));
-    expect([till.rows(), till.titles()]).toEqual([['4.05 Piece Soap 10'], ['Quantity increased: Soap']]);
-    expect(till.checkout.getState().draft.rows).toHaveLength(3);
+    pick(1);
+    expect([till.rows(), till.titles()]).toEqual([['2 Piece Soap 10'], ['Quantity increased: Soap']]);
+    till.checkout.setRow(key(1), { qty: '-3.0.5x' });
+    pick(1);
+    pick(2);
+    expect(till.rows()).toEqual(['3 Piece Soap 10', '3.05 Piece Soap 10']);
+  });
+
+  it('give a quantity that was typed first to what is scanned next', async () => {
+    const till = await openTill();
+    const typeFirst = (qty: string) =>
+      till.checkout.setRow(till.checkout.getState().draft.rows.at(-1)?.key ?? '', { qty });
+    till.checkout.applyBarcode('soap');
+    typeFirst('3');
+    await till.checkout.completeSale();
+    expect(till.fault()).toBe('item: Row 2: no item was chosen for this — pick one, or remove the row');
+    for (const code of ['soap', 'eggs', 'soap']) till.checkout.applyBarcode(code);
+    expect(till.rows()).toEqual(['2 Piece Soap 10', '3 Piece Soap 10', '1 Piece Eggs 5']);
+  });
+
+  it('weigh each bag apart, and count them together for the wholesale price', async () => {
+    const till = await openTill(({ db }) => db.exec(SOAP_IN_BOXES + WHOLESALE));
+    for (const qty of ['12.5', '11.5']) {
+      till.checkout.applyBarcode('soap');
+      till.checkout.setRow(till.checkout.getState().draft.lastAddedKey ?? '', { qty });
+    }
+    expect([till.rows(), till.checkout.getState().figures.grandTotal]).toEqual([
+      ['12.5 Piece Soap 10', '11.5 Piece Soap 10'],
+      24 * 9,
+    ]);
+  });
+
+  it('ask for the price of an item that has none, and take 0 from who types it', async () => {
+    const till = await openTill(({ db }) => db.exec(`UPDATE products SET price = 0 WHERE id = ${SOAP}`));
+    till.checkout.applyBarcode('soap');
+    await till.checkout.completeSale();
+    expect(till.fault()).toBe('price: Soap: enter a valid price');
+    till.checkout.setRow(till.keyOf(SOAP), { price: '0' });
+    await till.checkout.completeSale();
+    expect(till.shop.stock(SOAP)).toBe(99);
   });
 
   it('sell what stands in them, whatever was typed over it', async () => {
@@ -213,12 +259,13 @@ describe('rows', () => {
     leave();
     expect(till.rows()).toEqual(['5 Box Tea 20']);
 
-    // The second row gives all that it has to the first.
-    till.checkout.applyBarcode('eggs');
-    till.checkout.setRow(till.keyOf(EGGS), { qty: '3' });
+    // The second row gives all that it has to the first, in which nobody typed a quantity.
+    type('');
+    leave();
+    for (const code of ['tea', 'eggs', 'eggs']) till.checkout.applyBarcode(code);
     type('Tea', 1);
     leave(1);
-    expect([till.rows(), row(1)]).toMatchObject([['8 Box Tea 20'], { qty: '', price: '', itemId: null }]);
+    expect([till.rows(), row(1)]).toMatchObject([['3 Box Tea 20'], { qty: '', price: '', itemId: null }]);
     type('');
     leave();
     expect([till.rows(), row()]).toMatchObject([[], { qty: '', price: '', itemId: null }]);
@@ -279,10 +326,20 @@ describe('rows', () => {
     expect(till.rows()).toHaveLength(2);
     if (soap) till.checkout.requestRemoveRow(soap);
     till.checkout.closeRemoveQuestion(true);
-    till.checkout.removeLastRow();
+    till.checkout.removeMarkedRow();
     const [blank] = till.checkout.getState().draft.rows;
     if (blank) till.checkout.requestRemoveRow(blank);
     expect([till.rows(), till.checkout.getState().draft.rows.length]).toEqual([[], 1]);
+  });
+
+  it('go by one key from the marked one on, or from where the cursor is', async () => {
+    const till = await openTill();
+    for (const code of ['soap', 'tea', 'eggs', 'soap']) till.checkout.applyBarcode(code);
+    till.checkout.removeMarkedRow();
+    till.checkout.removeMarkedRow(till.keyOf(TEA));
+    expect([till.rows(), till.checkout.getState().draft.lastAddedKey]).toEqual([['1 Piece Eggs 5'], till.keyOf(EGGS)]);
+    till.checkout.removeMarkedRow();
+    expect(till.checkout.getState().draft.rows).toMatchObject([{ itemId: null, item: '' }]);
   });
 
   it('cost what their unit costs', async () => {
@@ -423,7 +480,7 @@ describe('saving', () => {
     expect(till.fault()).toBe('qty: Tea: enter a quantity greater than zero');
     till.checkout.setRow(till.keyOf(TEA), { qty: '2' });
     expect(till.fault()).toBeNull();
-    till.checkout.removeLastRow();
+    till.checkout.removeMarkedRow();
     await till.checkout.completeSale();
     expect(till.fault()).toBe('search: Add at least one item to this sale');
     till.checkout.cancelSale();
@@ -501,7 +558,7 @@ describe('questions of the cart', () => {
     await close(till.checkout.closeLowStock);
     till.checkout.applyBarcode('soap');
     expect(low()).toBeUndefined();
-    till.checkout.removeLastRow();
+    till.checkout.removeMarkedRow();
     till.checkout.applyBarcode('soap');
     expect(low()).toBe('Soap');
     await close(till.checkout.closeLowStock);

@@ -1,5 +1,5 @@
 import { messageOf } from '#basics/errors';
-import { ensurePartyLedger, findLastTillSale, hasPartyLedger } from '#data/books';
+import { ensurePartyLedger, findLastTillSale, findStoredSale, hasPartyLedger } from '#data/books';
 import { dropDraft, type DraftKeeper } from '#data/drafts/drafts';
 import { getSettings } from '#data/settings/settingsStore';
 import {
@@ -11,6 +11,7 @@ import {
   getItemUnits,
   isBlank,
   isTypedInto,
+  lastAddedRow,
   newPricesSince,
   newRow,
   reportAndPrint,
@@ -26,8 +27,10 @@ import {
   type SavedBillServices,
 } from '#forms/bill';
 import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
+import type { Payment } from '#shared/printing/dueReceipts';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
+import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { newSale, type CartDraft } from './cart';
@@ -43,8 +46,8 @@ const SAME_PRESS_MS = 1000;
 export interface CheckoutServices extends EntryServices, SavedBillServices {
   /** Keeps the sale outside the page. Without it the sale goes with the page. */
   keeper?: DraftKeeper<CartDraft>;
-  /** Starts to print the receipt of a sale that was saved before this page was opened. */
-  printStoredReceipt(sale: LedgerTxnRow): void;
+  /** Starts to print the receipt of a sale as it is in the books. */
+  printStoredReceipt(sale: LedgerTxnRow, paid?: Payment): void;
 }
 
 /**
@@ -81,7 +84,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
   };
 
   const proceedCompleteSale = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
-    const { draft, figures, search } = getState();
+    const { draft, figures } = getState();
     const sale = { kind: SALE_INVOICE, draft, figures };
     // Another till may have sold the last ones while the cashier was asked about the prices.
     const short = findOutOfStockItem(draft);
@@ -95,7 +98,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     storedAt = performance.now();
     // The cashier may have cancelled the sale meanwhile, and begun the next one.
     const now = getState();
-    if (now.draft.id === draft.id) startAfresh(notIn(draft, now.draft), typedSince(search, now.search));
+    if (now.draft.id === draft.id) startAfresh(notIn(draft, now.draft), now.search);
     const isToReport = posted.taxAuthorityPending === true;
     enter({ ...PHASES.reporting, awaitsAuthority: isToReport });
     dialogs.addHeldBack();
@@ -126,9 +129,10 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       const units = getItemUnits(itemId);
       return units.length > 1 ? units : [];
     },
-    removeLastRow(): void {
-      const last = getState().draft.rows.findLast((row) => row.itemId !== null);
-      if (last) operations.removeRow(last.key);
+    /** Removes the row in which the cursor is, or else the one that was added last. */
+    removeMarkedRow(focusedKey?: string): void {
+      const key = focusedKey ?? lastAddedRow(getState().draft)?.key;
+      if (key !== undefined) operations.removeRow(key);
     },
     /** From now on the received amount no longer follows the total. */
     typeReceived: (text: string): void =>
@@ -172,14 +176,23 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       await store.save(proceedCompleteSale);
     },
     closeOutOfStock: (): void => set({ outOfStockItemName: null }),
-    /** Prints the receipt of the sale that was saved last, also where receipts don't print by themselves. */
+    /**
+     * Prints the receipt of the sale that was saved last, also where receipts don't print by themselves. It prints what is
+     * in the books now: the sale may have been corrected since.
+     */
     async printLastReceipt(): Promise<void> {
-      if (lastSold) return services.printReceipt(await lastSold);
-      const stored = await findLastTillSale().catch(() => undefined);
-      if (stored) return services.printStoredReceipt(stored);
+      const sold = await lastSold;
+      try {
+        const stored = await (sold ? findStoredSale(sold.ref) : findLastTillSale());
+        if (stored) return services.printStoredReceipt(stored, sold && paidFor(stored, sold));
+      } catch (error) {
+        return services.notify({ title: 'Could not read the sale', body: messageOf(error), intent: 'error' });
+      }
       services.notify({
-        title: 'There is no receipt to print yet',
-        body: 'Save a sale first. Earlier ones can be printed from the list of sales.',
+        title: sold ? `${sold.ref} isn't in the books any more` : 'There is no receipt to print',
+        body: sold
+          ? 'It was deleted after it was saved, so nothing was printed.'
+          : 'No sale was saved here, or the last one was deleted. Others can be printed from the list of sales.',
         intent: 'warning',
       });
     },
@@ -196,6 +209,12 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     },
   };
 }
+
+/** The money of another total was another. */
+const paidFor = ({ total }: LedgerTxnRow, { savedAt, figures, draft }: SavedBill): Payment => ({
+  savedAt: savedAt.getTime(),
+  ...(total === figures.grandTotal && { received: num(draft.received) }),
+});
 
 /** The figures of a sale, and the received amount that follows from them. */
 function workOut(next: CartDraft, previous?: BillFigures<CartRow>) {
@@ -229,9 +248,6 @@ function receivedFor({ receivedTouched, paymentMethod, received }: CartDraft, gr
   if (receivedTouched || isOnCredit(paymentMethod)) return received;
   return grandTotal > 0 ? String(Math.round(withoutDust(grandTotal * 100)) / 100) : '';
 }
-
-/** What was typed into the search box after the sale was posted. It is for the next one. */
-const typedSince = (before: string, now: string): string => (now.startsWith(before) ? now.slice(before.length) : now);
 
 /** The rows that came into the cart after it was posted. */
 function notIn(posted: CartDraft, now: CartDraft): CartRow[] {

@@ -6,7 +6,6 @@ import {
   baseQtyOf,
   billDateProblem,
   findFaultyLine,
-  isBlank,
   lacksBankAccount,
   strayRowProblem,
   type BillFault,
@@ -31,7 +30,7 @@ export function validateSale(draft: CartDraft): BillFault | undefined {
   const wrongDate = billDateProblem(draft, SALE_INVOICE);
   if (wrongDate) return wrongDate;
 
-  const stray = strayRowProblem(rows, isBlank);
+  const stray = strayRowProblem(rows);
   if (stray) return stray;
   if (rows.every((row) => row.itemId === null))
     return { field: 'search', message: 'Add at least one item to this sale' };

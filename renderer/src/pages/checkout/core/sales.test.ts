@@ -257,7 +257,7 @@ it('prints the receipt of the last sale when asked, with the number that the tax
   const submitTaxInvoice = vi.fn(() => new Promise<TaxSubmitResult>((resolve) => (answer = resolve)));
   const till = await openTill(undefined, { submitTaxInvoice });
   await till.checkout.printLastReceipt();
-  expect(till.titles()[0]).toContain('There is no receipt to print yet');
+  expect(till.titles()[0]).toContain('There is no receipt to print');
 
   till.checkout.applyBarcode('soap');
   const saved = till.checkout.completeSale();
@@ -266,7 +266,27 @@ it('prints the receipt of the last sale when asked, with the number that the tax
   const printed = till.checkout.printLastReceipt();
   answer({ ok: true, invoiceNumber: 'PRA-77' });
   await Promise.all([saved, printed]);
-  expect(till.printed).toMatchObject([{ ref: 'INV-1', authorityInvoiceNumber: 'PRA-77', figures: { grandTotal: 10 } }]);
+  expect(till.printed).toEqual([]);
+  expect(till.printedAgain).toMatchObject([
+    [{ ref: 'INV-1', taxAuthorityInvoiceNo: 'PRA-77', total: 10 }, { received: 10 }],
+  ]);
+});
+
+it('prints the last sale as the office has corrected it, and says so when it is gone', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  await till.checkout.completeSale();
+  till.shop.db.exec('UPDATE sales SET grand_total = 6, paid = 6');
+  await till.checkout.printLastReceipt();
+  expect(till.printedAgain.splice(0)).toMatchObject([[{ total: 6 }, { savedAt: expect.any(Number) }]]);
+
+  await till.writeElsewhere({ kind: 'removeLedgerTxn', source: { table: 'sales', pk: 1 } });
+  till.titles();
+  await till.checkout.printLastReceipt();
+  expect([till.printedAgain, till.titles()]).toEqual([
+    [],
+    ["INV-1 isn't in the books any more: It was deleted after it was saved, so nothing was printed."],
+  ]);
 });
 
 it('tells the books of the receipt with the sale, because the page may go at any time after it', async () => {

@@ -14,13 +14,14 @@ export async function openTill(
   const books = await openTestBooks(prepare, withoutHistory);
   const toasts: ToastMessage[] = [];
   const printed: Parameters<CheckoutServices['printReceipt']>[0][] = [];
+  const printedAgain: Parameters<CheckoutServices['printStoredReceipt']>[] = [];
   const checkout = createCheckout({
     notify: (message) => void toasts.push(message),
     can: () => true,
     focusSearch() {},
     submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
     printReceipt: (sale) => void printed.push(sale),
-    printStoredReceipt() {},
+    printStoredReceipt: (...sale) => void printedAgain.push(sale),
     ...services,
   });
   return {
@@ -28,6 +29,7 @@ export async function openTill(
     checkout,
     toasts,
     printed,
+    printedAgain,
     /** The rows with something in them, as they are read at a glance. */
     rows: () =>
       checkout
