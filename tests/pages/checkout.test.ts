@@ -56,8 +56,6 @@ it('returns the focus to the search box after every notice', async () => {
 
   // It has no stock yet, so it can't be sold.
   await page.getByText('Low Stock Warning').waitFor();
-  await eventually(focused).toBe('Got it');
-  await press('Enter');
   await eventually(focused).toBe(SEARCH_BOX);
   await press('F2');
   await page.getByText('Rice 5 kg is out of stock.').waitFor();

@@ -38,10 +38,15 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const add = (item: ItemRow, packing: Packing): void => {
     const isThere = rowCountedUp(getState().draft, item, packing) !== undefined;
     const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
-    change((draft) => withItem(draft, item, packing, termsFor(draft)), { search: '' });
+    change((draft) => withItem(draft, item, packing, termsFor(draft)));
     services.notify(addedToast(item, packing, isThere));
     if (soundOnScan) playScanBeep();
     if (focusBarcodeAfterAdd) services.focusSearch();
+  };
+
+  const pick = (item: ItemRow, packing: Packing): void => {
+    setSearch('');
+    dialogs.addWhenFree(() => add(item, packing));
   };
 
   const addItemByScan = (item: ItemRow | undefined, text: string): void => {
@@ -125,10 +130,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     applyBarcode(text: string): void {
       if (text.trim() !== '') dialogs.addWhenFree(() => addItemByScan(findExactItemMatch(text), text), text);
     },
-    /** Adds one of the item's base unit. */
-    insertItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, 'unit')),
+    /** Adds one of the item's base unit, which was picked for the text in the search box. */
+    insertItem: (item: ItemRow): void => pick(item, 'unit'),
     /** Adds one box of the item. */
-    insertBoxItem: (item: ItemRow): void => dialogs.addWhenFree(() => add(item, packingOf(item, true))),
+    insertBoxItem: (item: ItemRow): void => pick(item, packingOf(item, true)),
     setRowToItem,
     leaveItem,
     leaveQty,
@@ -163,7 +168,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       dialogs.closed();
       set({ newItemFor: null });
       if (!item) return;
-      if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) return add(item, 'unit');
+      if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) {
+        setSearch('');
+        return add(item, 'unit');
+      }
       const { qty: _one, qtyTyped: _default, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
       change((draft) => withAdded(draft, wanted.pendingItemRowKey, fields));
       services.notify(addedToast(item, 'unit', false));

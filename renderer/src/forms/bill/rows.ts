@@ -211,6 +211,17 @@ function packingIn(row: CartRow, item: ItemRow): Packing | undefined {
   return row.unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit' ? 'box' : undefined;
 }
 
+/** What somebody has agreed on for an item holds for the next of it too, in the same unit. */
+function typedPriceOf(
+  rows: readonly CartRow[],
+  { id }: ItemRow,
+  { conversionFactor, boxPack = null }: Partial<CartRow>,
+): Pick<CartRow, 'price' | 'priceEdited'> | undefined {
+  const size = baseUnitsInOne({ conversionFactor, boxPack });
+  const same = rows.findLast((row) => row.itemId === id && row.priceEdited && holds(row, size));
+  return same && { price: same.price, priceEdited: true };
+}
+
 /** The row in which a quantity waits for its item. */
 const waitingRow = ({ rows }: Pick<Rows, 'rows'>): CartRow | undefined =>
   rows.find((row) => isFree(row) && hasTypedQty(row));
@@ -229,7 +240,9 @@ export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packin
   const free = waitingRow(draft) ?? draft.rows.find(isFree);
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
-  return target ? withAdded(roomy, target.key, rowFieldsFor(item, packing, terms, target.qty)) : draft;
+  if (!target) return draft;
+  const fields = rowFieldsFor(item, packing, terms, target.qty);
+  return withAdded(roomy, target.key, { ...fields, ...typedPriceOf(draft.rows, item, fields) });
 }
 
 /**
@@ -243,7 +256,9 @@ export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, ite
   const other = otherRowHolding(draft, key, item, terms);
   if (!other) {
     const batch = nextBatch(otherRows(draft, key), item, terms);
-    return withAdded(draft, key, { ...rowFieldsFor(item, 'unit', terms, row.qty), ...(batch && { batch }) });
+    const fields = rowFieldsFor(item, 'unit', terms, row.qty);
+    const price = typedPriceOf(otherRows(draft, key), item, fields);
+    return withAdded(draft, key, { ...fields, ...price, ...(batch && { batch }) });
   }
   return patchRow(withMore(draft, other, num(row.qty) || 1), key, { ...NO_ITEM, qty: '' });
 }

@@ -145,8 +145,9 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
 
   const type = (text: string, byHand: boolean): void => {
     onType(text);
-    // The page removes what a scanner typed into the box, and that is no reason to show the list.
-    if (!byHand) return close();
+    // The page removes what a scanner typed into the box, and that is no reason to show the list. Nor is a search that was
+    // given up: the arrow keys lead out of the empty box.
+    if (!byHand || (onEnter && text === '')) return close();
     isTyped.current = true;
     setChosen(undefined);
     clearTimeout(opening.current);

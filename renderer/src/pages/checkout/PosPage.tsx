@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
 import { Button, mergeClasses } from '@fluentui/react-components';
 import { createDraftKeeper } from '#data/drafts/drafts';
 import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
@@ -87,7 +87,7 @@ function Till({
   focusSearch,
 }: {
   checkout: Checkout;
-  searchRef: React.RefObject<HTMLInputElement | null>;
+  searchRef: RefObject<HTMLInputElement | null>;
   focusSearch: () => void;
 }) {
   const styles = useBillLayout();
@@ -110,12 +110,11 @@ function Till({
   const cancelSale = (): void => discard(checkout.hasUnsaved(), checkout.cancelSale);
   const completeSale = (): void => void checkout.completeSale();
 
-  // Every sale begins in the search box. Not on a phone, where that would open the keyboard.
+  // The day begins in the search box. Not on a phone, where that would open the keyboard.
   const isPhone = useResponsiveLayout().layout === 'phone';
-  const number = useBill(({ draft }) => draft.number);
   useEffect(() => {
     if (!isPhone) focusSearch();
-  }, [number, isPhone, focusSearch]);
+  }, [isPhone, focusSearch]);
 
   const removeMarkedRow = (): void => {
     const focused = focusedRow();
@@ -126,11 +125,11 @@ function Till({
 
   useKeyboardShortcut('sale.new', completeSale);
   useKeyboardShortcut('sale.void', cancelSale);
-  useKeyboardShortcut('sale.payment', () => received.current?.focus());
+  useKeyboardShortcut('sale.payment', () => enterBox(received));
   useKeyboardShortcut('sale.holdResume', refuseToHold);
-  useKeyboardShortcut('sale.focusSearch', () => searchRef.current?.focus());
-  useKeyboardShortcut('sale.applyDiscount', () => discount.current?.focus());
-  useKeyboardShortcut('sale.focusParty', () => party.current?.focus());
+  useKeyboardShortcut('sale.focusSearch', () => enterBox(searchRef));
+  useKeyboardShortcut('sale.applyDiscount', () => enterBox(discount));
+  useKeyboardShortcut('sale.focusParty', () => enterBox(party));
   useKeyboardShortcut('sale.deleteLastRow', removeMarkedRow);
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 
@@ -196,6 +195,12 @@ function Till({
       {question}
     </div>
   );
+}
+
+/** Goes to a box, as Tab does: what is typed replaces its text, also for who was there already. */
+function enterBox({ current: box }: RefObject<HTMLInputElement | null>): void {
+  box?.focus();
+  box?.select();
 }
 
 /** The shortcut and the menu entry exist, so they say what to do instead. */

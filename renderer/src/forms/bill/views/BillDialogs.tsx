@@ -73,12 +73,11 @@ export function BillDialogs({
   const isAsking = isTaken || serialPickerOpen || addItemOpen;
   const lowStock = !isAsking && state.lowStockRowKey !== null ? entry.lowStock() : undefined;
   const serialRow = state.figures.rows.find(({ row }) => row.key === serialPickerRowKey);
-  const isAnyOpen = isAsking || lowStock !== undefined;
 
   useEffect(() => {
-    if (!isAnyOpen) return undefined;
+    if (!isAsking) return undefined;
     return onAllClosed;
-  }, [isAnyOpen, onAllClosed]);
+  }, [isAsking, onAllClosed]);
 
   return (
     <>

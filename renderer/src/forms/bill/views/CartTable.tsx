@@ -64,7 +64,7 @@ const useStyles = makeStyles({
     ':focus-within': MARKED,
   },
   // One row is marked: the one that Ctrl+Delete removes.
-  lastAdded: { 'tbody:not(:focus-within) > &': MARKED },
+  lastAdded: { ':not(tbody:focus-within > *)': MARKED },
   cell: { minWidth: 0, padding: `${tokens.spacingVerticalXXS} ${CELL_PADDING}` },
   // If there are so many columns that they scroll, the item and its amount stay in sight.
   stays: { [ROOMY]: { position: 'sticky', zIndex: 1, backgroundColor: 'inherit' } },

@@ -23,6 +23,23 @@ const useStyles = makeStyles({
   title: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
   icon: { display: 'flex', flexShrink: 0, fontSize: tokens.fontSizeHero700 },
   warning: { color: tokens.colorStatusWarningForeground3 },
+  // Over the tiles beneath the rows, where it hides nothing that the sale needs.
+  beside: {
+    position: 'fixed',
+    zIndex: 500,
+    insetBlockEnd: '80px',
+    insetInlineStart: tokens.spacingHorizontalL,
+    boxSizing: 'border-box',
+    display: 'grid',
+    justifyItems: 'end',
+    gap: tokens.spacingVerticalS,
+    width: `min(400px, 100vw - 2 * ${tokens.spacingHorizontalL})`,
+    padding: tokens.spacingHorizontalL,
+    borderRadius: tokens.borderRadiusXLarge,
+    boxShadow: tokens.shadow28,
+    backgroundColor: tokens.colorNeutralBackground1,
+  },
+  heading: { justifySelf: 'start', fontSize: tokens.fontSizeBase500, fontWeight: tokens.fontWeightSemibold },
   error: { color: tokens.colorStatusDangerForeground1 },
   question: { color: tokens.colorBrandForeground1 },
   subtitle: { color: tokens.colorNeutralForeground3, marginBottom: tokens.spacingVerticalS, overflowWrap: 'anywhere' },
@@ -44,7 +61,7 @@ interface NoticeProps {
   /** Called when the notice is closed otherwise than by its buttons, as with Escape. */
   onDismiss: () => void;
   title: string;
-  look: 'warning' | 'error' | 'question';
+  look: 'error' | 'question';
   icon: ReactElement;
   children: ReactNode;
   /** A `FirstButton` among them gets the focus. */
@@ -128,23 +145,47 @@ interface PosLowStockDialogProps extends PosOutOfStockDialogProps {
   unitShort: string;
 }
 
+const READING_MS = 1000;
+
+/**
+ * It stops nobody: the cursor stays in the sale, and the notice goes with the next key or click, once there was time to
+ * read it.
+ */
 export function PosLowStockDialog({ open, onOpenChange, itemName, remainingQty, unitShort }: PosLowStockDialogProps) {
-  const close = (): void => onOpenChange(false);
+  const styles = useStyles();
+  useEffect(() => {
+    if (!open) return undefined;
+    const goOn = new AbortController();
+    const close = (): void => onOpenChange(false);
+    const reading = setTimeout(() => {
+      for (const event of ['keydown', 'pointerdown'])
+        addEventListener(event, close, { capture: true, signal: goOn.signal });
+    }, READING_MS);
+    return () => {
+      clearTimeout(reading);
+      goOn.abort();
+    };
+  }, [open, onOpenChange]);
+  if (!open) return null;
   return (
-    <Notice
-      open={open}
-      onDismiss={close}
-      title="Low Stock Warning"
-      look="warning"
-      icon={<WarningFilled />}
-      buttons={<FirstButton onClick={close}>Got it</FirstButton>}
-    >
-      Stock for <b>{itemName}</b> is running low — only{' '}
-      <b>
-        {formatNum(remainingQty)} {unitShort}
-      </b>{' '}
-      left. Please restock this item soon.
-    </Notice>
+    <div role="alert" className={styles.beside}>
+      <div className={mergeClasses(styles.title, styles.heading)}>
+        <span className={mergeClasses(styles.icon, styles.warning)}>
+          <WarningFilled />
+        </span>
+        Low Stock Warning
+      </div>
+      <div className={styles.text}>
+        Stock for <b>{itemName}</b> is running low — only{' '}
+        <b>
+          {formatNum(remainingQty)} {unitShort}
+        </b>{' '}
+        left. Please restock this item soon.
+      </div>
+      <Button appearance="primary" onClick={() => onOpenChange(false)}>
+        Got it
+      </Button>
+    </div>
   );
 }
 

@@ -90,6 +90,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     const short = findOutOfStockItem(draft);
     if (short) return set({ outOfStockItemName: short.name });
     await storePrices(pricesToStore);
+    // Whoever types on from here types the next sale.
+    services.focusSearch();
     postedId = draft.id;
     const posted = await persistSale(sale, services.notify).finally(() => (postedId = undefined));
     if (!posted) return;
@@ -152,7 +154,9 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
      */
     async completeSale(): Promise<void> {
       if (!store.isEntering()) return;
-      if (getState().draft.rows.every(isBlank) && performance.now() - storedAt < SAME_PRESS_MS) return;
+      const { draft: entered, search } = getState();
+      const isUntouched = entered.rows.every(isBlank) && search.trim() === '';
+      if (isUntouched && performance.now() - storedAt < SAME_PRESS_MS) return;
       if (!services.can('sale', 'add')) {
         return services.notify({
           title: "You can't save sales",
@@ -205,6 +209,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     cancelSale(): void {
       if (getState().priceUpdateChanges) enter(ENTERING);
       startAfresh();
+      services.focusSearch();
       dialogs.addHeldBack();
     },
   };

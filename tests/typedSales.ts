@@ -1,0 +1,309 @@
+import fc from 'fast-check';
+import type { Shop } from './shop';
+import { forgetOpenSales } from './till';
+import { Typist } from './typist';
+
+// A cashier who scans, types, corrects and changes their mind at random. What they meant is known without a look at the
+// program, and must be what is charged. `TYPED_SALES=2000` makes that many sales.
+
+interface Good {
+  name: string;
+  code: string;
+  price: number;
+  /** Sold by weight: whoever scans it goes on to the scales. */
+  isWeighed?: boolean;
+  /** From so many on, each costs this. */
+  wholesale?: { from: number; price: number };
+  stock?: number;
+}
+
+const GOODS: readonly Good[] = [
+  { name: 'Cola', code: '8964000000017', price: 50 },
+  { name: 'Tea', code: '1002', price: 120 },
+  { name: 'Green Tea', code: 'GT-77', price: 180.5 },
+  { name: 'Soap', code: '8964000000048', price: 10, wholesale: { from: 12, price: 9 } },
+  { name: 'Sugar', code: '1005', price: 149.5, isWeighed: true },
+  { name: 'Brown Sugar', code: '1006', price: 320, isWeighed: true },
+  // The last one of it, so the till tells that it runs out.
+  { name: 'Saffron', code: '1007', price: 900, stock: 1 },
+];
+const PARTIES = ['Bilal', 'Nadia Khan'];
+
+/** What a customer is to pay for. */
+class Meant {
+  private readonly takes: { good: Good; qty: number; price: number | undefined }[] = [];
+  discount = 0;
+  party: string | null = null;
+  received: number | undefined;
+
+  /** A price is one that was typed. Taking less than nothing is giving back. */
+  take(good: Good, qty: number, price?: number): void {
+    this.takes.push({ good, qty, price });
+  }
+
+  /** The price that somebody typed for an item, if it was this one. */
+  typedPrice = (good: Good, price = ''): number | undefined =>
+    this.takes.find((take) => take.good === good && take.price === Number(price))?.price;
+
+  has = (good: Good): boolean => this.goods().some(([name]) => name === good.name);
+
+  /** Each good with its quantity and what it costs. */
+  goods(): [string, number, number][] {
+    return GOODS.flatMap((good): [string, number, number][] => {
+      const takes = this.takes.filter((take) => take.good === good);
+      const qty = takes.reduce((sum, take) => sum + take.qty, 0);
+      const listed = good.wholesale && qty >= good.wholesale.from ? good.wholesale.price : good.price;
+      const cost = takes.reduce((sum, take) => sum + take.qty * (take.price ?? listed), 0);
+      return Math.abs(qty) < 0.0001 ? [] : [[good.name, round(qty), round(cost)]];
+    });
+  }
+
+  bill() {
+    const goods = this.goods();
+    const total = (goods.reduce((sum, [, , cost]) => sum + cost, 0) * (100 - this.discount)) / 100;
+    return { party: this.party, goods, total: round(total), paid: round(Math.min(total, this.received ?? total)) };
+  }
+}
+
+const round = (amount: number): number => Math.round(amount * 1e6) / 1e6;
+
+type Hand = (typist: Typist, meant: Meant, good: Good, n: number) => Promise<void>;
+
+/** How much of a good is meant by a number: pieces, or eighths of a kilo. */
+const amountOf = ({ isWeighed }: Good, n: number): number => (isWeighed ? n / 8 : n);
+const isOf =
+  ({ name }: Good) =>
+  ({ item }: { item: string }): boolean =>
+    item === name;
+
+/** Takes what was added at the price that the row shows, if somebody has agreed on one for the good. */
+async function add(typist: Typist, meant: Meant, good: Good, qty: number): Promise<void> {
+  const { row } = await typist.look();
+  meant.take(good, qty, meant.typedPrice(good, row?.price));
+}
+
+/** Looks at the row, since it may have counted up one that was there. */
+const weigh: Hand = async (typist, meant, good, n) => {
+  await typist.scan(good.code);
+  await typist.press('ArrowUp');
+  const { row } = await typist.look();
+  await typist.type(String(Number(row?.qty) - 1 + amountOf(good, n)));
+  await typist.press('Enter');
+  await add(typist, meant, good, amountOf(good, n));
+};
+const nameCustomer: Hand = async (typist, meant, _good, n) => {
+  meant.party = PARTIES[n % PARTIES.length] ?? null;
+  await typist.press('Alt+c');
+  await typist.enter(meant.party ?? '');
+};
+
+/** What a cashier does, in keys, and what is meant by each. */
+const DEEDS = {
+  scans: async (typist, meant, good, n) => {
+    if (good.isWeighed) return weigh(typist, meant, good, n);
+    for (let times = 0; times < 1 + (n % 4); times++) await typist.scan(good.code);
+    await add(typist, meant, good, 1 + (n % 4));
+  },
+  weighs: weigh,
+  'types the quantity first': async (typist, meant, good, n) => {
+    await typist.goToRow(({ item }) => item === '');
+    await typist.type(String(amountOf(good, n)));
+    await typist.press('Enter');
+    if (n % 2 === 0) await typist.scan(good.code);
+    else await typist.enter(good.name);
+    await add(typist, meant, good, amountOf(good, n));
+  },
+  names: async (typist, meant, good) => {
+    await typist.goToSearch();
+    await typist.enter(good.name);
+    await add(typist, meant, good, 1);
+  },
+  'picks from the list': async (typist, meant, good) => {
+    await typist.goToSearch();
+    await typist.type(good.name.slice(0, 3));
+    await typist.wait(400);
+    for (let line = 0; line < 9 && !(await typist.look()).option.startsWith(good.name); line++)
+      await typist.press('ArrowDown');
+    await typist.press('Enter');
+    await add(typist, meant, good, 1);
+  },
+  'names in a row': async (typist, meant, good) => {
+    await typist.goToRow(({ item }) => item === '');
+    await typist.press('Shift+Tab');
+    await typist.enter(good.name);
+    await add(typist, meant, good, 1);
+  },
+  corrects: async (typist, meant, good, n) => {
+    if (!meant.has(good)) return;
+    const { qty, price } = await typist.goToRow(isOf(good));
+    await typist.type(String(amountOf(good, n)));
+    await typist.press('Enter');
+    meant.take(good, amountOf(good, n) - Number(qty), meant.typedPrice(good, price));
+  },
+  'changes the price': async (typist, meant, good, n) => {
+    if (!meant.has(good)) return;
+    const { qty, price } = await typist.goToRow(isOf(good));
+    await typist.press('Tab');
+    await typist.type(String(n + 0.5));
+    await typist.press('Enter');
+    meant.take(good, -Number(qty), meant.typedPrice(good, price));
+    meant.take(good, Number(qty), n + 0.5);
+  },
+  removes: async (typist, meant, good) => {
+    if (!meant.has(good)) return;
+    const { qty, price } = await typist.goToRow(isOf(good));
+    await typist.press('Control+Delete');
+    meant.take(good, -Number(qty), meant.typedPrice(good, price));
+  },
+  'takes the last one away': async (typist, meant) => {
+    const { row } = await typist.look();
+    const good = GOODS.find((one) => one.name === row?.item);
+    if (!row || !good) return;
+    await typist.press('Control+Delete');
+    meant.take(good, -Number(row.qty), meant.typedPrice(good, row.price));
+  },
+  'gives a discount': async (typist, meant, _good, n) => {
+    await typist.press('Control+d');
+    await typist.type(String(n));
+    if (n % 2 === 0) await typist.press('Enter');
+    meant.discount = n;
+  },
+  'names the customer': nameCustomer,
+  'forgets the customer': async (typist, meant) => {
+    await typist.press('Alt+c', 'Control+a', 'Backspace');
+    meant.party = null;
+  },
+  'changes their mind': async (typist, _meant, good, n) => {
+    await typist.goToSearch();
+    await typist.type(good.name.slice(0, 3));
+    if (n % 2 === 0) await typist.wait(300);
+    await typist.press('Backspace', 'Backspace', 'Backspace');
+  },
+} satisfies Record<string, Hand>;
+
+/** How the money is taken and the sale saved. */
+const ENDS = {
+  saves: async (typist) => typist.press('F2'),
+  'presses twice': async (typist) => typist.press('F2', 'F2'),
+  'takes a note': async (typist, meant, _good, n) => {
+    meant.received = Math.ceil(meant.bill().total / 500) * 500;
+    await typist.press('F4');
+    await typist.type(String(meant.received));
+    await typist.press(...(n % 2 === 0 ? ['F2'] : ['Enter', 'Enter']));
+  },
+  'takes a part': async (typist, meant, good, n) => {
+    if (meant.party === null) await nameCustomer(typist, meant, good, n);
+    meant.received = n;
+    await typist.press('F4');
+    await typist.type(String(n));
+    await typist.press('F2');
+  },
+  'forgets to press Enter': async (typist, meant, good) => {
+    await typist.goToSearch();
+    await typist.type(good.name);
+    await typist.press('F2');
+    await typist.seeSaved();
+    if ((await typist.look()).fault.startsWith(`"${good.name}" isn't on the bill yet`)) await typist.press('Enter');
+    await add(typist, meant, good, 1);
+    await typist.press('F2');
+  },
+} satisfies Record<string, Hand>;
+
+type Step = [deed: keyof typeof DEEDS, good: string, n: number];
+export type Sale = { steps: Step[]; end: [keyof typeof ENDS, string, number] };
+
+const stepOf = <Deed extends string>(deeds: Record<Deed, Hand>) =>
+  fc.tuple(
+    fc.constantFrom(...(Object.keys(deeds) as Deed[])),
+    fc.constantFrom(...GOODS.map(({ name }) => name)),
+    fc.integer({ min: 1, max: 14 }),
+  );
+export const SALES: fc.Arbitrary<Sale[]> = fc.array(
+  fc.record({ steps: fc.array(stepOf(DEEDS), { minLength: 1, maxLength: 9 }), end: stepOf(ENDS) }),
+  { minLength: 1, maxLength: 4 },
+);
+
+/** Puts the goods and the parties into a shop. */
+export async function stock(shop: Shop): Promise<void> {
+  await shop.office.evaluate(() => api?.settings.set({ toggles: { txn_negative_stock: true } }));
+  const { changes } = await shop.write({ kind: 'createUnit', full: 'Piece', short: 'Pc' });
+  const unitId = changes.units?.put?.[0]?.id;
+  for (const { name, code, price, stock = 1e6, wholesale } of GOODS)
+    await shop.write({
+      kind: 'createItem',
+      form: {
+        ...{ name, unitId, stock, barcode: code, salePrice: price },
+        ...(wholesale && {
+          isWholesaleEnabled: true,
+          wholesalePrice: wholesale.price,
+          minWholesaleQty: wholesale.from,
+        }),
+      },
+    });
+  for (const name of PARTIES) await shop.write({ kind: 'createParty', form: { name, phone: '03001234567' } });
+}
+
+/** A till without anything on it, whose time the typist moves. */
+export async function openTypistsTill(shop: Shop, chance: () => number): Promise<Typist> {
+  const page = await shop.openTill();
+  await page.setViewportSize({ width: 1366, height: 768 });
+  // All pages have one clock, so each costs time at every key.
+  for (const other of page.context().pages()) if (other !== page) await other.close();
+  await page.clock.install();
+  const typist = new Typist(page, chance);
+  await clearTill(typist);
+  return typist;
+}
+
+/** Begins anew, whatever is open there. */
+export async function clearTill({ page }: Typist): Promise<void> {
+  await page.clock.resume();
+  await forgetOpenSales(page);
+  await page.reload();
+  await page.getByRole('button', { name: 'Save', exact: true }).waitFor();
+  await page.getByText('Starting up…').waitFor({ state: 'detached' });
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
+}
+
+export const storedSales = (shop: Shop) => {
+  const items = shop.stored(`SELECT sale_id, product_name, sum(quantity), sum(quantity * unit_price) FROM sale_items
+    GROUP BY sale_id, product_name`) as [number, string, number, number][];
+  const sales = shop.stored(`SELECT s.id, c.name, s.grand_total, s.paid FROM sales s
+    LEFT JOIN companies c ON c.id = s.customer_id ORDER BY s.id`) as [number, string | null, number, number][];
+  return sales.map(([id, party, total, paid]) => ({
+    party,
+    goods: GOODS.flatMap(({ name }) =>
+      items
+        .filter((item) => item[0] === id && item[1] === name)
+        .map(([, , qty, cost]) => [name, round(qty), round(cost)]),
+    ),
+    total: round(total),
+    paid: round(paid),
+  }));
+};
+
+const goodNamed = (name: string): Good => {
+  const good = GOODS.find((one) => one.name === name);
+  if (!good) throw new Error(`Nobody sells ${name}`);
+  return good;
+};
+
+export async function sell(typist: Typist, { steps, end }: Sale): Promise<ReturnType<Meant['bill']>> {
+  const meant = new Meant();
+  for (const [deed, good, n] of steps) {
+    await DEEDS[deed](typist, meant, goodNamed(good), n);
+  }
+  if (meant.goods().length === 0) await DEEDS.scans(typist, meant, goodNamed('Cola'), 1);
+  await ENDS[end[0]](typist, meant, goodNamed(end[1]), end[2]);
+  await typist.seeSaved();
+  return meant.bill();
+}
+
+/** The same numbers for the same seed. */
+export function seeded(seed: number): () => number {
+  let state = seed >>> 0;
+  return () => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return state / 2 ** 32;
+  };
+}

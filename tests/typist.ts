@@ -1,0 +1,117 @@
+// The hands and eyes of a cashier, whose time doesn't pass by itself: a sale of a minute takes a second.
+import type { Page } from 'playwright-core';
+import { SEARCH_BOX } from './till';
+
+/** What a cashier sees at a glance. */
+export interface Screen {
+  /** The name of the box or button with the cursor. */
+  cursor: string;
+  /** The row with the cursor, or else the marked one. */
+  row: { item: string; qty: string; price: string } | undefined;
+  /** The question or notice in front. */
+  dialog: string;
+  /** What keeps the sale from being saved. */
+  fault: string;
+  /** The line that a list marks. */
+  option: string;
+  isEmpty: boolean;
+}
+
+export class Typist {
+  log: string[] = [];
+  constructor(
+    readonly page: Page,
+    /** Answers numbers from 0 to 1. */
+    public chance: () => number,
+  ) {}
+
+  between = (least: number, most: number): number => least + Math.floor(this.chance() * (most - least + 1));
+
+  /** Lets time pass. */
+  wait = (ms: number): Promise<void> => this.page.clock.runFor(ms);
+
+  async press(...keys: string[]): Promise<void> {
+    for (const key of keys) {
+      await this.wait(this.between(60, 220));
+      this.log.push(key);
+      await this.page.keyboard.press(key);
+    }
+  }
+
+  /** Types a text, now and then with a slip that is put right at once. */
+  async type(text: string): Promise<void> {
+    for (const key of text) {
+      if (this.chance() < 0.03) await this.press('7', 'Backspace');
+      await this.press(key);
+    }
+  }
+
+  /** Types a text, and Enter. */
+  async enter(text: string): Promise<void> {
+    await this.type(text);
+    await this.press('Enter');
+  }
+
+  /** Waits for the next sale, as who looks up does. The program takes real time for that, and the hand rests. */
+  async seeSaved(): Promise<void> {
+    for (let looks = 0; looks < 300; looks++) {
+      const { isEmpty, dialog, fault } = await this.look();
+      if (isEmpty || dialog || fault) return;
+      await new Promise((done) => setTimeout(done, 10));
+      await this.wait(1);
+    }
+  }
+
+  /** Scans a code. The hand needs a moment to get there. */
+  async scan(code: string): Promise<void> {
+    await this.wait(this.between(120, 600));
+    this.log.push(`[${code}]`);
+    await this.page.keyboard.type(`${code}\n`);
+  }
+
+  look(): Promise<Screen> {
+    return this.page.evaluate(async () => {
+      // Until the page has drawn what the last key did.
+      for (let turns = 0; turns < 3; turns++)
+        await new Promise((done) => {
+          const { port1, port2 } = new MessageChannel();
+          port1.onmessage = done;
+          port2.postMessage(0);
+        });
+      const at = document.activeElement;
+      const textOf = (place: string) => document.querySelector<HTMLElement>(place)?.innerText ?? '';
+      const rows = [...document.querySelectorAll<HTMLElement>('[data-row]')];
+      const row = at?.closest('[data-row]') ?? rows.find((one) => getComputedStyle(one).boxShadow !== 'none');
+      const boxOf = (label: string) =>
+        row?.querySelector<HTMLInputElement>(`input[aria-label="${label}"]`)?.value ?? '';
+      const label = at instanceof HTMLInputElement ? at.labels?.[0]?.innerText : undefined;
+      return {
+        cursor: at?.getAttribute('aria-label') ?? label ?? (at instanceof HTMLElement ? at.innerText : ''),
+        row: row ? { item: boxOf('Item'), qty: boxOf('Qty'), price: boxOf('Price/Unit') } : undefined,
+        dialog: textOf('[aria-modal=true]'),
+        fault: textOf('[role=alert]:not(:has(button))'),
+        option: textOf('[role=option][aria-selected=true]'),
+        isEmpty: rows.every((one) => !one.querySelector<HTMLInputElement>('input[aria-label="Item"]')?.value),
+      };
+    });
+  }
+
+  /** Goes to the search box, as who has just been elsewhere does. */
+  async goToSearch(): Promise<void> {
+    if ((await this.look()).cursor !== SEARCH_BOX) await this.press('Control+f');
+  }
+
+  /** Goes to the quantity of the nearest row that is wanted, and answers what stands there. */
+  async goToRow(isWanted: (row: NonNullable<Screen['row']>) => boolean): Promise<NonNullable<Screen['row']>> {
+    await this.goToSearch();
+    await this.press('ArrowUp');
+    for (const key of ['ArrowUp', 'ArrowDown']) {
+      for (let steps = 0; steps < 12; steps++) {
+        const { row } = await this.look();
+        if (row && isWanted(row)) return row;
+        await this.press(key);
+      }
+    }
+    throw new Error('The cashier finds no such row');
+  }
+}
