@@ -31,7 +31,7 @@ const PARTIES = ['Bilal', 'Nadia Khan'];
 
 /** What a customer is to pay for. */
 class Meant {
-  private readonly takes: { good: Good; qty: number; price: number | undefined }[] = [];
+  private takes: { good: Good; qty: number; price: number | undefined }[] = [];
   discount = 0;
   party: string | null = null;
   received: number | undefined;
@@ -39,6 +39,12 @@ class Meant {
   /** A price is one that was typed. Taking less than nothing is giving back. */
   take(good: Good, qty: number, price?: number): void {
     this.takes.push({ good, qty, price });
+  }
+
+  forget(): void {
+    this.takes = [];
+    this.discount = 0;
+    this.party = null;
   }
 
   /** The price that somebody typed for an item, if it was this one. */
@@ -155,6 +161,15 @@ const DEEDS = {
     await typist.press('Control+Delete');
     meant.take(good, -Number(qty), meant.typedPrice(good, price));
   },
+  'types another name over it': async (typist, meant, good, n) => {
+    const other = GOODS[n % GOODS.length];
+    if (!meant.has(good) || !other || other === good) return;
+    const { qty, price } = await typist.goToRow(isOf(good));
+    await typist.press('Shift+Tab');
+    await typist.enter(other.name);
+    meant.take(good, -Number(qty), meant.typedPrice(good, price));
+    await add(typist, meant, other, Number(qty));
+  },
   'takes the last one away': async (typist, meant) => {
     const { row } = await typist.look();
     const good = GOODS.find((one) => one.name === row?.item);
@@ -172,6 +187,17 @@ const DEEDS = {
   'forgets the customer': async (typist, meant) => {
     await typist.press('Alt+c', 'Control+a', 'Backspace');
     meant.party = null;
+  },
+  'begins anew': async (typist, meant) => {
+    await typist.press('F3');
+    if ((await typist.look()).dialog.startsWith('Discard')) await typist.press('Tab', 'Enter');
+    meant.forget();
+  },
+  'presses Enter once too often': async (typist, meant, good) => {
+    await typist.goToSearch();
+    await typist.enter(good.name);
+    await typist.press('Enter');
+    await add(typist, meant, good, 1);
   },
   'changes their mind': async (typist, _meant, good, n) => {
     await typist.goToSearch();
@@ -197,6 +223,11 @@ const ENDS = {
     await typist.press('F4');
     await typist.type(String(n));
     await typist.press('F2');
+  },
+  'sells on credit': async (typist, meant, good, n) => {
+    if (meant.party === null) await nameCustomer(typist, meant, good, n);
+    meant.received = 0;
+    await typist.press('Alt+c', 'Tab', 'Tab', 'Enter', 'Home', 'Enter', 'F2');
   },
   'forgets to press Enter': async (typist, meant, good) => {
     await typist.goToSearch();

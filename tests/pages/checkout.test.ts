@@ -183,8 +183,7 @@ it('asks one thing after another about what is scanned into an open form', async
   await scan('SN-2');
   await isAsked('Add Item');
   await press('Escape');
-  await isAsked('Low Stock Warning');
-  await press('Enter');
+  await page.getByText('Low Stock Warning').waitFor();
   await eventually(focused).toBe(SEARCH_BOX);
   expect(await page.getByLabel('Serial No').nth(1).inputValue()).toBe('SN-2');
 });
