@@ -67,7 +67,10 @@ function servicesHere(): Service[] {
 /** A shop that began with one till has the same account at both services. */
 async function choose<Found extends Service>(found: Found[], ask: Terminal['ask']): Promise<Found> {
   const [first] = found;
-  if (!first) throw new Error('There is no such account on this computer. Check the spelling.');
+  if (!first)
+    throw new Error(
+      'There is no such account on this computer. Check the spelling. Staff get a new password from the owner.',
+    );
   if (found.length === 1) return first;
   for (const [place, { name, folder }] of found.entries()) console.log(`  ${place + 1}: ${name}, in ${folder}`);
   const chosen = found[Number(await ask('Two services have this account. Which one, 1 or 2? ')) - 1];
