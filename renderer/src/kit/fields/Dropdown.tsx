@@ -103,8 +103,7 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds }: Searc
     if (typed ? isTyped || key === 'Backspace' : isTyped && key !== ' ') {
       const text = textWith(key, typedAt);
       if (key === ' ') event.preventDefault();
-      if (text === typed) marks.next();
-      else {
+      if (text !== typed || !marks.next()) {
         // The lines must be there before one of them can be marked. In Fluent, a blank takes the marked line.
         flushSync(() => {
           if (key !== ' ') pressInFluent?.(event);

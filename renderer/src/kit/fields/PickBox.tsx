@@ -43,7 +43,7 @@ interface PickBoxProps<Option extends PickOption> {
   onLeave?: () => void;
   /** The line that was picked, while its text stands in the box. The list then shows all lines, and opens on this one. */
   pickedKey?: Option['key'];
-  /** Looks like the drop-down lists of a dialog, and what is typed replaces the text. */
+  /** Looks like the drop-down lists of a dialog. */
   asDropdown?: boolean;
   'aria-label'?: string;
   'aria-invalid'?: boolean;
@@ -134,6 +134,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     return onEnter ? 0 : all.findIndex(({ isAction }) => !isAction);
   };
   const active = chosen?.line ?? toMark(lines);
+  /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
+  const replaces = asDropdown || pickedKey !== undefined;
 
   const close = (): void => {
     clearTimeout(opening.current);
@@ -242,10 +244,10 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         aria-activedescendant={open && active >= 0 ? `${listId}-${active}` : undefined}
         value={value}
         contentAfter={asDropdown ? chevron : contentAfter}
-        onFocus={(event) => asDropdown && event.target.select()}
+        onFocus={(event) => replaces && event.target.select()}
         onChange={(event, data) => type(data.value, event.nativeEvent.isTrusted)}
         onMouseDown={(event) => {
-          if (!asDropdown || open) return;
+          if (!replaces || open) return;
           // The browser would put the caret into the text, where typing adds to it.
           event.preventDefault();
           event.currentTarget.focus();

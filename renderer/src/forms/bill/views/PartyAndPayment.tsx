@@ -187,7 +187,7 @@ export function PartyAndPayment({
 
 interface PartyOption extends PickOption {
   party?: PartyRow;
-  phones?: string;
+  findBy?: string;
 }
 
 /** Two parties may have the same name. The phone number tells them apart. */
@@ -196,7 +196,7 @@ const partyOption = (party: PartyRow): PartyOption => ({
   text: party.name,
   detail: party.phone,
   party,
-  phones: `${party.phone}\n${phoneToFind(party.phone)}`,
+  findBy: `${party.phone}\n${phoneToFind(party.phone)}`,
 });
 
 /** The parties whose name or phone number contains what was typed, or that have the number it is otherwise written. */
@@ -206,7 +206,7 @@ function partiesMatching(all: readonly PartyOption[], typed: string): readonly P
       all,
       text,
       (option) => option.text,
-      ({ phones = '' }) => phones,
+      ({ findBy = '' }) => findBy,
     );
   const asTyped = find(typed);
   return asTyped.length > 0 ? asTyped : find(soughtText(typed));
