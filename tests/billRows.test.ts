@@ -135,10 +135,10 @@ it.each(places)(
     expect(await party.inputValue()).toBe('Ali Raza');
     // Another name replaces the one that was picked.
     await party.focus();
-    await type(page, 'bil');
+    await type(page, 'ali');
     await press(page, 'Enter');
     await save();
-    expect(shop.stored('SELECT customer FROM sales ORDER BY id DESC LIMIT 1')).toEqual([['Bilal']]);
+    expect(shop.stored('SELECT customer FROM sales ORDER BY id DESC LIMIT 1')).toEqual([['Ali']]);
   },
 );
 
