@@ -1,27 +1,158 @@
-import { str } from './values';
+import { num, str } from './values';
+
+/** Where a party is entered: in the back office, or at the till in the middle of a sale. */
+export type PartyPlace = 'office' | 'till';
+
+/** All that follows from a field of a party. */
+interface PartyFieldRules<Column extends string> {
+  /** The column of `companies` that stores it. */
+  column: Column;
+  /** As its box is labelled. */
+  label: string;
+  /** As lists and spreadsheets head its column, which has less room. */
+  heading: string;
+  /** As a sentence names it. */
+  called: string;
+  placeholder: string;
+  /** The forms that don't take it empty. */
+  requiredIn: readonly PartyPlace[];
+  /** What is wrong with a text that was typed; nothing when it is right. */
+  fault?: (text: string) => string | undefined;
+  /** The till takes any text, as the customer is waiting. */
+  isFreeAtTill?: true;
+  /** Whether its box has room beside another one. */
+  isShort?: true;
+  /** Whether it is a number that isn't counted with, so that a spreadsheet program may have shortened it. */
+  isCode?: true;
+  /** Whether searches for a party look into it. */
+  isSearched?: true;
+  /** Whether the list of parties has a column for it. */
+  isListed?: true;
+  /** Other headings that mean it in an imported list, the clearest first. */
+  alsoCalled?: readonly string[];
+}
+
+/**
+ * What is typed of a party, in the order of its form. A row here, and its column in `db/tables/parties.ts`, is all that a
+ * new field needs. `onlyHere.ts` of the sync names those that some cloud services don't know.
+ */
+export const PARTY_FIELDS = table({
+  name: {
+    column: 'name',
+    label: 'Party Name',
+    heading: 'Party Name',
+    called: 'party name',
+    placeholder: 'e.g. Acme Traders',
+    requiredIn: ['office', 'till'],
+    fault: (name) => (/^[A-Za-z\s]+$/.test(name) ? undefined : 'Party name should only contain alphabets'),
+    isFreeAtTill: true,
+    isSearched: true,
+    isListed: true,
+    alsoCalled: [
+      'Customer Name',
+      'Supplier Name',
+      'Company Name',
+      'Customer',
+      'Supplier',
+      'Particulars',
+      'Account Name',
+      'Account Title',
+    ],
+  },
+  phone: {
+    column: 'phone',
+    label: 'Phone Number',
+    heading: 'Phone',
+    called: 'phone number',
+    placeholder: '',
+    requiredIn: ['office', 'till'],
+    isCode: true,
+    isSearched: true,
+    isListed: true,
+    alsoCalled: ['Mobile', 'Cell', 'Contact No', 'Telephone', 'WhatsApp'],
+  },
+  email: {
+    column: 'email',
+    label: 'Email',
+    heading: 'Email',
+    called: 'email',
+    placeholder: 'name@example.com',
+    requiredIn: ['till'],
+    fault: (email) => (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) ? undefined : 'Enter a valid email address'),
+    alsoCalled: ['Email Address'],
+  },
+  openingBalance: {
+    column: 'opening_balance',
+    label: 'Opening Balance',
+    heading: 'Opening Balance',
+    called: 'opening balance',
+    placeholder: '0',
+    requiredIn: ['till'],
+    fault: (amount) => (num(amount) < 0 ? 'Opening balance cannot be negative' : undefined),
+    isShort: true,
+  },
+  gstin: {
+    column: 'gst_no',
+    label: 'GSTIN / Tax No.',
+    heading: 'GSTIN',
+    called: 'tax number',
+    placeholder: 'Optional',
+    requiredIn: [],
+    fault: (number) => (/^\d*$/.test(number) ? undefined : 'GSTIN/Tax No. should only contain numbers'),
+    isFreeAtTill: true,
+    isShort: true,
+    isCode: true,
+  },
+  address: {
+    column: 'address',
+    label: 'Billing Address',
+    heading: 'Address',
+    called: 'billing address',
+    placeholder: 'Enter billing address',
+    requiredIn: ['till'],
+  },
+});
+
+/** Keeps the names of the fields and of their columns as types. */
+function table<Field extends string, Column extends string>(fields: Record<Field, PartyFieldRules<Column>>) {
+  return fields;
+}
+
+export type PartyField = keyof typeof PARTY_FIELDS;
+
+/** The fields that are texts. */
+export type PartyText = Exclude<PartyField, 'openingBalance'>;
+
+export const PARTY_TEXTS = namesIn(PARTY_FIELDS).filter((field) => field !== 'openingBalance');
+
+/** The columns that hold what is typed of a party. */
+export const PARTY_COLUMNS = namesIn(PARTY_FIELDS).map((field) => PARTY_FIELDS[field].column);
+
+function namesIn<Name extends string>(record: Record<Name, unknown>): Name[] {
+  const names: Name[] = [];
+  for (const name in record) names.push(name);
+  return names;
+}
+
+/** A record with a value for each text of a party. */
+export function eachPartyText<T>(valueOf: (field: PartyText) => T): Record<PartyText, T>;
+export function eachPartyText(valueOf: (field: PartyText) => unknown): Record<string, unknown> {
+  return Object.fromEntries(PARTY_TEXTS.map((field) => [field, valueOf(field)]));
+}
 
 /** A customer or supplier: one kind of party serves as both. */
-export interface PartyRow {
+export interface PartyRow extends Record<PartyText, string> {
   id: number;
-  name: string;
-  phone: string;
   openingBalance: number;
   /** What the party owes the shop; negative when the shop owes the party. */
   balance: number;
   type: 'customer' | 'supplier';
-  email: string;
-  gstin: string;
-  address: string;
 }
 
 /** A party as the forms hand it over to be stored. What is left out is stored empty. */
-export interface PartyForm {
+export interface PartyForm extends Partial<Record<PartyText, string>> {
   name: string;
-  phone?: string;
-  email?: string;
-  gstin?: string;
   openingBalance?: number | string;
-  address?: string;
 }
 
 /** The fields of a party that an edit changes. All others stay as they are stored. */
