@@ -20,7 +20,7 @@ interface PartyFieldRules<Column extends string> {
   fault?: (text: string) => string | undefined;
   /** The till takes any text, as the customer is waiting. */
   isFreeAtTill?: true;
-  /** Whether its box has room beside another one. */
+  /** Whether its box shares a line with another short one. */
   isShort?: true;
   /** Whether it is a number that isn't counted with, so that a spreadsheet program may have shortened it. */
   isCode?: true;
@@ -120,13 +120,15 @@ function table<Field extends string, Column extends string>(fields: Record<Field
 
 export type PartyField = keyof typeof PARTY_FIELDS;
 
+export const PARTY_FIELD_NAMES = namesIn(PARTY_FIELDS);
+
+/** The columns that hold what is typed of a party. */
+export const PARTY_COLUMNS = PARTY_FIELD_NAMES.map((field) => PARTY_FIELDS[field].column);
+
 /** The fields that are texts. */
 export type PartyText = Exclude<PartyField, 'openingBalance'>;
 
-export const PARTY_TEXTS = namesIn(PARTY_FIELDS).filter((field) => field !== 'openingBalance');
-
-/** The columns that hold what is typed of a party. */
-export const PARTY_COLUMNS = namesIn(PARTY_FIELDS).map((field) => PARTY_FIELDS[field].column);
+export const PARTY_TEXTS = PARTY_FIELD_NAMES.filter((field) => field !== 'openingBalance');
 
 function namesIn<Name extends string>(record: Record<Name, unknown>): Name[] {
   const names: Name[] = [];

@@ -1,27 +1,33 @@
+import { Fragment, type ReactElement } from 'react';
 import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById } from '#data/books';
 import { DOUBTFUL, FormDialog, afterSign, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
-import type { PartyForm, PartyRow } from '#shared/records/parties';
+import {
+  PARTY_FIELDS,
+  PARTY_FIELD_NAMES,
+  type PartyField,
+  type PartyForm,
+  type PartyPlace,
+  type PartyRow,
+} from '#shared/records/parties';
 import { isOvertaken, overtaken } from '../overtaken';
 import {
-  OFFICE_CHECKS,
-  TILL_CHECKS,
-  checkParty,
+  faultOf,
+  faultsOf,
   fieldsForNewParty,
+  isFreeIn,
   partyChangesOf,
   partyFieldsOf,
   partyFormOf,
-  type CheckedField,
   type NewPartyStart,
-  type PartyChecks,
   type PartyFields,
   type PartyMessages,
 } from './partyFields';
 
 interface PartyFieldsDialogProps {
-  place: keyof typeof PLACES;
+  place: PartyPlace;
   open: boolean;
   onOpenChange: (open: boolean) => void;
   editing?: PartyRow;
@@ -31,45 +37,27 @@ interface PartyFieldsDialogProps {
   onSave: (form: PartyForm, opened?: PartyRow) => Promise<boolean>;
 }
 
-interface Place {
-  checks: PartyChecks;
-  required: CheckedField[];
-  checkedOnLeaving: CheckedField[];
-  /** Whether the opening balance may be one that the shop owes. */
-  asksDirection: boolean;
-}
-
-const PLACES: Record<'office' | 'till', Place> = {
-  office: {
-    checks: OFFICE_CHECKS,
-    required: ['name', 'phone'],
-    checkedOnLeaving: ['name', 'phone', 'email', 'openingBalance', 'gstin', 'address'],
-    asksDirection: true,
-  },
-  till: {
-    checks: TILL_CHECKS,
-    required: ['name', 'phone', 'email', 'openingBalance', 'address'],
-    checkedOnLeaving: ['phone', 'email', 'openingBalance', 'address'],
-    asksDirection: false,
-  },
-};
-
 const DIRECTIONS = [
   { value: 'receivable', label: 'They owe me' },
   { value: 'payable', label: 'I owe them' },
 ] as const;
 
 const useStyles = makeStyles({
-  grid: {
-    display: 'grid',
-    gridTemplateColumns: 'repeat(2, minmax(0, 1fr))',
+  fields: {
+    display: 'flex',
+    flexWrap: 'wrap',
     gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
     alignItems: 'start',
     // The last field's empty line lies in the room that the dialog leaves above its buttons.
     marginBottom: `calc(${tokens.strokeWidthThick} - ${tokens.spacingVerticalL})`,
-    [windowUpTo(600)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
-  wide: { gridColumn: '1 / -1' },
+  wide: { flex: '1 1 100%', minWidth: 0 },
+  // Two of them fill a line, and so does one alone.
+  short: {
+    flex: `1 1 calc(50% - ${tokens.spacingHorizontalM})`,
+    minWidth: 0,
+    [windowUpTo(600)]: { flexBasis: '100%' },
+  },
   directions: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalS, whiteSpace: 'nowrap' },
   // Every field keeps this line, so that a message that comes or goes moves nothing.
   line: { display: 'block', ...ONE_LINE },
@@ -78,7 +66,6 @@ const useStyles = makeStyles({
 /** The boxes of a party, with the checks of the place where it is typed. */
 export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWith, onSave }: PartyFieldsDialogProps) {
   const styles = useStyles();
-  const { checks, required, checkedOnLeaving, asksDirection } = PLACES[place];
   const start = (): { stored?: PartyRow; fields: PartyFields; messages: PartyMessages; doubt?: string } => ({
     stored: editing,
     fields: editing ? partyFieldsOf(editing) : fieldsForNewParty(startsWith),
@@ -91,16 +78,15 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
   const isDoubtful = doubt !== undefined && !messages.openingBalance;
   const maxDigits = expectedPhoneDigitLength(fields.countryIso) ?? PHONE_DIGITS_MAX;
 
-  const edit = (field: CheckedField, patch: Partial<PartyFields>): void =>
+  const edit = (field: PartyField, patch: Partial<PartyFields>): void =>
     change({ fields: { ...fields, ...patch }, messages: { ...messages, [field]: '' } });
 
-  const leave = (field: CheckedField): void => {
-    if (checkedOnLeaving.includes(field))
-      change({ messages: { ...messages, [field]: checks[field]?.(fields, stored) } });
+  const leave = (field: PartyField): void => {
+    if (!isFreeIn(place, field)) change({ messages: { ...messages, [field]: faultOf(place, field, fields, stored) } });
   };
 
   const save = async (): Promise<boolean> => {
-    const found = checkParty(checks, fields, stored);
+    const found = faultsOf(place, fields, stored);
     change({ messages: found, doubt: undefined });
     if (Object.keys(found).length > 0) return false;
     const form = partyFormOf(fields, stored);
@@ -114,68 +100,59 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
   };
 
   const emptyLine = (hint = '\u00a0') => ({ hint: { children: hint, className: styles.line } });
-  const frame = (field: CheckedField, hint?: string) => {
+  const frame = (field: PartyField, hint?: string) => {
+    const { label, requiredIn, isShort } = PARTY_FIELDS[field];
     const message = messages[field];
     const validationMessage = { children: message, className: styles.line, title: message };
-    return { required: required.includes(field), ...(message ? { validationMessage } : emptyLine(hint)) };
+    return {
+      label,
+      required: requiredIn.includes(place),
+      className: isShort ? styles.short : styles.wide,
+      ...(message ? { validationMessage } : emptyLine(hint)),
+    };
   };
-  const box = (field: Exclude<CheckedField, 'phone'>, clean = (text: string) => text) => ({
+  const box = (field: PartyField, clean = (text: string) => text) => ({
+    placeholder: PARTY_FIELDS[field].placeholder,
     value: fields[field],
     onChange: (_: unknown, { value }: { value: string }) => edit(field, { [field]: clean(value) }),
     onBlur: () => leave(field),
   });
 
-  return (
-    <FormDialog
-      open={open}
-      onOpenChange={onOpenChange}
-      title={stored ? 'Edit Party' : 'Add Party'}
-      maxWidth={540}
-      primaryLabel="Save"
-      entered={fields}
-      onSubmit={save}
-    >
-      <div className={styles.grid}>
-        <Field label="Party Name" className={styles.wide} {...frame('name')}>
-          <Input placeholder="e.g. Acme Traders" {...box('name')} />
-        </Field>
+  /** The fields that are more than a box for a text. */
+  const special: Partial<Record<PartyField, ReactElement>> = {
+    phone: (
+      <Field {...frame('phone', `Select country flag and enter phone number (${maxDigits} digits)`)}>
+        {({ id }) => (
+          <InternationalPhoneInput
+            id={id}
+            countryIso={fields.countryIso}
+            dialCode={fields.dialCode}
+            digits={fields.phone}
+            maxDigits={maxDigits}
+            invalid={!!messages.phone}
+            onCountryChange={(countryIso, dialCode) => edit('phone', { countryIso, dialCode })}
+            onDigitsChange={(phone) => edit('phone', { phone })}
+            onBlur={() => leave('phone')}
+          />
+        )}
+      </Field>
+    ),
+    openingBalance: (
+      <>
         <Field
-          label="Phone Number"
-          className={styles.wide}
-          {...frame('phone', `Select country flag and enter phone number (${maxDigits} digits)`)}
-        >
-          {({ id }) => (
-            <InternationalPhoneInput
-              id={id}
-              countryIso={fields.countryIso}
-              dialCode={fields.dialCode}
-              digits={fields.digits}
-              maxDigits={maxDigits}
-              invalid={!!messages.phone}
-              onCountryChange={(countryIso, dialCode) => edit('phone', { countryIso, dialCode })}
-              onDigitsChange={(digits) => edit('phone', { digits })}
-              onBlur={() => leave('phone')}
-            />
-          )}
-        </Field>
-        <Field label="Email" className={styles.wide} {...frame('email')}>
-          <Input type="email" placeholder="name@example.com" {...box('email')} />
-        </Field>
-        <Field
-          label="Opening Balance"
           {...frame('openingBalance')}
           {...(isDoubtful && { hint: undefined, validationState: 'warning', validationMessage: doubt })}
         >
           <Input
             inputMode="decimal"
             {...afterSign('Rs')}
-            placeholder="0"
             {...(isDoubtful && DOUBTFUL)}
             {...box('openingBalance', sanitizePositiveNumberInput)}
           />
         </Field>
-        {asksDirection && (
-          <Field label="Balance Type" required>
+        {/* Whoever buys at the till owes the shop, if anything. */}
+        {place === 'office' && (
+          <Field label="Balance Type" required className={styles.short}>
             <div role="group" aria-label="Balance Type" className={styles.directions}>
               {DIRECTIONS.map(({ value, label }) => (
                 <ToggleButton
@@ -190,17 +167,42 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
             </div>
           </Field>
         )}
-        <Field label="GSTIN / Tax No." className={asksDirection ? styles.wide : undefined} {...frame('gstin')}>
-          <Input placeholder="Optional" {...box('gstin')} />
-        </Field>
+      </>
+    ),
+    address: (
+      <>
         {stored && (
           <Field label="Current Balance" className={styles.wide}>
             <Input readOnly appearance="filled-darker" value={formatRs((editing ?? stored).balance)} />
           </Field>
         )}
-        <Field label="Billing Address" className={styles.wide} {...frame('address')}>
-          <Textarea rows={2} placeholder="Enter billing address" {...box('address')} />
+        <Field {...frame('address')}>
+          <Textarea rows={2} {...box('address')} />
         </Field>
+      </>
+    ),
+  };
+
+  return (
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title={stored ? 'Edit Party' : 'Add Party'}
+      maxWidth={540}
+      primaryLabel="Save"
+      entered={fields}
+      onSubmit={save}
+    >
+      <div className={styles.fields}>
+        {PARTY_FIELD_NAMES.map((field) => (
+          <Fragment key={field}>
+            {special[field] ?? (
+              <Field {...frame(field)}>
+                <Input type={field === 'email' ? 'email' : 'text'} {...box(field)} />
+              </Field>
+            )}
+          </Fragment>
+        ))}
       </div>
     </FormDialog>
   );
