@@ -24,10 +24,12 @@ interface PartyFieldRules<Column extends string> {
   isShort?: true;
   /** Whether it is a number that isn't counted with, so that a spreadsheet program may have shortened it. */
   isCode?: true;
-  /** Whether searches for a party look into it. */
+  /** Whether searches find the party by this number, as they do by its name. */
   isSearched?: true;
-  /** Whether the list of parties has a column for it. */
+  /** Whether the printed list of parties has a column for it. */
   isListed?: true;
+  /** The share of its column in a list's spare width. */
+  width?: number;
   /** Other headings that mean it in an imported list, the clearest first. */
   alsoCalled?: readonly string[];
 }
@@ -46,8 +48,7 @@ export const PARTY_FIELDS = table({
     requiredIn: ['office', 'till'],
     fault: (name) => (/^[A-Za-z\s]+$/.test(name) ? undefined : 'Party name should only contain alphabets'),
     isFreeAtTill: true,
-    isSearched: true,
-    isListed: true,
+    width: 200,
     alsoCalled: [
       'Customer Name',
       'Supplier Name',
@@ -69,6 +70,7 @@ export const PARTY_FIELDS = table({
     isCode: true,
     isSearched: true,
     isListed: true,
+    width: 150,
     alsoCalled: ['Mobile', 'Cell', 'Contact No', 'Telephone', 'WhatsApp'],
   },
   email: {
@@ -110,6 +112,7 @@ export const PARTY_FIELDS = table({
     called: 'billing address',
     placeholder: 'Enter billing address',
     requiredIn: ['till'],
+    width: 200,
   },
 });
 
@@ -123,7 +126,7 @@ export type PartyField = keyof typeof PARTY_FIELDS;
 export const PARTY_FIELD_NAMES = namesIn(PARTY_FIELDS);
 
 /** The columns that hold what is typed of a party. */
-export const PARTY_COLUMNS = PARTY_FIELD_NAMES.map((field) => PARTY_FIELDS[field].column);
+export const STORED_PARTY_COLUMNS = PARTY_FIELD_NAMES.map((field) => PARTY_FIELDS[field].column);
 
 /** The fields that are texts. */
 export type PartyText = Exclude<PartyField, 'openingBalance'>;

@@ -1,6 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { ColumnName, Row, TableName } from '../../db/rows';
-import { PARTY_COLUMNS } from '../../records/parties';
+import { STORED_PARTY_COLUMNS } from '../../records/parties';
 import { among, type Keys } from './reading';
 
 /** The stored columns that the books are made of. A change of any other column doesn't show in them. */
@@ -150,7 +150,7 @@ export const BOOK_COLUMNS = {
   adjustment_items: ['id', 'adjustment_id', 'product_id', 'quantity', 'type', 'warehouse_id'],
   adjustments: ['id', 'date', 'reference_no', 'reason', 'note'],
 
-  companies: ['id', ...PARTY_COLUMNS, 'city', 'state', 'postal_code', 'country'],
+  companies: ['id', ...STORED_PARTY_COLUMNS, 'city', 'state', 'postal_code', 'country'],
   categories: ['id', 'name'],
   units: ['id', 'name', 'code'],
   unit_conversions: ['id', 'big_unit_id', 'small_unit_id', 'factor'],

@@ -1,7 +1,7 @@
 // Parties, and the lists that items are filed under.
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { PARTY_COLUMNS } from '../../records/parties';
+import { STORED_PARTY_COLUMNS } from '../../records/parties';
 import { cloudTime, pick, stripLocalCols, type BookFields, type Fields } from './fields';
 import { takeDifferences } from './joined';
 import { bulk, creates, notBuilt, updates, type Building } from './task';
@@ -9,7 +9,7 @@ import { bulk, creates, notBuilt, updates, type Building } from './task';
 const partyRecord = (party: Row<'companies'>) =>
   pick(
     party,
-    ...PARTY_COLUMNS,
+    ...STORED_PARTY_COLUMNS,
     'group_id group_name customer_group_id customer_group_name company vat_no city state postal_code country',
     'price_group_id price_group_name check_fbr deposit_amount identity_type id_no',
   ) satisfies BookFields<'companies'>;

@@ -4,7 +4,8 @@ import { SettingsRegular } from '@fluentui/react-icons';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
-import { phoneToFind, sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
+import { sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
+import { partyNumbers } from '#shared/rules/partyNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
 import { useFaultMark, usePhoneMessage } from './FaultNote';
 import { useBillEntry, useBill } from './useBill';
@@ -87,7 +88,7 @@ export function PartyAndPayment({
             key: party.id,
             text: party.name,
             detail: party.phone,
-            findBy: `${party.phone}\n${phoneToFind(party.phone)}`,
+            findBy: partyNumbers(party),
             party,
           })),
         ]);
