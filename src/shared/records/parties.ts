@@ -1,4 +1,4 @@
-import { num, str } from './values';
+import { str } from './values';
 
 /** Where a party is entered: in the back office, or at the till in the middle of a sale. */
 export type PartyPlace = 'office' | 'till';
@@ -7,31 +7,24 @@ export type PartyPlace = 'office' | 'till';
 interface PartyFieldRules<Column extends string> {
   /** The column of `companies` that stores it. */
   column: Column;
-  /** As its box is labelled. */
+  /** As its box in a form is labelled. */
   label: string;
-  /** As lists and spreadsheets head its column, which has less room. */
-  heading: string;
-  /** As a sentence names it. */
-  called: string;
-  placeholder: string;
-  /** The forms that don't take it empty. */
-  requiredIn: readonly PartyPlace[];
-  /** What is wrong with a text that was typed; nothing when it is right. */
-  fault?: (text: string) => string | undefined;
-  /** The till takes any text, as the customer is waiting. */
-  isFreeAtTill?: true;
-  /** Whether its box shares a line with another short one. */
-  isShort?: true;
-  /** Whether it is a number that isn't counted with, so that a spreadsheet program may have shortened it. */
-  isCode?: true;
-  /** Whether searches find the party by this number, as they do by its name. */
-  isSearched?: true;
-  /** Whether the printed list of parties has a column for it. */
-  isListed?: true;
-  /** The share of its column in a list's spare width. */
-  width?: number;
+  /** As lists and spreadsheets head its column, where they have less room. */
+  heading?: string;
   /** Other headings that mean it in an imported list, the clearest first. */
   alsoCalled?: readonly string[];
+  /** What its empty box shows, if not that it is optional. */
+  placeholder?: string;
+  /** Whether its box shares a line with another short one. */
+  isShort?: true;
+  /** The forms that don't take it empty. */
+  requiredIn?: readonly PartyPlace[];
+  /** What is wrong with a text that was typed; nothing when it is right. */
+  fault?: (text: string) => string | undefined;
+  /** The forms that take any text. */
+  freeIn?: readonly PartyPlace[];
+  /** Whether this number tells parties of one name apart: searches find them by it, and their printed list shows it. */
+  tellsApart?: true;
 }
 
 /**
@@ -42,13 +35,10 @@ export const PARTY_FIELDS = table({
   name: {
     column: 'name',
     label: 'Party Name',
-    heading: 'Party Name',
-    called: 'party name',
     placeholder: 'e.g. Acme Traders',
     requiredIn: ['office', 'till'],
     fault: (name) => (/^[A-Za-z\s]+$/.test(name) ? undefined : 'Party name should only contain alphabets'),
-    isFreeAtTill: true,
-    width: 200,
+    freeIn: ['till'],
     alsoCalled: [
       'Customer Name',
       'Supplier Name',
@@ -64,20 +54,13 @@ export const PARTY_FIELDS = table({
     column: 'phone',
     label: 'Phone Number',
     heading: 'Phone',
-    called: 'phone number',
-    placeholder: '',
     requiredIn: ['office', 'till'],
-    isCode: true,
-    isSearched: true,
-    isListed: true,
-    width: 150,
+    tellsApart: true,
     alsoCalled: ['Mobile', 'Cell', 'Contact No', 'Telephone', 'WhatsApp'],
   },
   email: {
     column: 'email',
     label: 'Email',
-    heading: 'Email',
-    called: 'email',
     placeholder: 'name@example.com',
     requiredIn: ['till'],
     fault: (email) => (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) ? undefined : 'Enter a valid email address'),
@@ -86,33 +69,24 @@ export const PARTY_FIELDS = table({
   openingBalance: {
     column: 'opening_balance',
     label: 'Opening Balance',
-    heading: 'Opening Balance',
-    called: 'opening balance',
     placeholder: '0',
     requiredIn: ['till'],
-    fault: (amount) => (num(amount) < 0 ? 'Opening balance cannot be negative' : undefined),
     isShort: true,
   },
   gstin: {
     column: 'gst_no',
     label: 'GSTIN / Tax No.',
     heading: 'GSTIN',
-    called: 'tax number',
-    placeholder: 'Optional',
-    requiredIn: [],
     fault: (number) => (/^\d*$/.test(number) ? undefined : 'GSTIN/Tax No. should only contain numbers'),
-    isFreeAtTill: true,
+    freeIn: ['till'],
     isShort: true,
-    isCode: true,
   },
   address: {
     column: 'address',
     label: 'Billing Address',
     heading: 'Address',
-    called: 'billing address',
     placeholder: 'Enter billing address',
     requiredIn: ['till'],
-    width: 200,
   },
 });
 

@@ -27,8 +27,8 @@ export const textColumn = <T>(
 
 /** One of a party's texts. */
 export const partyColumn = (field: PartyText): ListColumn<PartyRow> => {
-  const { heading, width } = PARTY_FIELDS[field];
-  return textColumn(field, heading, width, (party) => party[field]);
+  const { label, heading = label } = PARTY_FIELDS[field];
+  return textColumn(field, heading, 150, (party) => party[field]);
 };
 
 export const moneyColumn = <T>(

@@ -65,20 +65,16 @@ export function partyFormOf(fields: PartyFields, stored?: PartyRow): Required<Pa
 export const partyChangesOf = (opened: PartyRow, form: PartyForm): PartyChanges =>
   changesOf(partyFormOf(partyFieldsOf(opened), opened), form);
 
-/** Whether the till takes any text in this field. */
-export const isFreeIn = (place: PartyPlace, field: PartyField): boolean =>
-  place === 'till' && !!PARTY_FIELDS[field].isFreeAtTill;
-
 /**
  * What is wrong with a field, or an empty text. What is stored passes as it is, because the till and imports ask less of
  * it than the office.
  */
 export function faultOf(place: PartyPlace, field: PartyField, fields: PartyFields, stored?: PartyRow): string {
-  const { called, requiredIn, fault } = PARTY_FIELDS[field];
+  const { label, requiredIn, freeIn, fault } = PARTY_FIELDS[field];
   const text = fields[field].trim();
   if (stored && isAsStored(field, fields, stored)) return '';
-  if (!text) return requiredIn.includes(place) ? `${called.charAt(0).toUpperCase()}${called.slice(1)} is required` : '';
-  if (isFreeIn(place, field)) return '';
+  if (!text) return requiredIn?.includes(place) ? `${inSentence(label)} is required` : '';
+  if (freeIn?.includes(place)) return '';
   if (field === 'phone') return validatePhoneLocal(text, fields.countryIso);
   const isTaken = field === 'email' && partyEmailExists(text, stored?.id);
   return fault?.(text) ?? (isTaken ? 'This email is already used by another party' : '');
@@ -95,6 +91,9 @@ function isAsStored(field: PartyField, fields: PartyFields, stored: PartyRow): b
   const isSameCountry = field !== 'phone' || fields.countryIso === opened.countryIso;
   return isSameCountry && fields[field].trim() === opened[field].trim();
 }
+
+/** "Opening balance" for Opening Balance. */
+const inSentence = (label: string): string => label.replace(/ [A-Z](?=[a-z])/g, (start) => start.toLowerCase());
 
 /** Never with an exponent, which the box could not read back. */
 const plainDecimal = (amount: number): string =>

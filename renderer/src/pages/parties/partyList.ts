@@ -5,9 +5,9 @@ import { partyNumbers } from '#shared/rules/partyNumbers';
 
 /** The party list as it is printed, exported and charted. */
 export const PARTY_COLUMNS: readonly ListColumn<PartyRow>[] = [
-  partyColumn('name'),
+  { ...partyColumn('name'), width: 200 },
   { key: 'type', label: 'Type', width: 120, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
-  ...PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].isListed).map(partyColumn),
+  ...PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tellsApart).map(partyColumn),
   moneyColumn('balance', 'Balance', 120, ({ balance }) => balance),
 ];
 

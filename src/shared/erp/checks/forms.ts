@@ -17,8 +17,8 @@ import {
 } from './values';
 
 const everyParty = {
-  ...eachPartyText((field) => textOrEmptied(PARTY_FIELDS[field].called)),
-  openingBalance: typedNumber(PARTY_FIELDS.openingBalance.called).optional(),
+  ...eachPartyText((field) => textOrEmptied(PARTY_FIELDS[field].label)),
+  openingBalance: typedNumber('opening balance').optional(),
 } satisfies Fields<PartyChanges>;
 
 export const partyChanges = record('party', everyParty);

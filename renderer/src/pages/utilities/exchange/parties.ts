@@ -1,6 +1,6 @@
 import { PARTIES } from '#data/books';
 import { changesOf } from '#shared/records/changes';
-import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField, type PartyText } from '#shared/records/parties';
+import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField } from '#shared/records/parties';
 import { TOTAL_LINE, codeIn, isTotalLine, whyShortened } from './cellTexts';
 import { exported, type ImportColumn, type ImportExportDomain } from './domain';
 import { namesakesAmong } from './namesakes';
@@ -58,7 +58,7 @@ export const PARTY_LIST: ImportExportDomain = {
     if (shortened) return { error: shortened };
     // The column "type" isn't imported, because every party can be a customer and a supplier.
     const form = {
-      ...eachPartyText((field) => textIn(field, values[field]) || undefined),
+      ...eachPartyText((field) => codeIn(values[field] ?? '') || undefined),
       name: name.trim(),
       openingBalance: balance.opening,
     };
@@ -81,11 +81,9 @@ export const PARTY_LIST: ImportExportDomain = {
 
 /** The column of a field that a party's form has too. */
 function typed(field: PartyField): ImportColumn {
-  const { heading, alsoCalled } = PARTY_FIELDS[field];
+  const { label, heading = label, alsoCalled } = PARTY_FIELDS[field];
   return { key: field, label: heading, alsoCalled };
 }
-
-const textIn = (field: PartyText, cell = ''): string => (PARTY_FIELDS[field].isCode ? codeIn(cell) : cell);
 
 const hasNamesake = (row: number): string =>
   `row ${row} has the same name with another phone. Give each party a name of its own, such as one with the street`;

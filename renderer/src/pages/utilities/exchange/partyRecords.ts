@@ -10,10 +10,10 @@ import { recordOf, type Marks } from './namesakes';
 export const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
 
 export const COLUMNS: ListColumn<PartyRow>[] = [
-  { ...partyColumn('name'), label: 'Name' },
+  { ...partyColumn('name'), label: 'Name', width: 200 },
   partyColumn('phone'),
   { key: 'type', label: 'Type', width: 100, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
-  moneyColumn('openingBalance', PARTY_FIELDS.openingBalance.heading, undefined, ({ openingBalance }) => openingBalance),
+  moneyColumn('openingBalance', PARTY_FIELDS.openingBalance.label, undefined, ({ openingBalance }) => openingBalance),
   ...OTHER_TEXTS.map(partyColumn),
 ];
 
