@@ -1,9 +1,10 @@
 import { beforeAll, expect, it } from 'vitest';
 import { applyHydration } from '#data/books';
-import type { PartyRow } from '#shared/records/parties';
+import { eachPartyText, type PartyRow } from '#shared/records/parties';
 import { faultsOf, partyChangesOf, partyFieldsOf, partyFormOf, type PartyFields } from './partyFields';
 
 const STORED: PartyRow = {
+  ...eachPartyText(() => ''),
   id: 1,
   name: 'Shop 24',
   phone: '+923001234567',
