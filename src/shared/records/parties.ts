@@ -116,7 +116,9 @@ function namesIn<Name extends string>(record: Record<Name, unknown>): Name[] {
 /** A record with a value for each text of a party. */
 export function eachPartyText<T>(valueOf: (field: PartyText) => T): Record<PartyText, T>;
 export function eachPartyText(valueOf: (field: PartyText) => unknown): Record<string, unknown> {
-  return Object.fromEntries(PARTY_TEXTS.map((field) => [field, valueOf(field)]));
+  const record: Record<string, unknown> = {};
+  for (const field of PARTY_TEXTS) record[field] = valueOf(field);
+  return record;
 }
 
 /** A customer or supplier: one kind of party serves as both. */

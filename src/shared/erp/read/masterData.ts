@@ -81,12 +81,13 @@ const mapExpenseCategoryRow = ({ id, name }: Stored<'expense_categories'>): Expe
 
 function mapPartyRow(party: Stored<'companies'>): PartyRow {
   const openingBalance = num(party.opening_balance);
+  const address = joinAddress([party.address, party.city, party.state, party.postal_code, party.country]);
   return {
-    ...eachPartyText((field) => str(party[PARTY_FIELDS[field].column])),
     id: party.id,
     openingBalance,
     balance: openingBalance,
     type: 'customer',
-    address: joinAddress([party.address, party.city, party.state, party.postal_code, party.country]),
+    // Last, since properties after a spread make it ten times as slow, and a window opens on all parties.
+    ...eachPartyText((field) => (field === 'address' ? address : str(party[PARTY_FIELDS[field].column]))),
   };
 }
