@@ -79,7 +79,7 @@ export class SyncEngine {
   ) {}
 
   getSyncStatus(): SyncStatus {
-    return this.status;
+    return { ...this.status, bringsItems: this.status.running && !this.device.getCursor('products') };
   }
 
   /** Runs a cycle, or joins the one that runs for this session. Answers with `running` when the push takes long. */

@@ -1,6 +1,8 @@
 /** The host's sync engine as the screens see it. Times are ISO texts. */
 export interface SyncStatus {
   running: boolean;
+  /** Whether the items of a shop that is new on this computer are still on their way. */
+  bringsItems?: boolean;
   lastRunAt: string | null;
   lastSuccessAt: string | null;
   lastError: string | null;

@@ -23,6 +23,8 @@ export interface EntryServices {
   can: Rights['can'];
   /** Moves the focus to the search box. */
   focusSearch(): void;
+  /** Waits for items that are still on their way to this computer, until `isHere`. Absent where all are here. */
+  untilItemsCame?(isHere: () => boolean): Promise<void>;
 }
 
 /** A stage between the first scan and the receipt, with what the user can do to the bill in it. */

@@ -18,16 +18,24 @@ export function createDialogOrder(
   { takesItems, isItemFormOpen, showNext, shownTab }: Bill,
 ) {
   const answered = answeredRowsOf(firstRows);
-  let heldBack: { tab: string; add: () => void; text?: string }[] = [];
+  let heldBack: { tab: string; add: () => void | Promise<void>; text?: string }[] = [];
   let isOneClosing = false;
-  const isOneInTheWay = (): boolean => isOneClosing || isItemFormOpen();
+  let isOneComing = false;
+  const isOneInTheWay = (): boolean => isOneClosing || isOneComing || isItemFormOpen();
   const addHeldBack = (): void => {
     while (takesItems() && !isOneInTheWay()) {
       const next = heldBack.find(({ tab }) => tab === shownTab());
       if (!next) return;
       heldBack = heldBack.filter((one) => one !== next);
-      next.add();
+      const coming = next.add();
+      if (coming) void waitFor(coming);
     }
+  };
+  const waitFor = async (coming: Promise<void>): Promise<void> => {
+    isOneComing = true;
+    await coming;
+    isOneComing = false;
+    addHeldBack();
   };
   return {
     /** The rows that are done with a prompt. */
@@ -50,12 +58,14 @@ export function createDialogOrder(
     },
     /**
      * Adds an item at once, or when no dialog is in the way and the bill takes items again. `text` is the code or name
-     * that it is looked up by.
+     * that it is looked up by. The next one waits for a promise.
      */
-    addWhenFree(add: () => void, text?: string): void {
+    addWhenFree(add: () => void | Promise<void>, text?: string): void {
       heldBack.push({ tab: shownTab(), add, text });
       addHeldBack();
     },
+    /** Whether an item is looked up that may still come. */
+    isOneComing: (): boolean => isOneComing,
     /** Drops what was held back in the shown tab for a code that no item is to get. */
     forgetCode(code: string): void {
       heldBack = heldBack.filter(({ tab, text = '' }) => tab !== shownTab() || codeKey(text) !== codeKey(code));

@@ -49,11 +49,21 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     dialogs.addWhenFree(() => add(item, packing));
   };
 
-  const addItemByScan = (item: ItemRow | undefined, text: string): void => {
-    if (!item) return offerNewItem({ pendingBarcodeValue: text.trim() }, text.trim());
+  const addItemByScan = (item: ItemRow, text: string): void => {
     const isBox = isBoxScan(item, text);
     if (isBox && !getItemPack(item)) return tellOfUnknownSize(item);
     add(item, packingOf(item, isBox));
+  };
+
+  /** Adds what is found for a text. If there is nothing, `offer` offers a new item, once no more items are to come. */
+  const addFound = (text: string, find: () => ItemRow | undefined, offer: () => void): void | Promise<void> => {
+    const end = (): void => {
+      const item = find();
+      if (item) addItemByScan(item, text);
+      else offer();
+    };
+    if (find() || !services.untilItemsCame) return end();
+    return services.untilItemsCame(() => find() !== undefined).then(end);
   };
 
   /** One piece in its place would give a whole carton away at the price of that. */
@@ -119,16 +129,18 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       setSearch('');
       dialogs.addWhenFree(() => {
-        const item = findExactItemMatch(text) ?? matchedItems(text, kind)[0];
-        const leftOut = item ? undefined : whyLeftOut(text, kind);
-        if (leftOut) services.notify({ ...leftOut, intent: 'warning' });
-        else if (item) addItemByScan(item, text);
-        else offerNewItem(newItemFrom(text), text.trim());
+        const find = (): ItemRow | undefined => findExactItemMatch(text) ?? matchedItems(text, kind)[0];
+        const leftOut = find() ? undefined : whyLeftOut(text, kind);
+        if (leftOut) return services.notify({ ...leftOut, intent: 'warning' });
+        return addFound(text, find, () => offerNewItem(newItemFrom(text), text.trim()));
       }, text);
     },
     /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
     applyBarcode(text: string): void {
-      if (text.trim() !== '') dialogs.addWhenFree(() => addItemByScan(findExactItemMatch(text), text), text);
+      const code = text.trim();
+      if (code === '') return;
+      const offer = (): void => offerNewItem({ pendingBarcodeValue: code }, code);
+      dialogs.addWhenFree(() => addFound(code, () => findExactItemMatch(code), offer), code);
     },
     /** Adds one of the item's base unit, which was picked for the text in the search box. */
     insertItem: (item: ItemRow): void => pick(item, 'unit'),
@@ -142,6 +154,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
      * wasn't on the screen yet, and must be seen before it is charged. So it does if a serial number is asked for.
      */
     leaveItems(): string | undefined {
+      if (dialogs.isOneComing()) return 'What you scanned is still on its way — save again when it is here';
       const { rows } = getState().draft;
       const [picked] = rows.flatMap((row) => typedItemOf(row) ?? []);
       for (const { key } of rows) leaveItem(key);

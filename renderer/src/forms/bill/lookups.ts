@@ -67,9 +67,12 @@ export function whyLeftOut(
   return { title: `${subject} out of stock`, body };
 }
 
+/** Almost every barcode has a 4 in it. */
+const SHORTEST_PART_OF_CODE = 3;
+
 /** The items whose name or a code contains a text, best matches first; all of them for a blank text. */
 export const itemsMatching = (text: string): readonly ItemRow[] =>
-  bestMatches(ITEMS, text, ({ name }) => name, codeTextOf);
+  bestMatches(ITEMS, text, ({ name }) => name, text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codeTextOf);
 
 /** A cache, because each key in the search box searches all items. */
 const codeTexts = new WeakMap<ItemRow, string>();

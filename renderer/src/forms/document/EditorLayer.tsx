@@ -6,6 +6,7 @@ import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
 import { billKindOf } from '../bill';
 import { ReturnFocus, notify, useDiscardQuestion, useOpener } from '#kit';
+import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
 import { SHOP_OUTLETS } from '../bill/outlets';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
@@ -87,6 +88,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
         ...SHOP_OUTLETS,
         notify,
         focusSearch,
+        untilItemsCame,
         can: (...right) => latest.current.rights.can(...right),
         onSaved: () => latest.current.onSaved?.(),
         close: () => latest.current.onClose(),

@@ -18,6 +18,7 @@ import { BillContext, useBill } from '#forms/bill/views/useBill';
 import { notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
+import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
 import type { DraftAuthor } from '#shared/drafts/drafts';
 import { createCheckout, type CartDraft, type Checkout, type CheckoutServices } from './core';
@@ -58,6 +59,7 @@ function SalesFrom({ first, takeScanned, author, ...outlets }: SalesFromProps) {
       {
         notify,
         focusSearch,
+        untilItemsCame,
         can: (...right) => latest.current.rights.can(...right),
         submitTaxInvoice: (sale) => latest.current.submitTaxInvoice(sale),
         printReceipt: (sale) => latest.current.printReceipt(sale),

@@ -7,4 +7,5 @@ export {
   syncToTheEnd,
   triggerSyncIfEligible,
 } from './syncNow';
+export { untilItemsCame } from './itemsToCome';
 export { syncAndWipe, wipeSynced } from './signOut';

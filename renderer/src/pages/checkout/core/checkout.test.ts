@@ -115,6 +115,25 @@ describe('scanning', () => {
     expect(till.checkout.getState().newItemFor).toEqual({ pendingBarcodeValue: 'ab-4711' });
   });
 
+  it('waits for an item that is still on its way after a sign-in, and saves nothing without it', async () => {
+    let come = (): void => {};
+    const coming = new Promise<void>((resolve) => (come = resolve));
+    const till = await openTill(undefined, { untilItemsCame: () => coming });
+    for (const code of ['soap', '4711', 'tea']) till.checkout.applyBarcode(code);
+    expect(till.rows()).toEqual(['1 Piece Soap 10']);
+    till.titles();
+    await till.checkout.completeSale();
+    expect(till.titles()).toEqual([
+      'Complete the sale: What you scanned is still on its way — save again when it is here',
+    ]);
+    await till.writeElsewhere({
+      kind: 'createItem',
+      form: { name: 'Rice', barcode: '4711', salePrice: 30, unitId: PIECE },
+    });
+    come();
+    await vi.waitFor(() => expect(till.rows()).toEqual(['1 Piece Soap 10', '1 Piece Rice 30', '1 Box Tea 20']));
+  });
+
   it('empties the search box at Enter, also when its text has to wait', async () => {
     const till = await openTill();
     till.checkout.applyBarcode('soap');

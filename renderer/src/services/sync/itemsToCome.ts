@@ -1,0 +1,27 @@
+import { notify } from '#kit/toasts/notify';
+import { syncEngine } from './syncNow';
+
+const LOOK_AGAIN_MS = 300;
+
+/**
+ * After a sign-in on a new computer, the shop's items come only with the first sync. This waits for them, until `isHere`
+ * finds the wanted one. It never fails.
+ */
+export async function untilItemsCame(isHere: () => boolean): Promise<void> {
+  if (isHere() || !(await areItemsComing())) return;
+  const wait = async (): Promise<void> => {
+    do await new Promise((lookAgain) => setTimeout(lookAgain, LOOK_AGAIN_MS));
+    while (!isHere() && (await areItemsComing()));
+  };
+  const until = wait();
+  const body = 'What you scanned is added as soon as it is here.';
+  notify({ title: 'Your items are still on their way', body, intent: 'info', until });
+  await until;
+}
+
+async function areItemsComing(): Promise<boolean> {
+  const status = await syncEngine()
+    .then((engine) => engine.status())
+    .catch(() => undefined);
+  return status?.bringsItems === true;
+}
