@@ -1,44 +1,148 @@
+// A cashier who scans, types, corrects and changes their mind at random, at the speed of a person and of a scanner. What
+// they meant must be what is charged. `TYPED_SALES=800 npm test -- typedSales` tries that many new rows of sales.
+import './randomCases';
 import fc from 'fast-check';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { SALES, sell, type Sale } from './deeds';
+import { GOODS, PARTIES, round } from './meant';
 import { startShop, type Shop } from './shop';
-import { SALES, openTypistsTill, seeded, sell, stock, storedSales } from './typedSales';
-import type { Typist } from './typist';
+import { forgetOpenSales } from './till';
+import { Typist, seeded } from './typist';
+
+const { TYPED_SALES } = process.env;
+/** A random test takes as long as it tries. */
+const MOST_MS = 60_000;
+
+/** Each of them once charged something else than was meant, lost what was typed, or led the cursor astray. */
+const FOUND: Sale[][] = [
+  // The name was added to the one that stood there.
+  [
+    {
+      steps: [
+        ['scans', 'Tea', 1],
+        ['names the customer', 'Tea', 1],
+        ['names the customer', 'Tea', 2],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
+  // The list of an emptied search box kept the arrow keys.
+  [
+    {
+      steps: [
+        ['changes their mind', 'Cola', 2],
+        ['types the quantity first', 'Sugar', 8],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
+  // The end of a sale took the cursor out of the next one.
+  [
+    { steps: [['scans', 'Soap', 4]], end: ['takes a note', 'Tea', 1] },
+    { steps: [['types the quantity first', 'Tea', 13]], end: ['saves', 'Tea', 1] },
+  ],
+  // F2 did nothing so soon after the last sale.
+  [
+    { steps: [['scans', 'Cola', 1]], end: ['presses twice', 'Tea', 1] },
+    { steps: [['changes the price', 'Tea', 7]], end: ['forgets to press Enter', 'Cola', 1] },
+  ],
+  // The notice of a low stock took the keys, and the quantity was searched for.
+  [
+    {
+      steps: [
+        ['names the customer', 'Cola', 8],
+        ['weighs', 'Saffron', 8],
+      ],
+      end: ['takes a part', 'Tea', 8],
+    },
+  ],
+  // A price that was agreed on was forgotten with the next one.
+  [
+    {
+      steps: [
+        ['names in a row', 'Cola', 1],
+        ['corrects', 'Cola', 2],
+        ['changes the price', 'Cola', 1],
+        ['names', 'Cola', 1],
+      ],
+      end: ['forgets to press Enter', 'Cola', 1],
+    },
+  ],
+];
 
 let shop: Shop;
-let till: Typist | undefined;
+let till: Page;
 beforeAll(async () => {
   shop = await startShop();
-  await stock(shop);
+  await stockUp();
+  till = await shop.openTill();
+  await till.setViewportSize({ width: 1366, height: 768 });
+  // All pages have one clock, so each of them costs time at every key.
+  for (const other of till.context().pages()) if (other !== till) await other.close();
+  await till.clock.install();
+  await clearTill();
 });
 afterAll(() => shop?.program.remove());
 
+async function stockUp(): Promise<void> {
+  await shop.office.evaluate(() => api?.settings.set({ toggles: { txn_negative_stock: true } }));
+  const { changes } = await shop.write({ kind: 'createUnit', full: 'Piece', short: 'Pc' });
+  const unitId = changes.units?.put?.[0]?.id;
+  for (const { name, code, price, stock = 1e6, wholesale } of GOODS) {
+    const form = { name, unitId, stock, barcode: code, salePrice: price };
+    const bulk = wholesale && {
+      isWholesaleEnabled: true,
+      wholesalePrice: wholesale.price,
+      minWholesaleQty: wholesale.from,
+    };
+    await shop.write({ kind: 'createItem', form: { ...form, ...bulk } });
+  }
+  for (const name of PARTIES) await shop.write({ kind: 'createParty', form: { name, phone: '03001234567' } });
+}
+
+/** Begins anew, whatever is open there. From then on, only the typist lets time pass. */
+async function clearTill(): Promise<void> {
+  await till.clock.resume();
+  await forgetOpenSales(till);
+  await till.reload();
+  await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
+  await till.getByText('Starting up…').waitFor({ state: 'detached' });
+  await till.clock.pauseAt(await till.evaluate(() => Date.now() + 1000));
+}
+
+/** The sales after that one, each as it was meant. */
+function storedSince(last: number) {
+  const sales = shop.stored(`SELECT s.id, c.name, s.grand_total, s.paid FROM sales s
+    LEFT JOIN companies c ON c.id = s.customer_id WHERE s.id > ${last} ORDER BY s.id`);
+  return (sales as [number, string | null, number, number][]).map(([id, party, total, paid]) => {
+    const goods = shop.stored(`SELECT product_name, sum(quantity), sum(quantity * unit_price) FROM sale_items
+      WHERE sale_id = ${id} GROUP BY product_name ORDER BY min(product_id)`) as [string, number, number][];
+    return {
+      party,
+      goods: goods.map(([name, qty, cost]) => [name, round(qty), round(cost)]),
+      total: round(total),
+      paid: round(paid),
+    };
+  });
+}
+
+async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
+  const typist = new Typist(till, seeded(pace));
+  const [last] = shop.stored('SELECT coalesce(max(id), 0) FROM sales').flat() as [number];
+  try {
+    const meant = [];
+    for (const sale of sales) meant.push(await sell(typist, sale));
+    expect(storedSince(last)).toEqual(meant);
+  } catch (error) {
+    await clearTill();
+    throw new Error(`The keys were ${typist.pressed.join(' ')}`, { cause: error });
+  }
+}
+
 it('charges what was meant', { retry: 0, timeout: 0 }, async () => {
-  let made = 0;
-  await fc.assert(
-    fc.asyncProperty(SALES, fc.integer(), async (sales, seed) => {
-      const chance = seeded(seed);
-      const before = storedSales(shop).length;
-      const typist = (till ??= await openTypistsTill(shop, chance));
-      typist.chance = chance;
-      try {
-        const meant = [];
-        for (const sale of sales) meant.push(await sell(typist, sale));
-        await expect
-          .poll(async () => {
-            await typist.wait(50);
-            return storedSales(shop).length - before;
-          })
-          .toBe(sales.length);
-        expect(storedSales(shop).slice(before)).toEqual(meant);
-        made += sales.length;
-      } catch (error) {
-        await typist.page.screenshot({ path: '/tmp/typist.png' });
-        await typist.page.close();
-        till = undefined;
-        throw error;
-      }
-    }),
-    { numRuns: Number(process.env.TYPED_SALES ?? 20), endOnFailure: true },
-  );
-  console.log(made);
+  await fc.assert(fc.asyncProperty(SALES, fc.nat(), sellAll), {
+    examples: FOUND.map((sales): [Sale[], number] => [sales, 1]),
+    ...(TYPED_SALES ? { numRuns: Number(TYPED_SALES) } : { interruptAfterTimeLimit: MOST_MS }),
+  });
 });

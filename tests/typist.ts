@@ -18,11 +18,11 @@ export interface Screen {
 }
 
 export class Typist {
-  log: string[] = [];
+  readonly pressed: string[] = [];
   constructor(
-    readonly page: Page,
+    private readonly page: Page,
     /** Answers numbers from 0 to 1. */
-    public chance: () => number,
+    private readonly chance: () => number,
   ) {}
 
   between = (least: number, most: number): number => least + Math.floor(this.chance() * (most - least + 1));
@@ -33,7 +33,7 @@ export class Typist {
   async press(...keys: string[]): Promise<void> {
     for (const key of keys) {
       await this.wait(this.between(60, 220));
-      this.log.push(key);
+      this.pressed.push(key);
       await this.page.keyboard.press(key);
     }
   }
@@ -54,7 +54,7 @@ export class Typist {
 
   /** Waits for the next sale, as who looks up does. The program takes real time for that, and the hand rests. */
   async seeSaved(): Promise<void> {
-    for (let looks = 0; looks < 300; looks++) {
+    for (const patience = Date.now() + 20_000; Date.now() < patience;) {
       const { isEmpty, dialog, fault } = await this.look();
       if (isEmpty || dialog || fault) return;
       await new Promise((done) => setTimeout(done, 10));
@@ -65,7 +65,7 @@ export class Typist {
   /** Scans a code. The hand needs a moment to get there. */
   async scan(code: string): Promise<void> {
     await this.wait(this.between(120, 600));
-    this.log.push(`[${code}]`);
+    this.pressed.push(`[${code}]`);
     await this.page.keyboard.type(`${code}\n`);
   }
 
@@ -114,4 +114,13 @@ export class Typist {
     }
     throw new Error('The cashier finds no such row');
   }
+}
+
+/** The same numbers for the same seed. */
+export function seeded(seed: number): () => number {
+  let state = seed >>> 0;
+  return () => {
+    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
+    return state / 2 ** 32;
+  };
 }

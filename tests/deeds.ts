@@ -1,77 +1,7 @@
+// What a cashier does at a till: each deed in keys, and in what is meant by it.
 import fc from 'fast-check';
-import type { Shop } from './shop';
-import { forgetOpenSales } from './till';
-import { Typist } from './typist';
-
-// A cashier who scans, types, corrects and changes their mind at random. What they meant is known without a look at the
-// program, and must be what is charged. `TYPED_SALES=2000` makes that many sales.
-
-interface Good {
-  name: string;
-  code: string;
-  price: number;
-  /** Sold by weight: whoever scans it goes on to the scales. */
-  isWeighed?: boolean;
-  /** From so many on, each costs this. */
-  wholesale?: { from: number; price: number };
-  stock?: number;
-}
-
-const GOODS: readonly Good[] = [
-  { name: 'Cola', code: '8964000000017', price: 50 },
-  { name: 'Tea', code: '1002', price: 120 },
-  { name: 'Green Tea', code: 'GT-77', price: 180.5 },
-  { name: 'Soap', code: '8964000000048', price: 10, wholesale: { from: 12, price: 9 } },
-  { name: 'Sugar', code: '1005', price: 149.5, isWeighed: true },
-  { name: 'Brown Sugar', code: '1006', price: 320, isWeighed: true },
-  // The last one of it, so the till tells that it runs out.
-  { name: 'Saffron', code: '1007', price: 900, stock: 1 },
-];
-const PARTIES = ['Bilal', 'Nadia Khan'];
-
-/** What a customer is to pay for. */
-class Meant {
-  private takes: { good: Good; qty: number; price: number | undefined }[] = [];
-  discount = 0;
-  party: string | null = null;
-  received: number | undefined;
-
-  /** A price is one that was typed. Taking less than nothing is giving back. */
-  take(good: Good, qty: number, price?: number): void {
-    this.takes.push({ good, qty, price });
-  }
-
-  forget(): void {
-    this.takes = [];
-    this.discount = 0;
-    this.party = null;
-  }
-
-  /** The price that somebody typed for an item, if it was this one. */
-  typedPrice = (good: Good, price = ''): number | undefined =>
-    this.takes.find((take) => take.good === good && take.price === Number(price))?.price;
-
-  has = (good: Good): boolean => this.goods().some(([name]) => name === good.name);
-
-  /** Each good with its quantity and what it costs. */
-  goods(): [string, number, number][] {
-    return GOODS.flatMap((good): [string, number, number][] => {
-      const takes = this.takes.filter((take) => take.good === good);
-      const qty = takes.reduce((sum, take) => sum + take.qty, 0);
-      const listed = good.wholesale && qty >= good.wholesale.from ? good.wholesale.price : good.price;
-      const cost = takes.reduce((sum, take) => sum + take.qty * (take.price ?? listed), 0);
-      return Math.abs(qty) < 0.0001 ? [] : [[good.name, round(qty), round(cost)]];
-    });
-  }
-
-  bill() {
-    const goods = this.goods();
-    const total = (goods.reduce((sum, [, , cost]) => sum + cost, 0) * (100 - this.discount)) / 100;
-    return { party: this.party, goods, total: round(total), paid: round(Math.min(total, this.received ?? total)) };
-  }
-}
-
-const round = (amount: number): number => Math.round(amount * 1e6) / 1e6;
+import { GOODS, Meant, PARTIES, type Good } from './meant';
+import type { Typist } from './typist';
 
 type Hand = (typist: Typist, meant: Meant, good: Good, n: number) => Promise<void>;
 
@@ -254,65 +184,6 @@ export const SALES: fc.Arbitrary<Sale[]> = fc.array(
   { minLength: 1, maxLength: 4 },
 );
 
-/** Puts the goods and the parties into a shop. */
-export async function stock(shop: Shop): Promise<void> {
-  await shop.office.evaluate(() => api?.settings.set({ toggles: { txn_negative_stock: true } }));
-  const { changes } = await shop.write({ kind: 'createUnit', full: 'Piece', short: 'Pc' });
-  const unitId = changes.units?.put?.[0]?.id;
-  for (const { name, code, price, stock = 1e6, wholesale } of GOODS)
-    await shop.write({
-      kind: 'createItem',
-      form: {
-        ...{ name, unitId, stock, barcode: code, salePrice: price },
-        ...(wholesale && {
-          isWholesaleEnabled: true,
-          wholesalePrice: wholesale.price,
-          minWholesaleQty: wholesale.from,
-        }),
-      },
-    });
-  for (const name of PARTIES) await shop.write({ kind: 'createParty', form: { name, phone: '03001234567' } });
-}
-
-/** A till without anything on it, whose time the typist moves. */
-export async function openTypistsTill(shop: Shop, chance: () => number): Promise<Typist> {
-  const page = await shop.openTill();
-  await page.setViewportSize({ width: 1366, height: 768 });
-  // All pages have one clock, so each costs time at every key.
-  for (const other of page.context().pages()) if (other !== page) await other.close();
-  await page.clock.install();
-  const typist = new Typist(page, chance);
-  await clearTill(typist);
-  return typist;
-}
-
-/** Begins anew, whatever is open there. */
-export async function clearTill({ page }: Typist): Promise<void> {
-  await page.clock.resume();
-  await forgetOpenSales(page);
-  await page.reload();
-  await page.getByRole('button', { name: 'Save', exact: true }).waitFor();
-  await page.getByText('Starting up…').waitFor({ state: 'detached' });
-  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 1000));
-}
-
-export const storedSales = (shop: Shop) => {
-  const items = shop.stored(`SELECT sale_id, product_name, sum(quantity), sum(quantity * unit_price) FROM sale_items
-    GROUP BY sale_id, product_name`) as [number, string, number, number][];
-  const sales = shop.stored(`SELECT s.id, c.name, s.grand_total, s.paid FROM sales s
-    LEFT JOIN companies c ON c.id = s.customer_id ORDER BY s.id`) as [number, string | null, number, number][];
-  return sales.map(([id, party, total, paid]) => ({
-    party,
-    goods: GOODS.flatMap(({ name }) =>
-      items
-        .filter((item) => item[0] === id && item[1] === name)
-        .map(([, , qty, cost]) => [name, round(qty), round(cost)]),
-    ),
-    total: round(total),
-    paid: round(paid),
-  }));
-};
-
 const goodNamed = (name: string): Good => {
   const good = GOODS.find((one) => one.name === name);
   if (!good) throw new Error(`Nobody sells ${name}`);
@@ -328,13 +199,4 @@ export async function sell(typist: Typist, { steps, end }: Sale): Promise<Return
   await ENDS[end[0]](typist, meant, goodNamed(end[1]), end[2]);
   await typist.seeSaved();
   return meant.bill();
-}
-
-/** The same numbers for the same seed. */
-export function seeded(seed: number): () => number {
-  let state = seed >>> 0;
-  return () => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return state / 2 ** 32;
-  };
 }

@@ -1,0 +1,68 @@
+// What customers are to pay for, whatever keys that took. It knows nothing of the program.
+
+export interface Good {
+  name: string;
+  code: string;
+  price: number;
+  /** Sold by weight: whoever scans it goes on to the scales. */
+  isWeighed?: boolean;
+  /** From so many on, each costs this. */
+  wholesale?: { from: number; price: number };
+  stock?: number;
+}
+
+export const GOODS: readonly Good[] = [
+  { name: 'Cola', code: '8964000000017', price: 50 },
+  { name: 'Tea', code: '1002', price: 120 },
+  { name: 'Green Tea', code: 'GT-77', price: 180.5 },
+  { name: 'Soap', code: '8964000000048', price: 10, wholesale: { from: 12, price: 9 } },
+  { name: 'Sugar', code: '1005', price: 149.5, isWeighed: true },
+  { name: 'Brown Sugar', code: '1006', price: 320, isWeighed: true },
+  // The last one of it, so the till tells that it runs out.
+  { name: 'Saffron', code: '1007', price: 900, stock: 1 },
+];
+export const PARTIES = ['Bilal', 'Nadia Khan'];
+
+/** What a customer is to pay for. */
+export class Meant {
+  private takes: { good: Good; qty: number; price: number | undefined }[] = [];
+  discount = 0;
+  party: string | null = null;
+  received: number | undefined;
+
+  /** A price is one that was typed. Taking less than nothing is giving back. */
+  take(good: Good, qty: number, price?: number): void {
+    this.takes.push({ good, qty, price });
+  }
+
+  forget(): void {
+    this.takes = [];
+    this.discount = 0;
+    this.party = null;
+  }
+
+  /** The price that somebody typed for an item, if it was this one. */
+  typedPrice = (good: Good, price = ''): number | undefined =>
+    this.takes.find((take) => take.good === good && take.price === Number(price))?.price;
+
+  has = (good: Good): boolean => this.goods().some(([name]) => name === good.name);
+
+  /** Each good with its quantity and what it costs. */
+  goods(): [string, number, number][] {
+    return GOODS.flatMap((good): [string, number, number][] => {
+      const takes = this.takes.filter((take) => take.good === good);
+      const qty = takes.reduce((sum, take) => sum + take.qty, 0);
+      const listed = good.wholesale && qty >= good.wholesale.from ? good.wholesale.price : good.price;
+      const cost = takes.reduce((sum, take) => sum + take.qty * (take.price ?? listed), 0);
+      return Math.abs(qty) < 0.0001 ? [] : [[good.name, round(qty), round(cost)]];
+    });
+  }
+
+  bill() {
+    const goods = this.goods();
+    const total = (goods.reduce((sum, [, , cost]) => sum + cost, 0) * (100 - this.discount)) / 100;
+    return { party: this.party, goods, total: round(total), paid: round(Math.min(total, this.received ?? total)) };
+  }
+}
+
+export const round = (amount: number): number => Math.round(amount * 1e6) / 1e6;
