@@ -197,6 +197,5 @@ export async function sell(typist: Typist, { steps, end }: Sale): Promise<Return
   }
   if (meant.goods().length === 0) await DEEDS.scans(typist, meant, goodNamed('Cola'), 1);
   await ENDS[end[0]](typist, meant, goodNamed(end[1]), end[2]);
-  await typist.seeSaved();
   return meant.bill();
 }

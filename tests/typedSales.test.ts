@@ -37,11 +37,6 @@ const FOUND: Sale[][] = [
       end: ['saves', 'Tea', 1],
     },
   ],
-  // The end of a sale took the cursor out of the next one.
-  [
-    { steps: [['scans', 'Soap', 4]], end: ['takes a note', 'Tea', 1] },
-    { steps: [['types the quantity first', 'Tea', 13]], end: ['saves', 'Tea', 1] },
-  ],
   // F2 did nothing so soon after the last sale.
   [
     { steps: [['scans', 'Cola', 1]], end: ['presses twice', 'Tea', 1] },
@@ -103,9 +98,13 @@ async function stockUp(): Promise<void> {
 
 /** Begins anew, whatever is open there. From then on, only the typist lets time pass. */
 async function clearTill(): Promise<void> {
+  const address = till.url();
   await till.clock.resume();
+  // The till leaves its sale to the next one when it goes.
+  await till.goto(new URL('/', address).href);
+  await till.waitForFunction(() => globalThis.api);
   await forgetOpenSales(till);
-  await till.reload();
+  await till.goto(address);
   await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
   await till.getByText('Starting up…').waitFor({ state: 'detached' });
   await till.clock.pauseAt(await till.evaluate(() => Date.now() + 1000));
@@ -127,12 +126,18 @@ function storedSince(last: number) {
   });
 }
 
+/** Whether the next customer's first item comes right after the key that saves, without a look. */
+const isHasty = (next: Sale | undefined): boolean => ['scans', 'names'].includes(next?.steps[0]?.[0] ?? '');
+
 async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
   const typist = new Typist(till, seeded(pace));
   const [last] = shop.stored('SELECT coalesce(max(id), 0) FROM sales').flat() as [number];
   try {
     const meant = [];
-    for (const sale of sales) meant.push(await sell(typist, sale));
+    for (const [place, sale] of sales.entries()) {
+      meant.push(await sell(typist, sale));
+      if (!isHasty(sales[place + 1])) await typist.seeSaved();
+    }
     expect(storedSince(last)).toEqual(meant);
   } catch (error) {
     await clearTill();

@@ -58,7 +58,6 @@ export class Typist {
       const { isEmpty, dialog, fault } = await this.look();
       if (isEmpty || dialog || fault) return;
       await new Promise((done) => setTimeout(done, 10));
-      await this.wait(1);
     }
   }
 
@@ -69,7 +68,8 @@ export class Typist {
     await this.page.keyboard.type(`${code}\n`);
   }
 
-  look(): Promise<Screen> {
+  async look(): Promise<Screen> {
+    await this.wait(20);
     return this.page.evaluate(async () => {
       // Until the page has drawn what the last key did.
       for (let turns = 0; turns < 3; turns++)
