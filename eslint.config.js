@@ -2,6 +2,7 @@ import tseslint from 'typescript-eslint';
 import boundaries from 'eslint-plugin-boundaries';
 import reactHooks from 'eslint-plugin-react-hooks';
 import { distinctNames } from './scripts/lint/distinctNames.mjs';
+import { figureBoxes } from './scripts/lint/figureBoxes.mjs';
 import { followedReads } from './scripts/lint/followedReads.mjs';
 import { importByName } from './scripts/lint/importByName.mjs';
 import { noCircles } from './scripts/lint/noCircles.mjs';
@@ -48,6 +49,7 @@ export default tseslint.config(
       house: {
         rules: {
           'distinct-names': distinctNames,
+          'figure-boxes': figureBoxes,
           'followed-reads': followedReads,
           'import-by-name': importByName,
           'no-circles': noCircles,
@@ -146,6 +148,11 @@ export default tseslint.config(
         },
       ],
     },
+  },
+  {
+    files: ['renderer/src/**/*.{ts,tsx}'],
+    ignores: ['renderer/src/kit/fields/{DecimalBox.tsx,figureBoxes.ts}'],
+    rules: { 'house/figure-boxes': 'error' },
   },
   {
     files: ['renderer/**/*.tsx'],

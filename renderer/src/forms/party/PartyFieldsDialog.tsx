@@ -1,6 +1,6 @@
 import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById } from '#data/books';
-import { DOUBTFUL, FormDialog, afterSign, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
+import { DOUBTFUL, DecimalBox, FormDialog, afterSign, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyForm, PartyRow } from '#shared/records/parties';
@@ -119,9 +119,9 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
     const validationMessage = { children: message, className: styles.line, title: message };
     return { required: required.includes(field), ...(message ? { validationMessage } : emptyLine(hint)) };
   };
-  const box = (field: Exclude<CheckedField, 'phone'>, clean = (text: string) => text) => ({
+  const box = (field: Exclude<CheckedField, 'phone'>) => ({
     value: fields[field],
-    onChange: (_: unknown, { value }: { value: string }) => edit(field, { [field]: clean(value) }),
+    onChange: (_: unknown, { value }: { value: string }) => edit(field, { [field]: value }),
     onBlur: () => leave(field),
   });
 
@@ -166,12 +166,12 @@ export function PartyFieldsDialog({ place, open, onOpenChange, editing, startsWi
           {...frame('openingBalance')}
           {...(isDoubtful && { hint: undefined, validationState: 'warning', validationMessage: doubt })}
         >
-          <Input
-            inputMode="decimal"
+          <DecimalBox
             {...afterSign('Rs')}
-            placeholder="0"
             {...(isDoubtful && DOUBTFUL)}
-            {...box('openingBalance', sanitizePositiveNumberInput)}
+            value={fields.openingBalance}
+            onType={(openingBalance) => edit('openingBalance', { openingBalance })}
+            onBlur={() => leave('openingBalance')}
           />
         </Field>
         {asksDirection && (

@@ -1,5 +1,4 @@
 import { partyEmailExists } from '#data/books';
-import { leadingNumber } from '#kit';
 import {
   formatStoredPhone,
   normalizeLocalPhoneForOutput,
@@ -9,6 +8,7 @@ import {
 } from '#shared/phoneNumbers/phoneNumbers';
 import { changesOf } from '#shared/records/changes';
 import type { PartyChanges, PartyForm, PartyRow } from '#shared/records/parties';
+import { toNumber } from '#shared/rules/amounts';
 
 /** The texts in the boxes of a party's form. */
 export interface PartyFields extends ParsedPhone {
@@ -48,7 +48,7 @@ export const fieldsForNewParty = ({ name, phone }: NewPartyStart = { name: '', p
 });
 
 export function partyFormOf(fields: PartyFields, stored?: PartyRow): Required<PartyForm> {
-  const amount = leadingNumber(fields.openingBalance) || 0;
+  const amount = toNumber(fields.openingBalance);
   return {
     name: fields.name.trim(),
     phone: stored && hasStoredPhone(fields, stored) ? stored.phone : formatStoredPhone(fields.dialCode, fields.digits),
@@ -82,8 +82,7 @@ export const OFFICE_CHECKS: PartyChecks = {
     const email = fields.email.trim();
     return email === '' || email === stored?.email.trim() ? '' : checkEmail(fields, stored);
   },
-  openingBalance: ({ openingBalance }) =>
-    leadingNumber(openingBalance) < 0 ? 'Opening balance cannot be negative' : '',
+  openingBalance: ({ openingBalance }) => (toNumber(openingBalance) < 0 ? 'Opening balance cannot be negative' : ''),
   gstin(fields, stored) {
     const gstin = fields.gstin.trim();
     return gstin === stored?.gstin.trim() || /^\d*$/.test(gstin) ? '' : 'GSTIN/Tax No. should only contain numbers';

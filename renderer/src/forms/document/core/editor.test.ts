@@ -267,7 +267,7 @@ it('never prints an estimate as paid, also after an edit', async () => {
 it('prints a payment with its amount, under the number that its list shows', async () => {
   const editor = open('payment-in');
   editor.pick(CUSTOMER);
-  editor.typeReceived('-500');
+  editor.typeReceived('500');
   await editor.save(false);
   const [print] = (await Promise.all(editor.printed.map(receiptOf))).map((receipt) => txnToDoc(receipt));
   expect(print).toMatchObject({ title: 'Payment In', invNo: 'DEP-1', partyName: 'Asif', payMode: 'Cash' });

@@ -185,7 +185,7 @@ describe('rows', () => {
   it('take an item once, and keep their quantity', async () => {
     const till = await openTill();
     const key = (place: number) => till.checkout.getState().draft.rows[place]?.key ?? '';
-    till.checkout.setRow(key(0), { qty: '-3.0.5x' });
+    till.checkout.setRow(key(0), { qty: '3.05' });
     till.checkout.setRowToItem(key(0), till.item(SOAP));
     till.checkout.typeItem(key(1), 's');
     till.checkout.setRowToItem(key(1), till.item(SOAP));
