@@ -151,7 +151,7 @@ export default tseslint.config(
   },
   {
     files: ['renderer/src/**/*.{ts,tsx}'],
-    ignores: ['renderer/src/kit/fields/{DecimalBox.tsx,figureBoxes.ts}'],
+    ignores: ['renderer/src/kit/fields/{DecimalBox.tsx,SpinButton.tsx,figureBoxes.ts}'],
     rules: { 'house/figure-boxes': 'error' },
   },
   {

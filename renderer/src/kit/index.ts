@@ -29,6 +29,7 @@ export { ChoiceBox, type Choice } from './fields/ChoiceBox';
 export { Dropdown } from './fields/Dropdown';
 export { AddOption } from './fields/AddOption';
 export { RevealButton } from './fields/RevealButton';
+export { SpinButton } from './fields/SpinButton';
 export { DecimalBox } from './fields/DecimalBox';
 export { focusOn, refusesFigure } from './fields/figureBoxes';
 export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
