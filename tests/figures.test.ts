@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { STOPS, fillShop, openStop, settle } from './everyStop';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
+import { cartOf, scan } from './till';
 
 let shop: Shop;
 let windows: Page[];
@@ -34,15 +35,21 @@ async function figureBoxes(within: Locator): Promise<Locator[]> {
   return places.map((place) => boxes.nth(place));
 }
 
-/** Answers what boxes hold other than what was typed into them last. */
+/** Forms are told apart by the names of their boxes. Most kinds of documents share one. */
+const seen = new Set<string>();
+
+/** Types into all boxes and answers which of them hold something else then. */
 async function typeIntoAll(page: Page, within: Locator, place: string): Promise<string[]> {
   const wrong: string[] = [];
   const boxes = await figureBoxes(within);
+  const names = await Promise.all(boxes.map((box) => box.evaluate(nameOf)));
+  if (seen.has(names.join())) return [];
+  seen.add(names.join());
   for (const [index, box] of boxes.entries()) {
     const type = async (figure: string, way: string): Promise<void> => {
       await page.keyboard.press(figure);
       const held = await box.inputValue();
-      if (held !== figure) wrong.push(`${place}, box ${index + 1} by ${way}: ${held} instead of ${figure}`);
+      if (held !== figure) wrong.push(`${place}, ${names[index]} by ${way}: ${held} instead of ${figure}`);
     };
     await box.click();
     await type('3', 'a click');
@@ -53,18 +60,54 @@ async function typeIntoAll(page: Page, within: Locator, place: string): Promise<
   return wrong;
 }
 
+const nameOf = (box: Element): string =>
+  box.ariaLabel ?? (box instanceof HTMLInputElement ? box.labels?.[0]?.textContent : undefined) ?? '';
+
+/** Looks at what is shown, and then at each of its other tabs. */
+async function eachTab(within: Locator, place: string, look: (place: string) => Promise<void>): Promise<void> {
+  await look(place);
+  for (const name of await within.getByRole('tab', { selected: false, disabled: false }).allInnerTexts()) {
+    await within.getByRole('tab', { name, exact: true }).click();
+    await settle(within.page());
+    await look(`${place} ▸ ${name}`);
+  }
+}
+
 async function typeIntoForm(page: Page, place: string): Promise<string[]> {
   const form = page.getByRole('dialog');
   await form.waitFor();
   await settle(page);
-  const wrong = await typeIntoAll(page, form, place);
-  for (const tab of await form.getByRole('tab', { selected: false }).all()) {
-    const name = await tab.innerText();
-    await tab.click();
-    wrong.push(...(await typeIntoAll(page, form, `${place} ▸ ${name}`)));
-  }
-  await form.getByRole('button', { name: /^(Cancel|Close)$/ }).last().click();
+  const wrong: string[] = [];
+  await eachTab(form, place, async (shown) => void wrong.push(...(await typeIntoAll(page, form, shown))));
+  const close = form.getByRole('button', { name: /^(Cancel|Close)$/ });
+  await close.last().click();
   await form.waitFor({ state: 'detached' });
+  return wrong;
+}
+
+/** Types into the boxes of a page, and into those of each form that opens there. */
+async function typeIntoPage(page: Page, place: string): Promise<string[]> {
+  const main = page.getByRole('main');
+  if (await main.getByText('Select an entry to see details').isVisible()) {
+    await main.locator('[data-index]').first().click();
+    await settle(page);
+  }
+  const wrong = await typeIntoAll(page, main, place);
+  const buttons = main.getByRole('button', { name: OPENS_FORM, disabled: false });
+  for (const button of await buttons.and(page.locator(':not([type=submit])')).all()) {
+    const name = (await button.getAttribute('aria-label')) ?? (await button.innerText());
+    await button.click();
+    wrong.push(...(await typeIntoForm(page, `${place} ▸ ${name}`)));
+  }
+  const menu = main.getByRole('button', { name: 'Row actions' }).first();
+  if (!(await menu.isVisible())) return wrong;
+  await menu.click();
+  await page.getByRole('menuitem').first().waitFor();
+  const entry = page.getByRole('menuitem', { name: OPENS_FORM }).first();
+  if (await entry.isVisible()) {
+    await entry.click();
+    wrong.push(...(await typeIntoForm(page, `${place} ▸ a row`)));
+  } else await page.keyboard.press('Escape');
   return wrong;
 }
 
@@ -73,31 +116,49 @@ it('replaces the figure in every box of the program', async () => {
   const left = [...STOPS];
   const walk = async (page: Page): Promise<void> => {
     for (let stop = left.shift(); stop; stop = left.shift()) {
-      const t = Date.now();
-      const { label } = stop;
-      const main = page.getByRole('main');
       await openStop(page, stop);
       await settle(page);
-      wrong.push(...(await typeIntoAll(page, main, label)));
-      const buttons = await main.getByRole('button', { name: OPENS_FORM, disabled: false }).all();
-      for (const button of buttons) {
-        const name = (await button.getAttribute('aria-label')) ?? (await button.innerText());
-        await button.click();
-        wrong.push(...(await typeIntoForm(page, `${label} ▸ ${name}`)));
-      }
-      const menu = main.getByRole('button', { name: 'Row actions' }).first();
-      if (await menu.isVisible()) {
-        await menu.click();
-        const entry = page.getByRole('menuitem', { name: OPENS_FORM }).first();
-        await page.getByRole('menuitem').first().waitFor();
-        if (await entry.isVisible()) {
-          await entry.click();
-          wrong.push(...(await typeIntoForm(page, `${label} ▸ Edit`)));
-        } else await page.keyboard.press('Escape');
-      }
-      console.log(label, Date.now() - t);
+      const look = async (place: string): Promise<void> => void wrong.push(...(await typeIntoPage(page, place)));
+      await eachTab(page.getByRole('main'), stop.label, look);
     }
   };
   await Promise.all(windows.map(walk));
   expect(wrong).toEqual([]);
-}, 200_000);
+  expect([...seen].sort()).toEqual([]);
+  // Takes half a minute, but far longer on a busy computer.
+}, 400_000);
+
+it('replaces a figure where a shortcut leads back to it, and refuses what can mean two', async () => {
+  const till = await shop.openTill();
+  await scan(till, 'Sugar 1kg');
+  await expect.poll(() => cartOf(till)).toEqual(['1 Sugar 1kg 140']);
+  const typeAt = async (shortcut: string, ...figures: string[]): Promise<void> => {
+    for (const figure of figures) {
+      await till.keyboard.press(shortcut);
+      await till.keyboard.type(figure);
+    }
+  };
+  const discount = till.getByRole('textbox', { name: 'Discount %' });
+  const received = till.getByRole('textbox', { name: 'Received' });
+  await typeAt('Control+d', '10', '5');
+  await typeAt('F4', '500', '1,300');
+  expect([await discount.inputValue(), await received.inputValue()]).toEqual(['5', '1300']);
+
+  for (const [shortcut, box, figure, right] of [
+    ['Control+d', discount, '150', '15'],
+    ['F4', received, '12,5', '125'],
+  ] as const) {
+    await typeAt(shortcut, figure);
+    await till.keyboard.press('Tab');
+    await till
+      .getByRole('alert')
+      .filter({ hasText: /at most 100|two figures/ })
+      .waitFor();
+    await till.keyboard.press('F2');
+    expect(await box.evaluate((one) => one === document.activeElement)).toBe(true);
+    await till.keyboard.type(right);
+    expect(await box.inputValue()).toBe(right);
+    await till.getByRole('alert').waitFor({ state: 'detached' });
+  }
+  expect(shop.stored('SELECT count(*) FROM sales WHERE total < 140')).toEqual([[0]]);
+});

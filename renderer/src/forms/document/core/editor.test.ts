@@ -160,7 +160,7 @@ it.each<[DocKey, string, (editor: TestEditor) => void]>([
 it('charges the rate of SRB and the percentages of rows on invoices alone', () => {
   connect('SRB');
   const [invoice, saleReturn] = [open('sale-invoices'), open('sale-return')];
-  for (const editor of [invoice, saleReturn]) editor.enter(SOAP, { discountPct: '150' });
+  for (const editor of [invoice, saleReturn]) editor.enter(SOAP, { discountPct: '100' });
   expect([invoice.total(), saleReturn.total()]).toEqual([0, 100]);
   invoice.setRow(invoice.keyOf(SOAP), { discountPct: '' });
   expect(invoice.total()).toBe(108);

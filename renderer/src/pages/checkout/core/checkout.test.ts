@@ -406,6 +406,18 @@ describe('saving', () => {
       'price: Soap: enter a valid price',
       ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { price: ' ' })),
     ],
+    [
+      'qty: "1,5" can mean two figures. Write a point before decimals, as in 12.5.',
+      ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { qty: '1,5' })),
+    ],
+    [
+      'received: "7,5" can mean two figures. Write a point before decimals, as in 12.5.',
+      ({ checkout }) => (checkout.applyBarcode('soap'), checkout.typeReceived('7,5')),
+    ],
+    [
+      'discount: A discount is in percent, so it is at most 100.',
+      ({ checkout }) => (checkout.applyBarcode('soap'), checkout.update({ discountPct: '150' })),
+    ],
   ])('asks first: %s', async (sentence, enter) => {
     const till = await openTill();
     enter(till);
