@@ -139,6 +139,17 @@ export default tseslint.config(
       'house/one-scale': 'error',
       'react-hooks/rules-of-hooks': 'error',
       'react-hooks/exhaustive-deps': ['warn', { additionalHooks: '^useFromBooks$' }],
+    },
+  },
+  {
+    files: ['renderer/src/**/*.{ts,tsx}'],
+    ignores: ['renderer/src/kit/fields/{DecimalBox.tsx,figureBoxes.ts}'],
+    rules: { 'house/figure-boxes': 'error' },
+  },
+  {
+    files: ['renderer/**/*.{ts,tsx}'],
+    ignores: ['renderer/src/kit/{controls/Tip,fields/SpinButton}.tsx'],
+    rules: {
       'no-restricted-imports': [
         'error',
         {
@@ -146,20 +157,11 @@ export default tseslint.config(
           importNames: ['Dropdown', 'Combobox'],
           message: "Use the kit's: there the first arrow key after typing stays on the match.",
         },
-      ],
-    },
-  },
-  {
-    files: ['renderer/src/**/*.{ts,tsx}'],
-    ignores: ['renderer/src/kit/fields/{DecimalBox.tsx,SpinButton.tsx,figureBoxes.ts}'],
-    rules: { 'house/figure-boxes': 'error' },
-  },
-  {
-    files: ['renderer/**/*.tsx'],
-    ignores: ['renderer/src/kit/controls/Tip.tsx'],
-    rules: {
-      'no-restricted-imports': [
-        'error',
+        {
+          name: '@fluentui/react-components',
+          importNames: ['SpinButton'],
+          message: "Use the kit's: there the next number typed replaces the one that is there.",
+        },
         {
           name: '@fluentui/react-components',
           importNames: ['Tooltip'],

@@ -7,15 +7,9 @@ import { startShop, type Shop } from './shop';
 import { cartOf, scan } from './till';
 
 let shop: Shop;
-let windows: Page[];
 
 beforeAll(async () => {
   shop = await startShop();
-  await fillShop(shop);
-  await shop.office.evaluate(() => api!.settings.set({ toggles: { gen_confirm: false } }));
-  windows = [shop.office, ...(await Promise.all([1, 2].map(() => shop.program.openPage())))];
-  await Promise.all(windows.slice(1).map(passWelcome));
-  await Promise.all(windows.map((page) => page.emulateMedia({ reducedMotion: 'reduce' })));
 });
 afterAll(() => shop?.program.remove());
 
@@ -112,9 +106,14 @@ async function typeIntoPage(page: Page, place: string): Promise<string[]> {
 }
 
 it('replaces the figure in every box of the program', async () => {
+  await fillShop(shop);
+  await shop.office.evaluate(() => api!.settings.set({ toggles: { gen_confirm: false } }));
+  const others = await Promise.all([1, 2].map(() => shop.program.openPage()));
+  await Promise.all(others.map(passWelcome));
   const wrong: string[] = [];
   const left = [...STOPS];
   const walk = async (page: Page): Promise<void> => {
+    await page.emulateMedia({ reducedMotion: 'reduce' });
     for (let stop = left.shift(); stop; stop = left.shift()) {
       await openStop(page, stop);
       await settle(page);
@@ -122,16 +121,17 @@ it('replaces the figure in every box of the program', async () => {
       await eachTab(page.getByRole('main'), stop.label, look);
     }
   };
-  await Promise.all(windows.map(walk));
+  await Promise.all([shop.office, ...others].map(walk));
   expect(wrong).toEqual([]);
   expect([...seen].sort()).toEqual([]);
   // Takes half a minute, but far longer on a busy computer.
 }, 400_000);
 
 it('replaces a figure where a shortcut leads back to it, and refuses what can mean two', async () => {
+  await shop.addItems(['Tea']);
   const till = await shop.openTill();
-  await scan(till, 'Sugar 1kg');
-  await expect.poll(() => cartOf(till)).toEqual(['1 Sugar 1kg 140']);
+  await scan(till, 'Tea');
+  await expect.poll(() => cartOf(till)).toEqual(['1 Tea 250']);
   const typeAt = async (shortcut: string, ...figures: string[]): Promise<void> => {
     for (const figure of figures) {
       await till.keyboard.press(shortcut);
@@ -160,5 +160,5 @@ it('replaces a figure where a shortcut leads back to it, and refuses what can me
     expect(await box.inputValue()).toBe(right);
     await till.getByRole('alert').waitFor({ state: 'detached' });
   }
-  expect(shop.stored('SELECT count(*) FROM sales WHERE total < 140')).toEqual([[0]]);
+  expect(shop.stored("SELECT count(*) FROM products WHERE name = 'Tea' AND quantity < 10")).toEqual([[0]]);
 });

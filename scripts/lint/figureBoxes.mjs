@@ -5,7 +5,7 @@
 export const figureBoxes = {
   meta: {
     messages: {
-      ownBox: "Use the kit's `DecimalBox` or `SpinButton`: they select their text.",
+      ownBox: "Use the kit's `DecimalBox`: it selects its text, and refuses what can mean two figures.",
       ownFocus: "Use the kit's `focusOn`: it selects a figure also where the cursor is in its box already.",
     },
   },
@@ -13,9 +13,6 @@ export const figureBoxes = {
     ':matches(JSXAttribute, Property)[value.value=/^(decimal|number)$/]'({ name, key, value }) {
       const prop = name?.name ?? key?.name;
       if (prop === 'inputMode' || (prop === 'type' && name)) report({ node: value, messageId: 'ownBox' });
-    },
-    'ImportDeclaration[source.value=/^@fluentui/] > ImportSpecifier[imported.name="SpinButton"]'(node) {
-      report({ node, messageId: 'ownBox' });
     },
     'CallExpression[callee.property.name="focus"]'(node) {
       report({ node, messageId: 'ownFocus' });
