@@ -29,16 +29,16 @@ async function figureBoxes(within: Locator): Promise<Locator[]> {
   return places.map((place) => boxes.nth(place));
 }
 
-/** Forms are told apart by the names of their boxes. Most kinds of documents share one. */
-const seen = new Set<string>();
+/** The boxes that were typed into, by their names. Most kinds of documents share a form, which is tried once. */
+const tried: string[] = [];
 
 /** Types into all boxes and answers which of them hold something else then. */
 async function typeIntoAll(page: Page, within: Locator, place: string): Promise<string[]> {
   const wrong: string[] = [];
   const boxes = await figureBoxes(within);
   const names = await Promise.all(boxes.map((box) => box.evaluate(nameOf)));
-  if (seen.has(names.join())) return [];
-  seen.add(names.join());
+  if (names.length > 2 && tried.includes(names.join())) return [];
+  tried.push(names.join());
   for (const [index, box] of boxes.entries()) {
     const type = async (figure: string, way: string): Promise<void> => {
       await page.keyboard.press(figure);
@@ -57,10 +57,22 @@ async function typeIntoAll(page: Page, within: Locator, place: string): Promise<
 const nameOf = (box: Element): string =>
   box.ariaLabel ?? (box instanceof HTMLInputElement ? box.labels?.[0]?.textContent : undefined) ?? '';
 
+const ALWAYS_THERE = [
+  'Purchase Price*,Sale Price*,Wholesale Price,Min. Wholesale Qty',
+  'Opening Quantity*',
+  'Opening Balance',
+  'Qty,Price/Unit,Qty,Price/Unit,Discount %,Received',
+  'Amount*',
+  'Exchange Rate*',
+  'Backups to Keep',
+];
+
 /** Looks at what is shown, and then at each of its other tabs. */
 async function eachTab(within: Locator, place: string, look: (place: string) => Promise<void>): Promise<void> {
   await look(place);
   for (const name of await within.getByRole('tab', { selected: false, disabled: false }).allInnerTexts()) {
+    // Its buttons ask for keys and open no form.
+    if (name === 'Keyboard Shortcuts') continue;
     await within.getByRole('tab', { name, exact: true }).click();
     await settle(within.page());
     await look(`${place} ▸ ${name}`);
@@ -69,7 +81,9 @@ async function eachTab(within: Locator, place: string, look: (place: string) => 
 
 async function typeIntoForm(page: Page, place: string): Promise<string[]> {
   const form = page.getByRole('dialog');
-  await form.waitFor();
+  await form.waitFor({ timeout: 30_000 }).catch((cause: unknown) => {
+    throw new Error(`"${place}" opened no form.`, { cause });
+  });
   await settle(page);
   const wrong: string[] = [];
   await eachTab(form, place, async (shown) => void wrong.push(...(await typeIntoAll(page, form, shown))));
@@ -87,10 +101,16 @@ async function typeIntoPage(page: Page, place: string): Promise<string[]> {
     await settle(page);
   }
   const wrong = await typeIntoAll(page, main, place);
-  const buttons = main.getByRole('button', { name: OPENS_FORM, disabled: false });
-  for (const button of await buttons.and(page.locator(':not([type=submit])')).all()) {
-    const name = (await button.getAttribute('aria-label')) ?? (await button.innerText());
-    await button.click();
+  const buttons = main
+    .getByRole('button', { name: OPENS_FORM, disabled: false })
+    // These store the form that they stand in.
+    .and(page.locator(':not([type=submit])'));
+  const names = await buttons.evaluateAll((all) => all.map((one) => one.ariaLabel ?? one.textContent.trim()));
+  for (const name of new Set(names)) {
+    await buttons
+      .and(page.getByRole('button', { name, exact: true }))
+      .first()
+      .click();
     wrong.push(...(await typeIntoForm(page, `${place} ▸ ${name}`)));
   }
   const menu = main.getByRole('button', { name: 'Row actions' }).first();
@@ -107,7 +127,9 @@ async function typeIntoPage(page: Page, place: string): Promise<string[]> {
 
 it('replaces the figure in every box of the program', async () => {
   await fillShop(shop);
-  await shop.office.evaluate(() => api!.settings.set({ toggles: { gen_confirm: false } }));
+  await shop.office.evaluate(() =>
+    api!.settings.set({ toggles: { gen_confirm: false }, checks: { ai_wholesalePricing: true } }),
+  );
   const others = await Promise.all([1, 2].map(() => shop.program.openPage()));
   await Promise.all(others.map(passWelcome));
   const wrong: string[] = [];
@@ -123,7 +145,8 @@ it('replaces the figure in every box of the program', async () => {
   };
   await Promise.all([shop.office, ...others].map(walk));
   expect(wrong).toEqual([]);
-  expect([...seen].sort()).toEqual([]);
+  // Otherwise the steps above would have missed them.
+  for (const names of ALWAYS_THERE) expect(tried).toContain(names);
   // Takes half a minute, but far longer on a busy computer.
 }, 400_000);
 
