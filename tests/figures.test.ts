@@ -50,6 +50,9 @@ async function typeIntoAll(page: Page, within: Locator, place: string): Promise<
     await page.keyboard.press('Shift+Tab');
     await page.keyboard.press('Tab');
     await type('7', 'Tab');
+    const before = boxes[index - 1];
+    await before?.press('Enter');
+    if (before && (await box.evaluate((one) => one === document.activeElement))) await type('5', 'Enter');
   }
   return wrong;
 }
