@@ -125,7 +125,9 @@ export const isBlank = (row: CartRow): boolean =>
   row.itemId === null && row.item.trim() === '' && !num(row.qty) && !num(row.price);
 
 /** A quantity that somebody typed stands as it is: what is scanned next doesn't change it. */
-const hasTypedQty = ({ qtyTyped, qty }: CartRow): boolean => qtyTyped === true && num(qty) > 0;
+const hasTypedQty = ({ qtyTyped, qty }: CartRow): boolean => qtyTyped === true && says(qty);
+/** Whether a box says anything but nothing. "1,5" does, though it will be asked what it means. */
+const says = (figure: string): boolean => Number(figure) !== 0;
 
 const patchRow = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => {
   const rows = draft.rows.map((row) =>
@@ -334,7 +336,7 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     itemId: item.id,
     item: item.name,
     image: item.image || null,
-    ...(num(qty) > 0 ? { qty } : ONE),
+    ...(says(qty) ? { qty } : ONE),
     ...(packing === 'box' ? packFields(item, terms) : unitFields(item, item.unitId, 1, terms)),
     batch: defaultBatchFor(item),
     serial: '',

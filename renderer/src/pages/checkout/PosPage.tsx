@@ -15,7 +15,7 @@ import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
 import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
-import { notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf } from '#kit';
+import { focusOn, notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { untilItemsCame } from '#services/sync';
@@ -127,11 +127,11 @@ function Till({
 
   useKeyboardShortcut('sale.new', completeSale);
   useKeyboardShortcut('sale.void', cancelSale);
-  useKeyboardShortcut('sale.payment', () => enterBox(received));
+  useKeyboardShortcut('sale.payment', () => focusOn(received.current));
   useKeyboardShortcut('sale.holdResume', refuseToHold);
-  useKeyboardShortcut('sale.focusSearch', () => enterBox(searchRef));
-  useKeyboardShortcut('sale.applyDiscount', () => enterBox(discount));
-  useKeyboardShortcut('sale.focusParty', () => enterBox(party));
+  useKeyboardShortcut('sale.focusSearch', () => writeAnew(searchRef));
+  useKeyboardShortcut('sale.applyDiscount', () => focusOn(discount.current));
+  useKeyboardShortcut('sale.focusParty', () => writeAnew(party));
   useKeyboardShortcut('sale.deleteLastRow', removeMarkedRow);
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 
@@ -165,7 +165,7 @@ function Till({
             discountRef={discount}
             receivedRef={received}
             onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
-            onDone={() => save.current?.focus()}
+            onDone={() => focusOn(save.current)}
           />
         </div>
       </div>
@@ -199,9 +199,9 @@ function Till({
   );
 }
 
-/** Goes to a box, as Tab does: what is typed replaces its text, also for who was there already. */
-function enterBox({ current: box }: RefObject<HTMLInputElement | null>): void {
-  box?.focus();
+/** Goes to a box for a text. What is typed replaces it, also for who was there already. */
+function writeAnew({ current: box }: RefObject<HTMLInputElement | null>): void {
+  focusOn(box);
   box?.select();
 }
 

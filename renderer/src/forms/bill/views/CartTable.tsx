@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef, type CSSProperties, type KeyboardEvent, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { FIGURE_COLUMN, MARKED, withText } from '#kit';
+import { focusOn, FIGURE_COLUMN, MARKED, withText } from '#kit';
 import { faultIn, type RowFault } from '../faults';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
@@ -223,7 +223,7 @@ function goToOtherBox(event: KeyboardEvent<HTMLElement>): void {
   const quantities = [...currentTarget.querySelectorAll<HTMLInputElement>(QTY)];
   const price = target.closest('[data-row]')?.querySelector<HTMLInputElement>(PRICE);
   const goal = by ? quantities[quantities.findIndex((box) => box === target) + by] : price;
-  goal?.focus();
+  focusOn(goal);
 }
 
 /** The browser doesn't scroll to a box that Tab leads to if the columns that stay in sight cover it. This does. */
@@ -239,5 +239,5 @@ export const focusedRow = (): string | undefined =>
 /** Goes to the quantity of the item that was scanned last. */
 export function focusLastQty(draft: Rows): void {
   const row = lastAddedRow(draft) ?? draft.rows.at(-1);
-  if (row) document.querySelector<HTMLInputElement>(`${rowOf(row.key)} ${QTY}`)?.focus();
+  if (row) focusOn(document.querySelector<HTMLInputElement>(`${rowOf(row.key)} ${QTY}`));
 }

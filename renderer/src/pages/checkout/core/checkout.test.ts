@@ -218,7 +218,7 @@ describe('rows', () => {
     till.checkout.typeItem(key(1), 's');
     pick(1);
     expect([till.rows(), till.titles()]).toEqual([['2 Piece Soap 10'], ['Quantity increased: Soap']]);
-    till.checkout.setRow(key(1), { qty: '-3.0.5x' });
+    till.checkout.setRow(key(1), { qty: '3.05' });
     pick(1);
     pick(2);
     expect(till.rows()).toEqual(['3 Piece Soap 10', '3.05 Piece Soap 10']);
@@ -481,6 +481,18 @@ describe('saving', () => {
     [
       'price: Soap: enter a valid price',
       ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { price: ' ' })),
+    ],
+    [
+      'qty: "1,5" can mean two figures. Write a point before decimals, as in 12.5.',
+      ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { qty: '1,5' })),
+    ],
+    [
+      'received: "7,5" can mean two figures. Write a point before decimals, as in 12.5.',
+      ({ checkout }) => (checkout.applyBarcode('soap'), checkout.typeReceived('7,5')),
+    ],
+    [
+      'discount: A discount is in percent, so it is at most 100.',
+      ({ checkout }) => (checkout.applyBarcode('soap'), checkout.update({ discountPct: '150' })),
     ],
   ])('asks first: %s', async (sentence, enter) => {
     const till = await openTill();

@@ -26,7 +26,6 @@ import {
   type SavedBill,
   type SavedBillServices,
 } from '#forms/bill';
-import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import type { Payment } from '#shared/printing/dueReceipts';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
@@ -137,8 +136,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       if (key !== undefined) operations.removeRow(key);
     },
     /** From now on the received amount no longer follows the total. */
-    typeReceived: (text: string): void =>
-      type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text), receivedTouched: true })),
+    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text, receivedTouched: true })),
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (paymentMethod: PaymentMethod): void =>
       change((draft) => ({
