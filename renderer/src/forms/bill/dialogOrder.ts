@@ -3,6 +3,15 @@ import { codeKey } from '#shared/rules/itemCodes';
 import { answeredRowsOf, promptsFor, type Prompts } from './prompts';
 import type { CartRow } from './rows';
 
+interface HeldBack {
+  tab: string;
+  act: () => void | Promise<void>;
+  /** The code or name that an item is looked up by. */
+  text?: string;
+  /** For a save: whether the last one isn't done yet. What was scanned after it waits too, as it is for the next sale. */
+  isTooEarly?: () => boolean;
+}
+
 interface Bill {
   takesItems(): boolean;
   isItemFormOpen(): boolean;
@@ -18,16 +27,16 @@ export function createDialogOrder(
   { takesItems, isItemFormOpen, showNext, shownTab }: Bill,
 ) {
   const answered = answeredRowsOf(firstRows);
-  let heldBack: { tab: string; add: () => void | Promise<void>; text?: string }[] = [];
+  let heldBack: HeldBack[] = [];
   let isOneClosing = false;
   let isOneComing = false;
   const isOneInTheWay = (): boolean => isOneClosing || isOneComing || isItemFormOpen();
   const addHeldBack = (): void => {
     while (takesItems() && !isOneInTheWay()) {
       const next = heldBack.find(({ tab }) => tab === shownTab());
-      if (!next) return;
+      if (!next || next.isTooEarly?.()) return;
       heldBack = heldBack.filter((one) => one !== next);
-      const coming = next.add();
+      const coming = next.act();
       if (coming) void waitFor(coming);
     }
   };
@@ -61,8 +70,17 @@ export function createDialogOrder(
      * that it is looked up by. The next one waits for a promise.
      */
     addWhenFree(add: () => void | Promise<void>, text?: string): void {
-      heldBack.push({ tab: shownTab(), add, text });
+      heldBack.push({ tab: shownTab(), act: add, text });
       addHeldBack();
+    },
+    /** Saves the next sale in its turn, with what was scanned for it while the last one was on its way. */
+    saveInTurn(save: () => void, isTooEarly: () => boolean): void {
+      heldBack.push({ tab: shownTab(), act: save, isTooEarly });
+      addHeldBack();
+    },
+    /** The last sale couldn't be saved, so it isn't the next one's turn. */
+    forgetSaves(): void {
+      heldBack = heldBack.filter(({ isTooEarly }) => !isTooEarly);
     },
     /** Whether an item is looked up that may still come. */
     isOneComing: (): boolean => isOneComing,

@@ -93,7 +93,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     services.focusSearch();
     postedId = draft.id;
     const posted = await persistSale(sale, services.notify).finally(() => (postedId = undefined));
-    if (!posted) return;
+    if (!posted) return dialogs.forgetSaves();
     // The page may have gone meanwhile, and left the sale to the next one.
     dropDraft(draft.id);
     storedAt = performance.now();
@@ -120,6 +120,39 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       enter(ENTERING);
       setTimeout(dialogs.addHeldBack);
     }
+  };
+
+  const isUntouched = (): boolean => getState().draft.rows.every(isBlank) && getState().search.trim() === '';
+
+  /** `pressedAt` is when Save was pressed. Holding it down isn't another press. */
+  const saveFor = async (pressedAt: number): Promise<void> => {
+    if (isUntouched() && pressedAt - storedAt < SAME_PRESS_MS) return;
+    if (!store.isEntering())
+      return dialogs.saveInTurn(
+        () => void saveFor(pressedAt),
+        () => !store.isEntering() && !isUntouched(),
+      );
+    if (!services.can('sale', 'add')) {
+      return services.notify({
+        title: "You can't save sales",
+        body: 'Ask the owner of the shop to let you add sales.',
+        intent: 'warning',
+      });
+    }
+    const shown = getState();
+    change(withResolvedParty);
+    const picked = operations.leaveItems();
+    const unread = partyWithUnreadPrices(getState().draft);
+    if (unread !== null && !(await waitForPartyPrices(unread))) return;
+    const { draft } = getState();
+    // The cashier may have cancelled the sale meanwhile.
+    if (draft.id !== shown.draft.id) return;
+    const news = picked ?? newPricesSince(shown, getState());
+    if (news) return services.notify({ title: 'Complete the sale', body: news, intent: 'warning' });
+    if (store.markFault()) return;
+    const short = findOutOfStockItem(draft);
+    if (short) return set({ outOfStockItemName: short.name });
+    await store.save(proceedCompleteSale);
   };
 
   return {
@@ -151,31 +184,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
      * asks, and the sale stays as it is; so it does when it couldn't be stored.
      */
     async completeSale(): Promise<void> {
-      if (!store.isEntering()) return;
-      const { draft: entered, search } = getState();
-      const isUntouched = entered.rows.every(isBlank) && search.trim() === '';
-      if (isUntouched && performance.now() - storedAt < SAME_PRESS_MS) return;
-      if (!services.can('sale', 'add')) {
-        return services.notify({
-          title: "You can't save sales",
-          body: 'Ask the owner of the shop to let you add sales.',
-          intent: 'warning',
-        });
-      }
-      const shown = getState();
-      change(withResolvedParty);
-      const picked = operations.leaveItems();
-      const unread = partyWithUnreadPrices(getState().draft);
-      if (unread !== null && !(await waitForPartyPrices(unread))) return;
-      const { draft } = getState();
-      // The cashier may have cancelled the sale meanwhile.
-      if (draft.id !== shown.draft.id) return;
-      const news = picked ?? newPricesSince(shown, getState());
-      if (news) return services.notify({ title: 'Complete the sale', body: news, intent: 'warning' });
-      if (store.markFault()) return;
-      const short = findOutOfStockItem(draft);
-      if (short) return set({ outOfStockItemName: short.name });
-      await store.save(proceedCompleteSale);
+      await saveFor(performance.now());
     },
     closeOutOfStock: (): void => set({ outOfStockItemName: null }),
     /**

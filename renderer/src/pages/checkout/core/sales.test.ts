@@ -272,6 +272,24 @@ it('prints the receipt of the last sale when asked, with the number that the tax
   ]);
 });
 
+it('saves the next sale in its turn when Save is pressed for it while the last one is being stored', async () => {
+  const till = await openTill();
+  till.checkout.applyBarcode('soap');
+  let isFirst = true;
+  till.onWrite(async () => {
+    if (!isFirst) return;
+    isFirst = false;
+    // The key was pressed twice for the first sale. Then come two more customers.
+    void till.checkout.completeSale();
+    till.checkout.applyBarcode('tea');
+    void till.checkout.completeSale();
+    till.checkout.applyBarcode('eggs');
+  });
+  await till.checkout.completeSale();
+  await vi.waitFor(() => expect(till.rows()).toEqual(['1 Piece Eggs 5']));
+  expect(till.shop.rows('SELECT grand_total FROM sales')).toEqual([{ grand_total: 10 }, { grand_total: 20 }]);
+});
+
 it('prints the last sale as the office has corrected it, and says so when it is gone', async () => {
   const till = await openTill();
   till.checkout.applyBarcode('soap');
@@ -362,8 +380,8 @@ it('stores typed prices as the items’ prices if the cashier wants that, and se
     { itemId: TEA, itemName: 'Tea', oldPrice: 20, newPrice: 25, prices: { single: 25 } },
   ]);
   // A scan meanwhile is for the next customer.
+  void till.checkout.completeSale();
   till.checkout.applyBarcode('eggs');
-  till.onWrite(() => till.checkout.completeSale());
   await Promise.all([till.checkout.handlePriceUpdateConfirm([SOAP]), till.checkout.handlePriceUpdateSkip()]);
   expect([till.item(SOAP), till.item(TEA)]).toMatchObject([{ salePrice: 10, boxPrice: 145 }, { salePrice: 20 }]);
   expect([till.shop.cash(), till.rows()]).toEqual([170, ['1 Piece Eggs 5']]);
