@@ -33,7 +33,7 @@ const useStyles = makeStyles({
     display: 'grid',
     justifyItems: 'end',
     gap: tokens.spacingVerticalS,
-    width: `min(400px, 100vw - 2 * ${tokens.spacingHorizontalL})`,
+    width: `min(360px, 100vw - 2 * ${tokens.spacingHorizontalL})`,
     padding: tokens.spacingHorizontalL,
     borderRadius: tokens.borderRadiusXLarge,
     boxShadow: tokens.shadow28,
