@@ -4,6 +4,7 @@ import { codeOf } from '#basics/errors';
 import { ACCOUNT_ENDPOINTS, bearerOf } from './accounts';
 import { BILLER_ENDPOINTS } from './biller';
 import { BOOKS_ENDPOINTS } from './books/endpoints';
+import { LOG_ENDPOINTS, LOG_SCHEMA, beginLife } from './books/log';
 import { BOOKS_SCHEMA } from './books/schema';
 import { noteStoredCodes } from './books/itemCodes';
 import { notePause } from './books/losses';
@@ -19,6 +20,7 @@ const ENDPOINTS: Endpoint[] = [
   ...ACCOUNT_ENDPOINTS,
   ...BILLER_ENDPOINTS,
   ...SUPPORT_ENDPOINTS,
+  ...LOG_ENDPOINTS,
   ...BOOKS_ENDPOINTS,
   ...STAFF_ENDPOINTS,
   ...IDENTITY_ENDPOINTS,
@@ -61,7 +63,8 @@ export interface Cloud {
 /** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
 export async function startCloud({ path, tellOwner, port, now = Date.now }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(path);
-  store.exec(BOOKS_SCHEMA + STAFF_SCHEMA + IDENTITY_SCHEMA);
+  store.exec(BOOKS_SCHEMA + STAFF_SCHEMA + IDENTITY_SCHEMA + LOG_SCHEMA);
+  beginLife(store);
   notePause(store, now());
   mendShares(store, now());
   noteStoredCodes(store, now());

@@ -3,9 +3,7 @@ import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { linkToCloudBooks } from './cloudBooks';
 import { Cycle, type Phase, type SyncDevice } from './cycle';
-import { FORGET_DIFFERENCES, notedDifferences } from './push/joined';
-import { storeCarriedOver } from './restored/carryOver';
-import { FORGET_RESTORE, beginAfterRestore } from './restored/comparison';
+import { FORGET_DIFFERENCES, notedDifferences } from './books/differences';
 import { CycleEnded, detailsOf, type SyncRun } from './run';
 import type { SyncSession, SyncStatus } from './status';
 
@@ -179,24 +177,17 @@ export class SyncEngine {
     try {
       cycle.phase = 'push';
       const cloudBooks = session.cloudBooks ?? null;
-      const isRestored = await beginAfterRestore(run, cloudBooks, this.device);
       await run.inTurn((exec) => linkToCloudBooks(exec, cloudBooks, () => this.device.clearCursors()));
       await this.steps.numberSales?.(run);
       numbered.reach();
       hadWork = (await run.inTurn(countPending)) > 0;
       await this.runPhase(cycle, 'feed');
       await this.runPhase(cycle, 'push');
-      if (isRestored) {
-        // The cloud has answered with deletions where it holds a later version of what the backup had not sent.
-        await this.runPhase(cycle, 'feed');
-        await run.inTurn((exec) => exec.writeTx([FORGET_RESTORE]));
-      }
       pushed.reach();
       const { baseUrl, apiKey, token } = this.device.credentialsOf(session);
       const access = { baseUrl, apiKey: apiKey !== '', token: token !== '' };
       log.info(`sync: runPullEntities start ${JSON.stringify(access)}`);
       await this.runPhase(cycle, 'pull');
-      await run.inTurn(storeCarriedOver);
       this.unlisted = run.unlisted;
       for (const listener of [...this.pullCompletedListeners]) await listener(run);
       log.info('sync: cycle complete (LegacySyncFlow)');

@@ -80,6 +80,8 @@ export const NOT_SENT: Readonly<Record<Exclude<TableName, SyncedTable>, NotSent>
   unanswered_creates: { kind: 'notes' },
   app_kv: { kind: 'notes' },
   stored_writes: { kind: 'notes' },
+  records: { kind: 'notes' },
+  taking_in: { kind: 'notes' },
   analytics_events: { kind: 'notes' },
   update_check_marker: { kind: 'notes' },
 };

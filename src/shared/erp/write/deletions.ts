@@ -103,6 +103,12 @@ export async function noteReplaced(
     edited.pk,
   ]);
   return [
+    // It keeps its name.
+    { sql: `DELETE FROM records WHERE record_table = ? AND key = (${by.sql})`, params: [table, ...by.params] },
+    {
+      sql: `UPDATE records SET key = (${by.sql}), gone = 0, version = version + 1 WHERE record_table = ? AND key = ?`,
+      params: [...by.params, table, edited.pk],
+    },
     { sql: `UPDATE ${table} SET first_id = ? WHERE id = (${by.sql})`, params: [first?.id ?? null, ...by.params] },
     {
       sql: `UPDATE deleted_tavo SET replaced_by = (${by.sql}) WHERE sync = 0 AND +type = ? AND (del_id = ? OR replaced_by = ?)`,

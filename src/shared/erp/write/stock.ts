@@ -7,6 +7,7 @@ import { tellingName } from '../../rules/unitNames';
 import { unitFactor, type Units, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 import { rowsFor, type Stored } from '../read/columns';
+import { CLOUD_BOOKS_KEY } from './itemTouch';
 import type { Keys } from '../read/reading';
 
 /** Books a change of an item's stock, which stops at `lowest` if that is given. */
@@ -41,11 +42,16 @@ export async function moveStockOfLines(
   const moved = new Map<number, number>();
   items.forEach(({ itemId }, i) => moved.set(itemId, (moved.get(itemId) ?? 0) + (baseQtys[i] ?? 0)));
   if (onlyInStock) await assertInStock(exec, moved);
-  const belowZero = allowNegativeStock ? undefined : await stockBelowZero(exec, [...moved.keys()]);
+  // Stock that stopped at zero would depend on the order in which tills hear of each other's sales.
+  const isExact = allowNegativeStock || (await isShared(exec));
+  const belowZero = isExact ? undefined : await stockBelowZero(exec, [...moved.keys()]);
   return [...moved].flatMap(([itemId, baseQty]) =>
     moveStock(itemId, sign * baseQty, belowZero && (belowZero.get(itemId) ?? 0)),
   );
 }
+
+const isShared = async (exec: ErpExecutor): Promise<boolean> =>
+  (await exec.query('SELECT 1 FROM app_kv WHERE key = ?', [CLOUD_BOOKS_KEY])).length > 0;
 
 /** Two tills may both have found the last packet on the shelf. Only here one comes after the other. */
 async function assertInStock(exec: ErpExecutor, wanted: ReadonlyMap<number, number>): Promise<void> {

@@ -12,7 +12,7 @@ export const runPush = (run: SyncRun): Promise<void> => runTasks(PUSH_TASKS, run
 /** The same for a build without a host, which sends new master data and nothing else. */
 export const runPlainPush = (run: SyncRun): Promise<void> => runTasks(PLAIN_CREATES, run);
 
-async function runTasks(tasks: readonly PushTask[], run: SyncRun): Promise<void> {
+export async function runTasks(tasks: readonly PushTask[], run: SyncRun): Promise<void> {
   const due = await run.inTurn((exec) => checkTasks(tasks, exec, run));
   run.log.info(`sync: startSyncMetas returned ${due} tasks`);
   if (due === 0) run.log.info('sync: no data for syncing');

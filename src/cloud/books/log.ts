@@ -1,0 +1,97 @@
+// The books that a shop's tills share: the latest version of each record, in the order in which they came. The service knows
+// nothing of what a record says. Whoever comes second settles what two tills have done beside each other.
+import { randomUUID } from 'node:crypto';
+import { num, str } from '#shared/records/values';
+import { RECORDS_PATH, isRecord, type Later } from '#shared/sync/books/exchange';
+import type { SharedRecord } from '#shared/sync/books/pack';
+import { Refusal, type CloudCall, type Endpoint } from '../endpoint';
+import type { CloudStore } from '../store';
+
+export const LOG_SCHEMA = `
+  CREATE TABLE IF NOT EXISTS entries (
+    place INTEGER PRIMARY KEY AUTOINCREMENT,
+    shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
+    uid TEXT NOT NULL,
+    kind TEXT NOT NULL,
+    version INTEGER NOT NULL,
+    -- None of a deleted record.
+    body TEXT,
+    UNIQUE (shop, uid)
+  );
+  CREATE INDEX IF NOT EXISTS entries_place ON entries (shop, place);
+  -- Each start of the service, and the last place before it. By that it tells whether it has ever given a mark.
+  CREATE TABLE IF NOT EXISTS lives (
+    life TEXT PRIMARY KEY,
+    began INTEGER NOT NULL
+  );
+`;
+
+const LONGEST_PAGE = 200;
+const LONGEST_ANSWER = 4_000_000;
+
+/** Runs at every start. An older copy of the file, put back, doesn't know the lives that came after it. */
+export function beginLife(store: CloudStore): void {
+  store.prepare('INSERT INTO lives SELECT ?, coalesce(max(place), 0) FROM entries').run(randomUUID().slice(0, 8));
+}
+
+const lifeOf = (store: CloudStore): string =>
+  store.prepare<[], string>('SELECT life FROM lives ORDER BY rowid DESC LIMIT 1').pluck().get() ?? '';
+
+const markAt = (store: CloudStore, place: number): string => `${place}.${lifeOf(store)}`;
+
+/** The place that a mark stands for; none if this service has never given it. */
+function placeOf(store: CloudStore, mark: string): number | undefined {
+  const [place = '', life = ''] = mark.split('.');
+  const [given, next] = store
+    .prepare<[string], number>('SELECT began FROM lives WHERE rowid >= (SELECT rowid FROM lives WHERE life = ?) ORDER BY rowid LIMIT 2')
+    .pluck()
+    .all(life);
+  const isGiven = given !== undefined && num(place) >= 0 && num(place) <= (next ?? Infinity);
+  return isGiven ? num(place) : undefined;
+}
+
+type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null };
+
+function laterThan({ store, account, query }: CloudCall): Later {
+  const after = str(query.get('after'));
+  const known = placeOf(store, after);
+  const entries = store
+    .prepare<[number, number, number], Entry>(
+      'SELECT place, uid, kind AS "table", version, body FROM entries WHERE shop = ? AND place > ? ORDER BY place LIMIT ?',
+    )
+    .iterate(account?.id ?? 0, known ?? 0, LONGEST_PAGE + 1);
+  const records: SharedRecord[] = [];
+  let [last, length, more] = [known ?? 0, 0, false];
+  for (const { place, body, ...entry } of entries) {
+    more = records.length === LONGEST_PAGE || length > LONGEST_ANSWER;
+    if (more) break;
+    records.push({ ...entry, body: body === null ? null : JSON.parse(body) });
+    length += body?.length ?? 0;
+    last = place;
+  }
+  return { records, more, anew: after !== '' && known === undefined, mark: markAt(store, last) };
+}
+
+/** Stores what a till sends, unless it hasn't seen all that others have sent before. A version that is known changes nothing. */
+function add({ store, account, body }: CloudCall): { success: true; mark?: string } {
+  const shop = account?.id ?? 0;
+  const records = Array.isArray(body.records) ? body.records : [];
+  if (!records.every(isRecord)) throw new Refusal(422, 'The request holds something that is no record.');
+  return store.transaction((): { success: true; mark?: string } => {
+    const place = placeOf(store, str(body.after));
+    const isBehind = store.prepare('SELECT 1 FROM entries WHERE shop = ? AND place > ? LIMIT 1').get(shop, place ?? 0);
+    if (place === undefined || isBehind) return { success: true };
+    const known = store.prepare<[number, string], number>('SELECT version FROM entries WHERE shop = ? AND uid = ?').pluck();
+    const put = store.prepare('INSERT OR REPLACE INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)');
+    let last: number | bigint = place;
+    for (const { uid, table, version, body: said } of records)
+      if (version > (known.get(shop, uid) ?? 0))
+        last = put.run(shop, uid, table, version, said && JSON.stringify(said)).lastInsertRowid;
+    return { success: true, mark: markAt(store, Number(last)) };
+  })();
+}
+
+export const LOG_ENDPOINTS: Endpoint[] = [
+  { method: 'GET', path: RECORDS_PATH, needsAccount: true, run: laterThan },
+  { method: 'POST', path: RECORDS_PATH, needsAccount: true, run: add },
+];

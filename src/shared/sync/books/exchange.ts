@@ -1,0 +1,148 @@
+// Shares the books with TAVO's own service, which keeps the latest version of each record in the order in which they came. A
+// till takes in what has come since it last asked, and then sends what the service hasn't heard of. Whether that is new, from
+// a restored backup, or lost by the service makes no difference.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { isPlainObject } from '../../settings/merge';
+import { CycleEnded, type SyncRun } from '../run';
+import { settleCounts } from './figures';
+import { RECORD_TABLES, isRecordTable, type RecordTable } from './forms';
+import { pack, type Body, type Known, type SharedRecord } from './pack';
+import { settleRoom } from './room';
+import { noteTold, take } from './take';
+
+/** The calls of the service. */
+export const RECORDS_PATH = '/api/books/records';
+
+/** What has come after a mark. */
+export interface Later {
+  records: SharedRecord[];
+  /** Where the next question goes on. It means something to this service only. */
+  mark: string;
+  more: boolean;
+  /** The service doesn't know the mark, so it answers from the beginning: it is another one, or an older copy of itself. */
+  anew: boolean;
+}
+
+/** In `app_kv`. It stands in the books, so a backup brings along up to where it has heard. */
+const MARK = 'sync.mark';
+
+/** The till can't save a sale during a turn, so each is kept short. */
+const AT_ONCE = 20;
+const SENT_AT_ONCE = 100;
+const LONGEST_SENT = 2_000_000;
+
+export async function shareBooks(run: SyncRun): Promise<void> {
+  if ((await run.inTurn(markOf)) === '') await run.inTurn(settleCounts);
+  do await takeAll(run);
+  while (await sendSome(run));
+}
+
+async function takeAll(run: SyncRun): Promise<void> {
+  for (;;) {
+    const after = await run.inTurn(markOf);
+    const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
+    // From now on nothing counts as told, but where edits began is still known.
+    if (later.anew) await run.inTurn((exec) => exec.writeTx([{ sql: 'UPDATE records SET told = -abs(told) WHERE told > 0' }]));
+    for (let start = 0; start < later.records.length; start += AT_ONCE) {
+      const some = later.records.slice(start, start + AT_ONCE);
+      await run.inTurn(async (exec) => {
+        for (const record of some) await takeOne(run, exec, record);
+      });
+    }
+    if (later.mark !== after) await run.inTurn((exec) => exec.writeTx([noteMark(later.mark)]));
+    if (!later.more) return run.inTurn(settleRoom);
+  }
+}
+
+/** One that can't be stored doesn't hold up the others. */
+async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord): Promise<void> {
+  try {
+    await take(exec, record);
+  } catch (error) {
+    if (error instanceof CycleEnded) throw error;
+    run.failed(`taking in ${record.table} ${record.uid}`, error);
+  }
+}
+
+/** Sends one request of what the service hasn't heard of. Answers whether there may be more. */
+async function sendSome(run: SyncRun): Promise<boolean> {
+  const { after, records } = await run.inTurn(async (exec) => ({ after: await markOf(exec), records: await dueRecords(exec) }));
+  if (records.length === 0) return false;
+  const answer = await run.request(RECORDS_PATH, { method: 'POST', body: { after, records } });
+  // Another till was faster. What it has sent comes first, so that whoever comes second sees both.
+  if (!isPlainObject(answer) || typeof answer.mark !== 'string') return true;
+  const mark = answer.mark;
+  await run.inTurn((exec) => exec.writeTx([...records.map(noteTold), noteMark(mark)]));
+  return true;
+}
+
+/** What is named goes before what names it, and is deleted after it. */
+async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
+  const steps = [
+    ...RECORD_TABLES.map((table) => ({ table, gone: 0 })),
+    ...RECORD_TABLES.toReversed().map((table) => ({ table, gone: 1 })),
+  ];
+  for (const { table, gone } of steps) {
+    const due = await exec.query<Known>(
+      `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ${SENT_AT_ONCE}`,
+      [table, gone],
+    );
+    if (due.length > 0) return shortened(await pack(exec, due));
+  }
+  return [];
+}
+
+const IS_DUE = '(version <> told) = 1 AND version > 0';
+
+function shortened(records: SharedRecord[]): SharedRecord[] {
+  let length = 0;
+  const most = records.findIndex((record) => (length += JSON.stringify(record).length) > LONGEST_SENT);
+  return most < 0 ? records : records.slice(0, Math.max(1, most));
+}
+
+/** How many records the service hasn't heard of. */
+export async function countDue(exec: ErpExecutor): Promise<number> {
+  const [due] = await exec.query<{ count: number }>(`SELECT count(*) AS count FROM records WHERE ${IS_DUE}`);
+  return due?.count ?? 0;
+}
+
+const markOf = async (exec: ErpExecutor): Promise<string> =>
+  (await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [MARK]))[0]?.value ?? '';
+
+const noteMark = (mark: string): SqlStatement => ({
+  sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
+  params: [MARK, mark],
+});
+
+/** For books that are emptied. The service then tells them all of it again. */
+export const FORGET_MARK: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [MARK] };
+
+function readLater(answer: unknown): Later {
+  if (!isPlainObject(answer) || !Array.isArray(answer.records) || typeof answer.mark !== 'string')
+    throw new Error('The service gave an answer that TAVO can’t read. Update TAVO on the computer that runs the service.');
+  return {
+    records: answer.records.filter(isRecord),
+    mark: answer.mark,
+    more: answer.more === true,
+    anew: answer.anew === true,
+  };
+}
+
+/** What the service sends is outside input. Names in SQL only ever come from the tables. */
+export const isRecord = (value: unknown): value is SharedRecord =>
+  isPlainObject(value) &&
+  typeof value.uid === 'string' &&
+  value.uid !== '' &&
+  value.uid.length <= 200 &&
+  isRecordTable(value.table) &&
+  Number.isSafeInteger(value.version) &&
+  Number(value.version) > 0 &&
+  (value.body === null || isBody(value.body));
+
+const isBody = (value: unknown): value is Body =>
+  isPlainObject(value) &&
+  Object.values(value).every(
+    (one) => one === null || typeof one === 'string' || typeof one === 'number' || (Array.isArray(one) && one.every(isBody)),
+  );
+
+export type { RecordTable };
