@@ -4,8 +4,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { CycleEnded, type SyncRun } from '../run';
-import { settleCounts } from './figures';
+import { priceFromBills, settleCounts } from './figures';
 import { RECORD_TABLES, isRecordTable, type RecordTable } from './forms';
+import { noteSent } from './merge';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
 import { settleRoom } from './room';
 import { noteTold, take } from './take';
@@ -32,48 +33,72 @@ const SENT_AT_ONCE = 100;
 const LONGEST_SENT = 2_000_000;
 
 export async function shareBooks(run: SyncRun): Promise<void> {
-  if ((await run.inTurn(markOf)) === '') await run.inTurn(settleCounts);
-  do await takeAll(run);
-  while (await sendSome(run));
+  let place = { mark: await run.inTurn(markOf), isKept: true };
+  if (place.mark === '') await run.inTurn(settleCounts);
+  for (;;) {
+    place = await takeAll(run, place);
+    const sent = await sendSome(run, place);
+    if (!sent) return;
+    place = { ...place, mark: sent };
+  }
 }
 
-async function takeAll(run: SyncRun): Promise<void> {
+/** How far the till has heard. Once something couldn't be stored, that isn't kept, and comes again in the next cycle. */
+interface Place {
+  mark: string;
+  isKept: boolean;
+}
+
+async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Place> {
   for (;;) {
-    const after = await run.inTurn(markOf);
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
     // From now on nothing counts as told, but where edits began is still known.
     if (later.anew) await run.inTurn((exec) => exec.writeTx([{ sql: 'UPDATE records SET told = -abs(told) WHERE told > 0' }]));
     for (let start = 0; start < later.records.length; start += AT_ONCE) {
       const some = later.records.slice(start, start + AT_ONCE);
       await run.inTurn(async (exec) => {
-        for (const record of some) await takeOne(run, exec, record);
+        for (const record of some) isKept = (await takeOne(run, exec, record)) && isKept;
       });
     }
-    if (later.mark !== after) await run.inTurn((exec) => exec.writeTx([noteMark(later.mark)]));
-    if (!later.more) return run.inTurn(settleRoom);
+    if (later.mark !== after && isKept) await run.inTurn((exec) => exec.writeTx([noteMark(later.mark)]));
+    after = later.mark;
+    if (later.more) continue;
+    await run.inTurn(async (exec) => {
+      await settleRoom(exec);
+      await priceFromBills(exec);
+    });
+    return { mark: after, isKept };
   }
 }
 
 /** One that can't be stored doesn't hold up the others. */
-async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord): Promise<void> {
+async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord): Promise<boolean> {
   try {
     await take(exec, record);
+    return true;
   } catch (error) {
     if (error instanceof CycleEnded) throw error;
+    if (process.env.DBG) console.error('TAKE', error, JSON.stringify(record).slice(0, 600));
     run.failed(`taking in ${record.table} ${record.uid}`, error);
+    return false;
   }
 }
 
-/** Sends one request of what the service hasn't heard of. Answers whether there may be more. */
-async function sendSome(run: SyncRun): Promise<boolean> {
-  const { after, records } = await run.inTurn(async (exec) => ({ after: await markOf(exec), records: await dueRecords(exec) }));
-  if (records.length === 0) return false;
+/** Sends one request of what the service hasn't heard of, and answers the mark after it; null when there is nothing left. */
+async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<string | null> {
+  const records = await run.inTurn(async (exec) => {
+    const due = await dueRecords(exec);
+    const notes = noteSent(due);
+    if (notes.length > 0) await exec.writeTx(notes);
+    return due;
+  });
+  if (records.length === 0) return null;
   const answer = await run.request(RECORDS_PATH, { method: 'POST', body: { after, records } });
   // Another till was faster. What it has sent comes first, so that whoever comes second sees both.
-  if (!isPlainObject(answer) || typeof answer.mark !== 'string') return true;
+  if (!isPlainObject(answer) || typeof answer.mark !== 'string') return after;
   const mark = answer.mark;
-  await run.inTurn((exec) => exec.writeTx([...records.map(noteTold), noteMark(mark)]));
-  return true;
+  await run.inTurn((exec) => exec.writeTx([...records.map(noteTold), ...(isKept ? [noteMark(mark)] : [])]));
+  return mark;
 }
 
 /** What is named goes before what names it, and is deleted after it. */

@@ -139,6 +139,26 @@ export function reckonLoan(account: number): SqlStatement {
 }
 
 /**
+ * Gives items without a purchase price that of a bill. One till may have deleted the bill that gave it while another has
+ * bought the item again.
+ */
+export async function priceFromBills(exec: ErpExecutor): Promise<void> {
+  const bought = `SELECT round(line.unit_cost * line.quantity / line.base_quantity, 2) FROM purchase_items AS line
+    CROSS JOIN purchases ON purchases.id = line.purchase_id AND lower(purchases.status) IS NOT '${PURCHASE_STATUS.return}'
+    WHERE line.product_id = products.id AND line.unit_cost > 0 ORDER BY purchases.date, purchases.reference_no, line.id LIMIT 1`;
+  const unpriced = await exec.query<{ id: number }>(
+    `SELECT id FROM products WHERE coalesce(cost, 0) = 0 AND lower(type) <> 'service' AND (${bought}) > 0`,
+  );
+  if (unpriced.length === 0) return;
+  await exec.writeTx([
+    {
+      sql: `UPDATE products SET cost = (${bought}), billed_cost = (${bought}) WHERE id IN (SELECT value FROM json_each(?))`,
+      params: [JSON.stringify(unpriced.map(({ id }) => id))],
+    },
+  ]);
+}
+
+/**
  * Notes on lines of earlier versions what they moved, before they are first shared: another till may count in other units by
  * the time it reads them.
  */

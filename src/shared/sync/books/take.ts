@@ -6,7 +6,7 @@ import { keepPacks } from '../../erp/write/renamedUnits';
 import { num, str } from '../../records/values';
 import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
-import { joinEdits } from './merge';
+import { baseOf, joinEdits } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
 import { makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
@@ -68,13 +68,10 @@ const QUIETLY = (statements: readonly SqlStatement[]): SqlStatement[] => [
 ];
 
 /** The service has this version of a record. */
-export const noteTold = ({ uid, table, version, body }: SharedRecord): SqlStatement => ({
+export const noteTold = (record: SharedRecord): SqlStatement => ({
   sql: 'UPDATE records SET told = ?, base = ? WHERE uid = ?',
-  params: [version, baseOf(table, body), uid],
+  params: [record.version, baseOf(record), record.uid],
 });
-
-const baseOf = (table: RecordTable, body: Body | null): string | null =>
-  FORM[table].together && body ? JSON.stringify(body) : null;
 
 /** Writes a record over the one that is here, if any. `told` is the one that the service has. */
 async function store(
@@ -122,7 +119,7 @@ async function store(
       {
         sql: `INSERT INTO records (uid, record_table, key, version, told, base) VALUES (?, ?, ?, ?, ?, ?)
           ON CONFLICT (uid) DO UPDATE SET key = excluded.key, version = excluded.version, gone = 0, told = excluded.told, base = excluded.base`,
-        params: [uid, table, key, version, told.version, baseOf(table, told.body)],
+        params: [uid, table, key, version, told.version, baseOf(told)],
       },
     ]),
   );

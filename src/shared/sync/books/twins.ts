@@ -21,6 +21,11 @@ export interface Twin {
 export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<Twin | undefined> {
   const { table, body } = theirs;
   if (!body) return undefined;
+  // The first rate between two units stands: stock has been counted by it.
+  if (table === 'unit_conversions') {
+    const [known] = await exec.query<Known>(SAME_UNITS, [str(body.big_unit_id), str(body.small_unit_id)]);
+    return known && { known, body, along: [] };
+  }
   const candidates = await neverTold(exec, table, await alike(exec, table, body));
   for (const known of candidates) {
     const own = (await pack(exec, [known]))[0]?.body;
@@ -28,6 +33,9 @@ export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<T
   }
   return undefined;
 }
+
+const SAME_UNITS = `SELECT records.* FROM unit_conversions CROSS JOIN records ON record_table = 'unit_conversions' AND key = id
+  WHERE big_unit_id = (SELECT key FROM records WHERE uid = ?) AND small_unit_id = (SELECT key FROM records WHERE uid = ?)`;
 
 /** The keys of rows that may stand for the same. */
 async function alike(exec: ErpExecutor, table: RecordTable, body: Body): Promise<number[]> {
