@@ -41,9 +41,15 @@ const TABLES: [table: string, key: string, changed?: string, synced?: string][] 
   ['fiscal_year_closes', 'id'],
 ];
 
+/**
+ * A payment to a supplier is also written when one of the bills that it pays is saved anew. That gives way to any edit of the
+ * payment itself, on whichever till.
+ */
+const ONLY_FOLLOWS: Record<string, string> = { deposits: 'NEW.only_shares_moved = 1' };
+
 const QUIET = 'NOT EXISTS (SELECT 1 FROM taking_in)';
-const moved = (table: string, key: string) =>
-  `UPDATE records SET version = max(version + 1, ${NOW}) WHERE record_table = '${table}' AND key = ${key};`;
+const moved = (table: string, key: string, onlyFollows = '0') =>
+  `UPDATE records SET version = max(version + 1, iif(${onlyFollows}, 0, ${NOW})) WHERE record_table = '${table}' AND key = ${key};`;
 
 const triggersOf = ([table, key]: (typeof TABLES)[number]): string => {
   const when = (row: string, also?: string) =>
@@ -55,7 +61,7 @@ CREATE TRIGGER records_${table}_made AFTER INSERT ON ${table} WHEN ${when('NEW')
   ON CONFLICT (record_table, key) DO UPDATE SET gone = 0, version = max(version + 1, excluded.version);
 END;
 CREATE TRIGGER records_${table}_edited AFTER UPDATE ON ${table} WHEN ${when('NEW', FOLLOWS[table])} BEGIN
-  ${moved(table, `NEW.${key}`)}
+  ${moved(table, `NEW.${key}`, ONLY_FOLLOWS[table])}
 END;
 CREATE TRIGGER records_${table}_deleted AFTER DELETE ON ${table} WHEN ${when('OLD')} BEGIN
   UPDATE records SET gone = 1, base = NULL WHERE record_table = '${table}' AND key = OLD.${key};
