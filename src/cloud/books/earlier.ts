@@ -34,7 +34,7 @@ const kindOf = (table: RecordTable): string => KINDS[table] ?? table;
 export function takeInEarlier(store: CloudStore, shop: number): boolean {
   if (!store.prepare("SELECT 1 FROM sqlite_master WHERE name = 'records'").get()) return false;
   const next = store.prepare<[number, string], Earlier>(
-    `SELECT * FROM records WHERE shop = ? AND kind = ? AND (gone OR list IS NOT NULL) ORDER BY id LIMIT ${AT_ONCE}`,
+    `SELECT * FROM records WHERE shop = ? AND kind = ? AND (gone OR list IS NOT NULL AND parent IS NULL) ORDER BY id LIMIT ${AT_ONCE}`,
   );
   for (const table of RECORD_TABLES) {
     const rows = next.all(shop, kindOf(table));
@@ -102,7 +102,10 @@ class Conversion {
     if (table === 'accounts') body.beginning = num(fields.opening);
     if (table === 'bank_go') {
       body.type = fields.type === undefined ? null : (fields.type as Body[string]);
-      const legs = this.childrenOf(row).map((leg) => this.columnsOf('bank_go', JSON.parse(leg.fields) as Fields, { a_id: 'accounts' }));
+      const legs = this.childrenOf(row).map((leg) => ({
+        ...this.columnsOf('bank_go', JSON.parse(leg.fields) as Fields, { a_id: 'accounts' }),
+        source: null,
+      }));
       if (legs.length > 0) body.bank_go = legs;
     }
     const lines = LINES[table];

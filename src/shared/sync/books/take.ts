@@ -176,7 +176,8 @@ async function rowOf(keys: Keys, table: TableName, { names = {} }: Named, body: 
     const value = body[column];
     const said = value === undefined || typeof value === 'object' ? (value === null ? null : usual) : value;
     const named = names[column];
-    if (!named || typeof said !== 'string') row[column] = said;
+    // One that was deleted long ago has no name. Where a column must name something, it names none.
+    if (!named || typeof said !== 'string') row[column] = named && said === null ? usual : said;
     // A recipe can't name an item that isn't here.
     else if (column === 'raw_material_id') row[column] = await keys.ofMaterial(said, num(body.sort_order));
     else row[column] = await keys.of(named, said);
