@@ -9,7 +9,7 @@ import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
 import { makeRoom } from './room';
-import { isStillNeeded } from './stillNeeded';
+import { bringBackEntries, isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
 
 /** The key in `app_kv` of the time at which these books went back to a backup. */
@@ -48,6 +48,7 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
   if (version < (await wentBackAt(exec)) || (await isStillNeeded(exec, known)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
+      ...bringBackEntries(known, laterThan(version)),
     ]);
   return drop(exec, known, version);
 }
@@ -69,7 +70,7 @@ const QUIETLY = (statements: readonly SqlStatement[]): SqlStatement[] => [
 
 /** The service has this version of a record. */
 export const noteTold = (record: SharedRecord): SqlStatement => ({
-  sql: 'UPDATE records SET told = ?, base = ? WHERE uid = ?',
+  sql: 'UPDATE records SET told = ?, base = iif(gone, base, ?) WHERE uid = ?',
   params: [record.version, baseOf(record), record.uid],
 });
 
