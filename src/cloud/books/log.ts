@@ -3,6 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import { num, str } from '#shared/records/values';
 import { RECORDS_PATH, isRecord, type Later } from '#shared/sync/books/exchange';
+import { SERIES_PATH } from '#shared/sync/books/series';
 import type { SharedRecord } from '#shared/sync/books/pack';
 import type { ProtocolExtensions } from '#shared/sync/protocolExtensions';
 import { Refusal, type CloudCall, type Endpoint } from '../endpoint';
@@ -27,6 +28,12 @@ export const LOG_SCHEMA = `
     UNIQUE (shop, uid)
   );
   CREATE INDEX IF NOT EXISTS entries_place ON entries (shop, place);
+  CREATE TABLE IF NOT EXISTS tills (
+    shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
+    till TEXT NOT NULL,
+    series TEXT NOT NULL,
+    PRIMARY KEY (shop, till)
+  );
   -- Each start of the service, and the last place before it. By that it tells whether it has ever given a mark.
   CREATE TABLE IF NOT EXISTS lives (
     life TEXT PRIMARY KEY,
@@ -42,6 +49,24 @@ export function extensionsFor(store: CloudStore, shop: number): ProtocolExtensio
   store.prepare('INSERT INTO shops (account_id, books_id) VALUES (?, ?)').run(shop, books_id);
   return { books_id };
 }
+
+/**
+ * The series in which a till numbers its documents. The shop's first has none; one that comes back keeps its own, also at
+ * another service if no till there has it.
+ */
+function seriesFor({ store, account, query }: CloudCall): { success: true; series: string } {
+  const [shop, till, had] = [account?.id ?? 0, str(query.get('till')), query.get('had')];
+  const tills = store.prepare<[number], { till: string; series: string }>('SELECT till, series FROM tills WHERE shop = ?').all(shop);
+  const known = tills.find((one) => one.till === till);
+  if (known) return { success: true, series: known.series };
+  const isFree = (series: string): boolean => tills.every((one) => one.series !== series);
+  const series = had !== null && /^[B-Z]?$/.test(had) && isFree(had) ? had : SERIES.find(isFree) ?? `T${tills.length}`;
+  store.prepare('INSERT INTO tills VALUES (?, ?, ?)').run(shop, till, series);
+  return { success: true, series };
+}
+
+/** None looks like a digit, so I and O are left out. */
+const SERIES = ['', ...'BCDEFGHJKLMNPQRSTUVWXYZ'];
 
 const LONGEST_PAGE = 200;
 const LONGEST_ANSWER = 4_000_000;
@@ -118,4 +143,5 @@ function add({ store, account, body }: CloudCall): { success: true; mark?: strin
 export const LOG_ENDPOINTS: Endpoint[] = [
   { method: 'GET', path: RECORDS_PATH, needsAccount: true, run: laterThan },
   { method: 'POST', path: RECORDS_PATH, needsAccount: true, run: add },
+  { method: 'GET', path: SERIES_PATH, needsAccount: true, run: seriesFor },
 ];

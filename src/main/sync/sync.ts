@@ -54,6 +54,10 @@ export function openSync(options: SyncOptions): Sync {
       credentialsOf: (session) => credentialsOf(session, addresses),
       deviceId,
       images,
+      series: {
+        getSeries: () => settings.getSettings().sync?.series,
+        setSeries: async (series) => void (await settings.setSettings({ sync: { series } })),
+      },
       readPassword,
       getCursor: (entity) => settings.getSettings().syncCursors?.[entity] ?? null,
       async setCursor(entity, value) {

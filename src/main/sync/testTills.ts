@@ -35,11 +35,14 @@ export interface TestService {
   close(): Promise<void>;
   /** Registers one more shop, and answers its owner's session. */
   openShop(email?: string): Promise<SyncSession>;
+  /** The session of an owner, who registers if the service doesn't know them. */
+  signIn(email: string): Promise<SyncSession>;
 }
 
 export async function startTestService(): Promise<TestService> {
   let code = '';
   let shops = 0;
+  const owners = new Map<string, SyncSession>();
   const tellOwner = (_title: string, text: string) => void (code = /\b\d{6}\b/.exec(text)?.[0] ?? '');
   const cloud = await startCloud({ path: ':memory:', tellOwner });
   const folders: string[] = [];
@@ -63,6 +66,11 @@ export async function startTestService(): Promise<TestService> {
     async close() {
       await service.cloud.close();
       for (const folder of folders) rmSync(folder, { recursive: true });
+    },
+    async signIn(email) {
+      const known = owners.get(email) ?? (await service.openShop(email));
+      owners.set(email, known);
+      return known;
     },
     async openShop(email) {
       const name = `shop${++shops}`;
@@ -181,6 +189,10 @@ export class TestTill {
     await this.begin();
   }
 
+  get series(): string | undefined {
+    return this.settings.sync?.series;
+  }
+
   async write(op: ErpWriteOp): Promise<void> {
     await this.erp.inTurn(() => applyWrite(this.erp.executor, op));
   }
@@ -242,6 +254,10 @@ export class TestTill {
       log: this.log,
       addresses: { apiBaseUrl: '', cloudApiBaseUrl: '', cloudApiKey: '' },
       deviceId: this.deviceId,
+      series: {
+        getSeries: () => this.series,
+        setSeries: async (series) => void (this.settings = mergeIn(this.settings, { sync: { series } })),
+      },
       images: { readImage: async () => null, hasImage: async () => true, keepImage: async () => undefined },
       readPassword: (name) => readStaffPassword(this.secrets, name),
       steps: this.steps,

@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../db/executor';
 
-/** What a reset keeps: the program's own notes, and which migrations have run. */
-const RESET_EXCLUDED_TABLES = ['app_kv', '_migrations'];
+/** What a reset keeps: the program's own notes, which migrations have run, and the keys that printed numbers come from. */
+const RESET_EXCLUDED_TABLES = ['app_kv', 'records', '_migrations'];
 
 /**
  * Empties every table of the shop, or fails and empties none: half a shop is of no use to its owner, nor may it pass to

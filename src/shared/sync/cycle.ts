@@ -13,6 +13,7 @@ export interface SyncDevice extends Cursors {
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
   credentialsOf(session: SyncSession): Credentials;
   deviceId: string;
+  series: Pick<SyncRun, 'getSeries' | 'setSeries'>;
   images: Pick<SyncRun, 'readImage' | 'hasImage' | 'keepImage'>;
   readPassword: SyncRun['readPassword'];
   /** Has every list pulled from its beginning. */
@@ -62,6 +63,7 @@ export class Cycle {
       deviceId: device.deviceId,
       baseUrl: device.credentialsOf(session).baseUrl,
       ...device.images,
+      ...device.series,
       readPassword: device.readPassword,
       getCursor: (entity) => device.getCursor(entity),
       setCursor: async (entity, value) => {

@@ -8,7 +8,7 @@ import { CycleEnded, detailsOf, type SyncRun } from './run';
 import type { SyncSession, SyncStatus } from './status';
 
 export interface SyncSteps extends Record<Phase, (run: SyncRun) => Promise<unknown>> {
-  /** Finds out which sales' numbers other tills have used. Missing where sales aren't sent. */
+  /** Finds out in which series this till numbers its sales. Missing where sales aren't sent. */
   numberSales?(run: SyncRun): Promise<void>;
   countPending(exec: ErpExecutor): Promise<number>;
   /** Counts the rows that these steps never send. They are in no cloud, though nothing is pending. */
@@ -155,9 +155,8 @@ export class SyncEngine {
   private begin(session: SyncSession): Running {
     const cycle = new Cycle(session, this.device);
     const [numbered, pushed] = [milestone(), milestone()];
-    // After a sign-in on empty books the old sales are still on their way.
-    const lacksSales = session.cloudBooks && !this.device.getCursor('sales');
-    if (lacksSales && this.steps.numberSales) this.device.numberSalesAfter(numbered.reached);
+    const lacksSeries = session.cloudBooks && this.device.series.getSeries() === undefined;
+    if (lacksSeries && this.steps.numberSales) this.device.numberSalesAfter(numbered.reached);
     // A cycle that was ended may still be busy with its last write.
     const earlier = this.running?.finished ?? Promise.resolve();
     const finished = earlier

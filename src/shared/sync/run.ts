@@ -23,6 +23,9 @@ export interface SyncRun extends Cursors {
   readonly knowsExtensions: boolean;
   /** Tells this installation from the shop's other tills. */
   readonly deviceId: string;
+  /** The series in which this computer numbers its documents; undefined until a service has given it one. */
+  getSeries(): string | undefined;
+  setSeries(series: string): Promise<void>;
   /** The cloud's address, which the paths of its pictures are relative to. */
   readonly baseUrl: string;
   /** A stored picture as a data URL, or null when there is no such file. */

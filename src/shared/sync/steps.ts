@@ -1,6 +1,7 @@
 import type { SyncSteps } from './engine';
 import { countDue, shareBooks } from './books/exchange';
 import { sharePictures } from './books/pictures';
+import { askForSeries } from './books/series';
 import { pullMasterData, runFeed, runPull } from './pull';
 import { pullSharedUsers, CUSTOM_ROLES } from './pull/staff';
 import { pullEntity } from './pull/pullEntity';
@@ -10,6 +11,7 @@ import { linkedCloudBooks } from './cloudBooks';
 
 /** The cycle of a program with a host. */
 export const SYNC_STEPS: SyncSteps = {
+  numberSales: async (run) => (run.knowsExtensions ? askForSeries(run) : undefined),
   feed: async (run) => (run.knowsExtensions ? undefined : runFeed(run)),
   push: async (run) => {
     if (!run.knowsExtensions) return runPush(run);

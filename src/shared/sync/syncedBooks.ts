@@ -2,6 +2,7 @@ import type { ErpExecutor } from '../db/executor';
 import type { Books } from '../erp/books/books';
 import { SyncEngine, type EngineDevice, type SyncSteps } from './engine';
 import { FORGET_MARK } from './books/exchange';
+import { KEEP_PRINTED_NUMBERS } from './books/printedNumbers';
 import { hasSentAny, heldOnlyHere } from './onlyHere';
 import type { WipeOutcome } from './status';
 
@@ -35,7 +36,7 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
 
   books.onReset(async () => {
     engine.endCycle('The sync was stopped, because the books were emptied.');
-    await books.executor.writeTx([FORGET_MARK]);
+    await books.executor.writeTx([FORGET_MARK, ...KEEP_PRINTED_NUMBERS]);
     // With the old cursors the next pull would ask only for later changes, and the empty books would stay empty.
     await device.clearCursors();
   });

@@ -4,11 +4,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { CycleEnded, type SyncRun } from '../run';
+import { tellDifferences } from './differences';
 import { keepCategories, priceFromBills, settleCounts } from './figures';
 import { RECORD_TABLES, isRecordTable, type RecordTable } from './forms';
 import { noteSent } from './merge';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
-import { settleRoom } from './room';
+import { HAS_MADE_ROOM, SETTLE_ROOM } from './room';
 import { noteTold, take } from './take';
 
 /** The calls of the service. */
@@ -64,9 +65,10 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     after = later.mark;
     if (later.more) continue;
     await run.inTurn(async (exec) => {
-      await settleRoom(exec);
+      if ((await exec.query(HAS_MADE_ROOM)).length > 0) await exec.writeTx([SETTLE_ROOM]);
       await keepCategories(exec);
       await priceFromBills(exec);
+      await tellDifferences(exec);
     });
     return { mark: after, isKept };
   }

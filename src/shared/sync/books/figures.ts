@@ -102,7 +102,8 @@ export const BEGINNING: Partial<Record<RecordTable, string>> = {
 };
 
 /** SQL for whether somebody has counted an item, or a bill has brought some of it. */
-export const IS_COUNTED = `(coalesce(products.quantity, 0) <> 0 OR EXISTS (SELECT 1 FROM purchase_items WHERE product_id = products.id))`;
+export const IS_COUNTED = `(coalesce(products.quantity, 0) <> 0 OR EXISTS (SELECT 1 FROM purchase_items WHERE product_id = products.id)
+  OR EXISTS (SELECT 1 FROM adjustment_items WHERE product_id = products.id))`;
 
 /** Works out the figure of a record that has just been stored. */
 export function reckon(table: RecordTable, key: number, beginning: number): SqlStatement[] {

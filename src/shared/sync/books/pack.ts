@@ -2,7 +2,11 @@
 import type { ErpExecutor, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { decodePurchaseAllocations } from '../../erp/notes';
+import { namesOfUnits } from '../../erp/write/stock';
 import { num } from '../../records/values';
+import { paymentRef } from '../../rules/documentKinds';
+import { isTypedBackwards } from '../../rules/unitNames';
+import { rateOfPack, type Units } from '../../rules/units';
 import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
 import { BEGINNING, IS_COUNTED } from './figures';
 
@@ -47,6 +51,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
   const rates = table === 'units' ? await ratesOf(exec, keys) : new Map<number, Body[]>();
   const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
   await names.find();
+  const unitNames = table === 'products' ? await namesOfUnits(exec) : undefined;
   const byKey = new Map(rows.map((row, at) => [num(row[keyOf(table)]), { row, body: bodies[at]?.() }]));
   return known.map(({ uid, key, version, gone, told }) => {
     const { row, body = null } = (!gone && key !== null && byKey.get(key)) || {};
@@ -59,6 +64,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
       body: {
         ...body,
         ...(beginning && { beginning: num(row.beginning) }),
+        ...(unitNames && rateForAnyNames(row, unitNames)),
         ...(row.counted && { counted: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
         ...(FORM[table].together && told !== 0 && { from: Math.abs(told) }),
@@ -66,6 +72,12 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
       },
     };
   });
+}
+
+/** "1 Piece = 12 Carton" is read by the names of the units, and another till may call them otherwise by now. */
+function rateForAnyNames({ conversion_rate: rate, unit, secondary_unit_id: second }: Row, nameOf: Units['nameOf']): Body {
+  const isBackwards = num(rate) > 1 && isTypedBackwards(num(rate), nameOf(num(unit)), nameOf(num(second)));
+  return isBackwards ? { conversion_rate: rateOfPack(num(rate)) } : {};
 }
 
 /** How many of smaller units each makes. By that another till tells whether both mean the same by a box. */
@@ -117,6 +129,8 @@ async function bodiesOf(
       if (value !== usual) body[column] = otherTable ? names.of(otherTable, value) : value;
     }
     if (table === 'deposits') {
+      // It keeps the number that it has here, and that is on its receipt.
+      body.v_no = row.v_no ?? paymentRef(num(row.id));
       const shares = decodePurchaseAllocations(row.note);
       if (shares.length > 0) body.note = null;
       if (shares.length > 0) body.shares = shares.map(({ id, amt }) => ({ bill: names.of('purchases', id), amt }));

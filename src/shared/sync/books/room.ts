@@ -3,10 +3,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { str } from '../../records/values';
 import { codesOfItem } from '../../rules/itemCodes';
-import { codesInRecord } from '../itemCodes';
-import { noteDifference } from './differences';
-import { keyOf, type RecordTable } from './forms';
-import type { Body } from './pack';
+import { isSameName } from '../../rules/sameName';
+import { codesInBody } from './codes';
+import { noteBefore } from './differences';
+import type { RecordTable } from './forms';
+import { pack, type Body, type Known } from './pack';
+import { contradiction } from './twins';
 
 const UNIQUE: Partial<Record<RecordTable, string>> = {
   sales: 'reference_no',
@@ -18,36 +20,51 @@ const UNIQUE: Partial<Record<RecordTable, string>> = {
 
 /**
  * In `told` of a record that had to make room. Its own new version may be about to come: two items can have swapped their
- * codes. If none does, `settleRoom` has the others hear of it.
+ * codes. If none does, `SETTLE_ROOM` has the others hear of it.
  */
 const MADE_ROOM = -1;
 
 export async function makeRoom(exec: ErpExecutor, table: RecordTable, key: number, body: Body): Promise<SqlStatement[]> {
+  if (table === 'units') return makeRoomForUnit(exec, key, body);
   const column = UNIQUE[table];
   if (!column) return [];
-  const id = keyOf(table);
+  const taken = table === 'products' ? codesOfItem(codesInBody(body)) : [str(body[column])];
   const holders = await exec.query<{ id: number }>(
-    `SELECT ${id} AS id FROM ${table} WHERE ${column} = ? COLLATE NOCASE AND ${id} <> ?`,
-    [str(body[column]), key],
+    `SELECT ${table}.id FROM json_each(?) CROSS JOIN ${table} ON ${column} = value COLLATE NOCASE AND ${table}.id <> ?`,
+    [JSON.stringify(taken), key],
   );
-  const moved = holders.map(({ id: holder }) => ({
-    sql: `UPDATE ${table} SET ${column} = ${column} || '-R' || ${id} WHERE ${id} = ?`,
-    params: [holder],
-  }));
   const lost = table === 'products' ? await freeCodes(exec, key, body) : [];
-  const all = [...holders.map((holder) => holder.id), ...lost.map((one) => one.item)];
+  const all = [...new Set([...holders.map(({ id }) => id), ...lost.map(({ item }) => item)])];
   return [
-    ...moved,
+    ...(table === 'products' ? all.map(noteBefore) : []),
+    ...holders.map(({ id }) => ({ sql: `UPDATE ${table} SET ${column} = ${column} || '-R' || id WHERE id = ?`, params: [id] })),
     ...lost.map(({ sql, item, code }) => ({ sql, params: [item, code] })),
-    ...(all.length > 0
-      ? [
-          {
-            sql: 'UPDATE records SET told = ? WHERE record_table = ? AND key IN (SELECT value FROM json_each(?))',
-            params: [MADE_ROOM, table, JSON.stringify(all)],
-          },
-        ]
-      : []),
+    ...all.map((id) => noteRoom(table, id)),
   ];
+}
+
+const noteRoom = (table: RecordTable, key: number): SqlStatement => ({
+  sql: 'UPDATE records SET told = ? WHERE record_table = ? AND key = ?',
+  params: [MADE_ROOM, table, key],
+});
+
+/** Two tills may each have a box, and not the same number of pieces in it. The one of this till is then told by its number. */
+async function makeRoomForUnit(exec: ErpExecutor, key: number, body: Body): Promise<SqlStatement[]> {
+  const units = await exec.query<Known & { name: string }>(
+    "SELECT records.*, name FROM units CROSS JOIN records ON record_table = 'units' AND key = id WHERE id <> ? AND told = 0",
+    [key],
+  );
+  const statements: SqlStatement[] = [];
+  for (const unit of units.filter(({ name }) => isSameName(name, body.name))) {
+    const own = (await pack(exec, [unit]))[0]?.body;
+    const rate = own && contradiction(own, body);
+    if (rate && unit.key !== null)
+      statements.push(
+        { sql: 'UPDATE units SET name = ? WHERE id = ?', params: [`${unit.name} (${rate.factor} ${rate.name})`, unit.key] },
+        noteRoom('units', unit.key),
+      );
+  }
+  return statements;
 }
 
 /** A scan finds one item. The others lose the codes that this one has. */
@@ -72,26 +89,10 @@ const CODES: [free: string, holders: string][] = [
   ],
 ];
 
-export const codesInBody = ({ code, box_barcode, product_barcodes }: Body) =>
-  codesInRecord({
-    code,
-    box_barcode,
-    barcodes: Array.isArray(product_barcodes)
-      ? (product_barcodes as Body[]).map((one) => str(one.product_code)).join('\n')
-      : '',
-  });
-
 /** Runs when all has been taken in. What still stands without its number or code is changed for good. */
-export async function settleRoom(exec: ErpExecutor): Promise<void> {
-  const moved = await exec.query<{ uid: string; name: string | null }>(
-    `SELECT uid, name FROM records LEFT JOIN products ON record_table = 'products' AND id = key
-      WHERE (version <> told) = 1 AND told = ${MADE_ROOM}`,
-  );
-  if (moved.length === 0) return;
-  await exec.writeTx([
-    { sql: `UPDATE records SET version = version + 1, told = 0 WHERE (version <> told) = 1 AND told = ${MADE_ROOM}` },
-    ...moved.flatMap(({ name }) =>
-      name === null ? [] : [noteDifference(`${name}: another item of the shop had one of its codes first, and keeps it`)],
-    ),
-  ]);
-}
+export const SETTLE_ROOM: SqlStatement = {
+  sql: `UPDATE records SET version = version + 1, told = 0 WHERE (version <> told) = 1 AND told = ${MADE_ROOM}`,
+};
+
+/** A write that changes nothing would wake the screens. */
+export const HAS_MADE_ROOM = `SELECT 1 FROM records WHERE (version <> told) = 1 AND told = ${MADE_ROOM} LIMIT 1`;

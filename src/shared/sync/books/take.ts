@@ -94,12 +94,13 @@ async function store(
   const parts = await partsOf(names, table, FORM[table], body, key);
   const clear = isStored ? [...book(table, key, -1), ...clearParts(table, key)] : [];
   const keyColumn = keyOf(table);
-  await exec.writeTx(
-    QUIETLY([
+  await exec.writeTx([
+    // Two tills may each have renamed one unit, and only the two names together change what a rate means.
+    ...before,
+    ...QUIETLY([
       ...names.reserved,
       ...along,
       ...room,
-      ...before,
       ...clear,
       isStored
         ? {
@@ -123,7 +124,7 @@ async function store(
         params: [uid, table, key, version, told.version, baseOf(told)],
       },
     ]),
-  );
+  ]);
 }
 
 /** Deletes a record with all that it moved, as its own till did. */

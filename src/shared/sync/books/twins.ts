@@ -3,13 +3,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { num, str } from '../../records/values';
-import { codesOfItem } from '../../rules/itemCodes';
+import { codeKey, codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
-import { shareCode } from '../itemCodes';
-import { noteDifference } from './differences';
-import { placesNaming, type RecordTable } from './forms';
+import { codesInBody, shareCode } from './codes';
+import { noteBefore } from './differences';
+import { FORM, placesNaming, type RecordTable } from './forms';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
-import { codesInBody } from './room';
 
 export interface Twin {
   /** The record of this till. From now on it goes by the other one's name. */
@@ -79,37 +78,27 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
 }
 
 function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin {
+  const { together = [] } = FORM[table];
   const body: Body = { ...own, ...theirs };
+  // What only makes sense together comes from one of the two.
+  for (const group of together)
+    if (group.some((field) => field in theirs))
+      for (const field of group) if (!(field in theirs)) delete body[field];
   if (table !== 'products') return { known, body, along: [] };
-  const barcodes = new Set([...codesOfItem({ ...codesInBody(theirs), boxBarcode: '', itemCode: '' })]);
-  const ownCodes = codesOfItem({ ...codesInBody(own), boxBarcode: '' });
-  for (const code of ownCodes) if (!isSameName(code, theirs.code)) barcodes.add(code);
-  body.product_barcodes = [...barcodes].map((product_code) => ({ product_code }));
-  // The price of a box of 24 would be wrong for one of 12.
-  if (own.pack_quantity !== theirs.pack_quantity && theirs.pack_quantity)
-    for (const field of ['pack_sale_price', 'pack_cost', 'box_barcode']) if (!(field in theirs)) delete body[field];
+  const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
+  const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter((code) => codeKey(code) !== codeKey(str(theirs.code)));
+  const apart = new Map<string, string>();
+  for (const code of barcodes) if (!apart.has(codeKey(code))) apart.set(codeKey(code), code);
+  body.product_barcodes = [...apart.values()].map((product_code) => ({ product_code }));
   const holdsOwnCount = Boolean(own.counted) && !theirs.counted;
   if (holdsOwnCount) body.beginning = own.beginning ?? 0;
-  const differing = TOLD.flatMap(([field, called]) =>
-    field in own && own[field] !== theirs[field] ? `${called} is now ${str(theirs[field]) || '0'}, and was ${str(own[field])}` : [],
-  );
+  const item = num(known.key);
   return {
     known,
     body,
-    along: [
-      ...(own.counted && !holdsOwnCount ? [takeBackCounts(num(known.key))] : []),
-      ...(differing.length > 0 ? [noteDifference(`${str(theirs.name)}: its ${differing.join('; its ')} on this till`)] : []),
-    ],
+    along: [noteBefore(item, { isRecounted: !holdsOwnCount && own.beginning !== theirs.beginning }), ...(own.counted && !holdsOwnCount ? [takeBackCounts(item)] : [])],
   };
 }
-
-const TOLD = [
-  ['price', 'sale price'],
-  ['cost', 'purchase price'],
-  ['wholesale_price', 'wholesale price'],
-  ['pack_quantity', 'pack size'],
-  ['pack_sale_price', 'sale price of a box'],
-] as const;
 
 /**
  * The other till's count holds. So what led to the count of this one moves nothing in the shared books. Both lines stay in
