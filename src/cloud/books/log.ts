@@ -79,11 +79,12 @@ export function beginLife(store: CloudStore): void {
 const lifeOf = (store: CloudStore): string =>
   store.prepare<[], string>('SELECT life FROM lives ORDER BY rowid DESC LIMIT 1').pluck().get() ?? '';
 
-const markAt = (store: CloudStore, place: number): string => `${place}.${lifeOf(store)}`;
+const markAt = (store: CloudStore, shop: number, place: number): string => `${place}.${lifeOf(store)}.${shop}`;
 
-/** The place that a mark stands for; none if this service has never given it. */
-function placeOf(store: CloudStore, mark: string): number | undefined {
-  const [place = '', life = ''] = mark.split('.');
+/** The place that a mark stands for; none if this service has never given it to this shop. */
+function placeOf(store: CloudStore, shop: number, mark: string): number | undefined {
+  const [place = '', life = '', owner] = mark.split('.');
+  if (num(owner) !== shop) return undefined;
   const [given, next] = store
     .prepare<[string], number>('SELECT began FROM lives WHERE rowid >= (SELECT rowid FROM lives WHERE life = ?) ORDER BY rowid LIMIT 2')
     .pluck()
@@ -98,12 +99,13 @@ function laterThan({ store, account, query }: CloudCall): Later {
   const after = str(query.get('after'));
   // Until all of an earlier version is here, the till just asks again.
   if (takeInEarlier(store, account?.id ?? 0)) return { records: [], mark: after, more: true, anew: false };
-  const known = placeOf(store, after);
+  const shop = account?.id ?? 0;
+  const known = placeOf(store, shop, after);
   const entries = store
     .prepare<[number, number, number], Entry>(
       'SELECT place, uid, kind AS "table", version, body FROM entries WHERE shop = ? AND place > ? ORDER BY place LIMIT ?',
     )
-    .iterate(account?.id ?? 0, known ?? 0, LONGEST_PAGE + 1);
+    .iterate(shop, known ?? 0, LONGEST_PAGE + 1);
   const records: SharedRecord[] = [];
   let [last, length, more] = [known ?? 0, 0, false];
   for (const { place, body, ...entry } of entries) {
@@ -113,7 +115,7 @@ function laterThan({ store, account, query }: CloudCall): Later {
     length += body?.length ?? 0;
     last = place;
   }
-  return { records, more, anew: after !== '' && known === undefined, mark: markAt(store, last) };
+  return { records, more, anew: after !== '' && known === undefined, mark: markAt(store, shop, last) };
 }
 
 /** Stores what a till sends, unless it hasn't seen all that others have sent before. A version that is known changes nothing. */
@@ -122,7 +124,7 @@ function add({ store, account, body }: CloudCall): { success: true; mark?: strin
   const records = Array.isArray(body.records) ? body.records : [];
   if (!records.every(isRecord)) throw new Refusal(422, 'The request holds something that is no record.');
   return store.transaction((): { success: true; mark?: string } => {
-    const place = placeOf(store, str(body.after));
+    const place = placeOf(store, shop, str(body.after));
     const isBehind = store.prepare('SELECT 1 FROM entries WHERE shop = ? AND place > ? LIMIT 1').get(shop, place ?? 0);
     if (place === undefined || isBehind) return { success: true };
     const known = store.prepare<[number, string], Pick<Entry, 'version' | 'body'>>(
@@ -136,7 +138,7 @@ function add({ store, account, body }: CloudCall): { success: true; mark?: strin
       last = put.run(shop, uid, table, version, said && JSON.stringify(said)).lastInsertRowid;
       tally(store, shop, table, before?.body ? JSON.parse(before.body) : null, said);
     }
-    return { success: true, mark: markAt(store, Number(last)) };
+    return { success: true, mark: markAt(store, shop, Number(last)) };
   })();
 }
 

@@ -99,8 +99,13 @@ const UNTROUBLED = {
   signsOut: false,
 } satisfies Partial<Sync>;
 
+/** A part of the shop that is replaced in the middle of business. */
+const exchange = fc.record({ exchanges: fc.constantFrom('the service', 'the service for a while', 'a computer'), at: side });
+type Exchange = typeof exchange extends fc.Arbitrary<infer One> ? One : never;
+
 const step = fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arbitrary: sync });
-const steps = fc.array(step, { maxLength: 70, size: 'max' });
+const stepOrExchange = fc.oneof({ weight: 30, arbitrary: step }, { weight: 1, arbitrary: exchange });
+const steps = fc.array(stepOrExchange, { maxLength: 70, size: 'max' });
 
 const SET_UP: DeedName[] = [
   'createUnit',
@@ -147,6 +152,7 @@ class Shop {
 
   constructor(
     readonly tills: [TestTill, TestTill],
+    readonly fresh: TestTill,
     public theme: DeedName[],
     private readonly isCareless: boolean,
   ) {}
@@ -205,10 +211,33 @@ class Shop {
     }
   }
 
-  async live(steps: readonly (Deed | Sync)[]): Promise<void> {
+  async live(steps: readonly (Deed | Sync | Exchange)[]): Promise<void> {
     for (const step of steps) {
       if ('deed' in step) await this.act(step);
+      else if ('exchanges' in step) await this.exchange(step);
       else await this.sync(step);
+    }
+  }
+
+  /** Nothing is left that only the replaced part has. */
+  private async exchange({ exchanges, at }: Exchange): Promise<void> {
+    this.story.push(`exchanges ${exchanges} of till ${at}`);
+    const till = this.tills[at];
+    if (exchanges === 'a computer') {
+      const copy = new TestTill(till.session, undefined, till.backUp());
+      till.db.close();
+      this.tills[at] = copy;
+      return;
+    }
+    for (const one of [...this.tills].reverse()) await one.sync();
+    await this.tills[1].sync();
+    const before = till.session;
+    const elsewhere = await service.openShop();
+    if (exchanges === 'the service') for (const one of [...this.tills, this.fresh]) one.session = elsewhere;
+    else {
+      till.session = elsewhere;
+      await till.sync();
+      till.session = before;
     }
   }
 
@@ -260,7 +289,7 @@ async function inShop(
 ): Promise<void> {
   const session = await service.openShop();
   const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
-  const shop = new Shop([first, second], deeds, isCareless);
+  const shop = new Shop([first, second], fresh, deeds, isCareless);
   try {
     await live(shop, fresh);
   } catch (error) {
@@ -280,17 +309,17 @@ function trading(isCareless: boolean, check: (shown: Shown, model: Model) => voi
   return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, beginning, (life, theme, beginning) => {
     const deeds = beginning === 'equal' && !isCareless ? IN_ANY_ORDER : BEFORE_MEETING;
     return inShop(service, { deeds, isCareless }, async (shop, fresh) => {
-      const [first, second] = shop.tills;
       await shop.setUp(beginning);
       if (beginning === 'shared') for (const till of shop.tills) await till.sync();
       if (beginning === 'shared' || beginning === 'empty') shop.story.length = 0;
       else {
         await shop.live(life.alone);
-        await untilQuiet(first, second);
+        await untilQuiet(...shop.tills);
         shop.story.push('The tills have met.');
       }
       shop.theme = THEMES[theme];
       await shop.live(life.together);
+      const [first, second] = shop.tills;
       await untilQuiet(first, second);
       expect([await fresh.sync(), fresh.sent()]).toMatchObject([{ lastError: null, pendingCount: 0 }, []]);
       const shown = async (till: TestTill) => shownOf(await till.books());

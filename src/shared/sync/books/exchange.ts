@@ -81,7 +81,6 @@ async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord): P
     return true;
   } catch (error) {
     if (error instanceof CycleEnded) throw error;
-    if (process.env.DBG) console.error('TAKE', error, JSON.stringify(record).slice(0, 600));
     run.failed(`taking in ${record.table} ${record.uid}`, error);
     return false;
   }
