@@ -18,7 +18,7 @@ export interface DocumentList extends CloudList {
   /** Stored with a new row where the cloud says nothing. */
   defaults?: Values;
   lineDefaults?: Values;
-  /** Columns that the plain protocol doesn't carry. Its null leaves them as they are. */
+  /** Columns that the protocol doesn't carry. Its null leaves them as they are. */
   kept?: readonly string[];
   keptInLines?: readonly string[];
   /** What happens to a new document whose number is taken: it is refused, or gets a suffix. */

@@ -1,16 +1,13 @@
-import type { SqlStatement } from '../../db/executor';
-import { DEFAULT_WAREHOUSE_ID, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../../erp/codes';
-import { reckonBalance } from '../../erp/write/loans';
+import { DEFAULT_WAREHOUSE_ID, MONEY_LEG_TYPE } from '../../erp/codes';
 import { num, str, word } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
 import { cloudId, type Values } from './cloudRows';
-import { applyPulledUnitConversions, itemValues, keepPacksOfUnit, putBarcodes } from './items';
-import { ownNamesake, sameItem } from './twins';
-import { followEntry, upsertPulledBankGoLeg } from './legs';
+import { applyPulledUnitConversions, itemValues, keepPacksOfUnit } from './items';
+import { upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
-import { expects, names, needs, remapFk, type Intake } from './references';
-import { reckonPaidUnlessTold, sharesByLocalKeys } from './shares';
+import { names, needs, remapFk, type Intake } from './references';
+import { reckonPaid, sharesByLocalKeys } from './shares';
 import { CUSTOM_ROLES } from './staff';
 import { pulledBalance, upsertPulledProductStock } from './totals';
 
@@ -24,7 +21,6 @@ const categoryPull: PullEntityConfig = {
   responseKey: 'categories',
   cursorFields: ['updated_at'],
   references: { parent_id: needs('categories') },
-  twin: ownNamesake('categories'),
 };
 
 const expenseCategoryPull: PullEntityConfig = {
@@ -33,8 +29,7 @@ const expenseCategoryPull: PullEntityConfig = {
   path: '/api/expense-categories',
   responseKey: 'expense_categories',
   totalPagesPath: PAGES,
-  references: { parent_id: needs('expense_categories'), account_id: expects('accounts') },
-  twin: ownNamesake('expense_categories'),
+  references: { parent_id: needs('expense_categories'), account_id: names('accounts') },
 };
 
 export const PRODUCTS: PullEntityConfig = {
@@ -45,18 +40,16 @@ export const PRODUCTS: PullEntityConfig = {
   cursorFields: ['updated_at'],
   totalPagesPath: PAGES,
   matchByLocalId: true,
-  naturalKey: { column: 'code' },
-  twin: sameItem,
+  naturalKey: 'code',
   references: {
     unit: needs('units'),
-    sale_unit: expects('units'),
-    purchase_unit: expects('units'),
-    secondary_unit_id: expects('units'),
-    category_id: expects('categories'),
-    brand: expects('brands'),
+    sale_unit: names('units'),
+    purchase_unit: names('units'),
+    secondary_unit_id: names('units'),
+    category_id: names('categories'),
+    brand: names('brands'),
   },
   overrides: itemValues,
-  along: putBarcodes,
   after: upsertPulledProductStock,
 };
 
@@ -76,7 +69,7 @@ const paymentsIn: PullEntityConfig = {
     const { note = before } = values;
     return [
       ...(await upsertPulledBankGoLeg(intake, { table: 'deposits', key, sign: isOut ? -1 : 1, label }, row)),
-      ...(note === before ? [] : reckonPaidUnlessTold(intake.run, before, note)),
+      ...(note === before ? [] : reckonPaid(before, note)),
     ];
   },
 };
@@ -110,8 +103,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     path: '/api/brands',
     responseKey: 'brands',
     cursorFields: ['last_updated'],
-    naturalKey: { column: 'name', inAnyCase: true },
-    twin: ownNamesake('brands'),
+    naturalKey: 'name',
   },
   {
     name: 'accounts',
@@ -129,7 +121,6 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     path: '/api/units',
     responseKey: 'units',
     totalPagesPath: PAGES,
-    twin: ownNamesake('units'),
     along: keepPacksOfUnit,
     atEnd: applyPulledUnitConversions,
   },
@@ -163,7 +154,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     references: {
       category_id: needs('expense_categories'),
       purchase_id: names('purchases'),
-      brand_id: expects('brands'),
+      brand_id: names('brands'),
     },
     overrides: () => ({ warehouse_id: DEFAULT_WAREHOUSE_ID }),
     along(intake, { row, key }) {
@@ -179,7 +170,6 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     totalPagesPath: PAGES,
     references: { a_id: needs('accounts') },
     overrides: bankEntryValues,
-    along: async (intake, arrival) => balanceAfterEntry(intake, arrival),
   },
 ];
 
@@ -189,9 +179,4 @@ async function bankEntryValues(intake: Intake, { row, values }: Arrival): Promis
   // The money that a loan entry moved. Here a `source` would make it one side of a transfer.
   const entry = await remapFk(intake, row, { item_id: needs('bank_go') });
   return entry && { ...entry, source: null };
-}
-
-function balanceAfterEntry(intake: Intake, { values, stored }: Arrival): SqlStatement[] {
-  const moves = followEntry(intake, stored?.values, values);
-  return moves.length > 0 && values.type === LOAN_ENTRY_TYPE ? [reckonBalance(num(values.a_id), '')] : moves;
 }

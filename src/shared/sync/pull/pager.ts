@@ -52,9 +52,7 @@ interface Pass {
  * oldest row that was listed and not taken. A route that the cloud hasn't built ends it quietly.
  */
 export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass) => Promise<void>): Promise<number> {
-  // A service with the protocol extensions stamps every row of every list.
-  const cursorFields = run.knowsExtensions ? ['updated_at'] : list.cursorFields;
-  const { lines } = list;
+  const { cursorFields, lines } = list;
   const since = cursorFields ? run.getCursor(list.name) : null;
   const stamps = new Map<number, string>();
   const open = new Set<number>();

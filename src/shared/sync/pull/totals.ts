@@ -1,6 +1,6 @@
 // Stock and balances are pulled as totals. What this till hasn't sent yet is missing from them, and is added here.
 import type { ErpExecutor } from '../../db/executor';
-import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
+import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
 import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../../erp/write/deletions';
 import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { num } from '../../records/values';
@@ -49,27 +49,24 @@ const UNSENT_LINES = `
 
 /** The balance to store with a pulled account. */
 export async function pulledBalance(intake: Intake, row: CloudRow, stored: StoredRow | undefined): Promise<Values> {
-  const { exec, run } = intake;
-  if (run.knowsExtensions && row.opening !== undefined) {
-    // A loan's balance follows from its entries alone.
-    if (row.a_type === A_TYPE_LOAN) return { a_balance: stored?.values.a_balance ?? 0 };
-    const entries = stored ? await sumOfEntries(exec, 'a_id = ?', stored.key) : 0;
-    return { a_balance: unlessRounding(num(row.opening) + entries, stored) };
-  }
+  const { exec } = intake;
   if (!stored || row.a_balance === undefined) return {};
   if (await isAnyDeletionWaiting(exec, MOVED_MONEY)) {
     intake.provisional = true;
     return { a_balance: num(stored.values.a_balance) };
   }
-  const unsent = await sumOfEntries(exec, UNSENT_LEGS, stored.key);
+  const [legs] = await exec.query<{ net: number }>(UNSENT_LEGS, [stored.key]);
+  const [before, unsent] = [num(stored.values.a_balance), num(legs?.net)];
   if (unsent !== 0) intake.provisional = true;
-  return { a_balance: unlessRounding(num(row.a_balance) + unsent, stored) };
+  const balance = num(row.a_balance) + unsent;
+  // The order of adding changes the last digits of a sum of fractions. That is no change of the balance.
+  return { a_balance: Math.abs(balance - before) < 0.00005 ? before : balance };
 }
 
 const MOVED_MONEY = [DELETED.sale, DELETED.purchase, DELETED.payment, DELETED.deposit, DELETED.expense];
 
 // All other entries mark their account as edited, and are sent in its balance.
-const UNSENT_LEGS = `+a_id = ? AND id IN (${[
+const UNSENT_LEGS = `SELECT total(price) AS net FROM bank_go WHERE +a_id = ? AND id IN (${[
   ['payments', isNew('payments')] as const,
   ['payments', isEdited('payments')] as const,
   ['deposits', isNew('deposits')] as const,
@@ -80,19 +77,6 @@ const UNSENT_LEGS = `+a_id = ? AND id IN (${[
       `SELECT bank_go.id FROM ${owner} CROSS JOIN bank_go ON item_id = ${owner}.id AND ${LEG_OF[owner]} WHERE ${isUnsent} AND +bank_go.sync = 0`,
   )
   .join(' UNION ALL ')})`;
-
-async function sumOfEntries(exec: ErpExecutor, where: string, accountId: number): Promise<number> {
-  const [entries] = await exec.query<{ net: number }>(`SELECT total(price) AS net FROM bank_go WHERE ${where}`, [
-    accountId,
-  ]);
-  return num(entries?.net);
-}
-
-/** The order of adding changes the last digits of a sum of fractions. That is no change of the balance. */
-function unlessRounding(balance: number, stored: StoredRow | undefined): number {
-  const before = num(stored?.values.a_balance);
-  return Math.abs(balance - before) < 0.00005 ? before : balance;
-}
 
 async function isAnyDeletionWaiting(exec: ErpExecutor, types: readonly DeletedTavoType[]): Promise<boolean> {
   const waiting = await exec.query(

@@ -1,6 +1,5 @@
 import type { Row } from '../../db/rows';
 import { cloudTime, pick, type BookFields } from './fields';
-import { legExtensions, legOf } from './legs';
 import { bulk, creates, notBuilt, updates, type Building } from './task';
 
 const categoryRecord = async (category: Row<'expense_categories'>, { refs }: Building) =>
@@ -29,18 +28,14 @@ export const EXPENSE_CATEGORY_UPDATES = updates({
   record: async (category, building) => ({ id: category.remote_id, ...(await categoryRecord(category, building)) }),
 });
 
-async function expenseRecord(expense: Row<'expenses'>, building: Building) {
-  const { refs, knowsExtensions } = building;
-  const leg = knowsExtensions ? await legOf(building, 'expenses', expense.id) : null;
-  return {
+const expenseRecord = async (expense: Row<'expenses'>, { refs }: Building) =>
+  ({
     ...pick(expense, 'sync reference amount created_by date note warehouse_id location gold gold_rate is_voided'),
     ...pick(expense, 'is_approved reason paid_by cheque_no cc_no cc_holder cc_month cc_year cc_type attachment'),
     category_id: await refs.of('expense_categories', expense, 'category_id'),
     brand_id: (await refs.of('brands', expense, 'brand_id')) || null,
     purchase_id: await refs.of('purchases', expense, 'purchase_id'),
-    ...(knowsExtensions && { bank_detail: leg && legExtensions(leg) }),
-  } satisfies BookFields<'expenses'>;
-}
+  }) satisfies BookFields<'expenses'>;
 
 export const EXPENSES = creates({
   name: 'Expenses',

@@ -1,8 +1,6 @@
 // Parties, and the lists that items are filed under.
-import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { cloudTime, pick, stripLocalCols, type BookFields, type Fields } from './fields';
-import { takeDifferences } from './joined';
+import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
 import { bulk, creates, notBuilt, updates, type Building } from './task';
 
 const partyRecord = (party: Row<'companies'>) =>
@@ -63,23 +61,8 @@ export const UNITS = creates({
   table: 'units',
   route: bulk('units'),
   // Conversions follow by themselves. What a pull has left of one on the row names a unit by another service's id.
-  record: async (unit, { exec, knowsExtensions }) => ({
-    ...unitRecord(unit),
-    ...{ base_unit: null, operator: null, operation_value: null },
-    ...(knowsExtensions && { factors: await factorsOf(exec, unit) }),
-  }),
-  writeBack: takeDifferences('units'),
+  record: (unit) => ({ ...unitRecord(unit), base_unit: null, operator: null, operation_value: null }),
 });
-
-/** How many of smaller units this one makes. By that the cloud tells whether two tills mean the same by a box. */
-export const factorsOf = (exec: ErpExecutor, { id }: Pick<Row<'units'>, 'id'>): Promise<Fields[]> =>
-  exec.query(
-    `SELECT name, factor FROM unit_conversions JOIN units ON units.id = small_unit_id
-        WHERE big_unit_id = ? AND factor > 1
-      UNION ALL SELECT name, 1 / factor FROM unit_conversions JOIN units ON units.id = big_unit_id
-        WHERE small_unit_id = ? AND factor > 0 AND factor < 1`,
-    [id, id],
-  );
 
 export const UNIT_UPDATES = updates({
   name: 'Unit Updates',

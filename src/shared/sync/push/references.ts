@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
+import { asDeletion } from '../linkCreate';
 import { keyOf, type SyncedTable } from '../sharing';
 import type { Fields } from './fields';
-import { asDeletion } from './pendingCreates';
 
 /** Thrown for a row that can't be sent before another one. It stays pending, and the message tells the log why. */
 export class Waiting extends Error {}
@@ -64,11 +64,11 @@ export async function unsentDeletionOf(
   table: SyncedTable,
   row: Fields,
 ): Promise<{ remoteId: number; reference: string } | undefined> {
-  const { deleted_as, reference } = asDeletion(table, row);
-  if (reference === null) return undefined;
+  const { type, reference } = asDeletion(table, row);
+  if (!type || reference === null) return undefined;
   const [deletion] = await exec.query<{ del_id: number }>(
     'SELECT del_id FROM deleted_tavo WHERE sync = 0 AND +type = ? AND reference = ? COLLATE NOCASE LIMIT 1',
-    [deleted_as, reference],
+    [type, reference],
   );
   return deletion && { remoteId: deletion.del_id, reference };
 }

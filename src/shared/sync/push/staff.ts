@@ -14,7 +14,6 @@ import {
   succeeded,
   updates,
   type Answer,
-  type Building,
   type RowTask,
 } from './task';
 
@@ -44,6 +43,20 @@ const passwordOf = async ({ password }: User, run: SyncRun): Promise<string | nu
 const forgetPassword = ({ id, password }: User): SqlStatement[] => [
   { sql: 'UPDATE shared_users SET password = NULL WHERE id = ? AND password = ?', params: [id, password] },
 ];
+
+/**
+ * Notes that a row was sent. If it is removed before its cloud id is known, the host keeps it until then, or until the next
+ * pull shows that the cloud never got it.
+ */
+const noted = (task: RowTask): RowTask => ({
+  ...task,
+  async pack(key, exec, run) {
+    const request = await task.pack(key, exec, run);
+    const sql = 'INSERT OR IGNORE INTO unanswered_creates (record_table, local_id, client_uid) VALUES (?, ?, ?)';
+    if (request) await exec.writeTx([{ sql, params: [task.table, key, ''] }]);
+    return request;
+  },
+});
 
 const SHARED_USERS = creates({
   name: 'Shared Users',
@@ -85,10 +98,9 @@ const SHARED_USER_DELETES = reports({
   writeBack: (key) => [{ sql: 'DELETE FROM shared_users WHERE id = ?', params: [key] }],
 });
 
-const roleRecord = (role: Row<'custom_roles'>, { knowsExtensions }: Building) => ({
-  ...pick(role, 'name description'),
+const roleRecord = (role: Row<'custom_roles'>) => ({
+  ...pick(role, 'name description local_id'),
   permissions: parsed(role.permissions),
-  ...(knowsExtensions && pick(role, 'local_id')),
 });
 
 const CUSTOM_ROLES = creates({
@@ -98,7 +110,7 @@ const CUSTOM_ROLES = creates({
   table: 'custom_roles',
   only: 'deleted = 0',
   route: bulk('roles'),
-  record: (role, building) => ({ sync: 0, ...roleRecord(role, building) }),
+  record: (role) => ({ sync: 0, ...roleRecord(role) }),
   idIn,
 });
 
@@ -108,7 +120,7 @@ const CUSTOM_ROLE_UPDATES = updates({
   notBuilt: notBuilt('POST /api/sync/roles-bulk', 'custom role updates'),
   table: 'custom_roles',
   route: bulk('roles'),
-  record: (role, building) => ({ sync: 1, id: role.remote_id, ...roleRecord(role, building) }),
+  record: (role) => ({ sync: 1, id: role.remote_id, ...roleRecord(role) }),
   accepts,
 });
 
@@ -128,8 +140,8 @@ const CUSTOM_ROLE_DELETES = reports({
 export const STAFF_TASKS: readonly RowTask[] = [
   SHARED_USER_DELETES,
   SHARED_USER_UPDATES,
-  SHARED_USERS,
+  noted(SHARED_USERS),
   CUSTOM_ROLE_DELETES,
   CUSTOM_ROLE_UPDATES,
-  CUSTOM_ROLES,
+  noted(CUSTOM_ROLES),
 ];
