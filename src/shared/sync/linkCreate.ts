@@ -11,7 +11,6 @@ import {
 import { insertRow } from '../erp/write/rowStatements';
 import { num, str } from '../records/values';
 import { localIdOf } from './ids';
-import { LINES } from './naming';
 import { SYNCED, deletionTypeOf, keyOf, type SyncedTable } from './sharing';
 import { takenInCloud } from './takenInCloud';
 import { LEG_OF, markLegsSent } from './unsent';
@@ -47,6 +46,8 @@ export async function linkCreate(
   };
   await exec.writeTx([...copy, marks, ...markPartsSent(table, key), ...writeBack]);
 }
+
+const LINES = { sales: ['sale_items', 'sale_id'], purchases: ['purchase_items', 'purchase_id'] } as const;
 
 /**
  * A sale whose answer was lost came down with the next pull like another till's, which moves no stock and no balance here. Now

@@ -21,6 +21,7 @@ const categoryPull: PullEntityConfig = {
   responseKey: 'categories',
   cursorFields: ['updated_at'],
   references: { parent_id: needs('categories') },
+  knownBy: ['name'],
 };
 
 const expenseCategoryPull: PullEntityConfig = {
@@ -30,6 +31,7 @@ const expenseCategoryPull: PullEntityConfig = {
   responseKey: 'expense_categories',
   totalPagesPath: PAGES,
   references: { parent_id: needs('expense_categories'), account_id: names('accounts') },
+  knownBy: ['name'],
 };
 
 export const PRODUCTS: PullEntityConfig = {
@@ -41,6 +43,7 @@ export const PRODUCTS: PullEntityConfig = {
   totalPagesPath: PAGES,
   matchByLocalId: true,
   naturalKey: 'code',
+  knownBy: ['code', 'name', 'unit'],
   references: {
     unit: needs('units'),
     sale_unit: names('units'),
@@ -94,6 +97,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     responseKey: 'data',
     cursorFields: ['last_updated'],
     totalPagesPath: NESTED_PAGES,
+    knownBy: ['name', 'phone'],
   },
   categoryPull,
   categoryPull,
@@ -104,6 +108,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     responseKey: 'brands',
     cursorFields: ['last_updated'],
     naturalKey: 'name',
+    knownBy: ['name'],
   },
   {
     name: 'accounts',
@@ -121,6 +126,7 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     path: '/api/units',
     responseKey: 'units',
     totalPagesPath: PAGES,
+    knownBy: ['name'],
     along: keepPacksOfUnit,
     atEnd: applyPulledUnitConversions,
   },

@@ -14,6 +14,7 @@ import { isDeletionWaiting } from '../unsent';
 import { cloudId, type CloudRow } from './cloudRows';
 import { noteFiscalNumber } from './fiscalNumbers';
 import { pullList, type CloudList, type ListedRow } from './pager';
+import { sentByEarlierVersion } from './pullEntity';
 import { deleteRow, storedRows, type StoredRow } from './rowWriter';
 import { reckonPaid } from './shares';
 import { keepIfNeeded } from './stillNeeded';
@@ -60,9 +61,7 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
   const { table } = DELETED_TAVO_SOURCE[type];
   const id = cloudId(entry.del_id);
   let [stored] = await storedRows(exec, table, 'remote_id = ?', id);
-  // An item that an earlier version sent took the cloud's id as its own key.
-  if (table === 'products')
-    stored ??= (await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id))[0];
+  if (table === 'products') stored ??= await sentByEarlierVersion(exec, table, id);
   if (!stored) {
     // This till has deleted it too, and has taken back what it moved.
     if (id !== null && (await isDeletionWaiting(exec, table, id))) await pullTotalsAgain(run);

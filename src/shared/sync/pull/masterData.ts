@@ -25,7 +25,7 @@ const CALLED: Partial<Record<TableName, string>> = { companies: 'parties', produ
 export async function pullMasterData(run: SyncRun): Promise<void> {
   for (const config of PULL_ENTITIES) {
     const changed = MASTER_DATA[config.name];
-    if (changed) await pullEntity(run, { ...config, ...changed });
+    if (changed) await pullEntity(run, { ...config, ...changed, sendsNoEdits: true });
   }
   for (const table of run.unlisted)
     run.failed(table, new Error(`The TAVO service doesn't list your ${CALLED[table] ?? table} yet.`));

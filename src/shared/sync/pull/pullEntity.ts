@@ -24,6 +24,10 @@ export interface PullEntityConfig extends CloudList {
   references?: References;
   /** A column that no two rows share, whatever its letter case. */
   naturalKey?: 'code' | 'name';
+  /** Columns by which a new row of this till is known if its answer was lost. */
+  knownBy?: readonly string[];
+  /** Edits are never sent, so a row that is found by them is in step at once. */
+  sendsNoEdits?: true;
   /** Rows that an earlier version sent took the cloud's id as their own key. */
   matchByLocalId?: true;
   /** Columns that are stored otherwise than they come; null when the row has to wait. */
@@ -61,9 +65,8 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, { id, r
   const keys = await remapFk(intake, row, config.references);
   if (!keys) return 'skipped';
   const pulled = { ...valuesOf(table, row), ...keys };
-  const stored = copy ?? (await unlinkedTwin(exec, config, id, pulled));
-  // What this till has made of the same goes up first.
-  if (!copy && stored?.unsent) return 'skipped';
+  if (!copy && (await linkUnanswered(exec, config, id, pulled))) return 'skipped';
+  const stored = copy ?? (config.matchByLocalId && (await sentByEarlierVersion(exec, table, id)));
 
   if (!stored?.unsent) {
     const arrival = { row, values: pulled, stored, key: keyFor(table, stored, id) };
@@ -80,20 +83,31 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, { id, r
   return intake.provisional ? 'provisional' : 'taken';
 }
 
-/** Finds the row here that stands for the pulled record but doesn't have its cloud id yet. */
-async function unlinkedTwin(
+/** An item that an earlier version sent took the cloud's id as its own key. */
+export const sentByEarlierVersion = async (
   exec: ErpExecutor,
-  { table, naturalKey, matchByLocalId }: PullEntityConfig,
+  table: TableName,
+  id: number | null,
+): Promise<StoredRow | undefined> =>
+  (await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id))[0];
+
+/**
+ * Gives a new row the id of the pulled record that it is known by. It was sent, and the answer was lost. If it has been edited
+ * or removed since, that is now due.
+ */
+export async function linkUnanswered(
+  exec: ErpExecutor,
+  { table, knownBy = [], sendsNoEdits }: Pick<PullEntityConfig, 'table' | 'knownBy' | 'sendsNoEdits'>,
   id: number,
-  values: Values,
-): Promise<StoredRow | undefined> {
-  const [sameKey] = matchByLocalId
-    ? await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id)
-    : [];
-  if (sameKey || !naturalKey) return sameKey;
-  const where = `${naturalKey} = ? COLLATE NOCASE AND +remote_id IS NULL`;
-  const own = await storedRows(exec, table, where, values[naturalKey] ?? null);
-  return own.find((one) => isSameName(one.values.name, values.name));
+  pulled: Values,
+): Promise<boolean> {
+  const [first] = knownBy;
+  if (!first || !pulled[first]) return false;
+  const own = await storedRows(exec, table, `${first} = ? COLLATE NOCASE AND remote_id IS NULL`, pulled[first]);
+  const same = own.find(({ values }) => knownBy.every((column) => isSameName(values[column], pulled[column])));
+  if (same)
+    await commit(exec, putRow(table, same, sendsNoEdits ? inStep(table, same, {}, id) : { remote_id: id, sync: 1 }));
+  return same !== undefined;
 }
 
 /**

@@ -2,9 +2,9 @@
 import type { ErpExecutor } from '../../db/executor';
 import { str } from '../../records/values';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
-import { cloudId, readPath, rowsOf, valuesOf } from './cloudRows';
+import { readPath, rowsOf, valuesOf } from './cloudRows';
 import { withIds, type ListedRow } from './pager';
-import { pullEntity, type PullEntityConfig } from './pullEntity';
+import { linkUnanswered, pullEntity, type PullEntityConfig } from './pullEntity';
 import { commit, deleteRow, inStep, putRow, storedRows } from './rowWriter';
 
 export const CUSTOM_ROLES: PullEntityConfig = {
@@ -14,10 +14,10 @@ export const CUSTOM_ROLES: PullEntityConfig = {
   responseKey: 'roles',
   cursorFields: ['updated_at'],
   totalPagesPath: ['total_pages'],
+  knownBy: ['local_id'],
   async overrides({ exec }, { row, stored }) {
     // With its old `local_id`, the till that made the role can change it again after its books were emptied.
     const named = str(row.local_id);
-    if (!stored && (await linkUnanswered(exec, 'custom_roles', 'local_id', named, cloudId(row.id)))) return null;
     const isFree = named !== '' && !(await isLocalIdTaken(exec, 'custom_roles', named));
     return {
       local_id: stored?.values.local_id ?? (isFree ? named : null),
@@ -26,22 +26,6 @@ export const CUSTOM_ROLES: PullEntityConfig = {
     };
   },
 };
-
-/**
- * A new row here that the cloud has under this name is the one that was sent without an answer. It gets its cloud id, and is
- * due as an edit or as removed.
- */
-async function linkUnanswered(
-  exec: ErpExecutor,
-  table: 'shared_users' | 'custom_roles',
-  column: 'username' | 'local_id',
-  name: string,
-  remoteId: number | null,
-): Promise<boolean> {
-  const [own] = name === '' ? [] : await storedRows(exec, table, `remote_id IS NULL AND ${column} = ?`, name);
-  if (own) await commit(exec, putRow(table, own, { sync: 1, remote_id: remoteId }));
-  return own !== undefined;
-}
 
 /** Brings in the staff and their roles alone. */
 export async function pullStaff(run: SyncRun): Promise<void> {
@@ -84,8 +68,10 @@ async function takeRoster(exec: ErpExecutor, roster: readonly ListedRow[]): Prom
 async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<boolean> {
   const [stored] = await storedRows(exec, 'shared_users', 'remote_id = ?', id);
   if (stored?.unsent) return false;
-  if (!stored && (await linkUnanswered(exec, 'shared_users', 'username', str(row.username), id))) return false;
-  const { name = '', phone = null, role = null, username = null } = valuesOf('shared_users', row);
+  const pulled = valuesOf('shared_users', row);
+  if (!stored && (await linkUnanswered(exec, { table: 'shared_users', knownBy: ['username'] }, id, pulled)))
+    return false;
+  const { name = '', phone = null, role = null, username = null } = pulled;
   const values = {
     local_id: stored?.values.local_id ?? (await newLocalId(exec, id)),
     ...{ name, phone, role, username },

@@ -5,7 +5,7 @@ import { balanceOrNothing } from '../../rules/balances';
 import { remoteIdOf } from '../ids';
 import { BANK_ENTRY_STANDALONE, LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
 import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
-import { bulk, creates, notBuilt, nth, updates, type Answer, type Building } from './task';
+import { bulk, creates, editsOf, notBuilt, nth, type Answer, type Building } from './task';
 
 export const ACCOUNTS = creates({
   name: 'Accounts',
@@ -22,20 +22,12 @@ export const ACCOUNTS = creates({
     }) satisfies BookFields<'accounts', 'a_id'>,
 });
 
-export const ACCOUNT_UPDATES = updates({
-  name: 'Account Updates',
-  logAs: 'syncAccountUpdates',
-  notBuilt: notBuilt('POST /api/sync/accounts-bulk', 'account updates'),
-  table: 'accounts',
-  route: bulk('accounts'),
-  record: async (account, { exec }) => ({
-    ...stripLocalCols(account, 'a_id', 'edited_at'),
-    created_at: cloudTime(account.created_at),
-    updated_at: cloudTime(account.updated_at),
-    biller_id: await remoteIdOf(exec, 'billers', account.biller_id),
-    id: account.remote_id,
-  }),
-});
+export const ACCOUNT_UPDATES = editsOf('Account', 'accounts', async (account, { exec }) => ({
+  ...stripLocalCols(account, 'a_id', 'edited_at'),
+  created_at: cloudTime(account.created_at),
+  updated_at: cloudTime(account.updated_at),
+  biller_id: await remoteIdOf(exec, 'billers', account.biller_id),
+}));
 
 /** The money legs of expenses, sales and purchases go up without their account. */
 const NAMES_ITS_ACCOUNT = `NOT ${LEG_OF.expenses} AND NOT (${LEG_OF.payments} AND EXISTS (

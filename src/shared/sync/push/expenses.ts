@@ -1,6 +1,6 @@
 import type { Row } from '../../db/rows';
 import { cloudTime, pick, type BookFields } from './fields';
-import { bulk, creates, notBuilt, updates, type Building } from './task';
+import { bulk, creates, editsOf, notBuilt, type Building } from './task';
 
 const categoryRecord = async (category: Row<'expense_categories'>, { refs }: Building) =>
   ({
@@ -19,14 +19,7 @@ export const EXPENSE_CATEGORIES = creates({
   record: categoryRecord,
 });
 
-export const EXPENSE_CATEGORY_UPDATES = updates({
-  name: 'Expense Category Updates',
-  logAs: 'syncExpenseCategoryUpdates',
-  notBuilt: notBuilt('POST /api/sync/expense-categories-bulk', 'expense category updates'),
-  table: 'expense_categories',
-  route: bulk('expense-categories'),
-  record: async (category, building) => ({ id: category.remote_id, ...(await categoryRecord(category, building)) }),
-});
+export const EXPENSE_CATEGORY_UPDATES = editsOf('Expense Category', 'expense_categories', categoryRecord);
 
 const expenseRecord = async (expense: Row<'expenses'>, { refs }: Building) =>
   ({
@@ -46,15 +39,7 @@ export const EXPENSES = creates({
   record: expenseRecord,
 });
 
-export const EXPENSE_UPDATES = updates({
-  name: 'Expense Updates',
-  logAs: 'syncExpenseUpdates',
-  notBuilt: notBuilt('POST /api/sync/expenses-bulk', 'expense updates'),
-  table: 'expenses',
-  route: bulk('expenses'),
-  record: async (expense, building) => ({
-    id: expense.remote_id,
-    ...(await expenseRecord(expense, building)),
-    last_updated: cloudTime(expense.last_updated),
-  }),
-});
+export const EXPENSE_UPDATES = editsOf('Expense', 'expenses', async (expense, building) => ({
+  ...(await expenseRecord(expense, building)),
+  last_updated: cloudTime(expense.last_updated),
+}));

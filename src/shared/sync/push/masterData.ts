@@ -1,7 +1,7 @@
 // Parties, and the lists that items are filed under.
 import type { Row } from '../../db/rows';
 import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
-import { bulk, creates, notBuilt, updates, type Building } from './task';
+import { bulk, creates, editsOf, notBuilt, type Building } from './task';
 
 const partyRecord = (party: Row<'companies'>) =>
   pick(
@@ -19,14 +19,10 @@ export const COMPANIES = creates({
   record: partyRecord,
 });
 
-export const COMPANY_UPDATES = updates({
-  name: 'Company Updates',
-  logAs: 'syncCompanyUpdates',
-  notBuilt: notBuilt('POST /api/sync/companies-bulk', 'company updates'),
-  table: 'companies',
-  route: bulk('companies'),
-  record: (party) => ({ id: party.remote_id, ...partyRecord(party), last_updated: cloudTime(party.last_updated) }),
-});
+export const COMPANY_UPDATES = editsOf('Company', 'companies', (party) => ({
+  ...partyRecord(party),
+  last_updated: cloudTime(party.last_updated),
+}));
 
 const categoryRecord = async (category: Row<'categories'>, { refs }: Building) =>
   ({
@@ -43,14 +39,7 @@ export const CATEGORY = creates({
   record: categoryRecord,
 });
 
-export const CATEGORY_UPDATES = updates({
-  name: 'Category Updates',
-  logAs: 'syncCategoryUpdates',
-  notBuilt: notBuilt('POST /api/sync/categories-bulk', 'category updates'),
-  table: 'categories',
-  route: bulk('categories'),
-  record: async (category, building) => ({ id: category.remote_id, ...(await categoryRecord(category, building)) }),
-});
+export const CATEGORY_UPDATES = editsOf('Category', 'categories', categoryRecord);
 
 const unitRecord = (unit: Row<'units'>) => stripLocalCols(unit, 'last_updated');
 
@@ -64,14 +53,7 @@ export const UNITS = creates({
   record: (unit) => ({ ...unitRecord(unit), base_unit: null, operator: null, operation_value: null }),
 });
 
-export const UNIT_UPDATES = updates({
-  name: 'Unit Updates',
-  logAs: 'syncUnitUpdates',
-  notBuilt: notBuilt('POST /api/sync/units-bulk', 'unit updates'),
-  table: 'units',
-  route: bulk('units'),
-  record: (unit) => ({ ...unitRecord(unit), id: unit.remote_id }),
-});
+export const UNIT_UPDATES = editsOf('Unit', 'units', unitRecord);
 
 const brandRecord = (brand: Row<'brands'>) => ({
   ...stripLocalCols(brand),
@@ -87,11 +69,4 @@ export const BRANDS = creates({
   record: brandRecord,
 });
 
-export const BRAND_UPDATES = updates({
-  name: 'Brand Updates',
-  logAs: 'syncBrandUpdates',
-  notBuilt: notBuilt('POST /api/sync/brands-bulk', 'brand updates'),
-  table: 'brands',
-  route: bulk('brands'),
-  record: (brand) => ({ ...brandRecord(brand), id: brand.remote_id }),
-});
+export const BRAND_UPDATES = editsOf('Brand', 'brands', brandRecord);

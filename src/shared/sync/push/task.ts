@@ -133,6 +133,20 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
   });
 }
 
+export const remoteIdIn = ({ remote_id }: Fields): number => Number(remote_id);
+
+/** Sends the edited rows of a list, each whole and with its cloud id. `called` is one of them: "Company". */
+export function editsOf<T extends SyncedTable>(called: string, table: T, record: UpdateSpec<T>['record']): RowTask {
+  const route = bulk(table.replaceAll('_', '-'));
+  return updates({
+    name: `${called} Updates`,
+    logAs: `sync${called.replace(' ', '')}Updates`,
+    notBuilt: notBuilt(`POST ${route.path}`, `${called.toLowerCase()} updates`),
+    ...{ table, route },
+    record: async (row, building) => ({ ...(await record(row, building)), id: remoteIdIn(row) }),
+  });
+}
+
 function markSent(table: SyncedTable, key: number, row: Readonly<Record<string, unknown>>): SqlStatement {
   const { changedAt } = SYNCED[table];
   const where = `WHERE ${keyOf(table)} = ?`;
