@@ -15,30 +15,24 @@ const PAGES = ['total_pages'];
 const NESTED_PAGES = ['pagination', 'total_pages'];
 
 const categoryPull: PullEntityConfig = {
-  name: 'categories',
   table: 'categories',
   path: '/api/categories',
-  responseKey: 'categories',
   cursorFields: ['updated_at'],
   references: { parent_id: needs('categories') },
   knownBy: ['name'],
 };
 
 const expenseCategoryPull: PullEntityConfig = {
-  name: 'expense_categories',
   table: 'expense_categories',
   path: '/api/expense-categories',
-  responseKey: 'expense_categories',
   totalPagesPath: PAGES,
   references: { parent_id: needs('expense_categories'), account_id: names('accounts') },
   knownBy: ['name'],
 };
 
 export const PRODUCTS: PullEntityConfig = {
-  name: 'products',
   table: 'products',
   path: '/api/products',
-  responseKey: 'products',
   cursorFields: ['updated_at'],
   totalPagesPath: PAGES,
   matchByLocalId: true,
@@ -57,7 +51,6 @@ export const PRODUCTS: PullEntityConfig = {
 };
 
 const paymentsIn: PullEntityConfig = {
-  name: 'deposits',
   table: 'deposits',
   path: '/api/deposits',
   responseKey: 'data',
@@ -91,7 +84,6 @@ export const PAYMENTS_OUT: PullEntityConfig = {
  */
 export const PULL_ENTITIES: readonly PullEntityConfig[] = [
   {
-    name: 'companies',
     table: 'companies',
     path: '/api/companies',
     responseKey: 'data',
@@ -102,29 +94,23 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
   categoryPull,
   categoryPull,
   {
-    name: 'brands',
     table: 'brands',
     path: '/api/brands',
-    responseKey: 'brands',
     cursorFields: ['last_updated'],
     naturalKey: 'name',
     knownBy: ['name'],
   },
   {
-    name: 'accounts',
     table: 'accounts',
     path: '/api/accounts',
-    responseKey: 'accounts',
     pk: 'a_id',
     cursorFields: ['updated_at'],
     references: { biller_id: needs('billers') },
     overrides: (intake, { row, stored }) => pulledBalance(intake, row, stored),
   },
   {
-    name: 'units',
     table: 'units',
     path: '/api/units',
-    responseKey: 'units',
     totalPagesPath: PAGES,
     knownBy: ['name'],
     along: keepPacksOfUnit,
@@ -134,10 +120,8 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
   paymentsIn,
   {
     // Cheques. Their list goes by a cheque's date, so a cursor would hide one that is dated back.
-    name: 'payments',
     table: 'payments',
     path: '/api/sync/payments-changes',
-    responseKey: 'payments',
     totalPagesPath: PAGES,
     references: { customer_id: needs('companies'), supplier_id: needs('companies') },
     overrides: () => ({ sale_id: null, purchase_id: null }),
@@ -147,15 +131,13 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     },
   },
   CUSTOM_ROLES,
-  { name: 'tax_rates', table: 'tax_rates', path: '/api/tax-rates', responseKey: 'tax_rates', totalPagesPath: PAGES },
-  { name: 'billers', table: 'billers', path: '/api/billers', responseKey: 'billers', totalPagesPath: PAGES },
+  { table: 'tax_rates', path: '/api/tax-rates', totalPagesPath: PAGES },
+  { table: 'billers', path: '/api/billers', totalPagesPath: PAGES },
   expenseCategoryPull,
   expenseCategoryPull,
   {
-    name: 'expenses',
     table: 'expenses',
     path: '/api/expenses',
-    responseKey: 'expenses',
     totalPagesPath: PAGES,
     references: {
       category_id: needs('expense_categories'),
@@ -169,7 +151,6 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     },
   },
   {
-    name: 'bank_go',
     table: 'bank_go',
     path: '/api/sync/bank-entries-changes',
     responseKey: 'bank_entries',

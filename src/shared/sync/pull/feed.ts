@@ -34,7 +34,7 @@ const LINES: CloudList['lines'] = {
 export async function runFeed(run: SyncRun): Promise<number> {
   const path = `/api/sync/deleted-tavo?system_id=${encodeURIComponent(run.deviceId)}`;
   let applied = 0;
-  await pullList(run, { name: 'deleted_tavo', path, responseKey: 'deletes', lines: LINES }, async (pass) => {
+  await pullList(run, { table: 'deleted_tavo', path, responseKey: 'deletes', lines: LINES }, async (pass) => {
     for await (const entries of pass.pages()) {
       run.log.info(`${FEED} received ${entries.length} pending deletion(s)`);
       await pass.take(entries, async (exec, listed) => {

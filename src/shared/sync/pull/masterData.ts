@@ -24,7 +24,7 @@ const CALLED: Partial<Record<TableName, string>> = { companies: 'parties', produ
 /** Brings in the master data that has changed in the cloud. */
 export async function pullMasterData(run: SyncRun): Promise<void> {
   for (const config of PULL_ENTITIES) {
-    const changed = MASTER_DATA[config.name];
+    const changed = MASTER_DATA[config.table];
     if (changed) await pullEntity(run, { ...config, ...changed, sendsNoEdits: true });
   }
   for (const table of run.unlisted)

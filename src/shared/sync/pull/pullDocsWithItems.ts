@@ -44,7 +44,9 @@ export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<num
     }
     for (const some of chunksOf([...ids], TXN_PULL_DETAIL_CHUNK)) {
       const query = new URLSearchParams({ ids: some.join(',') });
-      const documents = withIds(rowsOf(readPath(await run.request(`${list.detailPath}?${query}`), ['data'])));
+      const documents = withIds(
+        rowsOf(readPath(await run.request(`/api/sync/${list.table}-detail?${query}`), ['data'])),
+      );
       await pass.take(documents, (exec, listed) => applyPulledDoc({ run, exec, provisional: false }, list, listed));
     }
   });

@@ -20,7 +20,6 @@ export interface Arrival {
 
 /** A list of the cloud whose rows each become one row here. */
 export interface PullEntityConfig extends CloudList {
-  table: TableName;
   references?: References;
   /** A column that no two rows share, whatever its letter case. */
   naturalKey?: 'code' | 'name';

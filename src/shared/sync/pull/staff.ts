@@ -8,7 +8,6 @@ import { linkUnanswered, pullEntity, type PullEntityConfig } from './pullEntity'
 import { commit, deleteRow, inStep, putRow, storedRows } from './rowWriter';
 
 export const CUSTOM_ROLES: PullEntityConfig = {
-  name: 'custom_roles',
   table: 'custom_roles',
   path: '/api/roles',
   responseKey: 'roles',

@@ -12,7 +12,6 @@ export const ACCOUNTS = creates({
   logAs: 'syncaccounts',
   notBuilt: notBuilt('/api/sync/accounts-bulk', 'accounts'),
   table: 'accounts',
-  route: bulk('accounts'),
   editFollows: true,
   record: async (account, building) =>
     ({

@@ -1,6 +1,6 @@
 import type { Row } from '../../db/rows';
 import { cloudTime, pick, type BookFields } from './fields';
-import { bulk, creates, editsOf, notBuilt, type Building } from './task';
+import { creates, editsOf, notBuilt, type Building } from './task';
 
 const categoryRecord = async (category: Row<'expense_categories'>, { refs }: Building) =>
   ({
@@ -15,7 +15,6 @@ export const EXPENSE_CATEGORIES = creates({
   logAs: 'syncexpensecategory',
   notBuilt: notBuilt('POST /api/sync/expense-categories-bulk', 'expense categories'),
   table: 'expense_categories',
-  route: bulk('expense-categories'),
   record: categoryRecord,
 });
 
@@ -35,7 +34,6 @@ export const EXPENSES = creates({
   logAs: 'syncexpenses',
   notBuilt: notBuilt('/api/sync/expenses-bulk', 'this entity'),
   table: 'expenses',
-  route: bulk('expenses'),
   record: expenseRecord,
 });
 

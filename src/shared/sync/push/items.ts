@@ -10,7 +10,7 @@ import type { UnitsOfItem } from '../../rules/units';
 import { isPlainObject } from '../../settings/merge';
 import type { SyncRun } from '../run';
 import { cloudTime, partsOf, stripLocalCols } from './fields';
-import { bulk, creates, notBuilt, nth, updates, type Answer, type Building } from './task';
+import { creates, notBuilt, nth, updates, type Answer, type Building } from './task';
 
 type Item = Row<'products'>;
 
@@ -18,7 +18,6 @@ export const PRODUCTS = creates({
   name: 'Products',
   logAs: 'syncproducts',
   table: 'products',
-  route: bulk('products'),
   record: async (item, building) => ({
     ...(await buildProductPushRec(item, building)),
     quantity: await openingStock(building.exec, item),
@@ -32,7 +31,6 @@ export const PRODUCT_UPDATES = updates({
   name: 'Product Updates',
   logAs: 'syncProductUpdates',
   table: 'products',
-  route: bulk('products'),
   record: buildProductPushRec,
   slowFields: async (item, run) => (item.image === item.synced_image ? {} : pictureOf(item, run)),
   writeBack: keepPicture,
@@ -116,7 +114,6 @@ export const ADJUSTMENTS = creates({
   logAs: 'syncadjustments',
   notBuilt: notBuilt('/api/sync/adjustments-bulk', 'this entity'),
   table: 'adjustments',
-  route: bulk('adjustments'),
   async record(adjustment, { exec, refs }) {
     const lines = await partsOf(exec, 'adjustment_items', 'adjustment_id', adjustment.id);
     const lineRecord = async (line: Row<'adjustment_items'>) => ({

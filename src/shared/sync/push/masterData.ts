@@ -1,7 +1,7 @@
 // Parties, and the lists that items are filed under.
 import type { Row } from '../../db/rows';
 import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
-import { bulk, creates, editsOf, notBuilt, type Building } from './task';
+import { creates, editsOf, notBuilt, type Building } from './task';
 
 const partyRecord = (party: Row<'companies'>) =>
   pick(
@@ -15,7 +15,6 @@ export const COMPANIES = creates({
   name: 'Companies',
   logAs: 'synccompanies',
   table: 'companies',
-  route: bulk('companies'),
   record: partyRecord,
 });
 
@@ -35,7 +34,6 @@ export const CATEGORY = creates({
   name: 'Category',
   logAs: 'synccategory',
   table: 'categories',
-  route: bulk('categories'),
   record: categoryRecord,
 });
 
@@ -48,7 +46,6 @@ export const UNITS = creates({
   logAs: 'syncunits',
   notBuilt: notBuilt('/api/sync/units-bulk', 'this entity'),
   table: 'units',
-  route: bulk('units'),
   // Conversions follow by themselves. What a pull has left of one on the row names a unit by another service's id.
   record: (unit) => ({ ...unitRecord(unit), base_unit: null, operator: null, operation_value: null }),
 });
@@ -65,7 +62,6 @@ export const BRANDS = creates({
   logAs: 'syncbrands',
   notBuilt: notBuilt('/api/sync/brands-bulk', 'this entity'),
   table: 'brands',
-  route: bulk('brands'),
   record: brandRecord,
 });
 

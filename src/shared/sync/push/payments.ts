@@ -5,7 +5,7 @@ import { isPlainObject } from '../../settings/merge';
 import { LEG_OF, isEdited } from '../unsent';
 import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
 import { References } from './references';
-import { bulk, cloudIdOf, creates, dueRow, notBuilt, nth, updates, type Building, type RowTask } from './task';
+import { cloudIdOf, creates, dueRow, notBuilt, nth, updates, type Building, type RowTask } from './task';
 
 type Payment = Row<'payments'>;
 
@@ -21,7 +21,7 @@ const RECEIVED_SOURCE = 24;
 
 export const OF_NO_DOCUMENT = '+sale_id IS NULL AND +purchase_id IS NULL';
 
-const PAYMENT_TASK = { table: 'payments', noun: 'payment', route: bulk('payments') } as const;
+const PAYMENT_TASK = { table: 'payments', noun: 'payment' } as const;
 const skipping = (what: string) => notBuilt('POST /api/sync/payments-bulk', what);
 
 /**
@@ -176,7 +176,6 @@ export const DEPOSITS = creates({
   logAs: 'syncdeposits',
   noun: 'deposit',
   table: 'deposits',
-  route: bulk('deposits'),
   async record(deposit, building) {
     const date = cloudTime(deposit.date);
     const leg = await legOf(building, 'deposits', deposit.id);

@@ -4,8 +4,8 @@ import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { storedStock } from '../../erp/write/adjustments';
 import { remoteIdOf } from '../ids';
-import { asDeletion } from '../linkCreate';
-import { keyOf, type SyncedTable } from '../sharing';
+import { linkCreate } from '../linkCreate';
+import type { SyncedTable } from '../sharing';
 import { isNew } from '../unsent';
 import { stripLocalCols, type Fields } from './fields';
 import { unsentDeletionOf } from './references';
@@ -44,20 +44,12 @@ async function revive(exec: ErpExecutor, table: SyncedTable, key: number): Promi
   const row = await dueRow(exec, table, isNew(table), key);
   const deletion = row && (await unsentDeletionOf(exec, table, row));
   if (!deletion) return false;
-  const { remoteId } = deletion;
-  await exec.writeTx([
-    {
-      sql: `UPDATE ${table} SET sync = 1, remote_id = ?, synced_last_updated = NULL WHERE ${keyOf(table)} = ?`,
-      params: [remoteId, key],
-    },
-    {
-      sql: 'UPDATE deleted_tavo SET sync = 1 WHERE del_id = ? AND type = ?',
-      params: [remoteId, asDeletion(table, row).type ?? null],
-    },
-    ...(table === 'products'
-      ? [{ sql: 'UPDATE product_deletes SET sync = 1 WHERE remote_product_id = ?', params: [remoteId] }]
-      : []),
-  ]);
+  const { id, type } = deletion;
+  const withdrawn = [
+    { sql: 'UPDATE deleted_tavo SET sync = 1 WHERE del_id = ? AND type = ?', params: [id, type] },
+    { sql: "UPDATE product_deletes SET sync = 1 WHERE remote_product_id = ? AND ? = 'products'", params: [id, table] },
+  ];
+  await linkCreate(exec, table, row, id, { editFollows: true, writeBack: withdrawn });
   return true;
 }
 

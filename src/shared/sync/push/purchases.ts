@@ -3,11 +3,10 @@ import type { Row } from '../../db/rows';
 import { PURCHASE_STATUS } from '../../erp/codes';
 import { cloudTime, partsOf, pick, signed, type BookFields } from './fields';
 import { takeRenamed } from './renamed';
-import { bulk, creates, notBuilt, updates, type Building } from './task';
+import { creates, notBuilt, updates, type Building } from './task';
 
 const PURCHASE_TASK = {
   table: 'purchases',
-  route: bulk('purchases'),
   notBuilt: notBuilt('/api/sync/purchases-bulk', 'this entity'),
 } as const;
 

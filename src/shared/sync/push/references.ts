@@ -59,18 +59,14 @@ export class References {
 }
 
 /** The deletion of a record under the same number, code or name that the cloud hasn't heard of. */
-export async function unsentDeletionOf(
-  exec: ErpExecutor,
-  table: SyncedTable,
-  row: Fields,
-): Promise<{ remoteId: number; reference: string } | undefined> {
+export async function unsentDeletionOf(exec: ErpExecutor, table: SyncedTable, row: Fields) {
   const { type, reference } = asDeletion(table, row);
   if (!type || reference === null) return undefined;
-  const [deletion] = await exec.query<{ del_id: number }>(
-    'SELECT del_id FROM deleted_tavo WHERE sync = 0 AND +type = ? AND reference = ? COLLATE NOCASE LIMIT 1',
+  const [deletion] = await exec.query<{ id: number }>(
+    'SELECT del_id AS id FROM deleted_tavo WHERE sync = 0 AND +type = ? AND reference = ? COLLATE NOCASE LIMIT 1',
     [type, reference],
   );
-  return deletion && { remoteId: deletion.del_id, reference };
+  return deletion && { ...deletion, type, reference };
 }
 
 export const CONVERSION_UNSENT = 'unsent = 1 AND factor > 0';

@@ -4,13 +4,12 @@ import { SALE_STATUS } from '../../erp/codes';
 import { partsOf, pick, signed, type BookFields } from './fields';
 import { MONEY_IN, SALE_SOURCE, type DocumentPayment } from './payments';
 import { takeRenamed } from './renamed';
-import { bulk, creates, type Building } from './task';
+import { creates, type Building } from './task';
 
 const SALE_TASK = {
   logAs: 'syncSales',
   noun: 'sale',
   table: 'sales',
-  route: bulk('sales'),
   isNamed: true,
   record: saleRecord,
   writeBack: takeRenamed('sales', 'syncSales'),

@@ -70,7 +70,8 @@ export interface Building {
 interface Spec<T extends TableName> extends Texts {
   name: string;
   table: T;
-  route: Route | ((row: Row<T>) => Route);
+  /** Unless it is the bulk route of the table. */
+  route?: Route | ((row: Row<T>) => Route);
   /** Narrows the rows down, where several tasks share a table. */
   only?: string;
   /** Fields that need a file or a secret to be read. The till would wait for that in a turn, so it is done outside. */
@@ -137,12 +138,11 @@ export const remoteIdIn = ({ remote_id }: Fields): number => Number(remote_id);
 
 /** Sends the edited rows of a list, each whole and with its cloud id. `called` is one of them: "Company". */
 export function editsOf<T extends SyncedTable>(called: string, table: T, record: UpdateSpec<T>['record']): RowTask {
-  const route = bulk(table.replaceAll('_', '-'));
   return updates({
     name: `${called} Updates`,
     logAs: `sync${called.replace(' ', '')}Updates`,
-    notBuilt: notBuilt(`POST ${route.path}`, `${called.toLowerCase()} updates`),
-    ...{ table, route },
+    notBuilt: notBuilt(`POST /api/sync/${table.replaceAll('_', '-')}-bulk`, `${called.toLowerCase()} updates`),
+    table,
     record: async (row, building) => ({ ...(await record(row, building)), id: remoteIdIn(row) }),
   });
 }
@@ -184,7 +184,7 @@ function rowTask<T extends TableName>(
   condition: string,
   pack: (row: Row<T>, key: number, building: Building, run: SyncRun) => Promise<Packed>,
 ): RowTask {
-  const { name, table, logAs, noun, notBuilt, wholePage, route, slowFields } = spec;
+  const { name, table, logAs, noun, notBuilt, wholePage, slowFields, route = bulk(table.replaceAll('_', '-')) } = spec;
   const due = spec.only ? `${condition} AND ${spec.only}` : condition;
   return {
     ...{ name, table, due, logAs, noun, notBuilt, wholePage },
