@@ -24,8 +24,8 @@ interface Answered {
 }
 
 /**
- * Stores the cloud id of a new row. `row` is as it was sent: one that was edited since is then due as an edit, and one that
- * was deleted since is reported as deleted.
+ * Stores the cloud id of a new row. `row` is as it was sent: one that was edited since is then due as an edit, and one
+ * that was deleted since is reported as deleted.
  */
 export async function linkCreate(
   exec: ErpExecutor,
@@ -50,8 +50,8 @@ export async function linkCreate(
 const LINES = { sales: ['sale_items', 'sale_id'], purchases: ['purchase_items', 'purchase_id'] } as const;
 
 /**
- * A sale whose answer was lost came down with the next pull like another till's, which moves no stock and no balance here. Now
- * the cloud has recognised it. Of anything else, the cloud took the new row for another one.
+ * A sale whose answer was lost came down with the next pull like another till's, which moves no stock and no balance
+ * here. Now the cloud has recognised it. Of anything else, the cloud took the new row for another one.
  */
 function removeCopy(table: SyncedTable, key: number, row: Fields): SqlStatement[] {
   if (table !== 'sales' && table !== 'purchases')

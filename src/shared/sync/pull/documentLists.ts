@@ -27,14 +27,12 @@ export interface DocumentList extends CloudList {
   fetchedOnce?: true;
 }
 
-const totalPagesPath = ['total_pages'];
 const IN_WAREHOUSE = { warehouse_id: DEFAULT_WAREHOUSE_ID };
 
 export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
   {
     table: 'sales',
     path: '/api/sales',
-    totalPagesPath,
     cursorFields: ['updated_at'],
     itemsTable: 'sale_items',
     itemsFk: 'sale_id',
@@ -48,7 +46,6 @@ export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
   {
     table: 'purchases',
     path: '/api/purchases',
-    totalPagesPath,
     cursorFields: ['updated_at'],
     itemsTable: 'purchase_items',
     itemsFk: 'purchase_id',
@@ -62,7 +59,6 @@ export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
 export const ADJUSTMENTS: DocumentList = {
   table: 'adjustments',
   path: '/api/adjustments',
-  totalPagesPath,
   cursorFields: ['updated_at', 'date'],
   itemsTable: 'adjustment_items',
   itemsFk: 'adjustment_id',
@@ -75,7 +71,6 @@ export const DOC_PULL_CONFIGS: readonly DocumentList[] = [
   {
     table: 'quotes',
     path: '/api/quotes',
-    totalPagesPath,
     cursorFields: ['updated_at'],
     itemsTable: 'quote_items',
     itemsFk: 'quote_id',
@@ -92,7 +87,6 @@ export const DOC_PULL_CONFIGS: readonly DocumentList[] = [
   {
     table: 'transfers',
     path: '/api/transfers',
-    totalPagesPath,
     itemsTable: 'transfer_items',
     itemsFk: 'transfer_id',
     fixed: { from_warehouse_id: DEFAULT_WAREHOUSE_ID, to_warehouse_id: DEFAULT_WAREHOUSE_ID },

@@ -75,8 +75,8 @@ export async function keepPacksOfUnit({ exec }: Intake, { values, stored }: Arri
 }
 
 /**
- * Stores how many of another unit one pulled unit is. It runs when all units are here, and neither deletes a conversion nor
- * changes one that is unsent.
+ * Stores how many of another unit one pulled unit is. It runs when all units are here, and neither deletes a conversion
+ * nor changes one that is unsent.
  */
 export async function applyPulledUnitConversions(exec: ErpExecutor, { id, row }: ListedRow): Promise<void> {
   if (str(row.operator).trim() !== '*') return;

@@ -30,7 +30,7 @@ const TXN_PULL_DETAIL_CHUNK = 50;
  * pulled with the items.
  */
 export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<number> =>
-  pullList(run, list, async (pass) => {
+  pullList(run, { ...list, totalPagesPath: ['total_pages'] }, async (pass) => {
     const ids = new Set<number>();
     for await (const headers of pass.pages()) {
       const wanted = new Set(headers.map(({ id }) => id));

@@ -117,6 +117,20 @@ describe('unsent work', () => {
     expect([shop.everything(), shop.cursors.size]).toEqual([before, 0]);
   });
 
+  it('is found again when its answer was lost, and what was edited since is sent', async () => {
+    const shop = openPullingShop();
+    shop.answers['/api/companies'] = { data: [cloudParty(9, { name: 'Chand', phone: '', city: 'Lahore' })] };
+    shop.answers['/api/categories'] = { categories: [{ id: 5, code: 'a', name: 'Drinks', updated_at: at(1) }] };
+    await shop.write({ kind: 'createCategory', name: 'Drinks' });
+    shop.db.exec(`UPDATE companies SET city = 'Karachi' WHERE id = ${CUSTOMER + 2}`);
+    await shop.pull();
+    expect(shop.rows('SELECT remote_id FROM categories')).toEqual([{ remote_id: 5 }]);
+    expect(shop.rows('SELECT remote_id, city FROM companies WHERE id > 702')).toEqual([
+      { remote_id: 9, city: 'Karachi' },
+    ]);
+    expect(shop.cursors.get('companies')).toBeUndefined();
+  });
+
   it('leaves the leg of an edited expense alone', async () => {
     const shop = openPullingShop();
     const form = { categoryId: 61, date: '10/03/2025', total: 50, paymentMethod: 'bank', bankAccountId: BANK } as const;

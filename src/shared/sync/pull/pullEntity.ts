@@ -23,9 +23,9 @@ export interface PullEntityConfig extends CloudList {
   references?: References;
   /** A column that no two rows share, whatever its letter case. */
   naturalKey?: 'code' | 'name';
-  /** Columns by which a new row of this till is known if its answer was lost. */
+  /** Columns by which the cloud's copy of a new row is known when its answer was lost. */
   knownBy?: readonly string[];
-  /** Edits are never sent, so a row that is found by them is in step at once. */
+  /** Edits are never sent, so such a row is in step at once. */
   sendsNoEdits?: true;
   /** Rows that an earlier version sent took the cloud's id as their own key. */
   matchByLocalId?: true;
@@ -91,8 +91,8 @@ export const sentByEarlierVersion = async (
   (await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id))[0];
 
 /**
- * Gives a new row the id of the pulled record that it is known by. It was sent, and the answer was lost. If it has been edited
- * or removed since, that is now due.
+ * Gives a new row of this till the id of the pulled record that agrees with it. The push goes first, so the row was sent
+ * and its answer lost, or the cloud has refused a second one. From now on it is due as an edit, or as removed.
  */
 export async function linkUnanswered(
   exec: ErpExecutor,

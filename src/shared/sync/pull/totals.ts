@@ -1,10 +1,10 @@
 // Stock and balances are pulled as totals. What this till hasn't sent yet is missing from them, and is added here.
 import type { ErpExecutor } from '../../db/executor';
-import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
+import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../../erp/write/deletions';
-import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import { LEG_OF, isEdited, isNew } from '../unsent';
+import { unsentMovements } from '../unsentStock';
 import { rowsOf, type CloudRow, type Values } from './cloudRows';
 import type { Intake } from './references';
 import { commit, putRow, storedRows, type StoredRow } from './rowWriter';
@@ -26,26 +26,15 @@ export async function upsertPulledProductStock(intake: Intake, productId: number
     intake.provisional = true;
     return;
   }
-  const moved = await resolveBaseUnitQtys(exec, await exec.query<CountedLine>(UNSENT_LINES, Array(3).fill(productId)));
+  const moved = await unsentMovements(exec, productId, 'documents');
   // One of these documents may be in the cloud's total already, if only its answer was lost. So the item is pulled
   // again.
   if (moved.length > 0) intake.provisional = true;
-  const quantity = sum([...rowsOf(row.warehouse_stock).map((stock) => num(stock.quantity)), ...moved]);
+  const inCloud = rowsOf(row.warehouse_stock).map((stock) => num(stock.quantity));
+  const quantity = [...inCloud, ...moved].reduce((total, qty) => total + qty, 0);
   const values = { product_id: productId, warehouse_id: DEFAULT_WAREHOUSE_ID, quantity };
   await commit(exec, putRow('warehouses_products', stored, values));
 }
-
-/** An item's lines in unsent documents, negative where they took from its stock. CROSS JOIN starts from those few. */
-const UNSENT_LINES = `
-  SELECT product_id AS itemId, ${STORED_COUNT.unitId} AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', 1, -1) * ${STORED_COUNT.qty} AS qty
-    FROM sales CROSS JOIN sale_items ON sale_items.sale_id = sales.id
-    WHERE ${isNew('sales')} AND +product_id = ? AND lower(sale_status) IS NOT '${SALE_STATUS.proforma}'
-  UNION ALL SELECT product_id, ${STORED_COUNT.unitId}, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * ${STORED_COUNT.qty}
-    FROM purchases CROSS JOIN purchase_items ON purchase_items.purchase_id = purchases.id
-    WHERE ${isNew('purchases')} AND +product_id = ?
-  UNION ALL SELECT product_id, NULL, iif(type = 'subtraction', -1, 1) * quantity
-    FROM adjustments CROSS JOIN adjustment_items ON adjustment_id = adjustments.id
-    WHERE ${isNew('adjustments')} AND +product_id = ?`;
 
 /** The balance to store with a pulled account. */
 export async function pulledBalance(intake: Intake, row: CloudRow, stored: StoredRow | undefined): Promise<Values> {
@@ -84,5 +73,3 @@ async function isAnyDeletionWaiting(exec: ErpExecutor, types: readonly DeletedTa
   );
   return waiting.length > 0;
 }
-
-const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);

@@ -1,14 +1,13 @@
 // Items and their stock adjustments.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
 import { storedStock } from '../../erp/write/adjustments';
 import { rateForAnyNames } from '../../erp/write/renamedUnits';
-import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { countedStock } from '../../rules/stock';
 import type { UnitsOfItem } from '../../rules/units';
 import { isPlainObject } from '../../settings/merge';
 import type { SyncRun } from '../run';
+import { unsentMovements } from '../unsentStock';
 import { cloudTime, partsOf, stripLocalCols } from './fields';
 import { creates, notBuilt, nth, updates, type Answer, type Building } from './task';
 
@@ -84,27 +83,10 @@ function keepPicture(item: Item, answer: Answer, { baseUrl }: SyncRun): SqlState
   ];
 }
 
-/** What unsent documents and adjustments add to an item's stock, by the unit that they count in. */
-const UNSENT_MOVEMENTS = `SELECT unitId, total(qty) AS qty FROM (
-  SELECT ${STORED_COUNT.unitId} AS unitId, iif(lower(sale_status) = '${SALE_STATUS.return}', 1, -1) * ${STORED_COUNT.qty} AS qty
-    FROM sale_items CROSS JOIN sales ON sales.id = sale_items.sale_id
-    WHERE product_id = ? AND remote_id IS NULL AND lower(sale_status) IS NOT '${SALE_STATUS.proforma}'
-  UNION ALL SELECT ${STORED_COUNT.unitId}, iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * ${STORED_COUNT.qty}
-    FROM purchase_items CROSS JOIN purchases ON purchases.id = purchase_items.purchase_id
-    WHERE product_id = ? AND remote_id IS NULL
-  UNION ALL SELECT NULL, iif(type = 'subtraction', -abs(quantity), quantity)
-    FROM adjustment_items CROSS JOIN adjustments ON adjustments.id = adjustment_id
-    WHERE product_id = ? AND remote_id IS NULL
-) GROUP BY unitId`;
-
 /** The stock before the movements that follow the item to the cloud, and would count twice there. */
 async function openingStock(exec: ErpExecutor, { id, type, quantity }: Item): Promise<number | null> {
   if (type === 'service') return quantity;
-  const movements = await exec.query<Omit<CountedLine, 'itemId'>>(UNSENT_MOVEMENTS, [id, id, id]);
-  const moved = await resolveBaseUnitQtys(
-    exec,
-    movements.map((movement) => ({ ...movement, itemId: id })),
-  );
+  const moved = await unsentMovements(exec, id, 'lines');
   const { shown } = await storedStock(exec, id);
   return countedStock(moved.reduce((stock, qty) => stock - qty, shown));
 }

@@ -143,8 +143,8 @@ export const PAYMENT_UPDATES = updates({
 });
 
 /**
- * A money leg is the entry by which a payment or deposit moved an account's balance. Null when it moved none. Throws `Waiting`
- * for an account that was never sent.
+ * The money leg: the entry by which a payment or deposit moved an account's balance. Null when it moved none. Throws
+ * `Waiting` for an account that was never sent.
  */
 async function legOf({ exec, refs }: Building, owner: 'payments' | 'deposits', id: number) {
   const [leg] = await exec.query<Row<'bank_go'>>(

@@ -80,8 +80,8 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
 }
 
 /**
- * Notes that a row was sent. If it is removed before its cloud id is known, the host keeps it until then, or until the next
- * pull shows that the cloud never got it.
+ * Notes that a row was sent. If it is removed before its cloud id is known, `staffRows.ts` keeps it until then, or until
+ * a pull shows that the cloud never got it.
  */
 const noted = (task: RowTask): RowTask => ({
   ...task,
