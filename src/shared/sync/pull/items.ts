@@ -2,25 +2,20 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { keepPacks, rateForAnyNames } from '../../erp/write/renamedUnits';
 import { num, str } from '../../records/values';
-import { codeKey } from '../../rules/itemCodes';
 import { localIdOf } from '../ids';
-import { noteDifference } from '../push/joined';
-import { cloudId, rowsOf, type CloudRow, type Values } from './cloudRows';
+import { cloudId, type CloudRow, type Values } from './cloudRows';
 import type { ListedRow } from './pager';
 import type { Arrival } from './pullEntity';
 import type { Intake } from './references';
-import { commit, deleteRow, putRow, storedRows } from './rowWriter';
+import { commit, putRow, storedRows } from './rowWriter';
 
 /** The units, pack and picture of a pulled item, whose `values` hold local keys already. */
 export async function itemValues(intake: Intake, { row, values, stored }: Arrival): Promise<Values> {
   const own = stored?.values;
   return {
-    // A service with the protocol extensions is told units and packs as they are.
-    ...(!intake.run.knowsExtensions && {
-      ...(await unitsOfItem(intake.exec, values, own)),
-      // An item without packs goes up as one with packs of 1.
-      ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
-    }),
+    ...(await unitsOfItem(intake.exec, values, own)),
+    // An item without packs goes up as one with packs of 1.
+    ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
     ...(await rateOfItem(intake.exec, values, own)),
     ...(values.image !== undefined && pictureOf(row, own, intake.run.baseUrl)),
   };
@@ -44,8 +39,7 @@ async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | unde
   const buysInOther = unit !== null && pulled.purchase_unit !== unit;
   const secondary = buysInOther ? pulled.purchase_unit : (values.secondary_unit_id ?? null);
   const sameUnits = own?.unit === unit && own.secondary_unit_id === secondary;
-  // A service without the protocol extensions isn't told in which of its two units an item is sold and bought. Its
-  // answer to that says nothing.
+  // The cloud isn't told in which of its two units an item is sold and bought. Its answer to that says nothing.
   const isAsPushed = pulled.sale_unit === unit && pulled.purchase_unit === (secondary ?? unit);
   const units = {
     secondary_unit_id: secondary,
@@ -72,25 +66,6 @@ function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Val
   return { image, synced_image: image };
 }
 
-/**
- * Gives an item the barcodes that the cloud has of it. Where that says nothing of them, they stay. The user is told of one
- * that had to go to another item.
- */
-export async function putBarcodes({ exec, run }: Intake, { row, stored, key }: Arrival): Promise<SqlStatement[]> {
-  if (!run.knowsExtensions || typeof row.barcodes !== 'string') return [];
-  const own = stored ? await storedRows(exec, 'product_barcodes', 'product_id = ?', stored.key) : [];
-  const codes = row.barcodes.split('\n').filter((code) => code !== '');
-  const known = [stored?.values.code, stored?.values.box_barcode, ...own.map(({ values }) => values.product_code)];
-  const lost = rowsOf(row.taken_codes).filter(({ code }) => known.some((one) => codeKey(str(one)) === code));
-  return [
-    ...lost.map(({ code, by }) =>
-      noteDifference(`${str(row.name)}: it no longer has the barcode ${str(code)}, as “${str(by)}” had it first`),
-    ),
-    ...codes.flatMap((code, place) => putRow('product_barcodes', own[place], { product_id: key, product_code: code })),
-    ...own.slice(codes.length).map((gone) => deleteRow('product_barcodes', gone.key)),
-  ];
-}
-
 /** A unit that another till has renamed holds as many of others as before. */
 export async function keepPacksOfUnit({ exec }: Intake, { values, stored }: Arrival): Promise<SqlStatement[]> {
   if (!stored) return [];
@@ -100,22 +75,16 @@ export async function keepPacksOfUnit({ exec }: Intake, { values, stored }: Arri
 }
 
 /**
- * Stores how many of other units one pulled unit is. It runs when all units are here, and neither deletes a
- * conversion nor changes one that is unsent.
+ * Stores how many of another unit one pulled unit is. It runs when all units are here, and neither deletes a conversion
+ * nor changes one that is unsent.
  */
 export async function applyPulledUnitConversions(exec: ErpExecutor, { id, row }: ListedRow): Promise<void> {
+  if (str(row.operator).trim() !== '*') return;
   const big = await localIdOf(exec, 'units', id);
-  for (const conversion of conversionsOf(row)) {
-    const small = await localIdOf(exec, 'units', cloudId(conversion.base_unit));
-    const factor = num(conversion.operation_value);
-    if (big === null || small === null || small === big || factor <= 0) continue;
-    const [stored] = await storedRows(exec, 'unit_conversions', PAIR, big, small);
-    if (stored?.values.unsent) continue;
+  const small = await localIdOf(exec, 'units', cloudId(row.base_unit));
+  const factor = num(row.operation_value);
+  if (big === null || small === null || small === big || factor <= 0) return;
+  const [stored] = await storedRows(exec, 'unit_conversions', PAIR, big, small);
+  if (!stored?.values.unsent)
     await commit(exec, putRow('unit_conversions', stored, { big_unit_id: big, small_unit_id: small, factor }));
-  }
-}
-
-function conversionsOf(unit: CloudRow): CloudRow[] {
-  if (Array.isArray(unit.conversions)) return rowsOf(unit.conversions);
-  return str(unit.operator).trim() === '*' ? [unit] : [];
 }

@@ -24,10 +24,7 @@ function agreeingCloud(): Cloud {
 }
 
 /** A till's side of a cycle, which keeps what it sends. */
-export function testRun(
-  exec: ErpExecutor,
-  { knowsExtensions = false, cloud = agreeingCloud(), deviceId = 'till' } = {},
-) {
+export function testRun(exec: ErpExecutor, { cloud = agreeingCloud(), deviceId = 'till' } = {}) {
   const cursors = new Map<string, string | null>();
   const seen = {
     sent: [] as Sent[],
@@ -44,7 +41,7 @@ export function testRun(
       return seen.between(sent, () => cloud(path, options));
     },
     inTurn: (work) => work(exec),
-    knowsExtensions,
+    knowsExtensions: false,
     deviceId,
     baseUrl: 'https://cloud.test',
     readImage: async (reference) => (reference.startsWith('/products/') ? `data:${reference}` : null),
