@@ -1,5 +1,5 @@
 import { billerOf } from './biller';
-import { extensionsFor } from './books/log';
+import { extensionsFor, isBegun } from './books/log';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries } from './guessing';
@@ -121,7 +121,7 @@ function takenNames(call: CloudCall, names: Names): Record<string, string> {
 const givesWay = ({ store }: CloudCall, other: Account, { email, phone }: Names): boolean =>
   isSameName(other.phone, phone) &&
   !isSameName(other.email, email) &&
-  !store.prepare('SELECT 1 FROM records WHERE shop = ? LIMIT 1').get(other.id);
+  !isBegun(store, other.id);
 
 function readSetUp(call: CloudCall): unknown {
   const account = accountById(call, Number(call.params.saleId));

@@ -68,6 +68,10 @@ function seriesFor({ store, account, query }: CloudCall): { success: true; serie
 /** None looks like a digit, so I and O are left out. */
 const SERIES = ['', ...'BCDEFGHJKLMNPQRSTUVWXYZ'];
 
+/** Whether a till has sent anything to these books. */
+export const isBegun = (store: CloudStore, shop: number): boolean =>
+  takeInEarlier(store, shop) || store.prepare('SELECT 1 FROM entries WHERE shop = ? LIMIT 1').get(shop) !== undefined;
+
 const LONGEST_PAGE = 200;
 const LONGEST_ANSWER = 4_000_000;
 
