@@ -12,7 +12,6 @@ import type { Settings } from '../settings/settings';
 import type { LeftOpen } from '../staff/leftOpen';
 import type { SignedIn } from '../staff/signedIn';
 import type { Tokens } from '../staff/tokens';
-import { openBooksBeside } from './booksBeside';
 
 /** The addresses and keys of the cloud services, as the program was deployed. */
 interface CloudAddresses {
@@ -61,7 +60,6 @@ export function openSync(options: SyncOptions): Sync {
       async clearCursors() {
         if (settings.getSettings().syncCursors) await settings.setSettings({ syncCursors: undefined });
       },
-      openBooksBeside: () => openBooksBeside(erp, log),
       log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
       explain,
       onSignInEnded: (session) => signInEnded.tell(session),

@@ -178,7 +178,6 @@ export class TestTill {
     rmSync(folder, { recursive: true });
     this.settings = { ...settings, syncCursors: undefined };
     this.host = this.start();
-    await this.begin();
   }
 
   async write(op: ErpWriteOp): Promise<void> {

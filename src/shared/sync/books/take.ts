@@ -16,7 +16,7 @@ import { repoint, twinOf } from './twins';
 export const WENT_BACK = 'sync.wentBack';
 
 /** Later than a version, and later than all that anybody did until now. */
-const laterThan = (version: number): number => Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
+export const laterThan = (version: number): number => Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
 
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
 export async function take(exec: ErpExecutor, record: SharedRecord): Promise<void> {
