@@ -37,16 +37,16 @@ export function beginLife(store: CloudStore): void {
 const lifeOf = (store: CloudStore): string =>
   store.prepare<[], string>('SELECT life FROM lives ORDER BY rowid DESC LIMIT 1').pluck().get() ?? '';
 
-const markAt = (store: CloudStore, place: number): string => `${place}.${lifeOf(store)}`;
+const markAt = (store: CloudStore, shop: number, place: number): string => `${place}.${lifeOf(store)}.${shop}`;
 
-/** The place that a mark stands for; none if this service has never given it. */
-function placeOf(store: CloudStore, mark: string): number | undefined {
-  const [place = '', life = ''] = mark.split('.');
+/** The place that a mark stands for; none if this service has never given it to the shop. */
+function placeOf(store: CloudStore, shop: number, mark: string): number | undefined {
+  const [place = '', life = '', holder = ''] = mark.split('.');
   const [given, next] = store
     .prepare<[string], number>('SELECT began FROM lives WHERE rowid >= (SELECT rowid FROM lives WHERE life = ?) ORDER BY rowid LIMIT 2')
     .pluck()
     .all(life);
-  const isGiven = given !== undefined && num(place) >= 0 && num(place) <= (next ?? Infinity);
+  const isGiven = given !== undefined && holder === String(shop) && num(place) >= 0 && num(place) <= (next ?? Infinity);
   return isGiven ? num(place) : undefined;
 }
 
@@ -54,7 +54,7 @@ type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null }
 
 function laterThan({ store, account, query }: CloudCall): Later {
   const after = str(query.get('after'));
-  const known = placeOf(store, after);
+  const known = placeOf(store, account?.id ?? 0, after);
   const entries = store
     .prepare<[number, number, number], Entry>(
       'SELECT place, uid, kind AS "table", version, body FROM entries WHERE shop = ? AND place > ? ORDER BY place LIMIT ?',
@@ -69,7 +69,7 @@ function laterThan({ store, account, query }: CloudCall): Later {
     length += body?.length ?? 0;
     last = place;
   }
-  return { records, more, anew: after !== '' && known === undefined, mark: markAt(store, last) };
+  return { records, more, anew: after !== '' && known === undefined, mark: markAt(store, account?.id ?? 0, last) };
 }
 
 /** Stores what a till sends, unless it hasn't seen all that others have sent before. A version that is known changes nothing. */
@@ -78,7 +78,7 @@ function add({ store, account, body }: CloudCall): { success: true; mark?: strin
   const records = Array.isArray(body.records) ? body.records : [];
   if (!records.every(isRecord)) throw new Refusal(422, 'The request holds something that is no record.');
   return store.transaction((): { success: true; mark?: string } => {
-    const place = placeOf(store, str(body.after));
+    const place = placeOf(store, shop, str(body.after));
     const isBehind = store.prepare('SELECT 1 FROM entries WHERE shop = ? AND place > ? LIMIT 1').get(shop, place ?? 0);
     if (place === undefined || isBehind) return { success: true };
     const known = store.prepare<[number, string], number>('SELECT version FROM entries WHERE shop = ? AND uid = ?').pluck();
@@ -87,7 +87,7 @@ function add({ store, account, body }: CloudCall): { success: true; mark?: strin
     for (const { uid, table, version, body: said } of records)
       if (version > (known.get(shop, uid) ?? 0))
         last = put.run(shop, uid, table, version, said && JSON.stringify(said)).lastInsertRowid;
-    return { success: true, mark: markAt(store, Number(last)) };
+    return { success: true, mark: markAt(store, shop, Number(last)) };
   })();
 }
 

@@ -26,13 +26,14 @@ afterAll(async () => {
 beforeEach(async () => {
   const session = await service.openShop();
   [own, other] = [new TestTill(session), new TestTill(session)];
-  await own.begin();
   await own.sync();
   for (const name of ['Bilal', 'Asif']) await own.write({ kind: 'createParty', form: { name } });
   await own.write({ kind: 'createItem', form: { name: 'Soap', salePrice: 100, stock: 5 } });
   await own.write({ kind: 'postCashTxn', amount: 50, direction: 'in', txnType: 'Entry', desc: 'Float' });
   backup = own.backUp();
 });
+
+const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false };
 
 /** The restored backup and what it replaces, as files. */
 function exchangeWith(till: TestTill): Exchange {
@@ -57,7 +58,6 @@ it.each<[string, () => Promise<TestTill>, string | null]>([
   [
     'it moves to a computer that has synced no more than the backup',
     async () => {
-      await other.begin();
       await other.sync();
       return other;
     },
@@ -69,7 +69,6 @@ it.each<[string, () => Promise<TestTill>, string | null]>([
       await untilQuiet(own);
       await own.write({ kind: 'createParty', form: { name: 'Later' } });
       await untilQuiet(own);
-      await other.begin();
       await untilQuiet(other);
       return other;
     },
@@ -77,11 +76,11 @@ it.each<[string, () => Promise<TestTill>, string | null]>([
   ],
   ['it moves to a computer that has never synced', async () => other, 'keep'],
 ])('when %s, a restore suggests the right answer', async (_when, replaced, suggested) => {
-  const question = await askAboutLaterChanges(exchangeWith(await replaced()));
+  const till = await replaced();
+  const archived = { ...NAMED_ALIKE, isFromHere: till === own };
+  const question = await askAboutLaterChanges({ ...exchangeWith(till), archived });
   expect(question?.suggested ?? null).toBe(suggested);
 });
-
-const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false };
 
 it.each([
   { present: 'another till of the shop', archived: { ...NAMED_ALIKE, isNamedOtherwise: true }, isOther: false },
@@ -91,7 +90,6 @@ it.each([
   { present: 'an offline till', archived: NAMED_ALIKE, isOther: false },
 ])('$present meets a backup with $archived', async ({ present, archived, isOther }) => {
   if (present.startsWith('another shop')) other = new TestTill(await service.openShop());
-  await other.begin();
   await other.write({ kind: 'createParty', form: { name: 'Danish' } });
   if (!present.startsWith('an offline')) await untilQuiet(own, other);
   const question = await askAboutLaterChanges({ ...exchangeWith(other), archived });
@@ -142,20 +140,19 @@ it('names the sales that go for good, and loses nothing if later changes are kep
   await untilQuiet(own);
   for (const ref of ['INV-1', 'INV-2']) await sell(own, ref);
   const exchange = exchangeWith(own);
-  const { losses, whyNotKept } = (await askAboutLaterChanges(exchange))!;
+  const { losses } = (await askAboutLaterChanges({ ...exchange, archived: NAMED_ALIKE }))!;
   expect(losses).toEqual({ undo: expect.stringContaining('2 sales that were never sent'), keep: '' });
-  expect(whyNotKept).toBeUndefined();
   await settleLaterChanges({ ...exchange, answer: 'keep' });
   expect(existsSync(exchange.restored)).toBe(false);
 });
 
-it('takes over what the cloud never holds from the books of another till', async () => {
-  await untilQuiet(own);
-  await other.begin();
-  await untilQuiet(other);
+it('takes over what another till has done, sent or not, without asking the service', async () => {
+  await untilQuiet(own, other);
+  // Only the backup has this party so far, so the books of the other till can't just stay.
+  await own.write({ kind: 'createParty', form: { name: 'Danish' } });
+  backup = own.backUp();
   await sell(other, 'INV-1');
   await workOnlyHere(other);
-  await untilQuiet(other);
   const before = onlyHere(other);
   expect(before.flat()).toHaveLength(6);
 
@@ -165,20 +162,7 @@ it('takes over what the cloud never holds from the books of another till', async
   // A database with a write-ahead log can't be opened in memory.
   file.pragma('journal_mode = DELETE');
   const restored = new TestTill(other.session, undefined, { ...backup, database: file.serialize() });
-  await restored.begin();
-  await restored.sync(undefined, 5);
-  await untilQuiet(restored, other);
   expect(onlyHere(restored)).toEqual(before);
-  expect(restored.db.prepare("SELECT key FROM app_kv WHERE key GLOB 'sync.waiting.*'").all()).toEqual([]);
-});
-
-it('refuses to keep what another till has never sent, as it would be lost', async () => {
-  await untilQuiet(own);
-  await other.begin();
-  await untilQuiet(other);
-  await other.write({ kind: 'createParty', form: { name: 'Later' } });
-  const refusal = '1 party on this computer has not been synced yet';
-  const question = await askAboutLaterChanges(exchangeWith(other));
-  expect(question?.whyNotKept).toContain(refusal);
-  await expect(settleLaterChanges({ ...exchangeWith(other), answer: 'keep' })).rejects.toThrow(refusal);
+  await untilQuiet(restored, own);
+  for (const till of [restored, own]) expect(onlyHere(till)).toEqual(before);
 });
