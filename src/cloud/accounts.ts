@@ -1,5 +1,5 @@
 import { billerOf } from './biller';
-import { extensionsFor } from './books/books';
+import { extensionsFor } from './books/log';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries } from './guessing';

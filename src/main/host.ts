@@ -41,7 +41,7 @@ import { openEmail } from './email/email';
 import { collectorOf, deploymentOf, takeEnvironment } from './environment';
 import { ErpService } from './erp/erpService';
 import { explain } from './failures';
-import { imagesDir, readUploadedImageAsDataUrl } from './files/storedImages';
+import { imagesDir, sharedImages } from './files/storedImages';
 import { openGoogleAuth } from './googleAuth/googleAuth';
 import { openLog, type Log } from './log';
 import { openPrintPages } from './printing/pages';
@@ -181,7 +181,7 @@ export async function startHost(
     log,
     addresses: { ...environment, apiBaseUrl },
     deviceId,
-    readImage: (reference) => readUploadedImageAsDataUrl(imagesDir(dataFolder), reference, log),
+    images: sharedImages(imagesDir(dataFolder), log),
     readPassword: (name) => readStaffPassword(secrets, name),
     steps: SYNC_STEPS,
     isSaleOpen,

@@ -4,10 +4,18 @@ import { randomUUID } from 'node:crypto';
 import { num, str } from '#shared/records/values';
 import { RECORDS_PATH, isRecord, type Later } from '#shared/sync/books/exchange';
 import type { SharedRecord } from '#shared/sync/books/pack';
+import type { ProtocolExtensions } from '#shared/sync/protocolExtensions';
 import { Refusal, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
+import { takeInEarlier } from './earlier';
+import { tally } from './masterData';
 
 export const LOG_SCHEMA = `
+  CREATE TABLE IF NOT EXISTS shops (
+    account_id INTEGER PRIMARY KEY REFERENCES accounts(id) ON DELETE CASCADE,
+    books_id TEXT NOT NULL,
+    clock INTEGER NOT NULL DEFAULT 0
+  );
   CREATE TABLE IF NOT EXISTS entries (
     place INTEGER PRIMARY KEY AUTOINCREMENT,
     shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
@@ -25,6 +33,15 @@ export const LOG_SCHEMA = `
     began INTEGER NOT NULL
   );
 `;
+
+/** The name of a shop's books at this service, which a sign-in tells. The first call makes it. */
+export function extensionsFor(store: CloudStore, shop: number): ProtocolExtensions {
+  const known = store.prepare<[number], ProtocolExtensions>('SELECT books_id FROM shops WHERE account_id = ?').get(shop);
+  if (known) return known;
+  const books_id = randomUUID();
+  store.prepare('INSERT INTO shops (account_id, books_id) VALUES (?, ?)').run(shop, books_id);
+  return { books_id };
+}
 
 const LONGEST_PAGE = 200;
 const LONGEST_ANSWER = 4_000_000;
@@ -54,6 +71,8 @@ type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null }
 
 function laterThan({ store, account, query }: CloudCall): Later {
   const after = str(query.get('after'));
+  // Until all of an earlier version is here, the till just asks again.
+  if (takeInEarlier(store, account?.id ?? 0)) return { records: [], mark: after, more: true, anew: false };
   const known = placeOf(store, account?.id ?? 0, after);
   const entries = store
     .prepare<[number, number, number], Entry>(
@@ -81,12 +100,17 @@ function add({ store, account, body }: CloudCall): { success: true; mark?: strin
     const place = placeOf(store, shop, str(body.after));
     const isBehind = store.prepare('SELECT 1 FROM entries WHERE shop = ? AND place > ? LIMIT 1').get(shop, place ?? 0);
     if (place === undefined || isBehind) return { success: true };
-    const known = store.prepare<[number, string], number>('SELECT version FROM entries WHERE shop = ? AND uid = ?').pluck();
+    const known = store.prepare<[number, string], Pick<Entry, 'version' | 'body'>>(
+      'SELECT version, body FROM entries WHERE shop = ? AND uid = ?',
+    );
     const put = store.prepare('INSERT OR REPLACE INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)');
     let last: number | bigint = place;
-    for (const { uid, table, version, body: said } of records)
-      if (version > (known.get(shop, uid) ?? 0))
-        last = put.run(shop, uid, table, version, said && JSON.stringify(said)).lastInsertRowid;
+    for (const { uid, table, version, body: said } of records) {
+      const before = known.get(shop, uid);
+      if (before && before.version >= version) continue;
+      last = put.run(shop, uid, table, version, said && JSON.stringify(said)).lastInsertRowid;
+      tally(store, shop, table, before?.body ? JSON.parse(before.body) : null, said);
+    }
     return { success: true, mark: markAt(store, shop, Number(last)) };
   })();
 }

@@ -2,6 +2,7 @@ import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { apiFetch, Credentials } from '#shared/sync/client';
+import type { SyncDevice } from '#shared/sync/cycle';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
 import { openSyncedBooks, type SyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
@@ -23,7 +24,8 @@ interface CloudAddresses {
 }
 
 interface SyncOptions
-  extends Pick<SyncRun, 'deviceId' | 'readImage' | 'readPassword'>, Pick<SyncedBooksOptions, 'steps' | 'isSaleOpen'> {
+  extends Pick<SyncRun, 'deviceId' | 'readPassword'>, Pick<SyncedBooksOptions, 'steps' | 'isSaleOpen'> {
+  images: SyncDevice['images'];
   erp: SyncedBooksOptions['books'];
   settings: Pick<Settings, 'getSettings' | 'setSettings'>;
   log: Pick<Log, 'info' | 'warn' | 'error'>;
@@ -43,7 +45,7 @@ const NEVER = '1998-01-01 00:00:00';
 
 /** The sync engine on the host's books and settings. */
 export function openSync(options: SyncOptions): Sync {
-  const { erp, settings, log, addresses, deviceId, readImage, readPassword, steps, isSaleOpen, send } = options;
+  const { erp, settings, log, addresses, deviceId, images, readPassword, steps, isSaleOpen, send } = options;
   const signInEnded = new Listeners<SyncSession>();
   const { engine, wipeIfSynced } = openSyncedBooks({
     books: erp,
@@ -51,7 +53,7 @@ export function openSync(options: SyncOptions): Sync {
       request: (session, ...call) => send(credentialsOf(session, addresses), ...call),
       credentialsOf: (session) => credentialsOf(session, addresses),
       deviceId,
-      readImage,
+      images,
       readPassword,
       getCursor: (entity) => settings.getSettings().syncCursors?.[entity] ?? null,
       async setCursor(entity, value) {

@@ -241,7 +241,7 @@ export class TestTill {
       log: this.log,
       addresses: { apiBaseUrl: '', cloudApiBaseUrl: '', cloudApiKey: '' },
       deviceId: this.deviceId,
-      readImage: async () => null,
+      images: { readImage: async () => null, hasImage: async () => true, keepImage: async () => undefined },
       readPassword: (name) => readStaffPassword(this.secrets, name),
       steps: this.steps,
       isSaleOpen: () => false,

@@ -12,7 +12,7 @@ export interface SyncDevice extends Cursors {
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
   credentialsOf(session: SyncSession): Credentials;
   deviceId: string;
-  readImage: SyncRun['readImage'];
+  images: Pick<SyncRun, 'readImage' | 'hasImage' | 'keepImage'>;
   readPassword: SyncRun['readPassword'];
   /** Has every list pulled from its beginning. */
   clearCursors(): Promise<void>;
@@ -58,7 +58,7 @@ export class Cycle {
       knowsExtensions: Boolean(session.cloudBooks),
       deviceId: device.deviceId,
       baseUrl: device.credentialsOf(session).baseUrl,
-      readImage: device.readImage,
+      ...device.images,
       readPassword: device.readPassword,
       getCursor: (entity) => device.getCursor(entity),
       setCursor: async (entity, value) => {

@@ -27,6 +27,9 @@ export interface SyncRun extends Cursors {
   readonly baseUrl: string;
   /** A stored picture as a data URL, or null when there is no such file. */
   readImage(reference: string): Promise<string | null>;
+  hasImage(reference: string): Promise<boolean>;
+  /** Stores a picture of another till under the name that it has there. */
+  keepImage(reference: string, dataUrl: string): Promise<void>;
   /** The password that waits in the protected storage under this name, or null. */
   readPassword(name: string): Promise<string | null>;
   /** The pull adds the tables whose list this cloud service doesn't offer. */

@@ -1,5 +1,6 @@
 import type { SyncSteps } from './engine';
 import { countDue, shareBooks } from './books/exchange';
+import { sharePictures } from './books/pictures';
 import { pullMasterData, runFeed, runPull } from './pull';
 import { pullSharedUsers, CUSTOM_ROLES } from './pull/staff';
 import { pullEntity } from './pull/pullEntity';
@@ -13,6 +14,7 @@ export const SYNC_STEPS: SyncSteps = {
   push: async (run) => {
     if (!run.knowsExtensions) return runPush(run);
     await shareBooks(run);
+    await sharePictures(run);
     await runTasks(STAFF_TASKS, run);
   },
   async pull(run) {

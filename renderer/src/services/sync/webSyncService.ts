@@ -31,7 +31,8 @@ const openSync = openOnce(async () => {
       credentialsOf: ({ token }) => ({ baseUrl: API_BASE_URL, token, apiKey: API_KEY }),
       deviceId: await deviceIdIn(books.executor),
       // In these builds the item's row itself holds the picture.
-      readImage: async () => null,
+      // These builds keep a picture in its row.
+      images: { readImage: async () => null, hasImage: async () => true, keepImage: async () => undefined },
       readPassword: async () => null,
       getCursor: (entity) => getSettings().webSyncCursors?.[entity] ?? null,
       setCursor: (entity, value) => saveSettings({ webSyncCursors: { [entity]: value ?? undefined } }),

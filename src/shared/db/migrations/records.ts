@@ -41,9 +41,15 @@ const TABLES: [table: string, key: string, changed?: string, synced?: string][] 
   ['fiscal_year_closes', 'id'],
 ];
 
+/**
+ * A payment to a supplier is also written when one of the bills that it pays is saved anew. That gives way to any edit of the
+ * payment itself, on whichever till.
+ */
+const ONLY_FOLLOWS: Record<string, string> = { deposits: 'NEW.only_shares_moved = 1' };
+
 const QUIET = 'NOT EXISTS (SELECT 1 FROM taking_in)';
-const moved = (table: string, key: string) =>
-  `UPDATE records SET version = max(version + 1, ${NOW}) WHERE record_table = '${table}' AND key = ${key};`;
+const moved = (table: string, key: string, onlyFollows = '0') =>
+  `UPDATE records SET version = max(version + 1, iif(${onlyFollows}, 0, ${NOW})) WHERE record_table = '${table}' AND key = ${key};`;
 
 const triggersOf = ([table, key]: (typeof TABLES)[number]): string => {
   const when = (row: string, also?: string) =>
@@ -55,10 +61,10 @@ CREATE TRIGGER records_${table}_made AFTER INSERT ON ${table} WHEN ${when('NEW')
   ON CONFLICT (record_table, key) DO UPDATE SET gone = 0, version = max(version + 1, excluded.version);
 END;
 CREATE TRIGGER records_${table}_edited AFTER UPDATE ON ${table} WHEN ${when('NEW', FOLLOWS[table])} BEGIN
-  ${moved(table, `NEW.${key}`)}
+  ${moved(table, `NEW.${key}`, ONLY_FOLLOWS[table])}
 END;
 CREATE TRIGGER records_${table}_deleted AFTER DELETE ON ${table} WHEN ${when('OLD')} BEGIN
-  UPDATE records SET gone = 1, base = NULL WHERE record_table = '${table}' AND key = OLD.${key};
+  UPDATE records SET gone = 1, base = ${table === 'expense_categories' ? 'OLD.name' : 'NULL'} WHERE record_table = '${table}' AND key = OLD.${key};
   ${moved(table, `OLD.${key}`)}
 END;`;
 };
@@ -98,14 +104,25 @@ const versionOf = (time: string) =>
   `coalesce(unixepoch(substr(${time}, 1, 19)) * 1000000 + CAST(substr(${time}, 21, 6) AS INTEGER), 1)`;
 
 const nameStored = ([table, key, changed, synced]: (typeof TABLES)[number]): string => {
-  const firstKey = table === 'sales' || table === 'purchases' ? `coalesce(first_id, ${key})` : key;
-  const remote = table === 'unit_conversions' || table === 'fiscal_year_closes' ? 'NULL' : 'remote_id';
+  const isSynced = table !== 'unit_conversions' && table !== 'fiscal_year_closes';
+  const isDocument = table === 'sales' || table === 'purchases';
   const time = changed ? versionOf(changed) : '1';
-  // An edit that was never sent is later than what it was made from, whatever the clock said.
-  const version = synced ? `iif(${changed} IS ${synced}, ${time}, max(${time}, ${versionOf(synced)} + 1))` : time;
+  // What was never sent is later than all that the service has, whatever the clocks said.
+  const version = isSynced ? `iif(sync = 0${synced ? ` OR ${changed} IS NOT ${synced}` : ''}, ${NOW}, ${time})` : time;
+  const uids = [
+    ...(isSynced ? [`${BOOKS} || remote_id`] : []),
+    // An edit that was still to take the place of what the service has.
+    ...(isDocument
+      ? [
+          `${BOOKS} || (SELECT max(del_id) FROM deleted_tavo WHERE sync = 0 AND +type = ${table === 'sales' ? 1 : 3} AND replaced_by = ${table}.id)`,
+        ]
+      : []),
+    `${BOOKS} || (SELECT replaces FROM unanswered_creates WHERE record_table = '${table}' AND local_id = ${table}.${key})`,
+    `${madeIn(table, isDocument ? `coalesce(first_id, ${key})` : key)} || '/${table}.' || ${isDocument ? `coalesce(first_id, ${key})` : key}`,
+  ];
   return `
 INSERT OR IGNORE INTO records (uid, record_table, key, version)
-SELECT coalesce(${BOOKS} || ${remote}, ${madeIn(table, firstKey)} || '/${table}.' || ${firstKey}), '${table}', ${key}, ${version}
+SELECT coalesce(${uids.join(', ')}), '${table}', ${key}, ${version}
 FROM ${table}${ALONE[table] ? ` WHERE ${ALONE[table](table)}` : ''};
 INSERT INTO records (uid, record_table, key, version)
 SELECT lower(hex(randomblob(8))) || '.' || ${key}, '${table}', ${key}, 1 FROM ${table}

@@ -206,7 +206,7 @@ function setAllocations(depositId: number, shares: readonly PurchaseAllocation[]
     sql: `UPDATE deposits SET
         note = replace(?, '"id":${THIS_PURCHASE},', '"id":' || (${purchaseId.sql}) || ','),
         updated_at = ?,
-        only_shares_moved = iif(updated_at IS synced_last_updated, EXISTS (SELECT 1 FROM app_kv WHERE key = ?), only_shares_moved)
+        only_shares_moved = EXISTS (SELECT 1 FROM app_kv WHERE key = ?)
       WHERE id = ?`,
     params: [
       encodePurchaseAllocations(shares),

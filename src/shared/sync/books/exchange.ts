@@ -5,7 +5,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { CycleEnded, type SyncRun } from '../run';
 import { FORGET_COMPARISON, holdAgainst, isComparisonDue } from './comparison';
-import { priceFromBills, settleCounts } from './figures';
+import { keepCategories, priceFromBills, settleCounts } from './figures';
 import { RECORD_TABLES, isRecordTable, type RecordTable } from './forms';
 import { noteSent } from './merge';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
@@ -71,6 +71,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     if (later.more) continue;
     await run.inTurn(async (exec) => {
       await settleRoom(exec);
+      await keepCategories(exec);
       await priceFromBills(exec);
     });
     return { mark: after, isKept };

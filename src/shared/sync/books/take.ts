@@ -11,7 +11,7 @@ import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
 import { makeRoom } from './room';
-import { isStillNeeded } from './stillNeeded';
+import { bringBackEntries, isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
 
 /** The key in `app_kv` of the time at which these books went back to a backup. */
@@ -50,6 +50,7 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
   if (version < (await wentBackAt(exec)) || (await isStillNeeded(exec, known)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
+      ...bringBackEntries(known, laterThan(version)),
     ]);
   return drop(exec, known, version);
 }
@@ -71,7 +72,7 @@ const QUIETLY = (statements: readonly SqlStatement[]): SqlStatement[] => [
 
 /** The service has this version of a record. */
 export const noteTold = (record: SharedRecord): SqlStatement => ({
-  sql: 'UPDATE records SET told = ?, base = ? WHERE uid = ?',
+  sql: 'UPDATE records SET told = ?, base = iif(gone, base, ?) WHERE uid = ?',
   params: [record.version, baseOf(record), record.uid],
 });
 
@@ -187,7 +188,8 @@ async function rowOf(keys: Keys, table: TableName, { names = {} }: Named, body: 
     const value = body[column];
     const said = value === undefined || typeof value === 'object' ? (value === null ? null : usual) : value;
     const named = names[column];
-    if (!named || typeof said !== 'string') row[column] = said;
+    // One that was deleted long ago has no name. Where a column must name something, it names none.
+    if (!named || typeof said !== 'string') row[column] = named && said === null ? usual : said;
     // A recipe can't name an item that isn't here.
     else if (column === 'raw_material_id') row[column] = await keys.ofMaterial(said, num(body.sort_order));
     else row[column] = await keys.of(named, said);
