@@ -2,10 +2,15 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import type { LaterChanges } from '#shared/backup/backups';
 import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemChanges } from '#shared/records/items';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { runPush } from '#shared/sync/push';
+import { testRun } from '#shared/sync/push/testPush';
+import { SYNCED } from '#shared/sync/sharing';
+import { createExecutor } from '../db/executor';
 import { TestTill, startTestService, untilQuiet, type TestService } from '../sync/testTills';
 import { settleLaterChanges, askAboutLaterChanges, type Exchange } from './laterChanges';
 
@@ -165,4 +170,51 @@ it('takes over what another till has done, sent or not, without asking the servi
   expect(onlyHere(restored)).toEqual(before);
   await untilQuiet(restored, own);
   for (const till of [restored, own]) expect(onlyHere(till)).toEqual(before);
+});
+
+describe('a service that gives records ids of its own', () => {
+  /** As if the till had just sent all that it has. */
+  const noteSent = ({ db }: TestTill) => {
+    db.exec("DELETE FROM app_kv WHERE key IN ('sync.cloudBooks', 'sync.mark')");
+    for (const [table, { key = 'id', changedAt, keepsRemoved }] of Object.entries(SYNCED))
+      if (!keepsRemoved)
+        db.exec(`INSERT INTO taking_in (id) VALUES (1);
+          UPDATE ${table} SET sync = 1, remote_id = 1000 + ${key}${changedAt ? `, synced_last_updated = ${changedAt}` : ''};
+          DELETE FROM taking_in;`);
+  };
+
+  /** What the restored till sends first. */
+  const sentAfter = async (till: TestTill, answer: LaterChanges): Promise<string[]> => {
+    const exchange = exchangeWith(till);
+    await settleLaterChanges({ ...exchange, answer });
+    const db = new Database(exchange.restored);
+    const cloud = testRun(createExecutor(() => db));
+    await runPush(cloud.run);
+    db.close();
+    return cloud.sent.flatMap(({ to, records }) =>
+      records.map(({ id, del_id, product_id, name }) => [to, id ?? del_id ?? product_id, name].filter(Boolean).join(' ')),
+    );
+  };
+
+  beforeEach(() => noteSent(own));
+
+  it('hears what the restored shop undoes', async () => {
+    await sell(own, 'INV-1');
+    noteSent(own);
+    backup = own.backUp();
+    await own.write({ kind: 'updateParty', id: 1, changes: { phone: '0300' } });
+    await own.write({ kind: 'createItem', form: { name: 'Tea', salePrice: 20 } });
+    await sell(own, 'INV-2');
+    noteSent(own);
+    const [sale, item] = ['deleted-tavo 1002', 'deleted-tavo 1002'];
+    expect(await sentAfter(own, 'undo')).toEqual(['product-deletes 1002', sale, item, 'companies 1001 Bilal']);
+  });
+
+  it('gets what only the backup has, and what only the replaced books had', async () => {
+    const other = new TestTill(own.session, undefined, own.backUp());
+    await own.write({ kind: 'createParty', form: { name: 'Danish' } });
+    backup = own.backUp();
+    await other.write({ kind: 'createParty', form: { name: 'Chand' } });
+    expect(await sentAfter(other, 'keep')).toEqual(['companies Danish', 'companies Chand']);
+  });
 });

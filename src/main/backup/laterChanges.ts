@@ -9,6 +9,7 @@ import { goBack, goBackLater, hasHeard, keepLater, laterIn } from '#shared/sync/
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
+import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
 import { FORGET_NAME } from '../db/booksName';
@@ -81,6 +82,7 @@ export async function settleLaterChanges({ answer, ...exchange }: Exchange & { a
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
     if (isInformed) await keepStaff(exec);
+    if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced))) await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME]);
     return false;
   });
@@ -170,8 +172,10 @@ function openWhole(path: string): Database.Database | undefined {
   return undefined;
 }
 
-const isShared = async (exec: ErpExecutor): Promise<boolean> =>
-  (await hasHeard(exec)) || (await hasSentAny(exec, Object.keys(SYNCED) as SyncedTable[]));
+const isShared = async (exec: ErpExecutor): Promise<boolean> => (await hasHeard(exec)) || (await isSent(exec));
+
+/** Whether any service has given rows ids of its own. */
+const isSent = (exec: ErpExecutor): Promise<boolean> => hasSentAny(exec, Object.keys(SYNCED) as SyncedTable[]);
 
 const isAny = async (exec: ErpExecutor, rows: string): Promise<boolean> =>
   (await exec.query(`SELECT 1 FROM ${rows} LIMIT 1`)).length > 0;
