@@ -150,12 +150,10 @@ describe('later changes that are kept', () => {
     'damaged books': (backup) => front.restore(backup, { areDamaged: true, answer: 'keep' }),
     'a new computer': async (backup) => {
       front = new TestTill(front.session);
-      await front.begin();
       await front.restore(backup, { answer: 'keep' });
     },
     'a computer that was filled from the cloud': async (backup) => {
       front = new TestTill(front.session);
-      await front.begin();
       await untilQuiet(front);
       await front.restore(backup, { answer: 'keep' });
     },
@@ -222,20 +220,6 @@ describe('later changes that are kept', () => {
     await expectEverywhere({ ledger: [{ total: 200 }, { total: 500 }], items: [{ stock: 43 }] });
   });
 
-  it('leave the lists that only the backup has, after the books were emptied', async () => {
-    const soap = (await front.books()).items[0]!;
-    const changes = { batches: [{ batchNo: 'B-7', qty: 4 }], serials: [{ serialNo: 'S-1' }] };
-    await front.write({ kind: 'updateItem', id: soap.id, changes, opened: soap });
-    await untilQuiet(front);
-    const backup = front.backUp();
-    await front.restore(new TestTill(front.session).backUp(), { areDamaged: true, answer: 'keep' });
-    await untilQuiet(front);
-    expect(await shown(front)).toMatchObject({ items: [{ batches: [], serials: [] }] });
-    await front.restore(backup, { answer: 'keep' });
-    await untilQuiet(front);
-    expect(await shown(front)).toMatchObject({ items: [changes] });
-  });
-
   it('stay after the same backup was gone back to', async () => {
     await sell(front, 'INV-1', 200);
     const backup = front.backUp();
@@ -265,10 +249,10 @@ it("keeps the shop's cash when the till that took the first of it goes back to b
   await expectEverywhere({ ledger: [{ total: 400 }], cash: 400 });
 });
 
-it('leaves what no cloud service gets where it is, on both tills', async () => {
+it('brings all of an item, a recipe and a reported sale back on both tills', async () => {
   const soap = (await back.books()).items[0]!;
-  const onlyHere = { batches: [{ batchNo: 'B-7', qty: 4 }], serials: [{ serialNo: 'S-1' }] };
-  await back.write({ kind: 'updateItem', id: soap.id, changes: onlyHere, opened: soap });
+  const lists = { batches: [{ batchNo: 'B-7', qty: 4 }], serials: [{ serialNo: 'S-1' }] };
+  await back.write({ kind: 'updateItem', id: soap.id, changes: lists, opened: soap });
   const bom = [{ lineType: 'material', rawMaterialId: soap.id, qty: 3, pricePerUnit: 100, cost: 300 }] as const;
   await back.write({ kind: 'createItem', form: { name: 'Box', itemCode: 'box', bom: [...bom] } });
   const report = (till: TestTill, saleRef: string) =>
@@ -292,11 +276,11 @@ it('leaves what no cloud service gets where it is, on both tills', async () => {
   await front.restore(backup);
   await untilQuiet(front, back);
   expect(before.flat()).toHaveLength(4);
-  expect(known(back)).toEqual(before);
-  expect(known(front)[0]).toEqual([
-    ['INV-1', null],
+  const sales = [
+    ['INV-1', 'TAX-INV-1'],
     ['INV-2', 'TAX-INV-2'],
-  ]);
+  ];
+  for (const till of [front, back]) expect(known(till)).toEqual([sales, ...before.slice(1)]);
 });
 
 describe('the number of a sale that was to be reported', () => {

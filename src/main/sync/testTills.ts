@@ -186,7 +186,6 @@ export class TestTill {
     rmSync(folder, { recursive: true });
     this.settings = { ...settings, syncCursors: undefined };
     this.host = this.start();
-    await this.begin();
   }
 
   get series(): string | undefined {

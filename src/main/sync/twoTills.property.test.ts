@@ -337,9 +337,6 @@ function expectSameBooks({ first, second, fresh }: Shown): void {
 /** Nobody signs out between a backup and its restore, which would empty the books. */
 const staysIn = <Step extends Deed | Sync>(step: Step): Step => ('deed' in step ? step : { ...step, signsOut: false });
 
-/** What a restore can't take back, since the cloud keeps it for ever. A later adjustment is followed by its opposite. */
-const KEPT = { units: expect.anything(), conversions: expect.anything(), adjustments: expect.anything() };
-
 /** Lets two tills do business, and restores a backup of the first one that was made in the middle of it. */
 function restoring() {
   const some = fc.array(step, { maxLength: 30 });
@@ -357,7 +354,7 @@ function restoring() {
       await live(before);
       await untilQuiet(first, second);
       await live(inBackup.map((one) => ({ ...one, at: 0 })));
-      const [backup, wanted] = [first.backUp(), { ...shownOf(await first.books()), ...KEPT }];
+      const [backup, wanted] = [first.backUp(), shownOf(await first.books())];
       shop.story.push('The first till is backed up.');
       await live(after);
       await untilQuiet(first, second);
@@ -380,8 +377,6 @@ const PLACES = [
   'the same books after an earlier restore',
 ] as const;
 
-/** What is never sent before it is deleted comes back, as nobody else has heard of it. */
-const LEAVES_NO_TRACE = /^(remove|delete)/;
 /** Unsent work keeps the record that it names, also if the cloud turns out to have that work already. */
 const MAY_BE_KEPT = /^delete(Party|BankAccount|Item|Brand|Category|ExpenseCategory)/;
 
@@ -405,10 +400,9 @@ function keeping() {
       await live(unsent.map((one) => ({ ...one, at: 0 })));
       const backup = first.backUp();
       shop.story.push('The first till is backed up.');
-      shop.theme = shop.theme.filter((name) => !LEAVES_NO_TRACE.test(name));
+      shop.theme = shop.theme.filter((name) => !MAY_BE_KEPT.test(name));
       await live(unsentLater.map((one) => ({ ...one, at: 0 })));
       await untilQuiet(first, second);
-      shop.theme = THEMES[theme].filter((name) => !MAY_BE_KEPT.test(name));
       await live(after);
       await untilQuiet(first, second);
       const wanted = shownOf(await second.books());
@@ -504,7 +498,8 @@ function sharing() {
       await shop.setUp('shared');
       await shop.live(before.map(staysIn));
       await untilQuiet(...tills);
-      shop.theme = shop.theme.filter((name) => !LEAVES_NO_TRACE.test(name));
+      // What one till deletes, the other one still has.
+      shop.theme = shop.theme.filter((name) => !/^(remove|delete)/.test(name));
       await shop.live(unsent.map((one) => ({ ...one, at: 0 })));
       const backup = first.backUp();
       if (isSent) await first.sync();

@@ -3,7 +3,6 @@ import { ApiError, NoAnswer } from '../apiError';
 import type { ErpExecutor } from '../db/executor';
 import type { Credentials } from './client';
 import { CycleEnded, detailsOf, type Cursors, type RequestOptions, type SyncRun } from './run';
-import type { BooksBeside } from './restored/comparison';
 import { SIGN_IN_ENDED, type SyncSession } from './status';
 
 /** The program that the sync runs in, as far as the sync needs it. */
@@ -18,8 +17,6 @@ export interface SyncDevice extends Cursors {
   readPassword: SyncRun['readPassword'];
   /** Has every list pulled from its beginning. */
   clearCursors(): Promise<void>;
-  /** Missing where no backup can be restored. */
-  openBooksBeside?(): Promise<BooksBeside>;
   log: SyncRun['log'];
   /** Runs when the service refuses the session's token. */
   onSignInEnded?(session: SyncSession): void;

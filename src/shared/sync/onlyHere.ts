@@ -1,6 +1,6 @@
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
-import { linkedCloudBooks, type AttachedBooks } from './cloudBooks';
+import { linkedCloudBooks } from './cloudBooks';
 import { NOT_SENT } from './sharing';
 import { LEG_OF } from './unsent';
 
@@ -64,12 +64,8 @@ export async function heldOnlyHere(exec: ErpExecutor): Promise<string[]> {
 }
 
 /** Whether any of these tables has a row that the cloud has taken. */
-export async function hasSentAny(
-  exec: ErpExecutor,
-  tables: Iterable<TableName>,
-  books: AttachedBooks = 'main',
-): Promise<boolean> {
-  for (const table of tables) if (await hasAny(exec, `${books}.${table} WHERE remote_id IS NOT NULL`)) return true;
+export async function hasSentAny(exec: ErpExecutor, tables: Iterable<TableName>): Promise<boolean> {
+  for (const table of tables) if (await hasAny(exec, `${table} WHERE remote_id IS NOT NULL`)) return true;
   return false;
 }
 

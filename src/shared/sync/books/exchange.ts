@@ -4,6 +4,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { CycleEnded, type SyncRun } from '../run';
+import { FORGET_COMPARISON, holdAgainst, isComparisonDue } from './comparison';
 import { tellDifferences } from './differences';
 import { keepCategories, priceFromBills, settleCounts } from './figures';
 import { RECORD_TABLES, isRecordTable, type RecordTable } from './forms';
@@ -26,7 +27,7 @@ export interface Later {
 }
 
 /** In `app_kv`. It stands in the books, so a backup brings along up to where it has heard. */
-const MARK = 'sync.mark';
+export const MARK = 'sync.mark';
 
 /** The till can't save a sale during a turn, so each is kept short. */
 const AT_ONCE = 20;
@@ -51,6 +52,7 @@ interface Place {
 }
 
 async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Place> {
+  const isCompared = await run.inTurn(isComparisonDue);
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
     // From now on nothing counts as told, but where edits began is still known.
@@ -58,10 +60,14 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     for (let start = 0; start < later.records.length; start += AT_ONCE) {
       const some = later.records.slice(start, start + AT_ONCE);
       await run.inTurn(async (exec) => {
-        for (const record of some) isKept = (await takeOne(run, exec, record)) && isKept;
+        for (const record of some) isKept = (await takeOne(run, exec, record, isCompared ? holdAgainst : take)) && isKept;
       });
     }
-    if (later.mark !== after && isKept) await run.inTurn((exec) => exec.writeTx([noteMark(later.mark)]));
+    const notes = [
+      ...(later.mark !== after && isKept ? [noteMark(later.mark)] : []),
+      ...(isCompared && !later.more ? [FORGET_COMPARISON] : []),
+    ];
+    if (notes.length > 0) await run.inTurn((exec) => exec.writeTx(notes));
     after = later.mark;
     if (later.more) continue;
     await run.inTurn(async (exec) => {
@@ -75,9 +81,9 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
 }
 
 /** One that can't be stored doesn't hold up the others. */
-async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord): Promise<boolean> {
+async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord, store: typeof take): Promise<boolean> {
   try {
-    await take(exec, record);
+    await store(exec, record);
     return true;
   } catch (error) {
     if (error instanceof CycleEnded) throw error;

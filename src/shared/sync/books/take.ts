@@ -2,7 +2,9 @@
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { encodePurchaseAllocations } from '../../erp/notes';
+import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { keepPacks } from '../../erp/write/renamedUnits';
+import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
@@ -16,7 +18,7 @@ import { repoint, twinOf } from './twins';
 export const WENT_BACK = 'sync.wentBack';
 
 /** Later than a version, and later than all that anybody did until now. */
-const laterThan = (version: number): number => Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
+export const laterThan = (version: number): number => Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
 
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
 export async function take(exec: ErpExecutor, record: SharedRecord): Promise<void> {
@@ -116,6 +118,7 @@ async function store(
       ...('beginning' in body ? reckon(table, key, num(body.beginning)) : []),
       ...(table === 'bank_go' ? [reckonLoan(num(row.a_id))] : []),
       ...(table === 'products' ? findMaterial(uid, key) : []),
+      ...(body.tax_authority_status ? noteSaleNumber(REPORTED_SALE_NUMBERS, str(body.reference_no)) : []),
       // A twin that was made here goes by the other till's name from now on.
       { sql: 'DELETE FROM records WHERE record_table = ? AND key = ? AND uid <> ?', params: [table, key, uid] },
       {
@@ -143,9 +146,17 @@ async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known,
   );
 }
 
+/** In `app_kv`, before the name of an item that hasn't arrived yet or may come back, and of one that is made of it. */
+const WAITS = 'sync.material.';
+
 const ALSO_CLEARED: Partial<Record<RecordTable, readonly string[]>> = {
   products: [
     'DELETE FROM warehouses_products WHERE product_id = ?',
+    `INSERT OR REPLACE INTO app_kv (key, value)
+      SELECT '${WAITS}' || used.uid || ' ' || made.uid || ' ' || sort_order, json_object('item', made.uid, 'line', sort_order)
+      FROM product_bom_items CROSS JOIN records AS used ON used.record_table = 'products' AND used.key = raw_material_id
+        CROSS JOIN records AS made ON made.record_table = 'products' AND made.key = product_id
+      WHERE raw_material_id = ?`,
     'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?',
   ],
   categories: ['UPDATE products SET category_id = NULL WHERE category_id = ?'],
@@ -212,9 +223,6 @@ async function partsOf(keys: Keys, table: TableName, { parts = {} }: Pick<Part, 
   }
   return statements;
 }
-
-/** In `app_kv`, before the name of an item that hasn't arrived yet, and of one that is made of it. */
-const WAITS = 'sync.material.';
 
 /** Puts an item that has just arrived into the recipes that name it. */
 const findMaterial = (uid: string, key: number): SqlStatement[] => [
