@@ -27,7 +27,10 @@ it.each([
   const cloud = await startCloud({ path: join(folder, 'cloud.db'), tellOwner: () => undefined });
   const session = { ...JSON.parse(readFileSync(`${FOLDER}session.json`, 'utf8')), baseUrl: cloud.origin };
   const settings = structuredClone(HOST_DEFAULTS);
-  const tills = [new TestTill(session, undefined, { database: updated(first), settings }), new TestTill(session, undefined, { database: updated('second.db'), settings })];
+  const tills = [
+    new TestTill(session, undefined, { database: updated(first), settings }),
+    new TestTill(session, undefined, { database: updated('second.db'), settings }),
+  ];
   const fresh = new TestTill(session);
   const shown = JSON.parse(readFileSync(FOLDER + wanted, 'utf8'));
   expect(shownOf(await tills[0]!.books())).toEqual(shown);

@@ -52,8 +52,7 @@ const moved = (table: string, key: string, onlyFollows = '0') =>
   `UPDATE records SET version = max(version + 1, iif(${onlyFollows}, 0, ${NOW})) WHERE record_table = '${table}' AND key = ${key};`;
 
 const triggersOf = ([table, key]: (typeof TABLES)[number]): string => {
-  const when = (row: string, also?: string) =>
-    [QUIET, ALONE[table]?.(row), also].filter(Boolean).join(' AND ');
+  const when = (row: string, also?: string) => [QUIET, ALONE[table]?.(row), also].filter(Boolean).join(' AND ');
   return `
 CREATE TRIGGER records_${table}_made AFTER INSERT ON ${table} WHEN ${when('NEW')} BEGIN
   INSERT INTO records (uid, record_table, key, version)
@@ -141,4 +140,5 @@ INSERT OR IGNORE INTO records (uid, record_table, key, version, gone)
 SELECT ${BOOKS} || substr(key, length(rtrim(key, '0123456789')) + 1), iif(key GLOB '*products*', 'products', 'deposits'), value, 0, 1
 FROM app_kv WHERE key GLOB 'sync.formerKey.*' AND ${BOOKS} IS NOT NULL;`;
 
-export const NAME_RECORDS = TABLES.map(triggersOf).join('') + PART_TRIGGERS + TABLES.map(nameStored).join('') + NAME_GONE;
+export const NAME_RECORDS =
+  TABLES.map(triggersOf).join('') + PART_TRIGGERS + TABLES.map(nameStored).join('') + NAME_GONE;

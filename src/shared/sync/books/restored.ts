@@ -1,7 +1,7 @@
 // A restore puts earlier books in the place of later ones, which are attached as `replaced`. Both know each record by its
 // lasting name, so what goes back gets a new version, and the other tills hear of it like of any change.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { CLOUD_BOOKS_KEY } from '../../erp/write/itemTouch';
+import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { COMPARES } from './comparison';
 import { MARK } from './exchange';
 import { RECORD_TABLES } from './forms';
