@@ -2,7 +2,6 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import type { ItemInput } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';

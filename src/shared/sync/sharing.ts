@@ -86,8 +86,4 @@ export const isSyncedTable = (table: string): table is SyncedTable => Object.has
 /** How the deletion of a row is reported. Entries of loans, which `bank_go` also holds, have a type of their own. */
 export const deletionTypeOf = (table: SyncedTable): DeletedTavoType | undefined => SYNCED[table].deletedAs?.[0];
 
-/** The time of a row's latest edit. An account's time of change also moves with every entry. */
-export const editTimeOf = (table: SyncedTable): string | undefined =>
-  table === 'accounts' ? 'edited_at' : SYNCED[table].changedAt;
-
 export const keyOf = (table: TableName): string => (isSyncedTable(table) && SYNCED[table].key) || 'id';
