@@ -49,6 +49,13 @@ export interface DeletionSource {
   reference?: string;
 }
 
+/** For changes that give no record a new version. The triggers that do so look for a row in `taking_in`. */
+export const quietly = (statements: readonly SqlStatement[]): SqlStatement[] => [
+  { sql: 'INSERT INTO taking_in (id) VALUES (1)' },
+  ...statements,
+  { sql: 'DELETE FROM taking_in' },
+];
+
 /** Deletes one record and notes that for the cloud. What belongs to the record is its own area's to clear. */
 export async function deleteRecord(
   exec: ErpExecutor,

@@ -1,5 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { deleteRecord } from './deletions';
+import { deleteRecord, quietly } from './deletions';
 import { str } from '../../records/values';
 import type { WriteFields } from '../writeOp';
 import type { WriteHandlers } from './handler';
@@ -30,7 +30,7 @@ export const masterDataWrites: WriteHandlers<
     },
   ],
   deleteCategory: async ({ id }, { exec, createdBy }) => [
-    unlinkItems('category_id', id),
+    ...unlinkItems('category_id', id),
     ...(await deleteRecord(exec, 'category', id, createdBy)),
   ],
 
@@ -69,7 +69,7 @@ export const masterDataWrites: WriteHandlers<
     return [updateRow('brands', id, { name, last_updated: now() })];
   },
   deleteBrand: async ({ id }, { exec, createdBy }) => [
-    unlinkItems('brand', id),
+    ...unlinkItems('brand', id),
     ...(await deleteRecord(exec, 'brand', id, createdBy)),
   ],
 };
@@ -79,11 +79,17 @@ const UNIT_COLUMNS: ColumnsByField<WriteFields['createUnit'], 'units'> = {
   short: (code) => ({ code }),
 };
 
-/** Takes a category or brand off its items, and marks them as edited so that the cloud hears of it. */
-const unlinkItems = (column: 'category_id' | 'brand', id: number): SqlStatement => ({
-  sql: `UPDATE products SET ${column} = NULL, updated_at = ? WHERE ${column} = ?`,
-  params: [new Date().toISOString(), id],
-});
+/**
+ * Takes a category or brand off its items. Other tills do the same when they hear that it is gone, so none of this counts as
+ * an edit: it would undo that another till has given the item a new one.
+ */
+const unlinkItems = (column: 'category_id' | 'brand', id: number): SqlStatement[] =>
+  quietly([
+    {
+      sql: `UPDATE products SET ${column} = NULL, updated_at = ? WHERE ${column} = ?`,
+      params: [new Date().toISOString(), id],
+    },
+  ]);
 
 async function assertBrandNameFree(exec: ErpExecutor, name: string, ownId = 0): Promise<void> {
   const taken = await exec.query('SELECT id FROM brands WHERE name = ? COLLATE NOCASE AND id <> ?', [name, ownId]);

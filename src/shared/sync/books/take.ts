@@ -3,6 +3,7 @@ import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { encodePurchaseAllocations } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
+import { quietly } from '../../erp/write/deletions';
 import { keepPacks } from '../../erp/write/renamedUnits';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
@@ -11,7 +12,7 @@ import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
 import { makeRoom } from './room';
-import { bringBackEntries, isStillNeeded } from './stillNeeded';
+import { bringBackUses, isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
 
 /** The key in `app_kv` of the time at which these books went back to a backup. */
@@ -38,7 +39,8 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
       return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
   }
   // What was changed here is later, and goes up next.
-  if (known && known.version >= version) return exec.writeTx([noteTold(record)]);
+  if (known && known.version >= version)
+    return exec.writeTx([noteTold(record), ...(body || !isAlive(known) ? [] : bringBackUses(known, laterThan(version)))]);
   if (body) return store(exec, known, record, record);
   if (!known || !isAlive(known))
     return exec.writeTx([
@@ -52,7 +54,7 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
   if (version < (await wentBackAt(exec)) || (await isStillNeeded(exec, known)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
-      ...bringBackEntries(known, laterThan(version)),
+      ...bringBackUses(known, laterThan(version)),
     ]);
   return drop(exec, known, version);
 }
@@ -64,13 +66,6 @@ export const knownAs = async (exec: ErpExecutor, uid: string): Promise<Known | u
 
 const wentBackAt = async (exec: ErpExecutor): Promise<number> =>
   num((await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [WENT_BACK]))[0]?.value);
-
-/** While the row of this table is there, no trigger gives what is stored a version of this till. */
-const QUIETLY = (statements: readonly SqlStatement[]): SqlStatement[] => [
-  { sql: 'INSERT INTO taking_in (id) VALUES (1)' },
-  ...statements,
-  { sql: 'DELETE FROM taking_in' },
-];
 
 /** The service has this version of a record. */
 export const noteTold = (record: SharedRecord): SqlStatement => ({
@@ -101,7 +96,7 @@ async function store(
   await exec.writeTx([
     // Two tills may each have renamed one unit, and only the two names together change what a rate means.
     ...before,
-    ...QUIETLY([
+    ...quietly([
       ...names.reserved,
       ...along,
       ...room,
@@ -138,7 +133,7 @@ async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known,
   const [entry] =
     table === 'bank_go' ? await exec.query<{ a_id: number }>('SELECT a_id FROM bank_go WHERE id = ?', [key]) : [];
   await exec.writeTx(
-    QUIETLY([
+    quietly([
       ...book(table, key, -1),
       ...clearParts(table, key),
       ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
