@@ -93,7 +93,7 @@ function placeOf(store: CloudStore, shop: number, mark: string): number | undefi
     .prepare<[string], number>('SELECT began FROM lives WHERE rowid >= (SELECT rowid FROM lives WHERE life = ?) ORDER BY rowid LIMIT 2')
     .pluck()
     .all(life);
-  const isGiven = given !== undefined && holder === String(shop) && num(place) >= 0 && num(place) <= (next ?? Infinity);
+  const isGiven = given !== undefined && num(place) >= 0 && num(place) <= (next ?? Infinity);
   return isGiven ? num(place) : undefined;
 }
 

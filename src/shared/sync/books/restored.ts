@@ -6,7 +6,7 @@ import { COMPARES } from './comparison';
 import { MARK } from './exchange';
 import { RECORD_TABLES } from './forms';
 import { pack, type Known } from './pack';
-import { settleRoom } from './room';
+import { SETTLE_ROOM } from './room';
 import { bringBackEntries } from './stillNeeded';
 import { WENT_BACK, laterThan, take } from './take';
 
@@ -52,8 +52,7 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
   ])
     for (let start = 0; start < records.length; start += AT_ONCE)
       for (const record of await pack(replaced, records.slice(start, start + AT_ONCE))) await take(exec, record);
-  await settleRoom(exec);
-  await exec.writeTx(TAKE_OVER_TOLD);
+  await exec.writeTx([SETTLE_ROOM, ...TAKE_OVER_TOLD]);
 }
 
 /** Whether books have ever been shared with TAVO's own service. */
