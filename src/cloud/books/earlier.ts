@@ -55,7 +55,9 @@ class Conversion {
   }
 
   add(table: RecordTable, rows: readonly Earlier[]): true {
-    const put = this.store.prepare('INSERT OR IGNORE INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)');
+    const put = this.store.prepare(
+      'INSERT OR IGNORE INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)',
+    );
     const remove = this.store.prepare('DELETE FROM records WHERE id = ?1 OR parent = ?1');
     this.store.transaction(() => {
       for (const row of rows) {
@@ -76,8 +78,18 @@ class Conversion {
   private addRates({ id, stamp, fields }: Earlier, put: { run(...values: unknown[]): unknown }): void {
     const { conversions } = JSON.parse(fields) as Fields;
     for (const one of listOf(conversions)) {
-      const body = { big_unit_id: this.uidOf(id), small_unit_id: this.uidOf(one.base_unit), factor: num(one.operation_value) };
-      put.run(this.shop, `${this.uidOf(id)}/${num(one.base_unit)}`, 'unit_conversions', versionOf(stamp), JSON.stringify(body));
+      const body = {
+        big_unit_id: this.uidOf(id),
+        small_unit_id: this.uidOf(one.base_unit),
+        factor: num(one.operation_value),
+      };
+      put.run(
+        this.shop,
+        `${this.uidOf(id)}/${num(one.base_unit)}`,
+        'unit_conversions',
+        versionOf(stamp),
+        JSON.stringify(body),
+      );
     }
   }
 
@@ -149,7 +161,9 @@ class Conversion {
   }
 
   private childrenOf({ id }: Earlier): Earlier[] {
-    return this.store.prepare<[number], Earlier>('SELECT * FROM records WHERE parent = ? AND NOT gone ORDER BY id').all(id);
+    return this.store
+      .prepare<[number], Earlier>('SELECT * FROM records WHERE parent = ? AND NOT gone ORDER BY id')
+      .all(id);
   }
 
   private columnsOf(table: TableName, fields: Fields, names: Readonly<Record<string, RecordTable>> = {}): Body {

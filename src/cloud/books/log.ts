@@ -5,7 +5,6 @@ import { num, str } from '#shared/records/values';
 import { RECORDS_PATH, isRecord, type Later } from '#shared/sync/books/exchange';
 import { SERIES_PATH } from '#shared/sync/books/series';
 import type { SharedRecord } from '#shared/sync/books/pack';
-import type { ProtocolExtensions } from '#shared/sync/protocolExtensions';
 import { Refusal, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
 import { takeInEarlier } from './earlier';
@@ -42,8 +41,10 @@ export const LOG_SCHEMA = `
 `;
 
 /** The name of a shop's books at this service, which a sign-in tells. The first call makes it. */
-export function extensionsFor(store: CloudStore, shop: number): ProtocolExtensions {
-  const known = store.prepare<[number], ProtocolExtensions>('SELECT books_id FROM shops WHERE account_id = ?').get(shop);
+export function booksOf(store: CloudStore, shop: number): { books_id: string } {
+  const known = store
+    .prepare<[number], { books_id: string }>('SELECT books_id FROM shops WHERE account_id = ?')
+    .get(shop);
   if (known) return known;
   const books_id = randomUUID();
   store.prepare('INSERT INTO shops (account_id, books_id) VALUES (?, ?)').run(shop, books_id);
@@ -56,11 +57,14 @@ export function extensionsFor(store: CloudStore, shop: number): ProtocolExtensio
  */
 function seriesFor({ store, account, query }: CloudCall): { success: true; series: string } {
   const [shop, till, had] = [account?.id ?? 0, str(query.get('till')), query.get('had')];
-  const tills = store.prepare<[number], { till: string; series: string }>('SELECT till, series FROM tills WHERE shop = ?').all(shop);
+  const tills = store
+    .prepare<[number], { till: string; series: string }>('SELECT till, series FROM tills WHERE shop = ?')
+    .all(shop);
   const known = tills.find((one) => one.till === till);
   if (known) return { success: true, series: known.series };
   const isFree = (series: string): boolean => tills.every((one) => one.series !== series);
-  const series = had !== null && /^[B-Z]?$/.test(had) && isFree(had) ? had : SERIES.find(isFree) ?? `T${tills.length}`;
+  const series =
+    had !== null && /^[B-Z]?$/.test(had) && isFree(had) ? had : (SERIES.find(isFree) ?? `T${tills.length}`);
   store.prepare('INSERT INTO tills VALUES (?, ?, ?)').run(shop, till, series);
   return { success: true, series };
 }
@@ -90,7 +94,9 @@ function placeOf(store: CloudStore, shop: number, mark: string): number | undefi
   const [place = '', life = '', owner] = mark.split('.');
   if (num(owner) !== shop) return undefined;
   const [given, next] = store
-    .prepare<[string], number>('SELECT began FROM lives WHERE rowid >= (SELECT rowid FROM lives WHERE life = ?) ORDER BY rowid LIMIT 2')
+    .prepare<[string], number>(
+      'SELECT began FROM lives WHERE rowid >= (SELECT rowid FROM lives WHERE life = ?) ORDER BY rowid LIMIT 2',
+    )
     .pluck()
     .all(life);
   const isGiven = given !== undefined && num(place) >= 0 && num(place) <= (next ?? Infinity);

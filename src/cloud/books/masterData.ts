@@ -49,11 +49,20 @@ export const MASTER_DATA_ENDPOINTS: Endpoint[] = (Object.keys(LISTS) as RecordTa
 ]);
 
 /** Moves what follows from a record when another version takes its place. */
-export function tally(store: CloudStore, shop: number, table: RecordTable, before: Body | null, after: Body | null): void {
+export function tally(
+  store: CloudStore,
+  shop: number,
+  table: RecordTable,
+  before: Body | null,
+  after: Body | null,
+): void {
   const add = store.prepare(
     'INSERT INTO tallies VALUES (?, ?, ?) ON CONFLICT (shop, uid) DO UPDATE SET sum = sum + excluded.sum',
   );
-  for (const [body, sign] of [[before, -1], [after, 1]] as const)
+  for (const [body, sign] of [
+    [before, -1],
+    [after, 1],
+  ] as const)
     for (const [uid, amount] of body ? movesOf(table, body) : []) add.run(shop, uid, sign * amount);
 }
 
@@ -69,7 +78,8 @@ function entriesOf(store: CloudStore, shop: number, table: RecordTable): Entry[]
 function list({ store, account, query }: CloudCall, table: RecordTable): unknown {
   const shop = account?.id ?? 0;
   const entries = entriesOf(store, shop, table);
-  const size = query.has('page') || query.has('limit') ? Math.min(500, num(query.get('limit')) || PAGE) : entries.length;
+  const size =
+    query.has('page') || query.has('limit') ? Math.min(500, num(query.get('limit')) || PAGE) : entries.length;
   const page = Math.max(1, num(query.get('page')));
   const rows = entries.slice((page - 1) * size, page * size).map((entry) => shown(store, shop, table, entry));
   return pageAnswer(LISTS[table]?.rows ?? table, rows, Math.max(1, Math.ceil(entries.length / (size || 1))));
@@ -82,7 +92,10 @@ function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body 
     const value = body[column] === undefined ? usual : body[column];
     row[column] = names[column] && typeof value === 'string' ? idOf(store, shop, value) : value;
   }
-  const moved = store.prepare<[number, string], number>('SELECT sum FROM tallies WHERE shop = ? AND uid = ?').pluck().get(shop, uid);
+  const moved = store
+    .prepare<[number, string], number>('SELECT sum FROM tallies WHERE shop = ? AND uid = ?')
+    .pluck()
+    .get(shop, uid);
   const figure = num(body.beginning) + num(moved);
   if (table === 'accounts') row.a_balance = figure;
   if (table !== 'products') return row;
@@ -105,7 +118,10 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
   const known = entriesOf(store, shop, table).find(
     (one) =>
       one.uid === uid ||
-      (table !== 'companies' && table !== 'accounts' && isSameName(one.body.name, body.name) && one.body.code === body.code),
+      (table !== 'companies' &&
+        table !== 'accounts' &&
+        isSameName(one.body.name, body.name) &&
+        one.body.code === body.code),
   );
   if (!known) {
     const version = Date.now() * 1000;
@@ -117,8 +133,11 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
 
 function idOf(store: CloudStore, shop: number, uid: string): number {
   store.prepare('INSERT OR IGNORE INTO ids (shop, uid) VALUES (?, ?)').run(shop, uid);
-  return store.prepare<[number, string], number>('SELECT id FROM ids WHERE shop = ? AND uid = ?').pluck().get(shop, uid) ?? 0;
+  return (
+    store.prepare<[number, string], number>('SELECT id FROM ids WHERE shop = ? AND uid = ?').pluck().get(shop, uid) ?? 0
+  );
 }
 
 const uidOf = (store: CloudStore, shop: number, id: number): string | null =>
-  store.prepare<[number, number], string>('SELECT uid FROM ids WHERE shop = ? AND id = ?').pluck().get(shop, id) ?? null;
+  store.prepare<[number, number], string>('SELECT uid FROM ids WHERE shop = ? AND id = ?').pluck().get(shop, id) ??
+  null;

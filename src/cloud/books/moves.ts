@@ -12,14 +12,17 @@ export function movesOf(table: RecordTable, body: Body): [uid: string, amount: n
   const entries = table === 'bank_go' ? [body, ...legs] : legs;
   const lines = [...bodiesIn(body.sale_items), ...bodiesIn(body.purchase_items)];
   const sign = { sales: status === SALE_STATUS.return ? 1 : -1, purchases: status === PURCHASE_STATUS.return ? -1 : 1 };
-  const direction = table === 'sales' || table === 'purchases' ? (status === SALE_STATUS.proforma ? 0 : sign[table]) : 0;
+  const direction =
+    table === 'sales' || table === 'purchases' ? (status === SALE_STATUS.proforma ? 0 : sign[table]) : 0;
   return [
     ...entries.map((entry): [string, number] => [str(entry.a_id), num(entry.price)]),
-    ...lines.map((line): [string, number] => [str(line.product_id), direction * num(line.base_quantity ?? line.quantity)]),
+    ...lines.map((line): [string, number] => [
+      str(line.product_id),
+      direction * num(line.base_quantity ?? line.quantity),
+    ]),
     ...bodiesIn(body.adjustment_items).map((line): [string, number] => [
       str(line.product_id),
       line.type === 'subtraction' ? -Math.abs(num(line.quantity)) : num(line.quantity),
     ]),
   ];
 }
-

@@ -97,10 +97,13 @@ function roleName(roster: Roster, role: string): string | null {
   return name || (/^role_/.test(role) ? null : role);
 }
 
-export type NewPassword = { hash: string } | 'too short';
+type NewPassword = { hash: string } | 'too short';
 
 /** None when the user keeps the password that they have. */
-export async function newPasswordOf(roster: Roster, { password: typed, ...user }: Fields): Promise<NewPassword | undefined> {
+export async function newPasswordOf(
+  roster: Roster,
+  { password: typed, ...user }: Fields,
+): Promise<NewPassword | undefined> {
   const password = str(typed);
   if (password === '') return undefined;
   if (password.length < SHORTEST_STAFF_PASSWORD) return 'too short';

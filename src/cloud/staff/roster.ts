@@ -42,7 +42,8 @@ export function takeInEarlierStaff(store: CloudStore): void {
 
 const KEPT = ['name', 'phone', 'role', 'username', 'description', 'local_id', 'permissions'];
 
-const pick = (sent: Fields): Fields => Object.fromEntries(Object.entries(sent).filter(([field]) => KEPT.includes(field)));
+const pick = (sent: Fields): Fields =>
+  Object.fromEntries(Object.entries(sent).filter(([field]) => KEPT.includes(field)));
 
 type Stored = Omit<Member, 'fields'> & { fields: string };
 const read = ({ fields, ...member }: Stored): Member => ({ ...member, fields: record(JSON.parse(fields)) });

@@ -192,7 +192,9 @@ describe('a service that gives records ids of its own', () => {
     await runPush(cloud.run);
     db.close();
     return cloud.sent.flatMap(({ to, records }) =>
-      records.map(({ id, del_id, product_id, name }) => [to, id ?? del_id ?? product_id, name].filter(Boolean).join(' ')),
+      records.map(({ id, del_id, product_id, name }) =>
+        [to, id ?? del_id ?? product_id, name].filter(Boolean).join(' '),
+      ),
     );
   };
 

@@ -82,7 +82,8 @@ export async function settleLaterChanges({ answer, ...exchange }: Exchange & { a
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
     if (isInformed) await keepStaff(exec);
-    if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced))) await exec.writeTx(markRestoredRows());
+    if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
+      await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME]);
     return false;
   });

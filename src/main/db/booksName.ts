@@ -6,7 +6,9 @@ const KEY = 'books.name';
 export async function nameOfBooks(exec: ErpExecutor): Promise<string> {
   const read = () => exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [KEY]);
   if ((await read()).length === 0)
-    await exec.writeTx([{ sql: 'INSERT INTO app_kv (key, value) VALUES (?, lower(hex(randomblob(16))))', params: [KEY] }]);
+    await exec.writeTx([
+      { sql: 'INSERT INTO app_kv (key, value) VALUES (?, lower(hex(randomblob(16))))', params: [KEY] },
+    ]);
   return (await read())[0]?.value ?? '';
 }
 

@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { brotliDecompressSync } from 'node:zlib';
 import Database from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { startCloud } from '#cloud/server';
@@ -9,9 +10,13 @@ import { bringUpToDate } from '../db/database';
 import { shownOf } from './testShown';
 import { TestTill, untilQuiet } from './testTills';
 
-const FOLDER = '/work/w/earlier/';
+/** What version 0055 has stored of one shop: its service, two tills, and the first one again with work that isn't sent. */
+const stored = (name: string): Buffer => readFileSync(new URL(`earlier/${name}`, import.meta.url));
+const database = (name: string): Buffer => brotliDecompressSync(stored(`${name}.db.br`));
+const read = (name: string) => JSON.parse(stored(`${name}.json`).toString());
+
 const updated = (name: string): Buffer => {
-  const db = new Database(readFileSync(FOLDER + name));
+  const db = new Database(database(name));
   bringUpToDate(db, { info: () => undefined, warn: () => undefined });
   const image = db.serialize();
   db.close();
@@ -19,19 +24,22 @@ const updated = (name: string): Buffer => {
 };
 
 it.each([
-  ['in step', 'first.db', 'shown.json'],
-  ['with unsent work', 'firstUnsent.db', 'unsent.json'],
+  ['in step', 'first', 'shown'],
+  ['with unsent work', 'firstUnsent', 'unsent'],
 ])('goes on with books of the version before, %s', { timeout: 60000 }, async (_case, first, wanted) => {
   const folder = mkdtempSync(join(tmpdir(), 'tavo-earlier-'));
-  writeFileSync(join(folder, 'cloud.db'), readFileSync(`${FOLDER}cloud.db`));
+  writeFileSync(join(folder, 'cloud.db'), database('cloud'));
   const cloud = await startCloud({ path: join(folder, 'cloud.db'), tellOwner: () => undefined });
-  const session = { ...JSON.parse(readFileSync(`${FOLDER}session.json`, 'utf8')), baseUrl: cloud.origin };
+  const session = { ...read('session'), baseUrl: cloud.origin };
   const settings = structuredClone(HOST_DEFAULTS);
-  const tills = [new TestTill(session, undefined, { database: updated(first), settings }), new TestTill(session, undefined, { database: updated('second.db'), settings })];
+  const tills = [
+    new TestTill(session, undefined, { database: updated(first), settings }),
+    new TestTill(session, undefined, { database: updated('second'), settings }),
+  ];
   const fresh = new TestTill(session);
-  const shown = JSON.parse(readFileSync(FOLDER + wanted, 'utf8'));
+  const shown = read(wanted);
   expect(shownOf(await tills[0]!.books())).toEqual(shown);
-  if (first === 'first.db') {
+  if (first === 'first') {
     await fresh.sync();
     expect(shownOf(await fresh.books()), 'from the service alone').toEqual(shown);
   }

@@ -252,7 +252,10 @@ describe('two tills that go back to their own backups', () => {
     if (syncsBetween) await untilQuiet(front, back);
     await back.restore(late);
     await expectEverywhere({
-      ledger: [{ ref: 'INV-1', total: 100 }, { ref: 'INV-2', total: 200 }],
+      ledger: [
+        { ref: 'INV-1', total: 100 },
+        { ref: 'INV-2', total: 200 },
+      ],
       parties: [{ name: 'Asif' }, { name: 'Bilal', balance: 300 }],
       items: [{ name: 'Soap', stock: 47 }],
     });

@@ -14,9 +14,8 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject, mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
-import { extensionsOf } from '#shared/sync/protocolExtensions';
+import { cloudBooksIn } from '#shared/sync/cloudBooks';
 import { apiFetch } from '#shared/sync/client';
-import { noteDevice } from '#shared/sync/firstDevice';
 import type { SyncSession, SyncStatus } from '#shared/sync/status';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { settleLaterChanges } from '../backup/laterChanges';
@@ -79,7 +78,7 @@ export async function startTestService(): Promise<TestService> {
       const key = isPlainObject(registered) && registered.registration_key;
       const answer = await ask('/api/validate-otp', { otp_code: code, registration_key: key });
       if (!isPlainObject(answer)) throw new Error('The service signed nobody in.');
-      return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: extensionsOf(answer)?.books_id };
+      return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: cloudBooksIn(answer) };
     },
   };
   return service;
@@ -89,7 +88,6 @@ export async function startTestService(): Promise<TestService> {
 export async function openTwoTills(service: TestService): Promise<[TestTill, TestTill]> {
   const session = await service.openShop();
   const [front, back] = [new TestTill(session), new TestTill(session)];
-  await front.begin();
   await front.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
   await front.write({ kind: 'createParty', form: { name: 'Bilal' } });
   await untilQuiet(front, back);
@@ -151,11 +149,6 @@ export class TestTill {
     this.settings = backup?.settings ?? structuredClone<HostSettings>(HOST_DEFAULTS);
     this.host = this.start();
     this.staff = openStaff({ erp: this.erp, engine: this.host.engine, secrets: this.secrets, log: this.log });
-  }
-
-  /** The program's first step with its books. */
-  begin(): Promise<void> {
-    return noteDevice(this.erp.executor, this.deviceId);
   }
 
   backUp(): Backup {
@@ -253,10 +246,6 @@ export class TestTill {
       log: this.log,
       addresses: { apiBaseUrl: '', cloudApiBaseUrl: '', cloudApiKey: '' },
       deviceId: this.deviceId,
-      series: {
-        getSeries: () => this.series,
-        setSeries: async (series) => void (this.settings = mergeIn(this.settings, { sync: { series } })),
-      },
       images: { readImage: async () => null, hasImage: async () => true, keepImage: async () => undefined },
       readPassword: (name) => readStaffPassword(this.secrets, name),
       steps: this.steps,

@@ -100,7 +100,10 @@ const UNTROUBLED = {
 } satisfies Partial<Sync>;
 
 /** A part of the shop that is replaced in the middle of business. */
-const exchange = fc.record({ exchanges: fc.constantFrom('the service', 'the service for a while', 'a computer'), at: side });
+const exchange = fc.record({
+  exchanges: fc.constantFrom('the service', 'the service for a while', 'a computer'),
+  at: side,
+});
 type Exchange = typeof exchange extends fc.Arbitrary<infer One> ? One : never;
 
 const step = fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arbitrary: sync });
@@ -349,7 +352,6 @@ function restoring() {
     inShop(service, { deeds: THEMES[theme] }, async (shop, fresh) => {
       const [first, second] = shop.tills;
       const live = (steps: typeof before) => shop.live(steps.map(staysIn));
-      await first.begin();
       await shop.setUp('shared');
       await live(before);
       await untilQuiet(first, second);
@@ -393,7 +395,6 @@ function keeping() {
       let [first] = shop.tills;
       const [, second] = shop.tills;
       const live = (steps: typeof before) => shop.live(steps.map(staysIn));
-      await first.begin();
       await shop.setUp('shared');
       await live(before);
       await untilQuiet(first, second);
@@ -410,7 +411,6 @@ function keeping() {
       else if (place !== 'damaged books') {
         first.db.close();
         shop.tills[0] = first = new TestTill(first.session);
-        await first.begin();
       }
       if (place !== 'a new computer') await untilQuiet(first, second);
       await first.restore(backup, { areDamaged: place === 'damaged books', answer: 'keep' });
@@ -452,7 +452,6 @@ function losing() {
       const [first, second] = shop.tills;
       const live = (steps: typeof before) => shop.live(steps.map(staysIn));
       const shown = async (till: TestTill) => shownOf(await till.books());
-      for (const till of shop.tills) await till.begin();
       await shop.setUp('shared');
       await live(before);
       await untilQuiet(first, second);
@@ -490,7 +489,6 @@ function sharing() {
       const { before, unsent, after, isSent, restore, troubled } = lived;
       const { tills } = shop;
       const [first, second] = tills;
-      for (const till of tills) await till.begin();
       await shop.setUp('shared');
       await shop.live(before.map(staysIn));
       await untilQuiet(...tills);

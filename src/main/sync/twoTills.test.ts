@@ -2,7 +2,6 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import type { ItemInput } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
@@ -50,7 +49,6 @@ it('keeps both sales when two tills sell INV-1 offline, under the same numbers o
 });
 
 it('counts a sale once that the first till still sent after the backup from which another one starts', async () => {
-  await front.begin();
   await post(front, 'sale-invoices', { ref: 'INV-0' });
   await front.sync();
   await post(front, 'sale-invoices', { total: 300 });
@@ -58,7 +56,6 @@ it('counts a sale once that the first till still sent after the backup from whic
   const backup = front.backUp();
   await front.sync();
   const restored = new TestTill(front.session, undefined, backup);
-  await restored.begin();
   await post(restored, 'sale-invoices', { ref: 'INV-2', total: 500 });
   await post(front, 'sale-invoices', { ref: 'INV-3', total: 700 });
   await untilQuiet(front, restored);
@@ -135,10 +132,7 @@ it('counts only the money that was paid with an edited bill once another till ha
 
 it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
   ['the bill came back and its payment did not', (pay) => pay(400).then(() => front.sync(refusingAllSent))],
-  [
-    'its payment came back and the bill did not',
-    (pay) => pay(400).then(() => front.sync(refusingAllSent)),
-  ],
+  ['its payment came back and the bill did not', (pay) => pay(400).then(() => front.sync(refusingAllSent))],
   [
     'another payment waits to be sent',
     async (pay) => {
@@ -190,20 +184,17 @@ it('adds the second cheque, and drops the note, on the till that knows the sale 
 it.each([
   ['sale-invoices', 45],
   ['purchase-bills', 55],
-] as const)(
-  "keeps a refused edit of %s when the pull brings the document's first form",
-  async (docKey, stock) => {
-    await post(front, docKey, { total: 300 });
-    await front.sync(downAfterSending());
-    await post(front, docKey, { total: 500 }, await documentOf(front, 300));
-    await front.sync(refusingAllSent);
-    expect((await shown(front)).ledger.map(({ total }) => total)).toEqual([500]);
-    await untilQuiet(front, back);
-    const { ledger, items } = await shown(back);
-    expect([ledger.map(({ ref, total }) => [ref, total]), items[0]?.stock]).toEqual([[['INV-1', 500]], stock]);
-    expect(await shown(front)).toEqual(await shown(back));
-  },
-);
+] as const)("keeps a refused edit of %s when the pull brings the document's first form", async (docKey, stock) => {
+  await post(front, docKey, { total: 300 });
+  await front.sync(downAfterSending());
+  await post(front, docKey, { total: 500 }, await documentOf(front, 300));
+  await front.sync(refusingAllSent);
+  expect((await shown(front)).ledger.map(({ total }) => total)).toEqual([500]);
+  await untilQuiet(front, back);
+  const { ledger, items } = await shown(back);
+  expect([ledger.map(({ ref, total }) => [ref, total]), items[0]?.stock]).toEqual([[['INV-1', 500]], stock]);
+  expect(await shown(front)).toEqual(await shown(back));
+});
 
 it.each<[string, (till: TestTill) => Promise<unknown>]>([
   ['adjusts its stock', (till) => till.write({ kind: 'adjustStock', itemId: 1, delta: 5 })],
@@ -270,9 +261,7 @@ describe("two tills' edits of one record", () => {
   });
 
   it('both hold on a till and on one that was set up with a copy of its data', async () => {
-    await front.begin();
     const copy = new TestTill(front.session, undefined, front.backUp());
-    await copy.begin();
     await change(front, { salePrice: 120 });
     await change(copy, { name: 'Soap bar' });
     await untilQuiet(front, copy);
@@ -522,15 +511,7 @@ describe('two tills that were each used alone before they met', () => {
       100,
       ['Tea: its stock is now 100, and was 50 on this till'],
     ],
-    [
-      'bills alone on both',
-      0,
-      [['buys', 20]],
-      0,
-      [['buys', 30]],
-      50,
-      [],
-    ],
+    ['bills alone on both', 0, [['buys', 20]], 0, [['buys', 30]], 50, []],
     [
       'different counts by adjustments',
       50,

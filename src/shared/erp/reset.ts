@@ -15,7 +15,9 @@ export async function resetAll(exec: ErpExecutor): Promise<void> {
     .filter(({ name }) => !RESET_EXCLUDED_TABLES.includes(name))
     .map(({ name }) => ({ sql: `DELETE FROM "${name.replaceAll('"', '""')}"` }));
   // A table with a trigger on its deletions is emptied row by row, which takes many times as long.
-  const triggers = await exec.query<{ name: string; sql: string }>("SELECT name, sql FROM sqlite_master WHERE type = 'trigger'");
+  const triggers = await exec.query<{ name: string; sql: string }>(
+    "SELECT name, sql FROM sqlite_master WHERE type = 'trigger'",
+  );
   await exec.writeTx([
     // Rows point at each other, so that is checked only once all are gone.
     { sql: 'PRAGMA defer_foreign_keys = ON' },

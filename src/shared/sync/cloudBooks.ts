@@ -1,7 +1,17 @@
-// A cloud id means something only to the service that issued it.
+// Which books at which service these sync with. Only TAVO's own service names them.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
-import { CLOUD_BOOKS_KEY } from '../erp/write/itemTouch';
+import { CLOUD_BOOKS_KEY } from '../erp/write/stock';
+import { isPlainObject } from '../settings/merge';
 import { SYNCED } from './sharing';
+
+/** The name of the shop's books in the answer to a sign-in, the same for owner and staff. */
+export function cloudBooksIn(answer: object): string | undefined {
+  const { books_id } = {
+    books_id: undefined,
+    ...('sync_additions' in answer && isPlainObject(answer.sync_additions) && answer.sync_additions),
+  };
+  return typeof books_id === 'string' && books_id !== '' ? books_id : undefined;
+}
 
 /**
  * Notes which books at TAVO's own service these sync with; null for any other service, which then gets all rows as new ones.

@@ -56,7 +56,7 @@ export class Cycle {
           this.assertGoing();
           return work(exec);
         }),
-      knowsExtensions: Boolean(session.cloudBooks),
+      isOwnService: Boolean(session.cloudBooks),
       deviceId: device.deviceId,
       baseUrl: device.credentialsOf(session).baseUrl,
       ...device.images,

@@ -40,8 +40,11 @@ function markRows(table: SyncedTable): string[] {
         ${table === 'quotes' ? `, lines_edited = iif(${isSame}, known.lines_edited, 1)` : ''}
       FROM ${both} CROSS JOIN replaced.${table} AS known ON known.${key} = theirs.key
       WHERE own.${isRecord} AND own.key = ${table}.${key}`,
-    ...reportDeleted(table, `remote_id IS NOT NULL AND ${key} IN (SELECT key FROM replaced.records WHERE ${isRecord})
-      AND ${key} NOT IN (SELECT theirs.key FROM ${both} WHERE own.${isRecord})`),
+    ...reportDeleted(
+      table,
+      `remote_id IS NOT NULL AND ${key} IN (SELECT key FROM replaced.records WHERE ${isRecord})
+      AND ${key} NOT IN (SELECT theirs.key FROM ${both} WHERE own.${isRecord})`,
+    ),
   ];
 }
 
@@ -54,7 +57,9 @@ const PARTS = [
 
 /** Those of a record that is the same in both books stand in the same order there. */
 function markParts({ table, of, owner, only }: (typeof PARTS)[number]): string[] {
-  const partsIn = (books: string) => `(SELECT ${table}.*, uid, version, row_number() OVER (PARTITION BY uid ORDER BY id) AS place
+  const partsIn = (
+    books: string,
+  ) => `(SELECT ${table}.*, uid, version, row_number() OVER (PARTITION BY uid ORDER BY id) AS place
     FROM ${books}.${table} CROSS JOIN ${books}.records ON record_table = '${owner}' AND records.key = ${table}.${of} WHERE ${only})`;
   return [
     `UPDATE main.${table} SET sync = 0, remote_id = NULL WHERE id IN (SELECT id FROM ${partsIn('main')})`,
@@ -69,7 +74,8 @@ function reportDeleted(table: SyncedTable, where: string): string[] {
   const type = deletionTypeOf(table);
   if (!type) return [];
   const source: DeletionSource | null = DELETED_TAVO_SOURCE[type];
-  const ownType = table === 'bank_go' ? `iif(type = 0 OR ${LOAN_SETTLEMENT_PENDING}, ${DELETED_TAVO_TYPE.loanTxn}, ${type})` : type;
+  const ownType =
+    table === 'bank_go' ? `iif(type = 0 OR ${LOAN_SETTLEMENT_PENDING}, ${DELETED_TAVO_TYPE.loanTxn}, ${type})` : type;
   const rows = `FROM replaced.${table} WHERE ${where}`;
   return [
     `INSERT INTO main.deleted_tavo (user_id, del_id, type, reference)

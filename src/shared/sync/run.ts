@@ -19,8 +19,8 @@ export interface SyncRun extends Cursors {
    * waits meanwhile, so a turn takes a page of rows at most.
    */
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
-  /** Whether the service said at sign-in that it knows `client_uid` and the other protocol extensions. */
-  readonly knowsExtensions: boolean;
+  /** Whether the service is TAVO's own, which shares the whole books. */
+  readonly isOwnService: boolean;
   /** Tells this installation from the shop's other tills. */
   readonly deviceId: string;
   /** The series in which this computer numbers its documents; undefined until a service has given it one. */

@@ -2,29 +2,25 @@ import type { SyncSteps } from './engine';
 import { countDue, shareBooks } from './books/exchange';
 import { sharePictures } from './books/pictures';
 import { askForSeries } from './books/series';
-import { pullMasterData, runFeed, runPull } from './pull';
-import { pullSharedUsers, CUSTOM_ROLES } from './pull/staff';
-import { pullEntity } from './pull/pullEntity';
-import { countPending, countWebPendingSync, runPlainPush, runPush, runTasks } from './push';
-import { STAFF_TASKS } from './push/staff';
+import { pullMasterData, pullStaff, runFeed, runPull } from './pull';
+import { countPending, countPendingStaff, countWebPendingSync, pushStaff, runPlainPush, runPush } from './push';
 import { linkedCloudBooks } from './cloudBooks';
 
 /** The cycle of a program with a host. */
 export const SYNC_STEPS: SyncSteps = {
-  numberSales: async (run) => (run.knowsExtensions ? askForSeries(run) : undefined),
-  feed: async (run) => (run.knowsExtensions ? undefined : runFeed(run)),
+  numberSales: async (run) => (run.isOwnService ? askForSeries(run) : undefined),
+  feed: async (run) => (run.isOwnService ? undefined : runFeed(run)),
   push: async (run) => {
-    if (!run.knowsExtensions) return runPush(run);
+    if (!run.isOwnService) return runPush(run);
     await shareBooks(run);
     await sharePictures(run);
-    await runTasks(STAFF_TASKS, run);
+    await pushStaff(run);
   },
-  async pull(run) {
-    if (!run.knowsExtensions) return runPull(run);
-    await pullEntity(run, CUSTOM_ROLES);
-    await pullSharedUsers(run);
-  },
-  countPending: async (exec) => ((await linkedCloudBooks(exec)) === null ? countPending(exec) : countDue(exec)),
+  pull: async (run) => (run.isOwnService ? pullStaff(run) : runPull(run)),
+  countPending: async (exec) =>
+    (await linkedCloudBooks(exec)) === null
+      ? countPending(exec)
+      : (await countDue(exec)) + (await countPendingStaff(exec)),
 };
 
 /** The cycle of the browser build and the phone, which share master data only. */

@@ -80,13 +80,6 @@ export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, r
   return (await exec.query(sql, [remoteId])).length > 0;
 }
 
-/** Whether any deletion of such a row hasn't been sent yet. That of an edited document goes with the new one. */
-export async function isAnyDeletionWaiting(exec: ErpExecutor, table: SyncedTable): Promise<boolean> {
-  const { deletedAs = [] } = SYNCED[table];
-  const sql = `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND replaced_by IS NULL AND +type IN (${deletedAs.join(', ')}) LIMIT 1`;
-  return (await exec.query(sql)).length > 0;
-}
-
 /**
  * Marks the money legs as sent that went up with their owner. Those of a purchase go with its payments, which are sent
  * by themselves.

@@ -1,5 +1,4 @@
 // Gives each record that tills share its lasting name, and a version that moves with every change.
-import { DELETED_TAVO_SOURCE } from '../../erp/write/deletions';
 
 /** In microseconds, whose last digits are chance: two tills hardly ever give the same one. */
 const NOW = "(CAST(unixepoch('subsec') * 1000 AS INTEGER) * 1000 + abs(random() % 1000))";
@@ -52,8 +51,7 @@ const moved = (table: string, key: string, onlyFollows = '0') =>
   `UPDATE records SET version = max(version + 1, iif(${onlyFollows}, 0, ${NOW})) WHERE record_table = '${table}' AND key = ${key};`;
 
 const triggersOf = ([table, key]: (typeof TABLES)[number]): string => {
-  const when = (row: string, also?: string) =>
-    [QUIET, ALONE[table]?.(row), also].filter(Boolean).join(' AND ');
+  const when = (row: string, also?: string) => [QUIET, ALONE[table]?.(row), also].filter(Boolean).join(' AND ');
   return `
 CREATE TRIGGER records_${table}_made AFTER INSERT ON ${table} WHEN ${when('NEW')} BEGIN
   INSERT INTO records (uid, record_table, key, version)
@@ -133,12 +131,13 @@ WHERE ${ALONE[table]?.(table) ?? 1} AND NOT EXISTS (
 /** What was deleted and never reported, and the keys that printed numbers of emptied books were made from. */
 const NAME_GONE = `
 INSERT OR IGNORE INTO records (uid, record_table, version, gone)
-SELECT ${BOOKS} || del_id, CASE type ${Object.entries(DELETED_TAVO_SOURCE)
-  .flatMap(([type, source]) => (source ? `WHEN ${type} THEN '${source.table}'` : []))
-  .join(' ')} END, ${NOW}, 1
+SELECT ${BOOKS} || del_id, CASE type WHEN 1 THEN 'sales' WHEN 2 THEN 'products' WHEN 3 THEN 'purchases' WHEN 4 THEN 'payments'
+  WHEN 5 THEN 'quotes' WHEN 6 THEN 'companies' WHEN 7 THEN 'deposits' WHEN 8 THEN 'expenses' WHEN 9 THEN 'expense_categories'
+  WHEN 10 THEN 'accounts' WHEN 11 THEN 'brands' WHEN 15 THEN 'categories' ELSE 'bank_go' END, ${NOW}, 1
 FROM deleted_tavo WHERE sync = 0 AND del_id > 0 AND type <> 14 AND replaced_by IS NULL AND ${BOOKS} IS NOT NULL;
 INSERT OR IGNORE INTO records (uid, record_table, key, version, gone)
 SELECT ${BOOKS} || substr(key, length(rtrim(key, '0123456789')) + 1), iif(key GLOB '*products*', 'products', 'deposits'), value, 0, 1
 FROM app_kv WHERE key GLOB 'sync.formerKey.*' AND ${BOOKS} IS NOT NULL;`;
 
-export const NAME_RECORDS = TABLES.map(triggersOf).join('') + PART_TRIGGERS + TABLES.map(nameStored).join('') + NAME_GONE;
+export const NAME_RECORDS =
+  TABLES.map(triggersOf).join('') + PART_TRIGGERS + TABLES.map(nameStored).join('') + NAME_GONE;

@@ -3,7 +3,6 @@ import { deleteRecord } from './deletions';
 import { str } from '../../records/values';
 import type { WriteFields } from '../writeOp';
 import type { WriteHandlers } from './handler';
-import { touchOfItem } from './itemTouch';
 import { keepPacks } from './renamedUnits';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
@@ -81,13 +80,10 @@ const UNIT_COLUMNS: ColumnsByField<WriteFields['createUnit'], 'units'> = {
 };
 
 /** Takes a category or brand off its items, and marks them as edited so that the cloud hears of it. */
-function unlinkItems(column: 'category_id' | 'brand', id: number): SqlStatement {
-  const time = touchOfItem();
-  return {
-    sql: `UPDATE products SET ${column} = NULL, updated_at = ${time.sql} WHERE ${column} = ?`,
-    params: [...time.params, id],
-  };
-}
+const unlinkItems = (column: 'category_id' | 'brand', id: number): SqlStatement => ({
+  sql: `UPDATE products SET ${column} = NULL, updated_at = ? WHERE ${column} = ?`,
+  params: [new Date().toISOString(), id],
+});
 
 async function assertBrandNameFree(exec: ErpExecutor, name: string, ownId = 0): Promise<void> {
   const taken = await exec.query('SELECT id FROM brands WHERE name = ? COLLATE NOCASE AND id <> ?', [name, ownId]);

@@ -7,7 +7,6 @@ import { tellingName } from '../../rules/unitNames';
 import { unitFactor, type Units, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 import { rowsFor, type Stored } from '../read/columns';
-import { CLOUD_BOOKS_KEY } from './itemTouch';
 import type { Keys } from '../read/reading';
 
 /** Books a change of an item's stock, which stops at `lowest` if that is given. */
@@ -49,6 +48,9 @@ export async function moveStockOfLines(
     moveStock(itemId, sign * baseQty, belowZero && (belowZero.get(itemId) ?? 0)),
   );
 }
+
+/** The key in `app_kv` for the name of the books at TAVO's own service that these are a copy of. */
+export const CLOUD_BOOKS_KEY = 'sync.cloudBooks';
 
 const isShared = async (exec: ErpExecutor): Promise<boolean> =>
   (await exec.query('SELECT 1 FROM app_kv WHERE key = ?', [CLOUD_BOOKS_KEY])).length > 0;

@@ -44,7 +44,8 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
   );
   if (changed.length === 0) return;
   const lines = changed.flatMap(({ name, before, now }) => {
-    const [[was, hadCodes], [is, hasCodes]]: [unknown[], string[]][] = [JSON.parse(before), JSON.parse(now)];
+    const [was, hadCodes] = JSON.parse(before) as [unknown[], string[]];
+    const [is, hasCodes] = JSON.parse(now) as [unknown[], string[]];
     const told = [
       ...Object.keys(FIGURES).flatMap((called, at) =>
         was[at] && was[at] !== is[at]

@@ -7,10 +7,10 @@ import { CycleEnded, type SyncRun } from '../run';
 import { FORGET_COMPARISON, holdAgainst, isComparisonDue } from './comparison';
 import { tellDifferences } from './differences';
 import { keepCategories, priceFromBills, settleCounts } from './figures';
-import { RECORD_TABLES, isRecordTable, type RecordTable } from './forms';
+import { RECORD_TABLES, isRecordTable } from './forms';
 import { noteSent } from './merge';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
-import { HAS_MADE_ROOM, SETTLE_ROOM } from './room';
+import { settleRoom } from './room';
 import { noteTold, take } from './take';
 
 /** The calls of the service. */
@@ -56,11 +56,13 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
     // From now on nothing counts as told, but where edits began is still known.
-    if (later.anew) await run.inTurn((exec) => exec.writeTx([{ sql: 'UPDATE records SET told = -abs(told) WHERE told > 0' }]));
+    if (later.anew)
+      await run.inTurn((exec) => exec.writeTx([{ sql: 'UPDATE records SET told = -abs(told) WHERE told > 0' }]));
     for (let start = 0; start < later.records.length; start += AT_ONCE) {
       const some = later.records.slice(start, start + AT_ONCE);
       await run.inTurn(async (exec) => {
-        for (const record of some) isKept = (await takeOne(run, exec, record, isCompared ? holdAgainst : take)) && isKept;
+        for (const record of some)
+          isKept = (await takeOne(run, exec, record, isCompared ? holdAgainst : take)) && isKept;
       });
     }
     const notes = [
@@ -71,7 +73,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     after = later.mark;
     if (later.more) continue;
     await run.inTurn(async (exec) => {
-      if ((await exec.query(HAS_MADE_ROOM)).length > 0) await exec.writeTx([SETTLE_ROOM]);
+      await settleRoom(exec);
       await keepCategories(exec);
       await priceFromBills(exec);
       await tellDifferences(exec);
@@ -152,7 +154,9 @@ export const FORGET_MARK: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = 
 
 function readLater(answer: unknown): Later {
   if (!isPlainObject(answer) || !Array.isArray(answer.records) || typeof answer.mark !== 'string')
-    throw new Error('The service gave an answer that TAVO can’t read. Update TAVO on the computer that runs the service.');
+    throw new Error(
+      'The service gave an answer that TAVO can’t read. Update TAVO on the computer that runs the service.',
+    );
   return {
     records: answer.records.filter(isRecord),
     mark: answer.mark,
@@ -175,7 +179,6 @@ export const isRecord = (value: unknown): value is SharedRecord =>
 const isBody = (value: unknown): value is Body =>
   isPlainObject(value) &&
   Object.values(value).every(
-    (one) => one === null || typeof one === 'string' || typeof one === 'number' || (Array.isArray(one) && one.every(isBody)),
+    (one) =>
+      one === null || typeof one === 'string' || typeof one === 'number' || (Array.isArray(one) && one.every(isBody)),
   );
-
-export type { RecordTable };

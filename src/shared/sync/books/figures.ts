@@ -147,7 +147,9 @@ export async function keepCategories(exec: ErpExecutor): Promise<void> {
       AND EXISTS (SELECT 1 FROM expenses WHERE category_id = key)`,
   );
   if (wanted.length > 0)
-    await exec.writeTx(wanted.map(({ key, base }) => insertRow('expense_categories', { id: key, name: base, code: base })));
+    await exec.writeTx(
+      wanted.map(({ key, base }) => insertRow('expense_categories', { id: key, name: base, code: base })),
+    );
 }
 
 /**

@@ -41,7 +41,9 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const base = isFromSent && sent.body ? sent.body : told;
   const joined: Body = { ...body };
   let isOtherwise = false;
-  const fields = new Set([own, body, base].flatMap((one) => Object.keys(one)).filter((field) => !NO_FIELDS.includes(field)));
+  const fields = new Set(
+    [own, body, base].flatMap((one) => Object.keys(one)).filter((field) => !NO_FIELDS.includes(field)),
+  );
   const groups = [...together, ...[...fields].flatMap((field) => (together.flat().includes(field) ? [] : [[field]]))];
   for (const group of groups) {
     const isSame = (one: Body, other: Body) => group.every((field) => isEqual(one[field], other[field]));

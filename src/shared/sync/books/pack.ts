@@ -75,7 +75,10 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
 }
 
 /** "1 Piece = 12 Carton" is read by the names of the units, and another till may call them otherwise by now. */
-function rateForAnyNames({ conversion_rate: rate, unit, secondary_unit_id: second }: Row, nameOf: Units['nameOf']): Body {
+function rateForAnyNames(
+  { conversion_rate: rate, unit, secondary_unit_id: second }: Row,
+  nameOf: Units['nameOf'],
+): Body {
   const isBackwards = num(rate) > 1 && isTypedBackwards(num(rate), nameOf(num(unit)), nameOf(num(second)));
   return isBackwards ? { conversion_rate: rateOfPack(num(rate)) } : {};
 }

@@ -5,7 +5,7 @@ import { SALE_NUMBERS_ELSEWHERE } from '../../erp/read/saleNumbers';
 
 /** Runs before the books are emptied. */
 export const KEEP_PRINTED_NUMBERS: readonly SqlStatement[] = [
-  { sql: "DELETE FROM records WHERE record_table <> 'products' OR key IS NULL" },
+  { sql: "DELETE FROM records WHERE record_table NOT IN ('products', 'deposits') OR key IS NULL" },
   { sql: 'UPDATE records SET version = 0, told = 0, gone = 1, base = NULL' },
   {
     // A number that got a suffix is none that a next one follows.

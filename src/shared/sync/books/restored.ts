@@ -1,12 +1,12 @@
 // A restore puts earlier books in the place of later ones, which are attached as `replaced`. Both know each record by its
 // lasting name, so what goes back gets a new version, and the other tills hear of it like of any change.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { CLOUD_BOOKS_KEY } from '../../erp/write/itemTouch';
+import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { COMPARES } from './comparison';
 import { MARK } from './exchange';
 import { RECORD_TABLES } from './forms';
 import { pack, type Known } from './pack';
-import { SETTLE_ROOM } from './room';
+import { settleRoom } from './room';
 import { bringBackEntries } from './stillNeeded';
 import { WENT_BACK, laterThan, take } from './take';
 
@@ -52,7 +52,8 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
   ])
     for (let start = 0; start < records.length; start += AT_ONCE)
       for (const record of await pack(replaced, records.slice(start, start + AT_ONCE))) await take(exec, record);
-  await exec.writeTx([SETTLE_ROOM, ...TAKE_OVER_TOLD]);
+  await settleRoom(exec);
+  await exec.writeTx(TAKE_OVER_TOLD);
 }
 
 /** Whether books have ever been shared with TAVO's own service. */

@@ -20,11 +20,16 @@ const UNIQUE: Partial<Record<RecordTable, string>> = {
 
 /**
  * In `told` of a record that had to make room. Its own new version may be about to come: two items can have swapped their
- * codes. If none does, `SETTLE_ROOM` has the others hear of it.
+ * codes. If none does, `settleRoom` has the others hear of it.
  */
 const MADE_ROOM = -1;
 
-export async function makeRoom(exec: ErpExecutor, table: RecordTable, key: number, body: Body): Promise<SqlStatement[]> {
+export async function makeRoom(
+  exec: ErpExecutor,
+  table: RecordTable,
+  key: number,
+  body: Body,
+): Promise<SqlStatement[]> {
   if (table === 'units') return makeRoomForUnit(exec, key, body);
   const column = UNIQUE[table];
   if (!column) return [];
@@ -38,8 +43,11 @@ export async function makeRoom(exec: ErpExecutor, table: RecordTable, key: numbe
   const lost = table === 'products' ? await freeCodes(exec, key, body) : [];
   const all = [...new Set([...holders.map(({ id }) => id), ...lost.map(({ item }) => item)])];
   return [
-    ...(table === 'products' ? all.map(noteBefore) : []),
-    ...holders.map(({ id }) => ({ sql: `UPDATE ${table} SET ${column} = ${column} || '-R' || id WHERE id = ?`, params: [id] })),
+    ...(table === 'products' ? all.map((id) => noteBefore(id)) : []),
+    ...holders.map(({ id }) => ({
+      sql: `UPDATE ${table} SET ${column} = ${column} || '-R' || id WHERE id = ?`,
+      params: [id],
+    })),
     ...lost.map(({ sql, item, code }) => ({ sql, params: [item, code] })),
     ...all.map((id) => noteRoom(table, id)),
   ];
@@ -62,7 +70,10 @@ async function makeRoomForUnit(exec: ErpExecutor, key: number, body: Body): Prom
     const rate = own && contradiction(own, body);
     if (rate && unit.key !== null)
       statements.push(
-        { sql: 'UPDATE units SET name = ? WHERE id = ?', params: [`${unit.name} (${rate.factor} ${rate.name})`, unit.key] },
+        {
+          sql: 'UPDATE units SET name = ? WHERE id = ?',
+          params: [`${unit.name} (${rate.factor} ${rate.name})`, unit.key],
+        },
         noteRoom('units', unit.key),
       );
   }
@@ -92,9 +103,9 @@ const CODES: [free: string, holders: string][] = [
 ];
 
 /** Runs when all has been taken in. What still stands without its number or code is changed for good. */
-export const SETTLE_ROOM: SqlStatement = {
-  sql: `UPDATE records SET version = version + 1, told = 0 WHERE (version <> told) = 1 AND told = ${MADE_ROOM}`,
-};
-
-/** A write that changes nothing would wake the screens. */
-export const HAS_MADE_ROOM = `SELECT 1 FROM records WHERE (version <> told) = 1 AND told = ${MADE_ROOM} LIMIT 1`;
+export async function settleRoom(exec: ErpExecutor): Promise<void> {
+  const left = `(version <> told) = 1 AND told = ${MADE_ROOM}`;
+  // A write that changes nothing would wake the screens.
+  if ((await exec.query(`SELECT 1 FROM records WHERE ${left} LIMIT 1`)).length > 0)
+    await exec.writeTx([{ sql: `UPDATE records SET version = version + 1, told = 0 WHERE ${left}` }]);
+}

@@ -21,5 +21,7 @@ export async function askForSeries(run: SyncRun): Promise<void> {
 async function noteSeries(exec: ErpExecutor, series: string): Promise<void> {
   const [known] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [SERIES_KEY]);
   if ((known?.value ?? '') !== series)
-    await exec.writeTx([{ sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [SERIES_KEY, series] }]);
+    await exec.writeTx([
+      { sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [SERIES_KEY, series] },
+    ]);
 }

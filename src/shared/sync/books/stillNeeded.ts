@@ -7,7 +7,8 @@ import type { Known } from './pack';
 
 export async function isStillNeeded(exec: ErpExecutor, { record_table: table, key }: Known): Promise<boolean> {
   // No page would show the expenses of a category that is gone.
-  if (table === 'expense_categories' && (await isAny(exec, 'SELECT 1 FROM expenses WHERE category_id = ?', key))) return true;
+  if (table === 'expense_categories' && (await isAny(exec, 'SELECT 1 FROM expenses WHERE category_id = ?', key)))
+    return true;
   for (const { by, from, where } of usesOf(table)) {
     const sql = `SELECT 1 FROM records CROSS JOIN ${from} WHERE (records.version <> records.told) = 1 AND records.record_table = '${by}'
       AND records.version <> abs(records.told) AND row0.${keyOf(by)} = records.key AND ${where}`;
@@ -52,7 +53,11 @@ function usesOf(table: RecordTable): Use[] {
       ...(Object.entries(form.parts ?? {}) as [TableName, Part][]).flatMap(([part, deeper]) => {
         const own = `row${depth + 1}`;
         const only = deeper.only ? ` AND ${deeper.only.replaceAll(`${part}.`, `${own}.`)}` : '';
-        return ways(deeper, `${from} CROSS JOIN ${part} AS ${own} ON ${own}.${deeper.of} = row${depth}.id${only}`, depth + 1);
+        return ways(
+          deeper,
+          `${from} CROSS JOIN ${part} AS ${own} ON ${own}.${deeper.of} = row${depth}.id${only}`,
+          depth + 1,
+        );
       }),
     ];
     return ways(FORM[by], `${by} AS row0`, 0);

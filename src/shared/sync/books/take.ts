@@ -18,7 +18,8 @@ import { repoint, twinOf } from './twins';
 export const WENT_BACK = 'sync.wentBack';
 
 /** Later than a version, and later than all that anybody did until now. */
-export const laterThan = (version: number): number => Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
+export const laterThan = (version: number): number =>
+  Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
 
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
 export async function take(exec: ErpExecutor, record: SharedRecord): Promise<void> {
@@ -33,7 +34,8 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
   if (known && isAlive(known) && body) {
     const joined = await joinEdits(exec, known, record);
     const later = laterThan(Math.max(version, known.version));
-    if (joined) return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
+    if (joined)
+      return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
   }
   // What was changed here is later, and goes up next.
   if (known && known.version >= version) return exec.writeTx([noteTold(record)]);
@@ -133,7 +135,8 @@ async function store(
 /** Deletes a record with all that it moved, as its own till did. */
 async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known, version: number): Promise<void> {
   if (key === null) return;
-  const [entry] = table === 'bank_go' ? await exec.query<{ a_id: number }>('SELECT a_id FROM bank_go WHERE id = ?', [key]) : [];
+  const [entry] =
+    table === 'bank_go' ? await exec.query<{ a_id: number }>('SELECT a_id FROM bank_go WHERE id = ?', [key]) : [];
   await exec.writeTx(
     QUIETLY([
       ...book(table, key, -1),
@@ -141,7 +144,10 @@ async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known,
       ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
       { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
       ...(entry ? [reckonLoan(entry.a_id)] : []),
-      { sql: 'UPDATE records SET version = ?, told = ?, gone = 1, base = NULL WHERE uid = ?', params: [version, version, uid] },
+      {
+        sql: 'UPDATE records SET version = ?, told = ?, gone = 1, base = NULL WHERE uid = ?',
+        params: [version, version, uid],
+      },
     ]),
   );
 }
@@ -175,7 +181,12 @@ function clearParts(table: RecordTable, key: number): SqlStatement[] {
 }
 
 /** A unit that another till has renamed holds as many of others as before. */
-async function packsBefore(exec: ErpExecutor, table: RecordTable, key: number, body: Body): Promise<readonly SqlStatement[]> {
+async function packsBefore(
+  exec: ErpExecutor,
+  table: RecordTable,
+  key: number,
+  body: Body,
+): Promise<readonly SqlStatement[]> {
   if (table !== 'units') return [];
   return (await keepPacks(exec, key, { full: str(body.name), short: str(body.code) }, 'another till')).statements;
 }
@@ -183,7 +194,12 @@ async function packsBefore(exec: ErpExecutor, table: RecordTable, key: number, b
 type Named = Pick<Part, 'names'>;
 
 /** All shared columns of a row. What its record doesn't say is as usual. */
-async function rowOf(keys: Keys, table: TableName, { names = {} }: Named, body: Body): Promise<Record<string, SqlValue>> {
+async function rowOf(
+  keys: Keys,
+  table: TableName,
+  { names = {} }: Named,
+  body: Body,
+): Promise<Record<string, SqlValue>> {
   const row: Record<string, SqlValue> = {};
   for (const [column, usual] of sharedColumns(table)) {
     const value = body[column];
@@ -204,7 +220,13 @@ async function rowOf(keys: Keys, table: TableName, { names = {} }: Named, body: 
   return row;
 }
 
-async function partsOf(keys: Keys, table: TableName, { parts = {} }: Pick<Part, 'parts'>, body: Body, owner: number | string) {
+async function partsOf(
+  keys: Keys,
+  table: TableName,
+  { parts = {} }: Pick<Part, 'parts'>,
+  body: Body,
+  owner: number | string,
+) {
   const statements: SqlStatement[] = [];
   for (const [partTable, part] of Object.entries(parts) as [TableName, Part][]) {
     const own = body[partTable];

@@ -10,7 +10,7 @@ import { noteBefore } from './differences';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
 
-export interface Twin {
+interface Twin {
   /** The record of this till. From now on it goes by the other one's name. */
   known: Known;
   body: Body;
@@ -82,11 +82,12 @@ function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin
   const body: Body = { ...own, ...theirs };
   // What only makes sense together comes from one of the two.
   for (const group of together)
-    if (group.some((field) => field in theirs))
-      for (const field of group) if (!(field in theirs)) delete body[field];
+    if (group.some((field) => field in theirs)) for (const field of group) if (!(field in theirs)) delete body[field];
   if (table !== 'products') return { known, body, along: [] };
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
-  const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter((code) => codeKey(code) !== codeKey(str(theirs.code)));
+  const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter(
+    (code) => codeKey(code) !== codeKey(str(theirs.code)),
+  );
   const apart = new Map<string, string>();
   for (const code of barcodes) if (!apart.has(codeKey(code))) apart.set(codeKey(code), code);
   body.product_barcodes = [...apart.values()].map((product_code) => ({ product_code }));
@@ -96,7 +97,10 @@ function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin
   return {
     known,
     body,
-    along: [noteBefore(item, { isRecounted: !holdsOwnCount && own.beginning !== theirs.beginning }), ...(own.counted && !holdsOwnCount ? [takeBackCounts(item)] : [])],
+    along: [
+      noteBefore(item, { isRecounted: !holdsOwnCount && own.beginning !== theirs.beginning }),
+      ...(own.counted && !holdsOwnCount ? [takeBackCounts(item)] : []),
+    ],
   };
 }
 

@@ -30,7 +30,7 @@ const expenseCategoryPull: PullEntityConfig = {
   knownBy: ['name'],
 };
 
-export const PRODUCTS: PullEntityConfig = {
+const PRODUCTS: PullEntityConfig = {
   table: 'products',
   path: '/api/products',
   cursorFields: ['updated_at'],

@@ -3,12 +3,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { str } from '../../records/values';
 import { TAX_COLUMNS } from '../onlyHere';
-import { KNOWN_ONLY_HERE } from '../sharing';
 import type { Values } from './cloudRows';
 
+const NOTED = 'sync.onlyHere.';
+
 /** The number of a deleted sale may be given again on another day. A service may add a time to a day. */
-const nameOf = ({ reference_no, date }: Values): string =>
-  `${KNOWN_ONLY_HERE}${str(date).slice(0, 10)}.${str(reference_no)}`;
+const nameOf = ({ reference_no, date }: Values): string => `${NOTED}${str(date).slice(0, 10)}.${str(reference_no)}`;
 
 /** For the transaction that deletes the sale. */
 export const noteFiscalNumber = (sale: Values): SqlStatement[] => {

@@ -56,10 +56,7 @@ async function takeRoster(exec: ErpExecutor, roster: readonly ListedRow[]): Prom
   const neverArrived = await storedRows(exec, 'shared_users', 'deleted = 1 AND remote_id IS NULL');
   await commit(
     exec,
-    [...gone, ...neverArrived].flatMap(({ key }) => [
-      deleteRow('shared_users', key),
-      { sql: "DELETE FROM unanswered_creates WHERE record_table = 'shared_users' AND local_id = ?", params: [key] },
-    ]),
+    [...gone, ...neverArrived].map(({ key }) => deleteRow('shared_users', key)),
   );
   return pulled;
 }

@@ -68,7 +68,7 @@ export function openPullingShop() {
 }
 
 /** A run that notes its requests, failures, log and writes. */
-export function watchedRun(exec: ErpExecutor, request: SyncRun['request']) {
+function watchedRun(exec: ErpExecutor, request: SyncRun['request']) {
   const requests: string[] = [];
   const failures: string[] = [];
   const cursors = new Map<string, string | null>();
@@ -88,9 +88,13 @@ export function watchedRun(exec: ErpExecutor, request: SyncRun['request']) {
           return exec.writeTx(statements);
         },
       }),
-    knowsExtensions: false,
+    isOwnService: false,
     deviceId: 'till 1',
     baseUrl: 'https://cloud.test',
+    getSeries: () => undefined,
+    setSeries: async () => undefined,
+    hasImage: async () => false,
+    keepImage: async () => undefined,
     readImage: async () => null,
     readPassword: async () => null,
     getCursor: (entity) => cursors.get(entity) ?? null,

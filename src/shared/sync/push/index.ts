@@ -16,7 +16,7 @@ export const pushStaff = (run: SyncRun): Promise<void> => runTasks(STAFF_TASKS, 
 /** The same for a build without a host, which sends new master data and nothing else. */
 export const runPlainPush = (run: SyncRun): Promise<void> => runTasks(PLAIN_CREATES, run);
 
-export async function runTasks(tasks: readonly PushTask[], run: SyncRun): Promise<void> {
+async function runTasks(tasks: readonly PushTask[], run: SyncRun): Promise<void> {
   const due = await run.inTurn((exec) => checkTasks(tasks, exec, run));
   run.log.info(`sync: startSyncMetas returned ${due} tasks`);
   if (due === 0) run.log.info('sync: no data for syncing');
@@ -52,6 +52,9 @@ async function checkTasks(tasks: readonly PushTask[], exec: ErpExecutor, run: Sy
  * emptied when it answers 0.
  */
 export const countPending = (exec: ErpExecutor): Promise<number> => countAllDue(PUSH_TASKS, exec);
+
+/** The same for the staff and their roles alone. */
+export const countPendingStaff = (exec: ErpExecutor): Promise<number> => countAllDue(STAFF_TASKS, exec);
 
 /** How many pending rows a build without a host would send. */
 export const countWebPendingSync = (exec: ErpExecutor): Promise<number> => countAllDue(PLAIN_CREATES, exec);

@@ -62,36 +62,20 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       accepts,
       writeBack,
     }),
-    noted(
-      creates({
-        name: `${called}s`,
-        logAs: `sync${path}`,
-        notBuilt: notBuilt(`/api/sync/${path}-bulk`, several),
-        table,
-        only: 'deleted = 0',
-        route: bulk(path),
-        record: (row) => ({ sync: 0, ...record(row) }),
-        slowFields: async (row, run) => (passwordOf ? { password: await passwordOf(row, run) } : {}),
-        idIn: (answer) => (succeeded(answer) ? nth(answer.insertedIds, 0) : null),
-        writeBack,
-      }),
-    ),
+    creates({
+      name: `${called}s`,
+      logAs: `sync${path}`,
+      notBuilt: notBuilt(`/api/sync/${path}-bulk`, several),
+      table,
+      only: 'deleted = 0',
+      route: bulk(path),
+      record: (row) => ({ sync: 0, ...record(row) }),
+      slowFields: async (row, run) => (passwordOf ? { password: await passwordOf(row, run) } : {}),
+      idIn: (answer) => (succeeded(answer) ? nth(answer.insertedIds, 0) : null),
+      writeBack,
+    }),
   ];
 }
-
-/**
- * Notes that a row was sent. If it is removed before its cloud id is known, `staffRows.ts` keeps it until then, or until
- * a pull shows that the cloud never got it.
- */
-const noted = (task: RowTask): RowTask => ({
-  ...task,
-  async pack(key, exec, run) {
-    const request = await task.pack(key, exec, run);
-    const sql = 'INSERT OR IGNORE INTO unanswered_creates (record_table, local_id, client_uid) VALUES (?, ?, ?)';
-    if (request) await exec.writeTx([{ sql, params: [task.table, key, ''] }]);
-    return request;
-  },
-});
 
 function parsed(permissions: string | null): unknown {
   try {
