@@ -182,11 +182,19 @@ const isAny = async (exec: ErpExecutor, rows: string): Promise<boolean> =>
   (await exec.query(`SELECT 1 FROM ${rows} LIMIT 1`)).length > 0;
 
 /** The host's own executor refuses all writes during a restore. */
-const executorOf = (db: Database.Database): ErpExecutor => ({
-  query: async <R extends object>(sql: string, params: SqlParams = []) =>
-    db.prepare(sql).all(...params.map((value) => value ?? null)) as R[],
-  writeTx: async (statements) =>
-    db.transaction(() => {
-      for (const { sql, params = [] } of statements) db.prepare(sql).run(...params.map((value) => value ?? null));
-    })(),
-});
+function executorOf(db: Database.Database): ErpExecutor {
+  const prepared = new Map<string, Database.Statement>();
+  const prepare = (sql: string) => {
+    const statement = prepared.get(sql) ?? db.prepare(sql);
+    prepared.set(sql, statement);
+    return statement;
+  };
+  const valuesOf = (params: SqlParams = []) => params.map((value) => value ?? null);
+  return {
+    query: async <R extends object>(sql: string, params?: SqlParams) => prepare(sql).all(...valuesOf(params)) as R[],
+    writeTx: async (statements) =>
+      db.transaction(() => {
+        for (const { sql, params } of statements) prepare(sql).run(...valuesOf(params));
+      })(),
+  };
+}

@@ -234,6 +234,47 @@ describe('later changes that are kept', () => {
   });
 });
 
+describe('two tills that go back to their own backups', () => {
+  it.each([
+    { first: 'at once', syncsBetween: false },
+    { first: 'one after the other', syncsBetween: true },
+  ])('end with every record of both, once ($first)', async ({ syncsBetween }) => {
+    await sell(front, 'INV-1', 100);
+    const early = front.backUp();
+    await untilQuiet(front, back);
+    await sell(back, 'INV-2', 200);
+    await back.write({ kind: 'createParty', form: { name: 'Asif' } });
+    await untilQuiet(back, front);
+    const late = back.backUp();
+    await sell(front, 'INV-3', 300);
+    await untilQuiet(front, back);
+    await front.restore(early);
+    if (syncsBetween) await untilQuiet(front, back);
+    await back.restore(late);
+    await expectEverywhere({
+      ledger: [
+        { ref: 'INV-1', total: 100 },
+        { ref: 'INV-2', total: 200 },
+      ],
+      parties: [{ name: 'Asif' }, { name: 'Bilal', balance: 300 }],
+      items: [{ name: 'Soap', stock: 47 }],
+    });
+  });
+});
+
+it('leaves each sale once when a backup goes on beside the computer that it was made on', async () => {
+  await sell(front, 'INV-1', 100);
+  const backup = front.backUp();
+  const fresh = new TestTill(front.session);
+  await fresh.restore(backup, { answer: 'keep' });
+  await sell(front, 'INV-2', 200);
+  await sell(fresh, 'INV-2', 300);
+  await untilQuiet(front, fresh, back);
+  const all = await shown(front);
+  expect(all.ledger.map(({ total }) => total)).toEqual([100, 200, 300]);
+  for (const till of [fresh, back]) expect(await shown(till)).toEqual(all);
+});
+
 it("keeps the shop's cash when the till that took the first of it goes back to before", async () => {
   const backup = front.backUp();
   await post(front, 'sale-invoices', { total: 100 });

@@ -489,10 +489,6 @@ function sharing() {
       const { before, unsent, after, isSent, restore, troubled } = lived;
       const { tills } = shop;
       const [first, second] = tills;
-      const documents = async (till: TestTill) => {
-        const books = await till.books();
-        return [...books.ledger, ...offersIn(books)].map(({ total }) => shop.model.firstSerialOf(serialOf(total)));
-      };
       await shop.setUp('shared');
       await shop.live(before.map(staysIn));
       await untilQuiet(...tills);
@@ -504,22 +500,59 @@ function sharing() {
       await second.restore(backup, restore);
       shop.story.push(`The backup is restored on the second till: ${JSON.stringify({ ...restore, isSent })}`);
       await shop.live(after);
-      const made = new Set([...(await documents(first)), ...(await documents(second))]);
-      // In the place of damaged books it undoes all that the cloud has heard by its first sync.
-      const undoesAll = restore.areDamaged && restore.answer === 'undo';
-      if (undoesAll) await second.sync();
+      const made = await documentsOn(shop.tills, shop.model);
       // Nobody works on meanwhile, so all documents are known.
       const troubles = (one: Sync) => one.troubles.map((trouble) => ({ ...trouble, meanwhile: [] }));
       await shop.live(troubled.map((one) => staysIn({ ...one, beforePull: [], troubles: troubles(one) })));
-      await untilQuiet(...tills);
-      await fresh.sync();
-      const wanted = shownOf(await fresh.books());
-      for (const till of tills) expect(shownOf(await till.books())).toEqual(wanted);
-      expect((await documents(fresh)).sort(), 'each document once').toEqual([...made].sort());
-      const stocks = stocksOf(await fresh.books(), shop.model);
-      expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
+      await expectEachOnce(made, shop, fresh);
     }),
   );
+}
+
+/** Has each till go back to a backup of its own. Then the shop has what either of them holds. */
+function goingBack() {
+  const some = fc.array(step, { maxLength: 15 });
+  const few = fc.array(deed, { maxLength: 6 });
+  const both = fc.tuple(fc.boolean(), fc.boolean());
+  const life = fc.record({ before: some, between: some, after: some, unsent: few, areDamaged: both });
+  return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, (lived, theme) =>
+    inShop(service, { deeds: THEMES[theme] }, async (shop, fresh) => {
+      const [first, second] = shop.tills;
+      await shop.setUp('shared');
+      await shop.live(lived.before.map(staysIn));
+      await untilQuiet(first, second);
+      const early = first.backUp();
+      await shop.live(lived.between.map(staysIn));
+      await untilQuiet(first, second);
+      const late = second.backUp();
+      await shop.live([...lived.after, ...lived.unsent].map(staysIn));
+      await first.restore(early, { areDamaged: lived.areDamaged[0] });
+      await second.restore(late, { areDamaged: lived.areDamaged[1] });
+      shop.story.push(`Both tills have gone back: ${JSON.stringify(lived.areDamaged)}`);
+      const made = await documentsOn(shop.tills, shop.model);
+      // In the place of damaged books it would undo what the first one sends before.
+      if (lived.areDamaged[1]) await second.sync();
+      await expectEachOnce(made, shop, fresh);
+    }),
+  );
+}
+
+/** The documents that any of these tills has, each by the number of its first form. */
+async function documentsOn(tills: readonly TestTill[], model: Model): Promise<Set<number>> {
+  const all = await Promise.all(tills.map((till) => till.books()));
+  const documents = all.flatMap((books) => [...books.ledger, ...offersIn(books)]);
+  return new Set(documents.map(({ total }) => model.firstSerialOf(serialOf(total))));
+}
+
+async function expectEachOnce(made: ReadonlySet<number>, { tills, model }: Shop, fresh: TestTill): Promise<void> {
+  await untilQuiet(...tills);
+  await fresh.sync();
+  const books = await fresh.books();
+  for (const till of tills) expect(shownOf(await till.books())).toEqual(shownOf(books));
+  expect(documentsTwice(books, model), 'documents that are there twice').toEqual([]);
+  expect([...(await documentsOn([fresh], model))].sort(), 'all documents').toEqual([...made].sort());
+  const stocks = stocksOf(books, model);
+  expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
 }
 
 const timeout = 120_000 + RUNS * 10_000;
@@ -534,6 +567,10 @@ it('brings a restored shop back on all tills, whatever was done since the backup
 
 it('leaves one record of what two tills have out of one backup', { retry: 0, timeout }, () =>
   fc.assert(sharing(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
+);
+
+it('has each record once after both tills went back to their own backups', { retry: 0, timeout }, () =>
+  fc.assert(goingBack(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );
 
 it('keeps all later changes when a backup with unsent work is restored', { retry: 0, timeout }, () =>

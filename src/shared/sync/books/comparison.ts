@@ -4,7 +4,7 @@ import { linkedCloudBooks } from '../cloudBooks';
 import { baseOf } from './merge';
 import type { SharedRecord } from './pack';
 import { bringBackUses } from './stillNeeded';
-import { knownAs, laterThan } from './take';
+import { knownAs, laterThan, take, wentBackAt } from './take';
 import { keepTaxReport } from './taxReports';
 
 /**
@@ -21,9 +21,13 @@ export async function isComparisonDue(exec: ErpExecutor): Promise<boolean> {
 
 export const FORGET_COMPARISON: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [COMPARES] };
 
-/** Stands in for `take` meanwhile: these books hold, and the service hears of what it has otherwise. */
+/**
+ * Stands in for `take` meanwhile: these books hold, and the service hears of what it has otherwise. What others have done since
+ * the restore arrives as always.
+ */
 export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Promise<void> {
   const { uid, table, version, body } = record;
+  if (version > (await wentBackAt(exec))) return take(exec, record);
   const known = await knownAs(exec, uid);
   const isBehind = known?.version && known.version < version;
   const own = isBehind ? laterThan(version) : known?.version || (body ? version + 1 : version);

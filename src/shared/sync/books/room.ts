@@ -34,8 +34,10 @@ export async function makeRoom(
   const column = UNIQUE[table];
   if (!column) return [];
   const taken = table === 'products' ? codesOfItem(codesInBody(body)) : [str(body[column])];
+  // As the column's index has it, or each document would be compared with all others.
+  const inAnyCase = column === 'reference_no' ? '' : 'COLLATE NOCASE';
   const holders = await exec.query<{ id: number }>(
-    `SELECT ${table}.id FROM json_each(?) CROSS JOIN ${table} ON ${column} = value COLLATE NOCASE AND ${table}.id <> ?`,
+    `SELECT ${table}.id FROM json_each(?) CROSS JOIN ${table} ON ${column} = value ${inAnyCase} AND ${table}.id <> ?`,
     [JSON.stringify(taken), key],
   );
   const lost = table === 'products' ? await freeCodes(exec, key, body) : [];

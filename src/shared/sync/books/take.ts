@@ -64,7 +64,7 @@ const isAlive = ({ gone, key }: Known): boolean => !gone && key !== null;
 export const knownAs = async (exec: ErpExecutor, uid: string): Promise<Known | undefined> =>
   (await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]))[0];
 
-const wentBackAt = async (exec: ErpExecutor): Promise<number> =>
+export const wentBackAt = async (exec: ErpExecutor): Promise<number> =>
   num((await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [WENT_BACK]))[0]?.value);
 
 /** The service has this version of a record. */
