@@ -99,7 +99,14 @@ function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body 
   const figure = num(body.beginning) + num(moved);
   if (table === 'accounts') row.a_balance = figure;
   if (table !== 'products') return row;
-  return { ...row, quantity: figure, warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity: figure }] };
+  const codes = Array.isArray(body.product_barcodes) ? (body.product_barcodes as Body[]) : [];
+  const barcodes = codes.map(({ product_code }) => product_code);
+  return {
+    ...row,
+    barcodes,
+    quantity: figure,
+    warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity: figure }],
+  };
 }
 
 /** A thing that the shop has already isn't made twice. */
@@ -112,6 +119,10 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
     if (value === undefined || value === usual || (value !== null && typeof value === 'object')) continue;
     body[column] = names[column] && num(value) ? uidOf(store, shop, num(value)) : (value as Body[string]);
   }
+  const codes = (Array.isArray(sent.barcodes) ? sent.barcodes : []).map((product_code: unknown) => ({
+    product_code: str(product_code),
+  }));
+  if (codes.length > 0) body.product_barcodes = codes;
   body.beginning = num(table === 'accounts' ? sent.a_balance : sent.quantity);
   const clientUid = str(sent.client_uid);
   const uid = clientUid ? `web-${clientUid}` : randomUUID();

@@ -40,7 +40,10 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
   }
   // What was changed here is later, and goes up next.
   if (known && known.version >= version)
-    return exec.writeTx([noteTold(record), ...(body || !isAlive(known) ? [] : bringBackUses(known, laterThan(version)))]);
+    return exec.writeTx([
+      noteTold(record),
+      ...(body || !isAlive(known) ? [] : bringBackUses(known, laterThan(version))),
+    ]);
   if (body) return store(exec, known, record, record);
   if (!known || !isAlive(known))
     return exec.writeTx([

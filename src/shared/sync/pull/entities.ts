@@ -3,7 +3,7 @@ import { num, str, word } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
 import { cloudId, type Values } from './cloudRows';
-import { applyPulledUnitConversions, itemValues, keepPacksOfUnit } from './items';
+import { applyPulledUnitConversions, itemValues, keepPacksOfUnit, putBarcodes } from './items';
 import { upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
 import { names, needs, remapFk, type Intake } from './references';
@@ -47,6 +47,7 @@ const PRODUCTS: PullEntityConfig = {
     brand: names('brands'),
   },
   overrides: itemValues,
+  along: putBarcodes,
   after: upsertPulledProductStock,
 };
 

@@ -1,13 +1,14 @@
 // The parts of pulled items and units that aren't copied column by column.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { keepPacks, rateForAnyNames } from '../../erp/write/renamedUnits';
+import { insertRow } from '../../erp/write/rowStatements';
 import { num, str } from '../../records/values';
 import { localIdOf } from '../ids';
 import { cloudId, type CloudRow, type Values } from './cloudRows';
 import type { ListedRow } from './pager';
 import type { Arrival } from './pullEntity';
 import type { Intake } from './references';
-import { commit, putRow, storedRows } from './rowWriter';
+import { commit, deleteRow, putRow, storedRows } from './rowWriter';
 
 /** The units, pack and picture of a pulled item, whose `values` hold local keys already. */
 export async function itemValues(intake: Intake, { row, values, stored }: Arrival): Promise<Values> {
@@ -64,6 +65,17 @@ function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Val
   const isOwn = ownImage !== '' && (ownImage === row.image_path || ownImage === `${baseUrl}${pulled}`);
   const image = isOwn ? ownImage : pulled || null;
   return { image, synced_image: image };
+}
+
+/** Only TAVO's own service says which barcodes an item has besides its code. */
+export async function putBarcodes({ exec, run }: Intake, { row, stored, key }: Arrival): Promise<SqlStatement[]> {
+  if (!run.isOwnService || !Array.isArray(row.barcodes)) return [];
+  const known = stored ? await storedRows(exec, 'product_barcodes', 'product_id = ?', stored.key) : [];
+  if (known.map(({ values }) => values.product_code).join() === row.barcodes.join()) return [];
+  return [
+    ...known.map((one) => deleteRow('product_barcodes', one.key)),
+    ...row.barcodes.map((code) => insertRow('product_barcodes', { product_id: key, product_code: str(code) })),
+  ];
 }
 
 /** A unit that another till has renamed holds as many of others as before. */

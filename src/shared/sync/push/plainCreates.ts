@@ -7,7 +7,7 @@ import { remoteIdOf } from '../ids';
 import { linkCreate } from '../linkCreate';
 import type { SyncedTable } from '../sharing';
 import { isNew } from '../unsent';
-import { stripLocalCols, type Fields } from './fields';
+import { partsOf, stripLocalCols, type Fields } from './fields';
 import { unsentDeletionOf } from './references';
 import { creates, dueRow, succeeded, type Building, type RowTask } from './task';
 
@@ -73,7 +73,7 @@ export const PLAIN_CREATES: readonly RowTask[] = [
   plainCreates({ table: 'products', createIdKey: 'product_id', local: ['synced_image'], changed: itemFields }),
 ];
 
-async function itemFields(item: Row<'products'>, { exec, refs }: Building): Promise<Fields> {
+async function itemFields(item: Row<'products'>, { exec, refs, isOwnService }: Building): Promise<Fields> {
   return {
     unit: await refs.of('units', item, 'unit'),
     sale_unit: await refs.of('units', item, 'sale_unit'),
@@ -83,5 +83,8 @@ async function itemFields(item: Row<'products'>, { exec, refs }: Building): Prom
     brand: await refs.of('brands', item, 'brand'),
     // These builds don't send sales, so the cloud gets the stock as it is now.
     quantity: (await storedStock(exec, item.id)).shown,
+    ...(isOwnService && {
+      barcodes: (await partsOf(exec, 'product_barcodes', 'product_id', item.id)).map((one) => one.product_code),
+    }),
   };
 }

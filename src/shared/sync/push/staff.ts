@@ -15,6 +15,7 @@ import {
   succeeded,
   updates,
   type Answer,
+  type Building,
   type RowTask,
 } from './task';
 
@@ -24,7 +25,7 @@ interface StaffList<T extends 'shared_users' | 'custom_roles'> {
   called: 'Shared User' | 'Custom Role';
   /** The same in the paths and in the log. */
   short: 'User' | 'Role';
-  record: (row: Row<T>) => Fields;
+  record: (row: Row<T>, building: Building) => Fields;
   /** A new password, which is sent along. */
   passwordOf?: (row: Row<T>, run: SyncRun) => Promise<string | null>;
   writeBack?: (row: Row<T>) => SqlStatement[];
@@ -54,7 +55,7 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       notBuilt: notBuilt(`POST /api/sync/${path}-bulk`, `${one} updates`),
       table,
       route: bulk(path),
-      record: (row) => ({ sync: 1, id: remoteIdIn(row), ...record(row) }),
+      record: (row, building) => ({ sync: 1, id: remoteIdIn(row), ...record(row, building) }),
       async slowFields(row, run) {
         const password = await passwordOf?.(row, run);
         return password ? { password } : {};
@@ -69,7 +70,7 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       table,
       only: 'deleted = 0',
       route: bulk(path),
-      record: (row) => ({ sync: 0, ...record(row) }),
+      record: (row, building) => ({ sync: 0, ...record(row, building) }),
       slowFields: async (row, run) => (passwordOf ? { password: await passwordOf(row, run) } : {}),
       idIn: (answer) => (succeeded(answer) ? nth(answer.insertedIds, 0) : null),
       writeBack,
@@ -102,6 +103,11 @@ export const STAFF_TASKS: readonly RowTask[] = [
     table: 'custom_roles',
     called: 'Custom Role',
     short: 'Role',
-    record: (role) => ({ ...pick(role, 'name description local_id'), permissions: parsed(role.permissions) }),
+    record: (role, { isOwnService }) => ({
+      ...pick(role, 'name description'),
+      // By that the users of the role name it.
+      ...(isOwnService && { local_id: role.local_id }),
+      permissions: parsed(role.permissions),
+    }),
   }),
 ];

@@ -65,6 +65,7 @@ export interface RowRequest {
 export interface Building {
   exec: ErpExecutor;
   refs: References;
+  isOwnService: boolean;
 }
 
 interface Spec<T extends TableName> extends Texts {
@@ -191,7 +192,12 @@ function rowTask<T extends TableName>(
     async pack(key, exec, run) {
       const row = await dueRow(exec, table, due, key);
       if (!row) return null;
-      const { record, settle } = await pack(row, key, { exec, refs: new References(exec) }, run);
+      const { record, settle } = await pack(
+        row,
+        key,
+        { exec, refs: new References(exec), isOwnService: run.isOwnService },
+        run,
+      );
       return {
         row,
         route: typeof route === 'function' ? route(row) : route,
