@@ -30,7 +30,7 @@ export const masterDataWrites: WriteHandlers<
     },
   ],
   deleteCategory: async ({ id }, { exec, createdBy }) => [
-    ...unlinkItems('category_id', id),
+    ...showWithout('category_id', id),
     ...(await deleteRecord(exec, 'category', id, createdBy)),
   ],
 
@@ -69,7 +69,7 @@ export const masterDataWrites: WriteHandlers<
     return [updateRow('brands', id, { name, last_updated: now() })];
   },
   deleteBrand: async ({ id }, { exec, createdBy }) => [
-    ...unlinkItems('brand', id),
+    ...showWithout('brand', id),
     ...(await deleteRecord(exec, 'brand', id, createdBy)),
   ],
 };
@@ -79,16 +79,10 @@ const UNIT_COLUMNS: ColumnsByField<WriteFields['createUnit'], 'units'> = {
   short: (code) => ({ code }),
 };
 
-/**
- * Takes a category or brand off its items. Other tills do the same when they hear that it is gone, so none of this counts as
- * an edit: it would undo that another till has given the item a new one.
- */
-const unlinkItems = (column: 'category_id' | 'brand', id: number): SqlStatement[] =>
+/** The items of a deleted category or brand show none from now on. Only another cloud service is told so of each. */
+const showWithout = (column: 'category_id' | 'brand', id: number): SqlStatement[] =>
   quietly([
-    {
-      sql: `UPDATE products SET ${column} = NULL, updated_at = ? WHERE ${column} = ?`,
-      params: [new Date().toISOString(), id],
-    },
+    { sql: `UPDATE products SET updated_at = ? WHERE ${column} = ?`, params: [new Date().toISOString(), id] },
   ]);
 
 async function assertBrandNameFree(exec: ErpExecutor, name: string, ownId = 0): Promise<void> {
