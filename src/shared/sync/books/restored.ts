@@ -7,7 +7,7 @@ import { MARK } from './exchange';
 import { RECORD_TABLES } from './forms';
 import { pack, type Known } from './pack';
 import { settleRoom } from './room';
-import { bringBackUses } from './stillNeeded';
+import { bringBackEntries } from './stillNeeded';
 import { WENT_BACK, laterThan, take } from './take';
 
 /** SQL for records of some books that are later there than in the others, or only there. */
@@ -24,7 +24,7 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
     'SELECT own.* FROM main.records AS own JOIN replaced.records AS theirs USING (uid) WHERE theirs.gone AND NOT own.gone',
   );
   await exec.writeTx([
-    ...returning.flatMap((known) => bringBackUses(known, now)),
+    ...returning.flatMap((known) => bringBackEntries(known, now)),
     {
       sql: `UPDATE main.records SET version = max(theirs.version + 1, ?) FROM replaced.records AS theirs
         WHERE theirs.uid = records.uid AND theirs.version > records.version`,

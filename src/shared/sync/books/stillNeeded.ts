@@ -17,15 +17,12 @@ export async function isStillNeeded(exec: ErpExecutor, { record_table: table, ke
   return false;
 }
 
-/** What goes with a record: the entries of an account, and the category or brand that an item had. */
-const GOES_ALONG: readonly RecordTable[] = ['accounts', 'categories', 'brands'];
-
 /**
- * The till that has deleted a record has deleted that, too. Where the record is kept, all that names it gets a new version, so
- * that it comes back.
+ * The till that has deleted an account has deleted its entries, too. For an account that is kept, all records that moved its
+ * money get a new version, so that their entries come back.
  */
-export const bringBackUses = ({ record_table: table, key }: Known, version: number): SqlStatement[] =>
-  !GOES_ALONG.includes(table)
+export const bringBackEntries = ({ record_table: table, key }: Known, version: number): SqlStatement[] =>
+  table !== 'accounts'
     ? []
     : usesOf(table).map(({ by, from, where }) => ({
         sql: `UPDATE records SET version = max(version + 1, ?) WHERE record_table = '${by}' AND gone = 0

@@ -12,7 +12,7 @@ import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
 import { makeRoom } from './room';
-import { bringBackUses, isStillNeeded } from './stillNeeded';
+import { bringBackEntries, isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
 
 /** The key in `app_kv` of the time at which these books went back to a backup. */
@@ -42,7 +42,7 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
   if (known && known.version >= version)
     return exec.writeTx([
       noteTold(record),
-      ...(body || !isAlive(known) ? [] : bringBackUses(known, laterThan(version))),
+      ...(body || !isAlive(known) ? [] : bringBackEntries(known, laterThan(version))),
     ]);
   if (body) return store(exec, known, record, record);
   if (!known || !isAlive(known))
@@ -57,7 +57,7 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
   if (version < (await wentBackAt(exec)) || (await isStillNeeded(exec, known)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
-      ...bringBackUses(known, laterThan(version)),
+      ...bringBackEntries(known, laterThan(version)),
     ]);
   return drop(exec, known, version);
 }
@@ -114,6 +114,7 @@ async function store(
             params: [key, ...Object.values(row)],
           },
       ...parts,
+      ...(isStored ? [] : showAnew(table, key)),
       ...book(table, key, 1),
       ...('beginning' in body ? reckon(table, key, num(body.beginning)) : []),
       ...(table === 'bank_go' ? [reckonLoan(num(row.a_id))] : []),
@@ -141,6 +142,7 @@ async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known,
       ...clearParts(table, key),
       ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
       { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
+      ...showAnew(table, key),
       ...(entry ? [reckonLoan(entry.a_id)] : []),
       {
         sql: 'UPDATE records SET version = ?, told = ?, gone = 1, base = NULL WHERE uid = ?',
@@ -163,9 +165,17 @@ const ALSO_CLEARED: Partial<Record<RecordTable, readonly string[]>> = {
       WHERE raw_material_id = ?`,
     'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?',
   ],
-  categories: ['UPDATE products SET category_id = NULL WHERE category_id = ?'],
-  brands: ['UPDATE products SET brand = NULL WHERE brand = ?'],
   accounts: ['DELETE FROM bank_go WHERE a_id = ?'],
+};
+
+/** The items that name a category or brand, which has come or gone, show it otherwise. */
+const SHOWN_ANEW: Partial<Record<RecordTable, string>> = {
+  categories: 'UPDATE products SET category_id = category_id WHERE category_id = ?',
+  brands: 'UPDATE products SET brand = brand WHERE brand = ?',
+};
+const showAnew = (table: RecordTable, key: number): SqlStatement[] => {
+  const sql = SHOWN_ANEW[table];
+  return sql ? [{ sql, params: [key] }] : [];
 };
 
 /** Deletes the rows that belong to a record, those deepest down first. */
