@@ -27,6 +27,7 @@ export const LOG_SCHEMA = `
     UNIQUE (shop, uid)
   );
   CREATE INDEX IF NOT EXISTS entries_place ON entries (shop, place);
+  CREATE INDEX IF NOT EXISTS entries_kind ON entries (shop, kind);
   CREATE TABLE IF NOT EXISTS tills (
     shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
     till TEXT NOT NULL,
@@ -105,6 +106,19 @@ function placeOf(store: CloudStore, shop: number, mark: string): number | undefi
 
 type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null };
 
+const read = (entry: Omit<SharedRecord, 'body'>, body: string | null): SharedRecord => ({
+  ...entry,
+  body: body === null ? null : JSON.parse(body),
+});
+
+const unitsOf = (store: CloudStore, shop: number): SharedRecord[] =>
+  store
+    .prepare<[number], Entry>(
+      `SELECT place, uid, kind AS "table", version, body FROM entries WHERE shop = ? AND kind = 'units' AND body IS NOT NULL`,
+    )
+    .all(shop)
+    .map(({ place: _, body, ...entry }) => read(entry, body));
+
 function laterThan({ store, account, query }: CloudCall): Later {
   const after = str(query.get('after'));
   // Until all of an earlier version is here, the till just asks again.
@@ -116,12 +130,13 @@ function laterThan({ store, account, query }: CloudCall): Later {
       'SELECT place, uid, kind AS "table", version, body FROM entries WHERE shop = ? AND place > ? ORDER BY place LIMIT ?',
     )
     .iterate(shop, known ?? 0, LONGEST_PAGE + 1);
-  const records: SharedRecord[] = [];
-  let [last, length, more] = [known ?? 0, 0, false];
+  // In these the items are counted, and a till may sell before all has come.
+  const records: SharedRecord[] = known === undefined ? unitsOf(store, shop) : [];
+  let [last, length, count, more] = [known ?? 0, 0, 0, false];
   for (const { place, body, ...entry } of entries) {
-    more = records.length === LONGEST_PAGE || length > LONGEST_ANSWER;
+    more = count++ === LONGEST_PAGE || length > LONGEST_ANSWER;
     if (more) break;
-    records.push({ ...entry, body: body === null ? null : JSON.parse(body) });
+    records.push(read(entry, body));
     length += body?.length ?? 0;
     last = place;
   }

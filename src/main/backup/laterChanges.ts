@@ -5,7 +5,7 @@ import Database from 'better-sqlite3';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor, SqlParams } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
-import { goBack, goBackLater, hasHeard, keepLater, laterIn } from '#shared/sync/books/restored';
+import { FORGET_BASES, goBack, goBackLater, hasHeard, keepLater, laterIn } from '#shared/sync/books/restored';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
@@ -82,6 +82,7 @@ export async function settleLaterChanges({ answer, ...exchange }: Exchange & { a
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
     if (isInformed) await keepStaff(exec);
+    else if (answer === 'keep') await exec.writeTx([FORGET_BASES]);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME]);

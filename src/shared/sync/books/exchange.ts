@@ -53,6 +53,7 @@ interface Place {
 
 async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Place> {
   const isCompared = await run.inTurn(isComparisonDue);
+  let hasCome = false;
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
     // From now on nothing counts as told, but where edits began is still known.
@@ -65,21 +66,26 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
           isKept = (await takeOne(run, exec, record, isCompared ? holdAgainst : take)) && isKept;
       });
     }
-    const notes = [
-      ...(later.mark !== after && isKept ? [noteMark(later.mark)] : []),
-      ...(isCompared && !later.more ? [FORGET_COMPARISON] : []),
-    ];
-    if (notes.length > 0) await run.inTurn((exec) => exec.writeTx(notes));
-    after = later.mark;
-    if (later.more) continue;
+    hasCome ||= later.records.length > 0;
     await run.inTurn(async (exec) => {
-      await settleRoom(exec);
-      await keepCategories(exec);
-      await priceFromBills(exec);
-      await tellDifferences(exec);
+      if (!later.more && hasCome) await settle(exec);
+      const notes = [
+        ...(later.mark !== after && isKept ? [noteMark(later.mark)] : []),
+        ...(isCompared && !later.more ? [FORGET_COMPARISON] : []),
+      ];
+      if (notes.length > 0) await exec.writeTx(notes);
     });
-    return { mark: after, isKept };
+    after = later.mark;
+    if (!later.more) return { mark: after, isKept };
   }
+}
+
+/** Runs when all has been taken in. */
+async function settle(exec: ErpExecutor): Promise<void> {
+  await settleRoom(exec);
+  await keepCategories(exec);
+  await priceFromBills(exec);
+  await tellDifferences(exec);
 }
 
 /** One that can't be stored doesn't hold up the others. */

@@ -2,6 +2,7 @@
 // paid of a bill. Only where they begin travels with the record itself.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
+import { isCost, isOfBill, paidForOne } from '../../erp/write/firstPurchasePrices';
 import { reckonBalance } from '../../erp/write/loans';
 import { insertRow } from '../../erp/write/rowStatements';
 import { resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
@@ -153,21 +154,22 @@ export async function keepCategories(exec: ErpExecutor): Promise<void> {
 }
 
 /**
- * Gives items without a purchase price that of a bill. One till may have deleted the bill that gave it while another has
- * bought the item again.
+ * Gives items without a purchase price that of a bill, and takes back a price whose bill is gone. One till may have deleted it
+ * while another has bought the item again.
  */
 export async function priceFromBills(exec: ErpExecutor): Promise<void> {
-  const bought = `SELECT round(line.unit_cost * line.quantity / line.base_quantity, 2) FROM purchase_items AS line
-    CROSS JOIN purchases ON purchases.id = line.purchase_id AND lower(purchases.status) IS NOT '${PURCHASE_STATUS.return}'
-    WHERE line.product_id = products.id AND line.unit_cost > 0 ORDER BY purchases.date, purchases.reference_no, line.id LIMIT 1`;
-  const unpriced = await exec.query<{ id: number }>(
-    `SELECT id FROM products WHERE coalesce(cost, 0) = 0 AND lower(type) <> 'service' AND (${bought}) > 0`,
+  const bills = `purchase_items AS line CROSS JOIN purchases ON purchases.id = line.purchase_id
+    WHERE line.product_id = products.id AND line.unit_cost > 0 AND ${isOfBill('line')}`;
+  const bought = `(SELECT round(${paidForOne('line')}, 2) FROM ${bills} ORDER BY purchases.date, purchases.reference_no, line.id LIMIT 1)`;
+  const priced = await exec.query<{ id: number }>(
+    `SELECT id FROM products WHERE lower(type) <> 'service' AND (coalesce(cost, 0) = 0 AND ${bought} > 0
+      OR cost > 0 AND cost = billed_cost AND NOT EXISTS (SELECT 1 FROM ${bills} AND ${isCost('line')}))`,
   );
-  if (unpriced.length === 0) return;
+  if (priced.length === 0) return;
   await exec.writeTx([
     {
-      sql: `UPDATE products SET cost = (${bought}), billed_cost = (${bought}) WHERE id IN (SELECT value FROM json_each(?))`,
-      params: [JSON.stringify(unpriced.map(({ id }) => id))],
+      sql: `UPDATE products SET cost = coalesce(${bought}, 0), billed_cost = ${bought} WHERE id IN (SELECT value FROM json_each(?))`,
+      params: [JSON.stringify(priced.map(({ id }) => id))],
     },
   ]);
 }

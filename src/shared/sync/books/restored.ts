@@ -56,6 +56,12 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
   await exec.writeTx(TAKE_OVER_TOLD);
 }
 
+/**
+ * An edit that the backup hadn't sent yet was sent since, unless its till is lost. What was edited later was edited in it, and
+ * isn't joined with it again.
+ */
+export const FORGET_BASES: SqlStatement = { sql: 'UPDATE main.records SET base = NULL WHERE version <> abs(told)' };
+
 /** Whether books have ever been shared with TAVO's own service. */
 export const hasHeard = async (exec: ErpExecutor): Promise<boolean> =>
   (await exec.query('SELECT 1 FROM app_kv WHERE key IN (?, ?)', [MARK, COMPARES])).length > 0;
