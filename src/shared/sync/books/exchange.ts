@@ -56,9 +56,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
   let hasCome = false;
   for (;;) {
     const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
-    // From now on nothing counts as told, but where edits began is still known.
-    if (later.anew)
-      await run.inTurn((exec) => exec.writeTx([{ sql: 'UPDATE records SET told = -abs(told) WHERE told > 0' }]));
+    if (later.anew) await run.inTurn((exec) => forgetTold(exec, later.records));
     for (let start = 0; start < later.records.length; start += AT_ONCE) {
       const some = later.records.slice(start, start + AT_ONCE);
       await run.inTurn(async (exec) => {
@@ -78,6 +76,17 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     after = later.mark;
     if (!later.more) return { mark: after, isKept };
   }
+}
+
+/**
+ * From now on nothing counts as told. If the service has any record that is known here, its tills and this one have met before,
+ * and where edits began is still known. Otherwise this till was used alone.
+ */
+async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): Promise<void> {
+  const uids = JSON.stringify(theirs.map(({ uid }) => uid));
+  const known = 'SELECT 1 FROM records WHERE version > 0 AND uid IN (SELECT value FROM json_each(?)) LIMIT 1';
+  const haveMet = theirs.length === 0 || (await exec.query(known, [uids])).length > 0;
+  await exec.writeTx([{ sql: `UPDATE records SET told = ${haveMet ? '-abs(told)' : '0'} WHERE told <> 0` }]);
 }
 
 /** Runs when all has been taken in. */
