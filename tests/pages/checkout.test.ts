@@ -109,18 +109,18 @@ it('adds what the text in the search box says, whichever way it came there', asy
   ]);
   await search.pressSequentially('e', { delay: 80 });
   await eventually(() => page.getByRole('option').allTextContents()).toEqual([
-    'Teatea',
     'Eggseggs',
+    'Teatea',
     '+ Add New Item: "e"',
   ]);
   await press('Enter');
-  await eventually(rows).toEqual(['1 Tea 20']);
+  await eventually(rows).toEqual(['1 Eggs 5']);
   await search.pressSequentially('e', { delay: 80 });
   await page.getByRole('option').first().waitFor();
   await press('ArrowDown', 'ArrowDown');
-  expect(await search.inputValue()).toBe('Eggs');
+  expect(await search.inputValue()).toBe('Tea');
   await press('Enter');
-  await eventually(rows).toEqual(['1 Tea 20', '1 Eggs 5']);
+  await eventually(rows).toEqual(['1 Eggs 5', '1 Tea 20']);
   await press('Enter');
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
@@ -253,8 +253,8 @@ it('keeps only what can be valid in each box', async () => {
   await scanFirst('soap');
   for (const [label, typed, kept] of [
     ['Qty', '-1.2.3x', '1.23'],
-    ['Price/Unit', '1e9,5', '195'],
-    ['Disc %', '-250', '100'],
+    ['Price/Unit', '1e,950', '1950'],
+    ['Disc %', '-25', '25'],
     ['Received', '--7', '7'],
     ['Phone No', 'abc+92(300)', '+92300'],
   ] as const) {

@@ -1,6 +1,7 @@
 // The columns that most lists have.
 import { formatNum, formatRs } from '#data/books';
 import { TONES, type ListColumn } from '#kit';
+import { PARTY_FIELDS, type PartyRow, type PartyText } from '#shared/records/parties';
 
 /** The day of a document or entry. */
 export const DATE_COLUMN = {
@@ -23,6 +24,12 @@ export const textColumn = <T>(
   sortType: 'text',
   value,
 });
+
+/** One of a party's texts. */
+export const partyColumn = (field: PartyText): ListColumn<PartyRow> => {
+  const { label, heading = label } = PARTY_FIELDS[field];
+  return textColumn(field, heading, 150, (party) => party[field]);
+};
 
 export const moneyColumn = <T>(
   key: string,

@@ -81,9 +81,7 @@ const UNIT_COLUMNS: ColumnsByField<WriteFields['createUnit'], 'units'> = {
 
 /** The items of a deleted category or brand show none from now on. Only another cloud service is told so of each. */
 const showWithout = (column: 'category_id' | 'brand', id: number): SqlStatement[] =>
-  quietly([
-    { sql: `UPDATE products SET updated_at = ? WHERE ${column} = ?`, params: [new Date().toISOString(), id] },
-  ]);
+  quietly([{ sql: `UPDATE products SET updated_at = ? WHERE ${column} = ?`, params: [new Date().toISOString(), id] }]);
 
 async function assertBrandNameFree(exec: ErpExecutor, name: string, ownId = 0): Promise<void> {
   const taken = await exec.query('SELECT id FROM brands WHERE name = ? COLLATE NOCASE AND id <> ?', [name, ownId]);

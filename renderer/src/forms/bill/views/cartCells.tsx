@@ -16,7 +16,7 @@ import { TaxPicker } from './TaxPicker';
 export interface CellProps {
   place: number;
   figures: RowFigures<CartRow>;
-  itemOptions: () => readonly ItemOption[];
+  itemOptions: (typed: string) => readonly ItemOption[];
   entry: BillEntry;
   /** Called when Enter is pressed in one of the row's number boxes, so that scanning can go on. */
   onRowDone: () => void;
@@ -86,6 +86,7 @@ export function ItemCell(cell: CellProps) {
         aria-label="Item"
         placeholder="Enter item name"
         value={row.item}
+        pickedKey={row.itemId ?? undefined}
         options={itemOptions}
         onType={(text) => entry.typeItem(row.key, text)}
         onPick={({ item }) =>
@@ -140,7 +141,6 @@ export function QtyCell(cell: CellProps) {
     <span data-qty onBlur={entry.leaveQty}>
       <DecimalBox
         {...markOf(cell, 'qty')}
-        size="medium"
         aria-label="Qty"
         value={row.qty}
         onType={(qty) => entry.setRow(row.key, { qty })}
@@ -175,7 +175,6 @@ export function PriceCell(cell: CellProps) {
   return (
     <DecimalBox
       {...markOf(cell, 'price')}
-      size="medium"
       aria-label="Price/Unit"
       value={priceShownFor(figures)}
       onType={(price) => entry.setRow(row.key, { price })}
@@ -184,10 +183,12 @@ export function PriceCell(cell: CellProps) {
   );
 }
 
-export function DiscountCell({ figures: { row }, entry, onRowDone }: CellProps) {
+export function DiscountCell(cell: CellProps) {
+  const { figures, entry, onRowDone } = cell;
+  const { row } = figures;
   return (
     <DecimalBox
-      size="medium"
+      {...markOf(cell, 'discount')}
       aria-label="Disc %"
       value={row.discountPct}
       onType={(discountPct) => entry.setRow(row.key, { discountPct })}

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { openTestBooks } from '#data/books/testBooks';
+import { eachPartyText } from '#shared/records/parties';
 import type { RowValues } from './domain';
 import { IMPORT_EXPORT_DOMAINS } from './domains';
 
@@ -18,13 +19,9 @@ const FULL_ROWS: Record<string, RowValues> = {
   categories: { name: 'Snacks' },
   units: { full: 'Kilogram', short: 'kg' },
   parties: {
-    name: 'Noor',
-    phone: '03001234567',
+    ...eachPartyText((field) => `Noor’s ${field}`),
     openingBalance: '500',
     side: 'Cr',
-    email: 'noor@example.com',
-    gstin: '1234567',
-    address: 'Lahore',
   },
   sales: {
     date: '10/03/2025',

@@ -1,10 +1,11 @@
 import { PARTIES } from '#data/books';
 import { changesOf } from '#shared/records/changes';
+import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField } from '#shared/records/parties';
 import { TOTAL_LINE, codeIn, isTotalLine, whyShortened } from './cellTexts';
-import { exported, type ImportExportDomain } from './domain';
+import { exported, type ImportColumn, type ImportExportDomain } from './domain';
 import { namesakesAmong } from './namesakes';
 import { balanceWarning, balancesOfOneParty, openingIn, shownBalance } from './partyBalances';
-import { COLUMNS, PHONES, partyOf } from './partyRecords';
+import { COLUMNS, OTHER_TEXTS, PHONES, partyOf } from './partyRecords';
 import { withSides } from './sidedColumns';
 import { areSides } from './sides';
 
@@ -14,30 +15,10 @@ export const PARTY_LIST: ImportExportDomain = {
   matching: 'updates',
   prepared: withSides,
   dbColumns: [
-    {
-      key: 'name',
-      label: 'Party Name',
-      required: true,
-      alsoCalled: [
-        'Customer Name',
-        'Supplier Name',
-        'Company Name',
-        'Customer',
-        'Supplier',
-        'Particulars',
-        'Account Name',
-        'Account Title',
-      ],
-    },
-    { key: 'phone', label: 'Phone', alsoCalled: ['Mobile', 'Cell', 'Contact No', 'Telephone', 'WhatsApp'] },
+    { ...typed('name'), required: true },
+    typed('phone'),
     { key: 'type', label: 'Type (Customer/Supplier)' },
-    {
-      key: 'openingBalance',
-      label: 'Opening Balance',
-      figure: 'money',
-      orElse: 'balance',
-      shown: shownBalance,
-    },
+    { ...typed('openingBalance'), figure: 'money', orElse: 'balance', shown: shownBalance },
     {
       key: 'balance',
       label: "Today's Balance",
@@ -64,27 +45,22 @@ export const PARTY_LIST: ImportExportDomain = {
       isKnownBy: areSides,
       isOneOfTwo: true,
     },
-    { key: 'email', label: 'Email', alsoCalled: ['Email Address'] },
-    { key: 'gstin', label: 'GSTIN' },
-    { key: 'address', label: 'Address' },
+    ...OTHER_TEXTS.map(typed),
   ],
   resolveRow(values) {
-    const { name = '', phone = '', email, gstin = '', address } = values;
+    const { name = '' } = values;
     if (!name.trim()) return { error: 'party name is required' };
     if (isTotalLine(name)) return { error: TOTAL_LINE };
     const party = partyOf(values);
     const balance = openingIn(values, party);
     if ('error' in balance) return balance;
-    const shortened = whyShortened([phone, gstin]);
+    const shortened = whyShortened(PARTY_TEXTS.map((field) => values[field] ?? ''));
     if (shortened) return { error: shortened };
     // The column "type" isn't imported, because every party can be a customer and a supplier.
     const form = {
+      ...eachPartyText((field) => codeIn(values[field] ?? '') || undefined),
       name: name.trim(),
-      phone: codeIn(phone) || undefined,
       openingBalance: balance.opening,
-      email: email || undefined,
-      gstin: codeIn(gstin) || undefined,
-      address: address || undefined,
     };
     return party
       ? { action: 'update', op: { kind: 'updateParty', id: party.id, changes: changesOf(party, form) } }
@@ -102,6 +78,12 @@ export const PARTY_LIST: ImportExportDomain = {
   warningFor: balanceWarning,
   ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
 };
+
+/** The column of a field that a party's form has too. */
+function typed(field: PartyField): ImportColumn {
+  const { label, heading = label, alsoCalled } = PARTY_FIELDS[field];
+  return { key: field, label: heading, alsoCalled };
+}
 
 const hasNamesake = (row: number): string =>
   `row ${row} has the same name with another phone. Give each party a name of its own, such as one with the street`;

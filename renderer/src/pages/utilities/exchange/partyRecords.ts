@@ -1,24 +1,20 @@
-import { formatRs, getPartiesByName, type PartyRow } from '#data/books';
+import { getPartiesByName, type PartyRow } from '#data/books';
+import { moneyColumn, partyColumn } from '#forms/lists/columns';
 import type { ListColumn } from '#kit';
+import { PARTY_FIELDS, PARTY_TEXTS } from '#shared/records/parties';
 import { withoutNumberFormat } from './cellTexts';
 import type { RowValues } from './domain';
 import { recordOf, type Marks } from './namesakes';
 
+/** The texts that follow the balance in an imported or exported list. */
+export const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
+
 export const COLUMNS: ListColumn<PartyRow>[] = [
-  { key: 'name', label: 'Name', width: 200, value: ({ name }) => name },
-  { key: 'phone', label: 'Phone', sortType: 'text', value: ({ phone }) => phone },
+  { ...partyColumn('name'), label: 'Name', width: 200 },
+  partyColumn('phone'),
   { key: 'type', label: 'Type', width: 100, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
-  {
-    key: 'openingBalance',
-    label: 'Opening Balance',
-    align: 'right',
-    sortType: 'num',
-    value: ({ openingBalance }) => formatRs(openingBalance),
-    sortBy: ({ openingBalance }) => openingBalance,
-  },
-  { key: 'email', label: 'Email', value: ({ email }) => email },
-  { key: 'gstin', label: 'GSTIN', sortType: 'text', value: ({ gstin }) => gstin },
-  { key: 'address', label: 'Address', width: 200, value: ({ address }) => address },
+  moneyColumn('openingBalance', PARTY_FIELDS.openingBalance.label, undefined, ({ openingBalance }) => openingBalance),
+  ...OTHER_TEXTS.map(partyColumn),
 ];
 
 /** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */

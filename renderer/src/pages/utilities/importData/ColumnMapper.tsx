@@ -15,6 +15,7 @@ import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons'
 import { formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
+  focusOn,
   OptionDropdown,
   ReasonButton,
   TavoDataGrid,
@@ -101,7 +102,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
       setRemedied({ from: read, table: whole });
       setChosen({ ...chosen, ...found });
       // Its own button goes with the warning.
-      importButton.current?.focus();
+      focusOn(importButton.current);
     } catch (error) {
       notify({ title: reasonOf(error, 'Could not add the units'), intent: 'error' });
     }
