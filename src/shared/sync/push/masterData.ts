@@ -1,7 +1,7 @@
 // Parties, and the lists that items are filed under.
 import type { Row } from '../../db/rows';
 import { STORED_PARTY_COLUMNS } from '../../records/parties';
-import { cloudTime, pick, stripLocalCols, type BookFields, type Fields } from './fields';
+import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
 import { creates, editsOf, notBuilt, type Building } from './task';
 
 const partyRecord = (party: Row<'companies'>) =>
