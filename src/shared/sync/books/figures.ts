@@ -83,7 +83,7 @@ export function book(table: RecordTable, key: number, sign: 1 | -1): SqlStatemen
       ? [
           {
             sql: `UPDATE purchases SET paid = paid + ${sign} * share.value ->> 'amt' FROM deposits, ${SHARES}
-              WHERE deposits.id = ? AND purchases.id = share.value ->> 'id'`,
+              WHERE deposits.id = ? AND purchases.id = share.value ->> 'id' AND purchases.supplier_id = deposits.company_id`,
             params: [key],
           },
         ]
