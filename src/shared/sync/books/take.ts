@@ -114,7 +114,6 @@ async function store(
             params: [key, ...Object.values(row)],
           },
       ...parts,
-      ...(isStored ? [] : showAnew(table, key)),
       ...book(table, key, 1),
       ...('beginning' in body ? reckon(table, key, num(body.beginning)) : []),
       ...(table === 'bank_go' ? [reckonLoan(num(row.a_id))] : []),
@@ -142,7 +141,6 @@ async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known,
       ...clearParts(table, key),
       ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
       { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
-      ...showAnew(table, key),
       ...(entry ? [reckonLoan(entry.a_id)] : []),
       {
         sql: 'UPDATE records SET version = ?, told = ?, gone = 1, base = NULL WHERE uid = ?',
@@ -166,16 +164,6 @@ const ALSO_CLEARED: Partial<Record<RecordTable, readonly string[]>> = {
     'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?',
   ],
   accounts: ['DELETE FROM bank_go WHERE a_id = ?'],
-};
-
-/** The items that name a category or brand, which has come or gone, show it otherwise. */
-const SHOWN_ANEW: Partial<Record<RecordTable, string>> = {
-  categories: 'UPDATE products SET category_id = category_id WHERE category_id = ?',
-  brands: 'UPDATE products SET brand = brand WHERE brand = ?',
-};
-const showAnew = (table: RecordTable, key: number): SqlStatement[] => {
-  const sql = SHOWN_ANEW[table];
-  return sql ? [{ sql, params: [key] }] : [];
 };
 
 /** Deletes the rows that belong to a record, those deepest down first. */
