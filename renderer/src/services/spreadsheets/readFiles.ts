@@ -69,11 +69,22 @@ function separatorOf(text: string): string {
   return [',', ';', '\t'].reduce((best, next) => (fields(next) > fields(best) ? next : best));
 }
 
+/** A cell that is merged over several lines belongs to each of them, as the customer of a bill does. */
+function fillMerged(sheet: WorkSheet | undefined): void {
+  const lines = sheet?.['!data'] ?? [];
+  for (const { s: first, e: last } of sheet?.['!merges'] ?? []) {
+    const cell = lines[first.r]?.[first.c];
+    const end = Math.min(last.r, lines.length - 1);
+    if (cell) for (let line = first.r + 1; line <= end; line++) (lines[line] ??= [])[first.c] = cell;
+  }
+}
+
 /**
  * The rows and columns that hold a value. A sheet may claim a million formatted, empty rows, or have one forgotten cell
  * in its last corner.
  */
 function gridOf(sheet: WorkSheet | undefined): CellValue[][] {
+  fillMerged(sheet);
   const lines: CellObject[][] = [];
   const used = new Set<number>();
   sheet?.['!data']?.forEach((line) => {

@@ -1,110 +1,175 @@
-import { PARTIES } from '#data/books';
+import { PARTIES, formatRs, getPartiesByName, type PartyForm, type PartyRow } from '#data/books';
+import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
-import { TOTAL_LINE, codeIn, isTotalLine, whyShortened } from './cellTexts';
-import { exported, type ImportExportDomain } from './domain';
-import { namesakesAmong } from './namesakes';
-import { balanceWarning, balancesOfOneParty, openingIn, shownBalance } from './partyBalances';
-import { COLUMNS, PHONES, partyOf } from './partyRecords';
-import { withSides } from './sidedColumns';
-import { areSides } from './sides';
+import { codeIn, figureIn, isFilled, isTotal, whyShortened, withoutNumberFormat } from './cells';
+import { exported, leftOut, type ImportExportDomain, type LeftOut, type ListRow } from './domain';
+import { contradicts, gatherBy, recordOf, tell, type Facts, type Finder } from './records';
+
+const COLUMNS: ListColumn<PartyRow>[] = [
+  { key: 'name', label: 'Name', width: 200, value: ({ name }) => name },
+  { key: 'phone', label: 'Phone', sortType: 'text', value: ({ phone }) => phone },
+  { key: 'type', label: 'Type', width: 100, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
+  {
+    key: 'openingBalance',
+    label: 'Opening Balance',
+    align: 'right',
+    sortType: 'num',
+    value: ({ openingBalance }) => formatRs(openingBalance),
+    sortBy: ({ openingBalance }) => openingBalance,
+  },
+  { key: 'email', label: 'Email', value: ({ email }) => email },
+  { key: 'gstin', label: 'GSTIN', sortType: 'text', value: ({ gstin }) => gstin },
+  { key: 'address', label: 'Address', width: 200, value: ({ address }) => address },
+];
 
 export const PARTY_LIST: ImportExportDomain = {
   key: 'parties',
   label: 'Parties',
+  noun: 'party',
   matching: 'updates',
-  prepared: withSides,
   dbColumns: [
     {
       key: 'name',
       label: 'Party Name',
       required: true,
       alsoCalled: [
-        'Customer Name',
-        'Supplier Name',
-        'Company Name',
-        'Customer',
-        'Supplier',
-        'Particulars',
-        'Account Name',
-        'Account Title',
+        ...['Name', 'Customer Name', 'Supplier Name', 'Company Name', 'Customer', 'Supplier', 'Party', 'Vendor'],
+        ...['Particulars', 'Account Name', 'Account Title', 'Naam', 'نام', 'گاہک', 'گاہک کا نام', 'پارٹی'],
       ],
     },
-    { key: 'phone', label: 'Phone', alsoCalled: ['Mobile', 'Cell', 'Contact No', 'Telephone', 'WhatsApp'] },
+    {
+      key: 'phone',
+      label: 'Phone',
+      alsoCalled: [
+        ...['Phone No', 'Mobile', 'Mobile No', 'Cell', 'Cell No', 'Contact No', 'Contact', 'Telephone', 'WhatsApp'],
+        ...['فون', 'فون نمبر', 'موبائل', 'موبائل نمبر', 'رابطہ'],
+      ],
+    },
     { key: 'type', label: 'Type (Customer/Supplier)' },
     {
       key: 'openingBalance',
       label: 'Opening Balance',
-      figure: 'money',
-      orElse: 'balance',
-      shown: shownBalance,
-    },
-    {
-      key: 'balance',
-      label: "Today's Balance",
-      figure: 'money',
-      orElse: 'openingBalance',
       alsoCalled: [
-        'Closing Balance',
-        'Current Balance',
-        'Net Balance',
-        'Balance Due',
-        'Amount Due',
-        'Outstanding',
-        'Outstanding Balance',
-        'Closing',
-        'Receivable',
-        'Payable',
+        ...["Today's Balance", 'Closing Balance', 'Balance', 'Net Balance', 'Balance Due', 'Amount Due', 'Outstanding'],
+        ...['Closing', 'Opening Balance', 'Udhar', 'Baqaya', 'بقایا', 'بیلنس', 'ادھار'],
       ],
-      shown: shownBalance,
     },
     {
-      key: 'side',
-      label: 'Dr/Cr',
-      alsoCalled: ['Cr/Dr', 'D/C', 'C/D', 'Debit/Credit', 'Balance Type'],
-      isKnownBy: areSides,
-      isOneOfTwo: true,
+      key: 'debit',
+      label: 'Owes the Shop (Dr)',
+      isExtra: true,
+      alsoCalled: [
+        'Closing Balance Debit',
+        'Closing Debit',
+        'Balance Debit',
+        'Receivable',
+        'Debit',
+        'To Receive',
+        "You'll Get",
+        'بنام',
+      ],
+      onlyWithout: 'openingBalance',
     },
-    { key: 'email', label: 'Email', alsoCalled: ['Email Address'] },
-    { key: 'gstin', label: 'GSTIN' },
-    { key: 'address', label: 'Address' },
+    {
+      key: 'credit',
+      label: 'The Shop Owes (Cr)',
+      isExtra: true,
+      alsoCalled: [
+        'Closing Balance Credit',
+        'Closing Credit',
+        'Balance Credit',
+        'Payable',
+        'Credit',
+        'To Pay',
+        "You'll Give",
+        'جمع',
+      ],
+      onlyWithout: 'openingBalance',
+    },
+    { key: 'side', label: 'Dr/Cr', isExtra: true, alsoCalled: ['D/C', 'Debit/Credit', 'Balance Type'] },
+    { key: 'email', label: 'Email', alsoCalled: ['Email Address', 'ای میل'] },
+    { key: 'gstin', label: 'GSTIN', alsoCalled: ['NTN', 'STRN', 'Tax No'] },
+    { key: 'address', label: 'Address', alsoCalled: ['City', 'پتہ'] },
   ],
-  resolveRow(values) {
-    const { name = '', phone = '', email, gstin = '', address } = values;
-    if (!name.trim()) return { error: 'party name is required' };
-    if (isTotalLine(name)) return { error: TOTAL_LINE };
-    const party = partyOf(values);
-    const balance = openingIn(values, party);
-    if ('error' in balance) return balance;
-    const shortened = whyShortened([phone, gstin]);
-    if (shortened) return { error: shortened };
-    // The column "type" isn't imported, because every party can be a customer and a supplier.
-    const form = {
-      name: name.trim(),
-      phone: codeIn(phone) || undefined,
-      openingBalance: balance.opening,
-      email: email || undefined,
-      gstin: codeIn(gstin) || undefined,
-      address: address || undefined,
+  gather: (rows) => gatherBy(rows, PARTY_FINDER),
+  plan(rows) {
+    const party = rows[0] && partyOf(rows[0]);
+    const said: Partial<PartyForm> = {};
+    const others: LeftOut[] = [];
+    for (const row of rows) {
+      const read = fieldsIn(row, party);
+      const why = typeof read === 'string' ? read : whyNotBoth(said, read);
+      if (why) others.push({ row: row.number, why });
+      else Object.assign(said, read);
+    }
+    const { name } = said;
+    if (!name) return { ...leftOut([], ''), leftOut: others };
+
+    // Every party can be a customer and a supplier, so the column "type" isn't stored.
+    const changes = changesOf(party ?? {}, said);
+    const isKept = party && Object.keys(changes).length === 0;
+    const opening = Number(said.openingBalance ?? party?.openingBalance ?? 0);
+    const before = party?.balance ?? 0;
+    const balance = before + opening - (party?.openingBalance ?? 0);
+    const form = { ...said, name };
+    return {
+      action: isKept ? 'keep' : party ? 'update' : 'create',
+      name,
+      text: tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before)),
+      writes: isKept ? [] : [party ? { kind: 'updateParty', id: party.id, changes } : { kind: 'createParty', form }],
+      moves: {
+        toReceive: Math.max(0, balance) - Math.max(0, before),
+        toPay: Math.max(0, -balance) - Math.max(0, -before),
+      },
+      leftOut: others,
     };
-    return party
-      ? { action: 'update', op: { kind: 'updateParty', id: party.id, changes: changesOf(party, form) } }
-      : { action: 'create', op: { kind: 'createParty', form } };
   },
-  misfitsAmong(rows) {
-    const namesakes = new Map(namesakesAmong(rows, PHONES));
-    return new Map([
-      ...[...namesakes].map(([row, first]) => [row, hasNamesake(first)] as const),
-      ...balancesOfOneParty(rows, (row) => namesakes.has(row)).map(
-        ([row, other]) => [row, hasOtherBalance(other)] as const,
-      ),
-    ]);
-  },
-  warningFor: balanceWarning,
   ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
 };
 
-const hasNamesake = (row: number): string =>
-  `row ${row} has the same name with another phone. Give each party a name of its own, such as one with the street`;
+/** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */
+const phoneKey = (phone = ''): string => withoutNumberFormat(phone).replace(/\D/g, '').slice(-10);
 
-const hasOtherBalance = (row: number): string =>
-  `row ${row} has a balance of the same party. Give the party one row with all that is owed`;
+export const PARTY_FINDER: Finder<PartyRow> = {
+  named: getPartiesByName,
+  columns: COLUMNS,
+  markOf: ({ cells }) => phoneKey(cells.phone),
+  hasMark: ({ phone }, mark) => mark !== '' && mark === phoneKey(phone),
+};
+
+/** The stored party that a row is about. */
+export const partyOf = (row: ListRow): PartyRow | undefined => recordOf(row, PARTY_FINDER);
+
+/** Whether a balance is what an export says of its party. */
+export const isExportedBalance = ({ cells }: ListRow, party: PartyRow): boolean =>
+  cells.openingBalance === formatRs(party.openingBalance);
+
+/** What one row says about its party, or why it can't be imported. */
+function fieldsIn(row: ListRow, party: PartyRow | undefined): Partial<PartyForm> | string {
+  const { name = '', phone = '', email = '', gstin = '', address = '', openingBalance = '', side = '' } = row.cells;
+  if (row.leftOut) return row.leftOut;
+  if (!name.trim()) return 'party name is required';
+  if (isTotal(name)) return 'it is a total of other rows';
+  const shortened = whyShortened([phone, gstin]);
+  if (shortened) return shortened;
+  const texts = { phone: codeIn(phone), email, gstin: codeIn(gstin), address };
+  const said = Object.fromEntries(Object.entries(texts).filter(([, text]) => isFilled(text)));
+  if (!isFilled(openingBalance) || (party && isExportedBalance(row, party))) return { name: name.trim(), ...said };
+  const figure = figureIn(openingBalance);
+  return figure && !figure.word && (!isFilled(side) || figure.amount === 0)
+    ? { name: name.trim(), ...said, openingBalance: figure.amount }
+    : `balance '${`${openingBalance} ${side}`.trim()}' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes`;
+}
+
+function whyNotBoth(said: Partial<PartyForm>, read: Partial<PartyForm>): string | undefined {
+  const isOther = (one: unknown, other: unknown): boolean => one !== undefined && other !== undefined && one !== other;
+  return isOther(said.openingBalance, read.openingBalance) ? contradicts(read.name ?? '', 'balance') : undefined;
+}
+
+const factsOf = ({ phone = '', email = '', gstin = '', address = '' }: Partial<PartyForm>, balance: number): Facts => ({
+  '{}': balance === 0 ? 'owes nothing' : `${balance > 0 ? 'owes' : 'is owed'} ${formatRs(Math.abs(balance))}`,
+  'phone {}': phone,
+  'e-mail {}': email,
+  'GSTIN {}': gstin,
+  'lives at {}': address,
+});

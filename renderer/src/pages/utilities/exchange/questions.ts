@@ -1,0 +1,455 @@
+// What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
+import {
+  BANK_ACCOUNTS,
+  UNITS,
+  formatNum,
+  formatRs,
+  getCategoriesByName,
+  getItemsByName,
+  getTxnsByRef,
+  getUnitShort,
+  type ItemRow,
+} from '#data/books';
+import { withoutDust } from '#shared/rules/amounts';
+import { isOnCredit } from '#shared/rules/paymentMethods';
+import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
+import { METHODS, inWords, isKnownMethod, storedAlready } from './documents';
+import type { ListRow } from './domain';
+import { PARTY_FINDER, isExportedBalance, partyOf } from './parties';
+import { FIGURES, ITEM_FINDER, isAsExported, isService, itemOf, ownUnitIn } from './products';
+import { gatherBy } from './records';
+import type { Mapping } from './table';
+import { unitCalled, unitOfItem } from './units';
+
+/** Something that rows can mean in two ways. */
+interface Doubt {
+  /** Tells it from others of its question, such as the word that it is about. */
+  about?: string;
+  rows: readonly ListRow[];
+  text: string;
+  /** With a single one, the rows are clear and nobody is asked. */
+  answers: readonly Answer[];
+  /** The answer that holds until another one is chosen. Without one, the user has to choose. */
+  usual?: string;
+}
+
+interface Answer {
+  id: string;
+  label: string;
+  /** The cells that say this, where the row's own ones don't. */
+  cells?: (row: ListRow) => ListRow['cells'];
+  /** Why the rows stay out then. */
+  leftOut?: string;
+}
+
+interface Question {
+  id: string;
+  /** The lists that it is asked about. */
+  of: readonly string[];
+  doubts: (rows: readonly ListRow[], mapping: Mapping, list: string) => readonly Doubt[];
+}
+
+/** The answers to questions, by their ids. */
+export type Answers = Readonly<Record<string, string>>;
+
+/** A question as the page shows it. */
+export interface Asked extends Pick<Doubt, 'text' | 'answers'> {
+  id: string;
+  /** The id of the answer; none while the user has to choose. */
+  answer?: string;
+}
+
+/** Answers what the rows of a list say, and what had to be asked for that. Later questions see what earlier answers made. */
+export function askAbout(
+  list: string,
+  listed: readonly ListRow[],
+  mapping: Mapping,
+  answers: Answers,
+): { rows: readonly ListRow[]; questions: readonly Asked[] } {
+  let rows = listed;
+  const questions: Asked[] = [];
+  for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
+    const open = rows.filter(({ leftOut }) => !leftOut);
+    for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(open, mapping, list)) {
+      if (unclear.length === 0) continue;
+      const id = about === undefined ? question.id : `${question.id}: ${about.toLowerCase()}`;
+      const isAsked = choices.length > 1;
+      const answer = isAsked ? choices.find((one) => one.id === (answers[id] ?? usual)) : choices[0];
+      if (isAsked) questions.push({ id, text, answers: choices, answer: answer?.id });
+      const numbers = new Set(unclear.map(({ number }) => number));
+      const answered = (row: ListRow): ListRow =>
+        numbers.has(row.number)
+          ? { ...row, leftOut: answer?.leftOut, cells: { ...row.cells, ...answer?.cells?.(row) } }
+          : row;
+      if (answer?.cells ?? answer?.leftOut) rows = rows.map(answered);
+    }
+  }
+  return { rows, questions };
+}
+
+const PRODUCTS = ['products'];
+const PARTIES = ['parties'];
+const DOCUMENTS = ['sales', 'purchases'];
+
+const QUESTIONS: readonly Question[] = [
+  {
+    id: 'headings',
+    of: PRODUCTS,
+    doubts(rows) {
+      const bare = rows.filter(
+        ({ cells: { name = '', ...others } }) =>
+          isFilled(name) && !Object.values(others).some(isFilled) && getItemsByName(name).length === 0,
+      );
+      const why = 'it has nothing but a name, like the heading of a group';
+      const answers = [
+        { id: 'headings', label: 'headings', leftOut: why },
+        { id: 'products', label: 'products' },
+      ];
+      const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
+      return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
+    },
+  },
+  {
+    id: 'missing',
+    of: PRODUCTS,
+    doubts: (rows) => [
+      missing('unit', rows, (name) => !!unitCalled(name)),
+      missing('category', rows, (name) => getCategoriesByName(name).length > 0),
+    ],
+  },
+  {
+    id: 'counted in',
+    of: PRODUCTS,
+    doubts(rows) {
+      const without = rows.filter((row) => {
+        const item = itemOf(row);
+        return isFilled(row.cells.name ?? '') && !isService(row, item) && !ownUnitIn([row], item);
+      });
+      const pieces = unitCalled('Pcs')?.short ?? 'Pcs';
+      const units = [...new Set([pieces, ...UNITS.map(({ short }) => short)])].filter(isFilled);
+      const answers = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
+      const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
+      return [{ rows: without, text, answers, usual: pieces }];
+    },
+  },
+  ...FIGURES.map(({ key, label }): Question => ({
+    id: `${key} for`,
+    of: PRODUCTS,
+    doubts(rows) {
+      const units = new Map<number, { own: string; other: string }>();
+      const unclear = rows.filter((row) => {
+        const item = itemOf(row);
+        const other = item && otherUnitOf(row, item);
+        if (!other || figureIn(row.cells[key] ?? '')?.word !== '' || isAsExported(row, key, item)) return false;
+        return units.set(row.number, { own: getUnitShort(item.unitId), other });
+      });
+      const first = textIn(unclear, key);
+      const answer = (id: 'own' | 'other'): Answer => ({
+        id,
+        label: `${first} ${key === 'stock' ? '' : 'a '}${units.get(unclear[0]?.number ?? 0)?.[id]}`,
+        cells: ({ number, cells }) => ({ [key]: `${cells[key]} ${units.get(number)?.[id]}` }),
+      });
+      const text = `${label} ${first} of “${textIn(unclear, 'name')}” means`;
+      const usual = textIn(unclear, 'unit') ? 'other' : 'own';
+      return [{ rows: unclear, text, answers: [answer('own'), answer('other')], usual }];
+    },
+  })),
+  {
+    id: 'several rows',
+    of: [...PRODUCTS, ...PARTIES],
+    doubts(rows, _mapping, list) {
+      const key = list === 'products' ? 'stock' : 'openingBalance';
+      const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
+      const sums = new Map<number, string>();
+      const several = records.filter((ofRecord) => {
+        const figures = ofRecord.flatMap(({ cells }) => figureIn(cells[key] ?? '') ?? []);
+        const words = new Set(figures.map(({ word }) => word));
+        if (words.size !== 1 || figures.filter(({ amount }) => amount !== 0).length < 2) return false;
+        const sum = withoutDust(figures.reduce((all, { amount }) => all + amount, 0));
+        ofRecord.forEach(({ number }, place) => sums.set(number, place ? '' : `${sum} ${figures[0]?.word}`.trim()));
+        return true;
+      });
+      const [first = []] = several;
+      const each = first.map(({ cells }) => cells[key]?.trim()).filter(Boolean);
+      const text = `“${textIn(first, 'name')}” stands in several rows, with ${each.join(' and ')}. That is`;
+      const answers: Answer[] = [
+        {
+          id: 'together',
+          label: `${sums.get(first[0]?.number ?? 0)} together`,
+          cells: ({ number }) => ({ [key]: sums.get(number) ?? '' }),
+        },
+        { id: 'mistake', label: 'a mistake: leave the later row out' },
+      ];
+      return [{ rows: several.flat(), text, answers }];
+    },
+  },
+  {
+    id: 'stock',
+    of: PRODUCTS,
+    doubts(rows) {
+      const other = rows.flatMap((row) => {
+        const item = itemOf(row);
+        const figure = figureIn(row.cells.stock ?? '');
+        const size = item && unitOfItem(figure?.word || (row.cells.unit ?? ''), item)?.size;
+        if (!figure || !size || item.stock === null || isAsExported(row, 'stock', item)) return [];
+        const stock = withoutDust(figure.amount * size);
+        return stock === item.stock ? [] : [{ row, text: `${formatNum(stock)} instead of ${formatNum(item.stock)}` }];
+      });
+      const unclear = other.map(({ row }) => row);
+      const text = `The list has another stock than the books: ${other[0]?.text} for “${textIn(unclear, 'name')}”`;
+      const answers = [
+        { id: 'leave', label: 'Leave the stock as it is', cells: () => ({ stock: '' }) },
+        { id: 'set', label: "Set it to the list's" },
+      ];
+      return [{ rows: unclear, text, answers }];
+    },
+  },
+  {
+    id: 'two columns',
+    of: PARTIES,
+    doubts(rows, { debit = '', credit = '' }) {
+      const sided = rows.filter(({ cells }) => isFilled(cells.debit ?? '') || isFilled(cells.credit ?? ''));
+      const amountIn = (text = ''): number => figureIn(text)?.amount ?? 0;
+      // A single column may be called "Credit" for what customers owe.
+      const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
+      const cells = ({ cells: own }: ListRow) => ({
+        openingBalance:
+          debit && credit
+            ? withSign(withoutDust(amountIn(own.debit) - amountIn(own.credit)))
+            : `${own.debit ?? own.credit} ${figureIn(own.debit ?? own.credit ?? '')?.word ? '' : side}`,
+      });
+      return [{ rows: sided, text: '', answers: [{ id: 'net', label: '', cells }] }];
+    },
+  },
+  {
+    id: 'side',
+    of: PARTIES,
+    doubts: (rows) =>
+      wordsIn(rows, ({ cells: { side = '', openingBalance = '' } }) => {
+        const { amount, word = '' } = figureIn(openingBalance) ?? {};
+        return amount ? word || side : '';
+      }).map(([about, unclear]) => {
+        const known = SIDES.findIndex((words) => words.test(about));
+        const answers = known < 0 ? whose(unclear) : whose(unclear).slice(known, known + 1);
+        return { about, rows: unclear, text: `“${about}” beside a balance means that`, answers };
+      }),
+  },
+  {
+    id: 'whose',
+    of: PARTIES,
+    doubts(rows, { name = '' }) {
+      // A list with a minus somewhere says whose each balance is.
+      if (rows.some((row) => balanceIn(row) < 0)) return [];
+      const isPlain = ({ cells: { openingBalance = '' } }: ListRow): boolean =>
+        !openingBalance.startsWith('+') && figureIn(openingBalance)?.word === '';
+      const plain = rows.filter((row) => balanceIn(row) > 0 && isPlain(row));
+      return wordsIn(plain, ({ cells }) => cells.type?.trim() || name).map(([about, ofType]) => ({
+        about,
+        rows: ofType,
+        text: `${textIn(ofType, 'openingBalance')} beside “${textIn(ofType, 'name')}” means that`,
+        answers: whose(ofType),
+        usual: /supplier|vendor/i.test(about) ? undefined : 'owes',
+      }));
+    },
+  },
+  {
+    id: 'balance',
+    of: PARTIES,
+    doubts(rows) {
+      const known = new Map(
+        rows.flatMap((row) => {
+          const party = isFilled(row.cells.openingBalance ?? '') ? partyOf(row) : undefined;
+          return party && !isExportedBalance(row, party) ? [[row.number, party] as const] : [];
+        }),
+      );
+      const isToday = (row: ListRow): boolean => formatRs(balanceIn(row)) === formatRs(known.get(row.number)?.balance);
+      const listed = rows.filter(({ number }) => known.has(number));
+      const other = listed.filter((row) => !isToday(row));
+      const moved = ({ number }: ListRow): number => {
+        const { balance = 0, openingBalance = 0 } = known.get(number) ?? {};
+        return balance - openingBalance;
+      };
+      const leave = { id: 'leave', label: 'Leave the balances as they are', cells: () => ({ openingBalance: '' }) };
+      const today = {
+        id: 'today',
+        label: "Today's balance is the list's",
+        cells: (row: ListRow) => ({ openingBalance: withSign(withoutDust(balanceIn(row) - moved(row))) }),
+      };
+      const opening = { id: 'opening', label: "The list's is from before the bills in the books" };
+      const [first] = other;
+      const inBooks = formatRs(first && known.get(first.number)?.balance);
+      const text = `The list has another balance than the books: ${formatRs(first && balanceIn(first))} instead of ${inBooks} for “${textIn(other, 'name')}”`;
+      return [
+        { about: 'same', rows: listed.filter(isToday), text: '', answers: [leave] },
+        { rows: other, text, answers: other.some(moved) ? [leave, today, opening] : [leave, today] },
+      ];
+    },
+  },
+  {
+    id: 'dates',
+    of: DOCUMENTS,
+    doubts: (rows) => [datesIn(rows, false), datesIn(rows, true)],
+  },
+  {
+    id: 'again',
+    of: DOCUMENTS,
+    doubts(rows, _mapping, list) {
+      const again = storedAlready(list, rows);
+      const text = `Some are in the books already, such as “${textIn(again, 'item')}” in row ${again[0]?.number}`;
+      const answers = [
+        { id: 'leave', label: 'Leave them out', leftOut: 'it is in the books already' },
+        { id: 'twice', label: 'Import them: they are others' },
+      ];
+      return [{ rows: again, text, answers, usual: 'leave' }];
+    },
+  },
+  {
+    id: 'payment',
+    of: DOCUMENTS,
+    doubts: (rows) =>
+      wordsIn(rows.filter(isNewBill), ({ cells: { paymentMethod = '', party = '', unpaid = '' } }) =>
+        isKnownMethod(paymentMethod) || (!isFilled(paymentMethod) && (!isFilled(party) || isFilled(unpaid)))
+          ? ''
+          : paymentMethod.trim() || NOTHING,
+      ).map(([about, unclear]) => ({
+        about,
+        rows: unclear,
+        text: about === NOTHING ? 'Without a word on its payment, a bill was' : `“${about}” means that a bill was`,
+        answers: METHODS.map(({ method, label }) => ({
+          id: method,
+          label: isOnCredit(method) ? 'not paid yet' : `paid: ${label}`,
+          cells: () => ({ paymentMethod: method }),
+        })),
+        usual: about === NOTHING ? 'credit' : undefined,
+      })),
+  },
+  ...(['shelf', 'money'] as const).map((id): Question => ({
+    id,
+    of: DOCUMENTS,
+    doubts: (rows) => [
+      {
+        rows: rows.filter(isNewBill),
+        text: id === 'shelf' ? "Today's stock" : "Today's cash and balances",
+        answers: [
+          { id: 'change', label: 'change with these bills' },
+          { id: 'stay', label: 'have them already, and stay', cells: () => ({ [id]: 'stay' }) },
+        ],
+      },
+    ],
+  })),
+  {
+    id: 'bank',
+    of: DOCUMENTS,
+    doubts: (rows) => [
+      {
+        rows: rows
+          .filter(isNewBill)
+          .filter(({ cells }) => /^bank$/i.test(cells.paymentMethod?.trim() ?? '') && cells.money !== 'stay'),
+        text: 'What was paid by bank went through',
+        answers: [
+          ...BANK_ACCOUNTS.map(({ id, name }) => ({
+            id: name,
+            label: name,
+            cells: () => ({ bankAccount: String(id) }),
+          })),
+          { id: '', label: 'no account in the books' },
+        ],
+      },
+    ],
+  },
+];
+
+const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
+
+/** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
+function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [string, ListRow[]][] {
+  const words = new Map<string, [string, ListRow[]]>();
+  for (const row of rows) {
+    const word = wordOf(row).trim();
+    const known = words.get(word.toLowerCase());
+    if (known) known[1].push(row);
+    else if (word) words.set(word.toLowerCase(), [word, [row]]);
+  }
+  return words.size > 12 ? [] : [...words.values()];
+}
+/** Stands for an empty cell among the words of a column. */
+const NOTHING = 'nothing';
+
+function missing(key: 'unit' | 'category', rows: readonly ListRow[], isThere: (name: string) => boolean): Doubt {
+  const names = new Set(
+    rows.map(({ cells }) => cells[key]?.trim() ?? '').filter((name) => isFilled(name) && !isThere(name)),
+  );
+  const listed = [...names].slice(0, 5).map((name) => `“${name}”`);
+  return {
+    about: key,
+    rows: rows.filter(({ cells }) => names.has(cells[key]?.trim() ?? '')),
+    text: `The shop doesn't have the ${key} ${listed.join(', ')}${names.size > 5 ? ' and others' : ''}`,
+    answers: [
+      { id: 'add', label: 'Add what is missing' },
+      { id: 'leave', label: 'Leave it out', cells: () => ({ [key]: '' }) },
+    ],
+    usual: 'add',
+  };
+}
+
+/** The unit that a row's figures may be for beside the item's own one: the one in its column, or else the item's carton. */
+function otherUnitOf({ cells: { unit = '' } }: ListRow, item: ItemRow): string | undefined {
+  if (!isFilled(unit)) return (item.packQty && getUnitShort(item.secondaryUnitId)) || undefined;
+  return (unitOfItem(unit, item)?.size ?? 1) === 1 ? undefined : unit.trim();
+}
+
+const balanceIn = ({ cells }: ListRow): number => figureIn(cells.openingBalance ?? '')?.amount ?? 0;
+const withSign = (amount: number): string => `${amount < 0 ? '' : '+'}${amount}`;
+
+/** Who a balance is a debt of. A debit is what the party owes the shop, and a credit what the shop owes the party. */
+function whose(rows: readonly ListRow[]): Answer[] {
+  const cells = (sign: 1 | -1) => (row: ListRow) => ({
+    openingBalance: withSign(sign * Math.abs(balanceIn(row))),
+    side: '',
+  });
+  return [
+    { id: 'owes', label: `“${textIn(rows, 'name')}” owes the shop`, cells: cells(1) },
+    { id: 'owed', label: `the shop owes “${textIn(rows, 'name')}”`, cells: cells(-1) },
+  ];
+}
+const SIDES = [/^(dr|d|receivable|بنام)\.?$/i, /^(cr|c|payable|جمع)\.?$/i];
+
+const isNewBill = ({ cells }: ListRow): boolean => getTxnsByRef(cells.ref?.trim() ?? '').length === 0;
+
+const IN_FIGURES = /^\s*(\d{1,2})([-/.])(\d{1,2})(?=\2)/;
+
+/**
+ * In 12/05/2026, either figure may be the day. A spreadsheet program that reads it the other way makes another day of it
+ * when it opens a list, and leaves 15/10/2026 a text. So cells with days are looked at apart from texts.
+ */
+function datesIn(rows: readonly ListRow[], areDays: boolean): Doubt {
+  const isDay = ({ cells }: ListRow): boolean => isDayNumber(cells.date ?? '');
+  const days = new Map<number, readonly (string | undefined)[]>();
+  for (const row of rows.filter((one) => isDay(one) === areDays)) {
+    const written = (areDays && dateIn(textIn([row], 'date'))) || textIn([row], 'date');
+    if (IN_FIGURES.test(written)) days.set(row.number, [written, written.replace(IN_FIGURES, '$3$2$1')].map(dateIn));
+  }
+  const dated = rows.filter(({ number }) => days.has(number));
+  const first = dated.find(({ number }) => {
+    const [one, other] = days.get(number) ?? [];
+    return one && other && one !== other;
+  });
+  const answers = [0, 1].map((place) => ({
+    id: place === 0 ? 'written' : 'other',
+    label: inWords(days.get(first?.number ?? 0)?.[place] ?? ''),
+    cells: ({ number }: ListRow) => {
+      const both = days.get(number) ?? [];
+      return { date: both[place] ?? both[1 - place] ?? '' };
+    },
+  }));
+  const [isFirst, isOther] = [0, 1].map((place) => [...days.values()].some((both) => both[place] && !both[1 - place]));
+  const known = !first || isFirst !== isOther ? Number(!isFirst && isOther) : undefined;
+  const wereTurned = areDays && rows.some((row) => !isDay(row) && IN_FIGURES.test(textIn([row], 'date')));
+  return {
+    about: areDays ? 'days' : 'texts',
+    rows: dated,
+    text: areDays ? `The date in row ${first?.number} is` : `“${first?.cells.date}” is`,
+    answers: known === undefined ? answers : answers.slice(known, known + 1),
+    usual: wereTurned ? 'other' : isFirst ? undefined : 'written',
+  };
+}
