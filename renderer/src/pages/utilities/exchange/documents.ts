@@ -19,16 +19,15 @@ import {
   type LedgerTxnRow,
 } from '#data/books';
 import type { ListColumn } from '#kit';
-import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
 import { parseDisplayDate } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { goesThroughBank, isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
+import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isFilled, isTotal } from './cells';
-import { exported, leftOut, type ImportExportDomain, type ListRow, type Moves } from './domain';
-import { ownUnitOf, unitCalled, unitOfItem, unknownSize, type UnitOfItem } from './units';
+import { Refusal, exported, type ImportExportDomain, type ListRow } from './domain';
+import { ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -72,6 +71,7 @@ export const PURCHASES = makeLedgerDomain({
 function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, noun }: LedgerKind): ImportExportDomain {
   const { txnTitle, isSale, table } = DOC_KINDS[docKey];
   const named = isSale ? 'Sale' : 'Purchase';
+  const methods = METHODS.map(({ method }) => method).reverse();
   return {
     key,
     label,
@@ -82,91 +82,78 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, noun
         key: 'date',
         label: 'Date',
         required: true,
-        alsoCalled: ['Bill Date', `${named} Date`, 'Voucher Date', 'Day', 'Tareekh', 'تاریخ'],
+        alsoCalled: `Bill Date, ${named} Date, Voucher Date, Day, Tareekh, تاریخ`,
       },
       {
         key: 'party',
         label: partyLabel,
-        alsoCalled: [`${partyLabel} Name`, 'Party', 'Party Name', 'Name', 'Account Name', 'نام', 'گاہک', 'پارٹی'],
+        alsoCalled: `${partyLabel} Name, Party, Party Name, Name, Account Name, نام, گاہک, پارٹی`,
       },
       {
         key: 'item',
         label: 'Item',
         required: true,
-        alsoCalled: ['Item Name', 'Product', 'Product Name', 'Description', 'Particulars', 'آئٹم', 'چیز', 'تفصیل'],
+        alsoCalled: 'Item Name, Product, Product Name, Description, Particulars, آئٹم, چیز, تفصیل',
       },
-      { key: 'qty', label: 'Quantity', required: true, alsoCalled: [`${named} Qty`, 'تعداد', 'مقدار'] },
-      { key: 'unit', label: 'Unit', alsoCalled: ['UOM', 'Unit of Measure', 'Packing', 'یونٹ'] },
-      {
-        key: 'price',
-        label: 'Price',
-        required: true,
-        alsoCalled: ['Unit Price', `${named} Price`, 'Item Price', 'قیمت', 'ریٹ'],
-      },
+      { key: 'qty', label: 'Quantity', required: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
+      { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ' },
+      { key: 'price', label: 'Price', alsoCalled: `Unit Price, ${named} Price, Item Price, قیمت, ریٹ` },
       {
         key: 'paymentMethod',
-        label: `Payment Method (${METHODS.map(({ method }) => method)
-          .reverse()
-          .join('/')})`,
-        alsoCalled: ['Payment', 'Paid By', 'Payment Type', 'Payment Mode', 'Mode', 'Terms', 'Status', 'ادائیگی'],
+        label: `Payment Method (${methods.join('/')})`,
+        alsoCalled: 'Payment, Paid By, Payment Type, Payment Mode, Mode, Terms, Status, ادائیگی',
       },
-      {
-        key: 'ref',
-        label: 'Reference No.',
-        alsoCalled: ['Bill No', 'Voucher No', 'Receipt No', 'Ref No', 'Ref', 'Bill', 'Bill #', 'بل نمبر'],
-      },
+      { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },
       {
         key: 'total',
         label: 'Total',
         isExtra: true,
-        alsoCalled: ['Net Total', 'Net Amount', 'Bill Total', 'Total Amount', 'Grand Total', 'Amount', 'رقم', 'کل رقم'],
+        alsoCalled: 'Net Total, Net Amount, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
       },
-      { key: 'unpaid', label: 'Unpaid', isExtra: true, alsoCalled: ['Due', 'Balance Due', 'Amount Due', 'Remaining'] },
+      { key: 'unpaid', label: 'Unpaid', isExtra: true, alsoCalled: 'Due, Balance Due, Amount Due, Remaining' },
     ],
     gather: billsIn,
     plan(rows) {
-      const lines = rows.map(lineIn);
-      const faults = rows.flatMap(({ number }, place) => {
-        const line = lines[place];
-        return typeof line === 'string' ? [{ row: number, why: line }] : [];
-      });
       const bill = billOf(rows);
-      const { ref = '', party: partyName = '', date: typedDate = '', bankAccount } = bill;
-      if (faults.length > 0) {
-        const others = rows.filter(({ number }) => !faults.some(({ row }) => row === number));
-        const why = `row ${faults[0]?.row} is of the same bill, and can't be imported`;
-        return { ...leftOut(others, why), leftOut: [...faults, ...others.map(({ number }) => ({ row: number, why }))] };
-      }
+      const { ref = '', party: partyName = '', date: typedDate = '' } = bill;
+      const lines = rows.map(lineIn);
       const party = getPartyByName(partyName);
-      if (partyName && !party) return leftOut(rows, `party '${partyName}' not found — import Parties first`);
-      if (!typedDate) return leftOut(rows, 'date is required');
       const date = dateIn(typedDate);
-      if (!date) return leftOut(rows, `date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
-      if (rows.some(({ cells }) => isOther(cells.party, partyName) || isOther(cells.date, typedDate)))
-        return leftOut(
-          rows,
-          `the number ${ref} stands beside several days or names. Give each bill a number of its own`,
-        );
+      if (partyName && !party) throw new Refusal(`party '${partyName}' not found — import Parties first`);
+      if (!typedDate) throw new Refusal('date is required');
+      if (!date) throw new Refusal(`date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
 
-      const items = lines.filter((line) => typeof line !== 'string');
-      const sum = withoutDust(items.reduce((total, { qty, price }) => total + qty * price, 0));
+      const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const total = totalIn(rows, sum);
       const method = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
-      if (!isKnownMethod(method)) return leftOut(rows, `'${method}' is no way to pay that the shop knows`);
-      if (total === undefined || total < 0) return leftOut(rows, 'its total is not a number');
       const unpaid = figureIn(bill.unpaid ?? '')?.amount ?? (isOnCredit(method) ? total : 0);
-      if (unpaid < 0 || unpaid > total)
-        return leftOut(rows, `${formatRs(unpaid)} can't be unpaid of ${formatRs(total)}`);
-      if (unpaid > 0 && !party) return leftOut(rows, 'party is required');
+      if (!isKnownMethod(method)) throw new Refusal(`'${method}' is no way to pay that the shop knows`);
+      if (unpaid > total) throw new Refusal(`${formatRs(unpaid)} can't be unpaid of ${formatRs(total)}`);
+      if (unpaid > 0 && !party) throw new Refusal('party is required');
 
-      const [isCounted, isOld] = [bill.shelf === 'stay', bill.money === 'stay'];
+      const paid = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
+      const text = [
+        `${named} of ${inWords(date)}`,
+        lines.map((line) => line.text).join(', '),
+        formatRs(total),
+        unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : paid,
+      ].join(' · ');
+      const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
+      const stored = ref && getTxnsByRef(ref).find(({ __src }) => __src.table === table);
+      if (stored && stored.date === date && formatRs(stored.total) === formatRs(total))
+        return { action: 'keep', name, text, writes: [] };
+      if (stored)
+        throw new Refusal(`another document has the number ${ref}. Give this one a number of its own, or none`);
+
+      const areGoodsCounted = bill.shelf === 'stay';
+      const isMoneyCounted = bill.money === 'stay';
       const draft: LedgerDraft = {
         docKey,
         type: txnTitle,
         ref: ref || nextFormattedRef(docKey, SAMPLE_TXNS, fallbackPrefix),
         date,
         partyId: party?.id ?? null,
-        items: items.map(({ line }) => line),
+        items: lines.map(({ line }) => line),
         total,
         // What the whole bill is less than its items is a discount. What it is more is a tax.
         ...(total !== sum && {
@@ -174,32 +161,29 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, noun
           discount: withoutDust(Math.max(0, sum - total)),
           tax: withoutDust(Math.max(0, total - sum)),
         }),
-        balance: isOld ? 0 : unpaid,
-        paymentMethod: isOld ? word(OLD_BOOKS, 'cash') : method,
-        ...(goesThroughBank(method) && Number(bankAccount) > 0 && { bankAccountId: Number(bankAccount) }),
-        ...(isCounted && { allowNegativeStock: true }),
+        balance: isMoneyCounted ? 0 : unpaid,
+        paymentMethod: isMoneyCounted ? word(OLD_BOOKS, 'cash') : method,
+        ...(areGoodsCounted && { allowNegativeStock: true }),
       };
-      const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
-      const paid = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
-      const text = [
-        `${named} of ${inWords(date)}`,
-        items.map(({ text: each }) => each).join(', '),
-        formatRs(total),
-        unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : paid,
-      ].join(' · ');
-      const stored = ref ? getTxnsByRef(ref).find(({ __src }) => __src.table === table) : undefined;
-      if (stored && (stored.date !== date || formatRs(stored.total) !== formatRs(total)))
-        return leftOut(
-          rows,
-          `the number ${ref} is another document's already. Give this one a number of its own, or none`,
-        );
-      if (stored) return { action: 'keep', name, text, writes: [] };
+      const sign = isSale ? -1 : 1;
+      const moved = lines.map(({ line, baseQty }) => ({ id: line.itemId, stockDelta: sign * baseQty }));
+      // Today's stock was counted after such a document, so what that one moves is given back.
+      const back = moved
+        .filter(({ stockDelta }) => stockDelta !== 0)
+        .map((one) => ({ ...one, stockDelta: -one.stockDelta }));
       return {
         action: 'create',
         name,
         text,
-        writes: [{ kind: 'postLedgerTxn', draft }, ...(isCounted ? stockGivenBack(items, isSale) : [])],
-        moves: movesOf(draft, isSale, isCounted ? [] : items),
+        writes: [
+          { kind: 'postLedgerTxn', draft },
+          ...(areGoodsCounted && back.length > 0 ? [{ kind: 'setItemFigures' as const, items: back }] : []),
+        ],
+        moves: {
+          stock: areGoodsCounted ? 0 : moved.reduce((all, { stockDelta }) => all + stockDelta, 0),
+          cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,
+          [isSale ? 'toReceive' : 'toPay']: draft.balance,
+        },
         codes: ref ? [ref] : [],
       };
     },
@@ -213,111 +197,82 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, noun
   };
 }
 
-const isOther = (text: string | undefined, first: string): boolean => !!text?.trim() && text.trim() !== first;
-
-/** Rows with one number are one bill. So are those that name neither number, day nor party, with the row above them. */
+/**
+ * Rows with one number, day and party are one bill. So are those that name none of the three, with the row above them.
+ */
 function billsIn(rows: readonly ListRow[]): ListRow[][] {
-  const bills: ListRow[][] = [];
-  const numbered = new Map<string, ListRow[]>();
+  const bills = new Map<string, ListRow[]>();
+  let key = '';
   for (const row of rows) {
-    const [ref = '', ...others] = ['ref', 'date', 'party'].map((key) => row.cells[key]?.trim());
+    const [ref = '', ...others] = ['ref', 'date', 'party'].map((field) => row.cells[field]?.trim() ?? '');
     const isNext = !ref && !others.some(Boolean) && !!row.cells.item?.trim();
-    const known = isNext ? bills.at(-1) : numbered.get(ref);
-    if (known) known.push(row);
-    else bills.push([row]);
-    const bill = known ?? bills.at(-1);
-    if (ref && bill) numbered.set(ref, bill);
+    if (!isNext) key = ref ? [ref, ...others].join(' | ') : `row ${row.number}`;
+    bills.set(key, [...(bills.get(key) ?? []), row]);
   }
-  return bills;
+  return [...bills.values()];
 }
 
 /** What a bill says of itself: each field from the first row that has it. */
-const billOf = (rows: readonly ListRow[]): Partial<Record<string, string>> => {
-  const bill: Record<string, string> = {};
-  for (const { cells } of rows)
-    for (const [key, text] of Object.entries(cells)) if (text.trim()) bill[key] ??= text.trim();
-  return bill;
-};
+function billOf(rows: readonly ListRow[]): Partial<Record<string, string>> {
+  const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text.trim()));
+  return Object.fromEntries(filled.reverse().map(([key, text]) => [key, text.trim()]));
+}
 
 interface BillLine {
   qty: number;
   price: number;
   line: LedgerLine;
-  /** In the item's own unit. */
+  /** What it moves, in the item's own unit. */
   baseQty: number;
   text: string;
 }
 
-/** A line of a bill, or why its row can't be imported. */
-function lineIn({ cells, leftOut: why }: ListRow): BillLine | string {
-  if (why) return why;
+function lineIn({ cells, leftOut }: ListRow): BillLine {
   const { item: typed = '', unit = '' } = cells;
   const itemName = typed.trim();
-  if (!itemName) return 'item is required';
-  if (isTotal(itemName)) return 'it is a total of other rows';
   const [item] = getItemsByName(itemName);
-  if (!item) return `item '${itemName}' not found — import Products first`;
   const [qty, price, total] = [cells.qty, cells.price, cells.total].map((text = '') => figureIn(text));
-  if (!qty || qty.amount <= 0) return 'quantity must be greater than zero';
-  const ofOne = price?.amount ?? (isFilled(cells.price ?? '') || !total ? undefined : total.amount / qty.amount);
-  if (ofOne === undefined) return `price '${cells.price?.trim() ?? ''}' is not a number`;
+  if (leftOut) throw new Refusal(leftOut);
+  if (!itemName) throw new Refusal('item is required');
+  if (isTotal(itemName)) throw new Refusal('it is a total of other rows');
+  if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
+  if (!qty || qty.amount <= 0) throw new Refusal('quantity must be greater than zero');
+  const ofOne = isFilled(cells.price ?? '') ? price?.amount : total && total.amount / qty.amount;
+  if (ofOne === undefined) throw new Refusal(`price '${cells.price?.trim() ?? ''}' is not a number`);
 
   const names = [unit, qty.word, price?.word ?? ''].filter(isFilled);
-  const units = names.map((name) => (ownUnitOf(item) ? unitOfItem(name, item) : newUnitOf(name)));
-  const unknown = names.find((_, place) => !units[place]);
-  if (unknown) return ownUnitOf(item) ? unknownSize(item, unknown) : `unit '${unknown}' not found — import Units first`;
-  const [sold = { unitId: item.unitId ?? 0, size: 1 }, other] = units;
+  const [sold = unitSold('', item), other] = names.map((name) => unitSold(name, item));
   if (other && other.unitId !== sold.unitId)
-    return `it names two units, ${names.join(' and ')}. Write its quantity and price for one of them`;
+    throw new Refusal(`it names two units, ${names.join(' and ')}. Write its quantity and price for one of them`);
+  // A line in boxes is stored as what is in them, as the till stores it.
+  const line = isBoxLikeUnit(item, sold.unitId)
+    ? { qty: withoutDust(qty.amount * sold.size), unitId: item.unitId ?? 0, price: ofOne / sold.size }
+    : { qty: qty.amount, unitId: sold.unitId, price: ofOne };
   return {
     qty: qty.amount,
     price: ofOne,
-    line: { itemId: item.id, ...storedAs(item, sold, qty.amount, ofOne) },
+    line: { itemId: item.id, ...line },
     baseQty: item.kind === 'service' ? 0 : withoutDust(qty.amount * sold.size),
-    text: `${formatNum(qty.amount)} ${getUnitShort(sold.unitId)} ${item.name}`.replace('  ', ' '),
+    text: [formatNum(qty.amount), getUnitShort(sold.unitId), item.name].filter(Boolean).join(' '),
   };
 }
 
 /** An item without a unit is counted in whatever it is sold in. */
-function newUnitOf(name: string): UnitOfItem | undefined {
+function unitSold(name: string, item: ItemRow): UnitOfItem {
+  if (ownUnitOf(item) || !name) return unitOfItem(name, item);
   const unit = unitCalled(name);
-  return unit && { unitId: unit.id, size: 1 };
-}
-
-/** A line in boxes is stored as what is in them, as the till stores it. */
-function storedAs(item: ItemRow, { unitId, size }: UnitOfItem, qty: number, price: number) {
-  if (!isBoxLikeUnit(item, unitId)) return { qty, unitId, price };
-  return { qty: withoutDust(qty * size), unitId: item.unitId ?? 0, price: price / size };
+  if (!unit) throw new Refusal(`unit '${name}' not found — import Units first`);
+  return { unitId: unit.id, size: 1 };
 }
 
 /** The total of a bill. Some lists have that of each row, and some that of the whole bill, once or beside each row. */
-function totalIn(rows: readonly ListRow[], sum: number): number | undefined {
+function totalIn(rows: readonly ListRow[], sum: number): number {
   const texts = rows.map(({ cells }) => cells.total ?? '').filter(isFilled);
-  const totals = texts.map((text) => figureIn(text)?.amount);
+  const totals = texts.map((text) => figureIn(text)?.amount ?? NaN);
+  if (totals.some((total) => !(total >= 0))) throw new Refusal(`total '${texts[0]}' is not a number`);
   const [first = sum] = totals;
-  if (totals.includes(undefined)) return undefined;
-  const ofRows = withoutDust(totals.reduce<number>((all, total = 0) => all + total, 0));
-  return totals.length > 1 && ofRows !== sum && totals.every((total) => total === first) ? first : ofRows || first;
-}
-
-/** Today's stock was counted after an old document, so what that one moves is given back. */
-function stockGivenBack(items: readonly BillLine[], isSale: boolean): ErpWriteOp[] {
-  const moved = items.filter(({ baseQty }) => baseQty !== 0);
-  const figures = moved.map(({ line, baseQty }) => ({ id: line.itemId, stockDelta: isSale ? baseQty : -baseQty }));
-  return moved.length > 0 ? [{ kind: 'setItemFigures', items: figures }] : [];
-}
-
-function movesOf(
-  { total, balance = 0, paymentMethod }: LedgerDraft,
-  isSale: boolean,
-  items: readonly BillLine[],
-): Moves {
-  const sign = isSale ? 1 : -1;
-  return {
-    stock: -sign * items.reduce((all, { baseQty }) => all + baseQty, 0),
-    cash: isInCash(paymentMethod) ? sign * (total - balance) : 0,
-    [isSale ? 'toReceive' : 'toPay']: balance,
-  };
+  const ofRows = withoutDust(totals.reduce((all, total) => all + total, 0));
+  return totals.length > 1 && (ofRows === sum || new Set(totals).size > 1) ? ofRows : first;
 }
 
 export const inWords = (date: string): string =>
@@ -325,24 +280,27 @@ export const inWords = (date: string): string =>
 
 /** The rows of bills without a number that are in the books, by their day, party, items and amounts. */
 export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[] {
-  const unnumbered = billsIn(rows).filter((bill) => !billOf(bill).ref);
-  const keysOf = (bill: readonly ListRow[]): string[] => {
-    const { date = '', party = '' } = billOf(bill);
-    const lines = bill.map(lineIn).filter((line) => typeof line !== 'string');
-    return lines.map(({ line, qty, price }) =>
-      keyOf(dateIn(date), getPartyByName(party)?.id, line.itemId, qty * price),
-    );
-  };
-  const listed = new Set(unnumbered.flatMap(keysOf));
-  if (listed.size === 0) return [];
-  const stored = new Set<string>();
-  for (const { date, partyId, items } of txnsByKind(list === SALES.key ? 'sale-invoices' : 'purchase-bills'))
-    for (const { itemId, qty, price } of items) stored.add(keyOf(date, partyId, itemId, qty * price));
-  return unnumbered.filter((bill) => keysOf(bill).length > 0 && keysOf(bill).every((key) => stored.has(key))).flat();
+  const keysOf = (date = '', partyId = 0, lines: readonly LedgerLine[]): string[] =>
+    lines.map(({ itemId, qty, price }) => [date, partyId, itemId, (qty * price).toFixed(2)].join(' '));
+  const unnumbered = billsIn(rows).flatMap((bill) => {
+    const { ref, date = '', party = '' } = billOf(bill);
+    const lines = ref ? [] : bill.flatMap((row) => linesIfClear(row));
+    return lines.length > 0 ? [{ bill, keys: keysOf(dateIn(date), getPartyByName(party)?.id, lines) }] : [];
+  });
+  if (unnumbered.length === 0) return [];
+  const docs = txnsByKind(list === SALES.key ? 'sale-invoices' : 'purchase-bills');
+  const stored = new Set(docs.flatMap(({ date, partyId, items }) => keysOf(date, partyId, items)));
+  return unnumbered.filter(({ keys }) => keys.every((key) => stored.has(key))).flatMap(({ bill }) => bill);
 }
 
-const keyOf = (date = '', partyId = 0, itemId = 0, amount = 0): string =>
-  [date, partyId, itemId, amount.toFixed(2)].join(' ');
+function linesIfClear(row: ListRow): LedgerLine[] {
+  try {
+    return [lineIn(row).line];
+  } catch (error) {
+    if (error instanceof Refusal) return [];
+    throw error;
+  }
+}
 
 /** A line of a document as an export has it. What is said of the whole document stands beside its first one. */
 interface ExportedLine {

@@ -12,7 +12,7 @@ export interface ImportExportDomain extends ExportedList {
   dbColumns: readonly ImportColumn[];
   /** Puts the rows together that are about one record. */
   gather: (rows: readonly ListRow[]) => readonly (readonly ListRow[])[];
-  /** Finds out what importing one record would do to the present books, and writes nothing. */
+  /** Finds out what importing one record would do to the present books, and writes nothing. May throw a `Refusal`. */
   plan: (rows: readonly ListRow[]) => Planned;
   /** How an import treats a row whose record is already there. */
   matching: 'updates' | 'always creates';
@@ -22,8 +22,11 @@ export interface ImportColumn {
   key: string;
   label: string;
   required?: true;
-  /** Other headings that mean this field, the clearest first. Where the label is among them, its place counts. */
-  alsoCalled?: readonly string[];
+  /**
+   * Other headings that mean this field, the clearest first, with commas between them. Where the label is among them, its
+   * place counts.
+   */
+  alsoCalled?: string;
   /** A field that lists have in another form, and that an empty list for filling in leaves out. */
   isExtra?: true;
   /** A field before this one that says the same better. */
@@ -72,14 +75,8 @@ export interface Moves {
   toPay?: number;
 }
 
-/** The outcome for rows of which none can be imported. */
-export const leftOut = (rows: readonly ListRow[], why: string): Planned => ({
-  action: 'keep',
-  name: '',
-  text: '',
-  writes: [],
-  leftOut: rows.map(({ number }) => ({ row: number, why })),
-});
+/** Says why rows can't be imported. */
+export class Refusal extends Error {}
 
 /** The part of a domain that exports its records. */
 interface ExportedList {

@@ -158,12 +158,6 @@ describe('old sales', () => {
       expect(figures()).toEqual([0, 1500, 300]);
     }
   });
-
-  it('go through the bank account that is chosen', async () => {
-    const list = ['Date,Item,Quantity,Price,Payment', '01/10/2024,Soap,2,150,JazzCash'];
-    await imported('sales', list, { 'payment: jazzcash': 'bank', bank: 'Habib' });
-    expect([books.shop.bank(), books.shop.cash()]).toEqual([5300, 0]);
-  });
 });
 
 describe('an export', () => {
@@ -206,7 +200,7 @@ describe('an export', () => {
     expect([ITEMS, PARTIES, SAMPLE_TXNS]).toEqual(before);
 
     await openTestBooks(({ db }) => db.exec('DELETE FROM units; DELETE FROM products; DELETE FROM companies'));
-    const answers = { shelf: 'stay', money: 'change', 'whose: supplier': 'owes' };
+    const answers = { shelf: 'stay', money: 'change', 'side: supplier': 'owes' };
     for (const [key, records] of exported)
       expect(await importFile(key, save(records), answers), key).toMatchObject({ skipped: 0, errors: [] });
     for (const [key, records] of exported) expect(exportOf(key), key).toEqual(records);

@@ -122,8 +122,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Milk: sells at Rs 100 a Pcs · 50 in stock',
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
-      'Row 2: an earlier row gives “Milk” another stock. If they are two, give each a name of its own. If they are one, leave one row out',
-      'Row 5: “Kurkure” has the code 111 too',
+      'Row 2: another row says something else about “Milk”. Leave one of the two out',
+      'Row 5: “Kurkure” in another row has the code 111 too',
     ],
     'products',
     csvOf(
@@ -183,11 +183,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties plain',
     [
       '“Ali” stands in several rows, with 500 and 700. That is? / 1200 together / a mistake: leave the later row out',
-      '500 beside “Ali” means that? / [“Ali” owes the shop] / the shop owes “Ali”',
-      '9000 beside “Lever” means that? / “Lever” owes the shop / the shop owes “Lever”',
+      '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      '9,000 for “Lever” (supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
       'create Ali: owes Rs 500',
       'create Lever: owes Rs 9,000',
-      'Row 3: an earlier row gives “Ali” another balance. If they are two, give each a name of its own. If they are one, leave one row out',
+      'Row 3: another row says something else about “Ali”. Leave one of the two out',
     ],
     'parties',
     csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700'),
@@ -206,7 +206,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'words',
     [
-      '“Lena” beside a balance means that? / “Sana” owes the shop / the shop owes “Sana”',
+      '40 for “Sana” (Lena) means that? / “Sana” owes the shop / the shop owes “Sana”',
       'create Ali: owes Rs 500',
       'create Zain: is owed Rs 300',
       'create Omar: owes nothing',
@@ -218,7 +218,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'credit',
     [
-      '“Credit” beside a balance means that? / “Ali” owes the shop / the shop owes “Ali”',
+      '500 for “Ali” (Credit) means that? / “Ali” owes the shop / the shop owes “Ali”',
       "Row 1: balance '500 Credit' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',

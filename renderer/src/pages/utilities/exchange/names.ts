@@ -9,7 +9,7 @@ import {
 } from '#data/books';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
-import { exported, leftOut, type ImportExportDomain } from './domain';
+import { Refusal, exported, type ImportExportDomain } from './domain';
 import { gatherBy, tell } from './records';
 
 const CATEGORY_COLUMNS: ListColumn<CategoryRow>[] = [{ key: 'name', label: 'Name', value: ({ name }) => name }];
@@ -24,14 +24,14 @@ export const CATEGORIES: ImportExportDomain = {
       key: 'name',
       label: 'Category Name',
       required: true,
-      alsoCalled: ['Name', 'Category', 'Group', 'Group Name', 'نام', 'کیٹیگری', 'قسم'],
+      alsoCalled: 'Name, Category, Group, Group Name, نام, کیٹیگری, قسم',
     },
   ],
   gather: (rows) => gatherBy(rows, { named: getCategoriesByName, columns: [], markOf: () => '', hasMark: () => false }),
   plan(rows) {
     // Of a name in several rows, the last way to write it holds.
     const name = rows.at(-1)?.cells.name?.trim();
-    if (!name) return leftOut(rows, 'category name is required');
+    if (!name) throw new Refusal('category name is required');
     const [category] = getCategoriesByName(name);
     const text = tell({ 'called {}': name }, category && { 'called {}': category.name });
     if (!category) return { action: 'create', name, text, writes: [{ kind: 'createCategory', name }] };
@@ -62,14 +62,14 @@ export const UNIT_NAMES: ImportExportDomain = {
       key: 'full',
       label: 'Full Name',
       required: true,
-      alsoCalled: ['Unit Name', 'Name', 'Unit', 'UOM', 'یونٹ', 'نام'],
+      alsoCalled: 'Unit Name, Name, Unit, UOM, یونٹ, نام',
     },
-    { key: 'short', label: 'Short Name', required: true, alsoCalled: ['Abbreviation', 'Symbol', 'Short', 'مخفف'] },
+    { key: 'short', label: 'Short Name', required: true, alsoCalled: 'Abbreviation, Symbol, Short, مخفف' },
   ],
   gather: (rows) => rows.map((row) => [row]),
   plan(rows) {
     const [full = '', short = ''] = [rows[0]?.cells.full?.trim(), rows[0]?.cells.short?.trim()];
-    if (!full || !short) return leftOut(rows, 'full and short unit names are required');
+    if (!full || !short) throw new Refusal('full and short unit names are required');
     // Units are matched by their full name, because many may share a short name such as "pc".
     const unit = getUnitsByName(full).find((one) => normLower(one.full) === normLower(full));
     const text = tell({ 'in short {}': short }, unit && { 'in short {}': unit.short });

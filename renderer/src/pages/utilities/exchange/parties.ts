@@ -2,8 +2,8 @@ import { PARTIES, formatRs, getPartiesByName, type PartyForm, type PartyRow } fr
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { codeIn, figureIn, isFilled, isTotal, whyShortened, withoutNumberFormat } from './cells';
-import { exported, leftOut, type ImportExportDomain, type LeftOut, type ListRow } from './domain';
-import { contradicts, gatherBy, recordOf, tell, type Facts, type Finder } from './records';
+import { Refusal, exported, type ImportExportDomain, type ListRow } from './domain';
+import { gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 
 const COLUMNS: ListColumn<PartyRow>[] = [
   { key: 'name', label: 'Name', width: 200, value: ({ name }) => name },
@@ -32,96 +32,63 @@ export const PARTY_LIST: ImportExportDomain = {
       key: 'name',
       label: 'Party Name',
       required: true,
-      alsoCalled: [
-        ...['Name', 'Customer Name', 'Supplier Name', 'Company Name', 'Customer', 'Supplier', 'Party', 'Vendor'],
-        ...['Particulars', 'Account Name', 'Account Title', 'Naam', 'نام', 'گاہک', 'گاہک کا نام', 'پارٹی'],
-      ],
+      alsoCalled:
+        'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, پارٹی',
     },
     {
       key: 'phone',
       label: 'Phone',
-      alsoCalled: [
-        ...['Phone No', 'Mobile', 'Mobile No', 'Cell', 'Cell No', 'Contact No', 'Contact', 'Telephone', 'WhatsApp'],
-        ...['فون', 'فون نمبر', 'موبائل', 'موبائل نمبر', 'رابطہ'],
-      ],
+      alsoCalled:
+        'Phone No, Mobile, Mobile No, Cell, Cell No, Contact No, Contact, Telephone, WhatsApp, فون, فون نمبر, موبائل, موبائل نمبر',
     },
     { key: 'type', label: 'Type (Customer/Supplier)' },
     {
       key: 'openingBalance',
       label: 'Opening Balance',
-      alsoCalled: [
-        ...["Today's Balance", 'Closing Balance', 'Balance', 'Net Balance', 'Balance Due', 'Amount Due', 'Outstanding'],
-        ...['Closing', 'Opening Balance', 'Udhar', 'Baqaya', 'بقایا', 'بیلنس', 'ادھار'],
-      ],
+      alsoCalled:
+        "Today's Balance, Closing Balance, Balance, Net Balance, Balance Due, Amount Due, Outstanding, Closing, Opening Balance, Udhar, Baqaya, بقایا, بیلنس, ادھار",
     },
     {
       key: 'debit',
       label: 'Owes the Shop (Dr)',
       isExtra: true,
-      alsoCalled: [
-        'Closing Balance Debit',
-        'Closing Debit',
-        'Balance Debit',
-        'Receivable',
-        'Debit',
-        'To Receive',
-        "You'll Get",
-        'بنام',
-      ],
+      alsoCalled:
+        "Closing Balance Debit, Closing Debit, Balance Debit, Receivable, Debit, To Receive, You'll Get, بنام",
       onlyWithout: 'openingBalance',
     },
     {
       key: 'credit',
       label: 'The Shop Owes (Cr)',
       isExtra: true,
-      alsoCalled: [
-        'Closing Balance Credit',
-        'Closing Credit',
-        'Balance Credit',
-        'Payable',
-        'Credit',
-        'To Pay',
-        "You'll Give",
-        'جمع',
-      ],
+      alsoCalled: "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Credit, To Pay, You'll Give, جمع",
       onlyWithout: 'openingBalance',
     },
-    { key: 'side', label: 'Dr/Cr', isExtra: true, alsoCalled: ['D/C', 'Debit/Credit', 'Balance Type'] },
-    { key: 'email', label: 'Email', alsoCalled: ['Email Address', 'ای میل'] },
-    { key: 'gstin', label: 'GSTIN', alsoCalled: ['NTN', 'STRN', 'Tax No'] },
-    { key: 'address', label: 'Address', alsoCalled: ['City', 'پتہ'] },
+    { key: 'side', label: 'Dr/Cr', isExtra: true, alsoCalled: 'D/C, Debit/Credit, Balance Type' },
+    { key: 'email', label: 'Email', alsoCalled: 'Email Address, ای میل' },
+    { key: 'gstin', label: 'GSTIN', alsoCalled: 'NTN, STRN, Tax No' },
+    { key: 'address', label: 'Address', alsoCalled: 'City, پتہ' },
   ],
   gather: (rows) => gatherBy(rows, PARTY_FINDER),
   plan(rows) {
     const party = rows[0] && partyOf(rows[0]);
-    const said: Partial<PartyForm> = {};
-    const others: LeftOut[] = [];
-    for (const row of rows) {
-      const read = fieldsIn(row, party);
-      const why = typeof read === 'string' ? read : whyNotBoth(said, read);
-      if (why) others.push({ row: row.number, why });
-      else Object.assign(said, read);
-    }
+    const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, party));
     const { name } = said;
-    if (!name) return { ...leftOut([], ''), leftOut: others };
-
     // Every party can be a customer and a supplier, so the column "type" isn't stored.
     const changes = changesOf(party ?? {}, said);
-    const isKept = party && Object.keys(changes).length === 0;
-    const opening = Number(said.openingBalance ?? party?.openingBalance ?? 0);
     const before = party?.balance ?? 0;
-    const balance = before + opening - (party?.openingBalance ?? 0);
-    const form = { ...said, name };
+    const balance = before + Number(said.openingBalance ?? party?.openingBalance ?? 0) - (party?.openingBalance ?? 0);
+    const text = tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before));
+    if (party && Object.keys(changes).length === 0) return { action: 'keep', name, text, writes: [], leftOut };
     return {
-      action: isKept ? 'keep' : party ? 'update' : 'create',
+      action: party ? 'update' : 'create',
       name,
-      text: tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before)),
-      writes: isKept ? [] : [party ? { kind: 'updateParty', id: party.id, changes } : { kind: 'createParty', form }],
+      text,
+      writes: [party ? { kind: 'updateParty', id: party.id, changes } : { kind: 'createParty', form: said }],
       moves: {
         toReceive: Math.max(0, balance) - Math.max(0, before),
         toPay: Math.max(0, -balance) - Math.max(0, -before),
       },
-      leftOut: others,
+      leftOut,
     };
   },
   ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
@@ -144,26 +111,22 @@ export const partyOf = (row: ListRow): PartyRow | undefined => recordOf(row, PAR
 export const isExportedBalance = ({ cells }: ListRow, party: PartyRow): boolean =>
   cells.openingBalance === formatRs(party.openingBalance);
 
-/** What one row says about its party, or why it can't be imported. */
-function fieldsIn(row: ListRow, party: PartyRow | undefined): Partial<PartyForm> | string {
+/** What one row says about its party. */
+function fieldsIn(row: ListRow, party: PartyRow | undefined): PartyForm {
   const { name = '', phone = '', email = '', gstin = '', address = '', openingBalance = '', side = '' } = row.cells;
-  if (row.leftOut) return row.leftOut;
-  if (!name.trim()) return 'party name is required';
-  if (isTotal(name)) return 'it is a total of other rows';
   const shortened = whyShortened([phone, gstin]);
-  if (shortened) return shortened;
+  if (row.leftOut ?? shortened) throw new Refusal(row.leftOut ?? shortened);
+  if (!name.trim()) throw new Refusal('party name is required');
+  if (isTotal(name)) throw new Refusal('it is a total of other rows');
   const texts = { phone: codeIn(phone), email, gstin: codeIn(gstin), address };
-  const said = Object.fromEntries(Object.entries(texts).filter(([, text]) => isFilled(text)));
-  if (!isFilled(openingBalance) || (party && isExportedBalance(row, party))) return { name: name.trim(), ...said };
+  const said = { name: name.trim(), ...Object.fromEntries(Object.entries(texts).filter(([, text]) => isFilled(text))) };
+  if (!isFilled(openingBalance) || (party && isExportedBalance(row, party))) return said;
   const figure = figureIn(openingBalance);
-  return figure && !figure.word && (!isFilled(side) || figure.amount === 0)
-    ? { name: name.trim(), ...said, openingBalance: figure.amount }
-    : `balance '${`${openingBalance} ${side}`.trim()}' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes`;
-}
-
-function whyNotBoth(said: Partial<PartyForm>, read: Partial<PartyForm>): string | undefined {
-  const isOther = (one: unknown, other: unknown): boolean => one !== undefined && other !== undefined && one !== other;
-  return isOther(said.openingBalance, read.openingBalance) ? contradicts(read.name ?? '', 'balance') : undefined;
+  if (!figure || figure.word || (isFilled(side) && figure.amount !== 0))
+    throw new Refusal(
+      `balance '${`${openingBalance} ${side}`.trim()}' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes`,
+    );
+  return { ...said, openingBalance: figure.amount };
 }
 
 const factsOf = ({ phone = '', email = '', gstin = '', address = '' }: Partial<PartyForm>, balance: number): Facts => ({

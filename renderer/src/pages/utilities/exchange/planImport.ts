@@ -1,7 +1,15 @@
 // Works out what a list would do to the books, before any of it is stored.
 import { askAbout, type Answers, type Asked } from './questions';
 import { FAILED_FORMULA } from './cells';
-import type { ImportColumn, ImportExportDomain, LeftOut, ListRow, Moves, Planned } from './domain';
+import {
+  Refusal,
+  type ImportColumn,
+  type ImportExportDomain,
+  type LeftOut,
+  type ListRow,
+  type Moves,
+  type Planned,
+} from './domain';
 import { rowsOf, type FileTable, type Mapping } from './table';
 
 export interface ImportPlan {
@@ -26,33 +34,31 @@ export function planImport(
 ): ImportPlan {
   const listed = rowsOf(table, mapping).map((row) => ({ ...row, leftOut: whyNoValue(row, domain.dbColumns) }));
   const { rows, questions } = askAbout(domain.key, listed, mapping, answers);
-  const planned = domain.gather(rows).map((ofRecord) => ({ ...domain.plan(ofRecord), rows: ofRecord }));
-  const [records, others] = withOwnCodes(planned);
+  const leftOut: LeftOut[] = [];
+  const taken = new Map<string, string>();
+  const records = domain.gather(rows).flatMap((ofRecord): PlannedRecord[] => {
+    try {
+      const planned = domain.plan(ofRecord);
+      const { name, codes = [] } = planned;
+      const code = codes.find((one) => taken.has(one));
+      if (code !== undefined) throw new Refusal(`“${taken.get(code)}” in another row has the code ${code} too`);
+      codes.forEach((one) => taken.set(one, name));
+      leftOut.push(...(planned.leftOut ?? []));
+      return [{ ...planned, rows: ofRecord }];
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      leftOut.push(...ofRecord.map(({ number }) => ({ row: number, why: error.message })));
+      return [];
+    }
+  });
   const counts = { create: 0, update: 0, keep: 0 };
   const moves = { stock: 0, cash: 0, toReceive: 0, toPay: 0 };
   for (const record of records) {
     counts[record.action]++;
     for (const [what, amount = 0] of Object.entries(record.moves ?? {})) moves[what as keyof Moves] += amount;
   }
-  const leftOut = [...planned.flatMap((record) => record.leftOut ?? []), ...others].sort(
-    (one, other) => one.row - other.row,
-  );
+  leftOut.sort((one, other) => one.row - other.row);
   return { questions, records, leftOut, counts, moves };
-}
-
-/** The records without those whose code or number an earlier one has, and why these are left out. */
-function withOwnCodes(planned: readonly PlannedRecord[]): [PlannedRecord[], LeftOut[]] {
-  const taken = new Map<string, string>();
-  const others: LeftOut[] = [];
-  const records = planned.filter(({ name, codes = [], rows }) => {
-    if (!name) return false;
-    const code = codes.find((one) => taken.has(one));
-    if (code === undefined) codes.forEach((one) => taken.set(one, name));
-    else
-      others.push(...rows.map(({ number }) => ({ row: number, why: `“${taken.get(code)}” has the code ${code} too` })));
-    return code === undefined;
-  });
-  return [records, others];
 }
 
 /** Why a row can't be imported that has a failed formula in a column that feeds a field; nothing when it has none. */

@@ -1,6 +1,5 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
 import {
-  BANK_ACCOUNTS,
   UNITS,
   formatNum,
   formatRs,
@@ -19,7 +18,7 @@ import { PARTY_FINDER, isExportedBalance, partyOf } from './parties';
 import { FIGURES, ITEM_FINDER, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
-import { unitCalled, unitOfItem } from './units';
+import { unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -190,7 +189,7 @@ const QUESTIONS: readonly Question[] = [
       const other = rows.flatMap((row) => {
         const item = itemOf(row);
         const figure = figureIn(row.cells.stock ?? '');
-        const size = item && unitOfItem(figure?.word || (row.cells.unit ?? ''), item)?.size;
+        const size = item && unitIn(figure?.word || (row.cells.unit ?? ''), item)?.size;
         if (!figure || !size || item.stock === null || isAsExported(row, 'stock', item)) return [];
         const stock = withoutDust(figure.amount * size);
         return stock === item.stock ? [] : [{ row, text: `${formatNum(stock)} instead of ${formatNum(item.stock)}` }];
@@ -224,32 +223,25 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'side',
     of: PARTIES,
-    doubts: (rows) =>
-      wordsIn(rows, ({ cells: { side = '', openingBalance = '' } }) => {
+    doubts(rows, { name: heading = '' }) {
+      // Where a minus says whose some balances are, a plain one is the party's debt.
+      const isSigned = rows.some((row) => balanceIn(row) < 0);
+      const sideOf = ({ cells: { openingBalance = '', side = '', type = '' } }: ListRow): string => {
         const { amount, word = '' } = figureIn(openingBalance) ?? {};
-        return amount ? word || side : '';
-      }).map(([about, unclear]) => {
+        if (!amount || openingBalance.startsWith('+')) return '';
+        if (word || side || isSigned) return word || side;
+        return /supplier|vendor/i.test(type || heading) ? 'supplier' : 'customer';
+      };
+      return wordsIn(rows, sideOf).map(([about, unclear]) => {
         const known = SIDES.findIndex((words) => words.test(about));
-        const answers = known < 0 ? whose(unclear) : whose(unclear).slice(known, known + 1);
-        return { about, rows: unclear, text: `“${about}” beside a balance means that`, answers };
-      }),
-  },
-  {
-    id: 'whose',
-    of: PARTIES,
-    doubts(rows, { name = '' }) {
-      // A list with a minus somewhere says whose each balance is.
-      if (rows.some((row) => balanceIn(row) < 0)) return [];
-      const isPlain = ({ cells: { openingBalance = '' } }: ListRow): boolean =>
-        !openingBalance.startsWith('+') && figureIn(openingBalance)?.word === '';
-      const plain = rows.filter((row) => balanceIn(row) > 0 && isPlain(row));
-      return wordsIn(plain, ({ cells }) => cells.type?.trim() || name).map(([about, ofType]) => ({
-        about,
-        rows: ofType,
-        text: `${textIn(ofType, 'openingBalance')} beside “${textIn(ofType, 'name')}” means that`,
-        answers: whose(ofType),
-        usual: /supplier|vendor/i.test(about) ? undefined : 'owes',
-      }));
+        return {
+          about,
+          rows: unclear,
+          text: `${formatNum(unclear[0] && balanceIn(unclear[0]))} for “${textIn(unclear, 'name')}” (${about}) means that`,
+          answers: known < 0 ? whose(unclear) : whose(unclear).slice(known, known + 1),
+          usual: about === 'customer' ? 'owes' : undefined,
+        };
+      });
     },
   },
   {
@@ -337,26 +329,6 @@ const QUESTIONS: readonly Question[] = [
       },
     ],
   })),
-  {
-    id: 'bank',
-    of: DOCUMENTS,
-    doubts: (rows) => [
-      {
-        rows: rows
-          .filter(isNewBill)
-          .filter(({ cells }) => /^bank$/i.test(cells.paymentMethod?.trim() ?? '') && cells.money !== 'stay'),
-        text: 'What was paid by bank went through',
-        answers: [
-          ...BANK_ACCOUNTS.map(({ id, name }) => ({
-            id: name,
-            label: name,
-            cells: () => ({ bankAccount: String(id) }),
-          })),
-          { id: '', label: 'no account in the books' },
-        ],
-      },
-    ],
-  },
 ];
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
@@ -395,7 +367,7 @@ function missing(key: 'unit' | 'category', rows: readonly ListRow[], isThere: (n
 /** The unit that a row's figures may be for beside the item's own one: the one in its column, or else the item's carton. */
 function otherUnitOf({ cells: { unit = '' } }: ListRow, item: ItemRow): string | undefined {
   if (!isFilled(unit)) return (item.packQty && getUnitShort(item.secondaryUnitId)) || undefined;
-  return (unitOfItem(unit, item)?.size ?? 1) === 1 ? undefined : unit.trim();
+  return (unitIn(unit, item)?.size ?? 1) === 1 ? undefined : unit.trim();
 }
 
 const balanceIn = ({ cells }: ListRow): number => figureIn(cells.openingBalance ?? '')?.amount ?? 0;

@@ -1,7 +1,7 @@
 // How the rows of a list find the records that they are about, and how an import tells of a record.
 import { normLower } from '#data/books';
 import type { ListColumn } from '#kit';
-import type { ListRow } from './domain';
+import { Refusal, type LeftOut, type ListRow } from './domain';
 
 /** How records of one kind are found by what a row says. */
 export interface Finder<T> {
@@ -55,6 +55,30 @@ export const tell = (facts: Facts, before?: Facts): string =>
     })
     .join(' · ');
 
-/** Why a row can't be imported that says something else about a record than an earlier one. */
-export const contradicts = (name: string, what: string): string =>
-  `an earlier row gives “${name}” another ${what}. If they are two, give each a name of its own. If they are one, leave one row out`;
+/** What rows about one record say together, and those that are left out, as they can't be read or say another figure. */
+export function saidBy<Said extends object>(
+  rows: readonly ListRow[],
+  read: (row: ListRow) => Said,
+): { said: Said; leftOut: LeftOut[] } {
+  let said: Said | undefined;
+  const leftOut: LeftOut[] = [];
+  for (const row of rows)
+    try {
+      const next = read(row);
+      const isOther = ([field, figure]: [string, unknown]): boolean =>
+        typeof figure === 'number' &&
+        figure !== 0 &&
+        Object.entries(next).some(([key, one]) => key === field && one && one !== figure);
+      if (Object.entries(said ?? {}).some(isOther))
+        throw new Refusal(
+          `another row says something else about “${row.cells.name?.trim()}”. Leave one of the two out`,
+        );
+      // Beside the stock in another row, the 0 of a batch that is sold says nothing.
+      said = { ...next, ...Object.fromEntries(Object.entries(said ?? {}).filter(([, one]) => one)) };
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      leftOut.push({ row: row.number, why: error.message });
+    }
+  if (!said) throw new Refusal(leftOut[0]?.why);
+  return { said, leftOut };
+}

@@ -62,9 +62,7 @@ async function importRecord({ plan }: ImportExportDomain, { rows }: PlannedRecor
   // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
   for (const op of plan(rows).needs ?? []) await write(op);
-  const { writes, leftOut: [fault] = [] } = plan(rows);
-  if (writes.length === 0 && fault) throw new Error(fault.why);
-  for (const op of writes) await write(op);
+  for (const op of plan(rows).writes) await write(op);
 }
 
 interface ImportProgress {

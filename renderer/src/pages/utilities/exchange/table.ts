@@ -130,10 +130,11 @@ function clearness(heading: string, column: ImportColumn): number {
 const known = new Map<ImportColumn, readonly string[]>();
 
 function namesOf(column: ImportColumn): readonly string[] {
-  const { label, alsoCalled = [] } = column;
+  const { label, alsoCalled = '' } = column;
+  const others = alsoCalled.split(', ');
   // What a label has in brackets explains its field, as in "Type (Customer/Supplier)".
   const own = [label, label.replace(/\(.*/, '')];
-  const names = known.get(column) ?? (alsoCalled.includes(label) ? alsoCalled : [...own, ...alsoCalled]).map(wordsOf);
+  const names = known.get(column) ?? (others.includes(label) ? others : [...own, ...others]).map(wordsOf);
   known.set(column, names);
   return names;
 }

@@ -13,6 +13,7 @@ import {
   type UnitRow,
 } from '#data/books';
 import { packOfRate } from '#shared/rules/packs';
+import { Refusal } from './domain';
 import { areSpellings, isBox, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece. */
@@ -30,20 +31,23 @@ export interface UnitOfItem {
 }
 
 /** The unit of an item that a list calls so, if the shop has said how many of the item's own one it holds. */
-export function unitOfItem(name: string, item: ItemRow): UnitOfItem | undefined {
+export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   const own = { unitId: item.unitId ?? 0, size: 1 };
-  const ownName = getTellingUnitName(item.unitId);
   if (!name.trim() || getUnitsByName(name).some(({ id }) => id === item.unitId)) return own;
   const unit = unitCalled(name);
   const size = unit && sizeOf(item, unit.id);
   // A bottle of what is counted in pieces is a piece.
-  return size ? { unitId: unit.id, size } : isSameUnit(name, ownName) ? own : undefined;
+  return size ? { unitId: unit.id, size } : isSameUnit(name, getTellingUnitName(item.unitId)) ? own : undefined;
 }
 
-export const unknownSize = (item: ItemRow, name: string): string => {
-  const own = getUnitShort(item.unitId);
-  return `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${name.trim()} is. Write the row for ${own}, or add ${name.trim()} to the item's units in its form first`;
-};
+export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
+  const unit = unitIn(name, item);
+  const [own, other] = [getUnitShort(item.unitId), name.trim()];
+  if (unit) return unit;
+  throw new Refusal(
+    `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${other} is. Write the row for ${own}, or add ${other} to the item's units in its form first`,
+  );
+}
 
 /** Whether a unit is the box or carton of an item, which can have a price, a cost and a barcode of its own. */
 export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean =>
