@@ -70,8 +70,8 @@ export function withoutNumberFormat(code: string): string {
   return /^\d{1,3}(,\d{2,3})*,\d{3}(\.0+)?$|^\d+\.0+$/.test(code) && digits.length >= 8 ? digits : code;
 }
 
-/** How a CSV file holds a long code that its program took for a number: "8.96E+12". */
-const SHORTENED = /^\d([.,]\d+)?E\+\d+$/i;
+/** How a list holds a long code that its program took for a number: "8.96E+12", or 8960000000000 once it was opened again. */
+const SHORTENED = /^\d([.,]\d+)?E\+\d+$|^(?=\d{10})[1-9]\d*0{5}$/i;
 
 /** Why a row with these codes or phone numbers can't be imported; nothing when they are whole. */
 export function whyShortened(codes: readonly string[]): string | undefined {

@@ -132,12 +132,13 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, noun
       if (unpaid > 0 && !party) throw new Refusal('party is required');
 
       const paid = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
-      const text = [
-        `${named} of ${inWords(date)}`,
-        lines.map((line) => line.text).join(', '),
-        formatRs(total),
-        unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : paid,
-      ].join(' · ');
+      const text = () =>
+        [
+          `${named} of ${inWords(date)}`,
+          lines.map((line) => line.text).join(', '),
+          formatRs(total),
+          unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : paid,
+        ].join(' · ');
       const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
       const stored = ref && getTxnsByRef(ref).find(({ __src }) => __src.table === table);
       if (stored && stored.date === date && formatRs(stored.total) === formatRs(total))

@@ -49,8 +49,8 @@ export interface Planned {
   /** 'keep' when the books say the same already. */
   action: 'create' | 'update' | 'keep';
   name: string;
-  /** The record as it will be stored, in the words of its page. */
-  text: string;
+  /** The record as it will be stored, in the words of its page. Only a few of a long list are read. */
+  text: () => string;
   /** Records that it names and that have to be stored first. */
   needs?: readonly ErpWriteOp[];
   writes: readonly ErpWriteOp[];

@@ -33,7 +33,7 @@ export const CATEGORIES: ImportExportDomain = {
     const name = rows.at(-1)?.cells.name?.trim();
     if (!name) throw new Refusal('category name is required');
     const [category] = getCategoriesByName(name);
-    const text = tell({ 'called {}': name }, category && { 'called {}': category.name });
+    const text = () => tell({ 'called {}': name }, category && { 'called {}': category.name });
     if (!category) return { action: 'create', name, text, writes: [{ kind: 'createCategory', name }] };
     return category.name === name
       ? { action: 'keep', name, text, writes: [] }
@@ -72,7 +72,7 @@ export const UNIT_NAMES: ImportExportDomain = {
     if (!full || !short) throw new Refusal('full and short unit names are required');
     // Units are matched by their full name, because many may share a short name such as "pc".
     const unit = getUnitsByName(full).find((one) => normLower(one.full) === normLower(full));
-    const text = tell({ 'in short {}': short }, unit && { 'in short {}': unit.short });
+    const text = () => tell({ 'in short {}': short }, unit && { 'in short {}': unit.short });
     if (!unit) return { action: 'create', name: full, text, writes: [{ kind: 'createUnit', full, short }] };
     const changes = changesOf(unit, { full, short });
     return Object.keys(changes).length === 0

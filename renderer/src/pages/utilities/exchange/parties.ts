@@ -77,7 +77,7 @@ export const PARTY_LIST: ImportExportDomain = {
     const changes = changesOf(party ?? {}, said);
     const before = party?.balance ?? 0;
     const balance = before + Number(said.openingBalance ?? party?.openingBalance ?? 0) - (party?.openingBalance ?? 0);
-    const text = tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before));
+    const text = () => tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before));
     if (party && Object.keys(changes).length === 0) return { action: 'keep', name, text, writes: [], leftOut };
     return {
       action: party ? 'update' : 'create',

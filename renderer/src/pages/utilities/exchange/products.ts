@@ -68,7 +68,7 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
-    alsoCalled: 'Buying Price, Cost Price, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
+    alsoCalled: 'Buying Price, Cost Price, Trade Price, TP, T.P., Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
   },
   {
     key: 'stock',
@@ -114,10 +114,11 @@ export const PRODUCTS: ImportExportDomain = {
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     const needs = missingIn(rows, form.unitId ? '' : unit);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
-    const text = tell(
-      factsOf({ ...after, itemCode: said.itemCode }, unit, category),
-      item && factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
-    );
+    const text = () =>
+      tell(
+        factsOf({ ...after, itemCode: said.itemCode }, unit, category),
+        item && factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
+      );
     const { name } = said;
     if (item && Object.keys(changes).length === 0 && needs.length === 0)
       return { action: 'keep', name, text, writes: [], leftOut };
@@ -163,11 +164,9 @@ export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | un
 
 /** The name of the unit that an item is counted in: its own one, or the first that the list gives it. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
-  const named = rows.flatMap(({ cells }) => [
-    cells.unit ?? '',
-    ...FIGURES.map(({ key }) => figureIn(cells[key] ?? '')?.word ?? ''),
-  ]);
-  return ownUnitOf(item)?.short ?? named.find(isFilled)?.trim() ?? '';
+  const own = ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit ?? '').find(isFilled);
+  const ofFigures = () => rows.flatMap(({ cells }) => FIGURES.map(({ key }) => figureIn(cells[key] ?? '')?.word ?? ''));
+  return (own ?? ofFigures().find(isFilled) ?? '').trim();
 }
 
 /** What one row says about its item. */

@@ -161,6 +161,7 @@ const QUESTIONS: readonly Question[] = [
       const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
       const sums = new Map<number, string>();
       const several = records.filter((ofRecord) => {
+        if (ofRecord.length < 2) return false;
         const figures = ofRecord.flatMap(({ cells }) => figureIn(cells[key] ?? '') ?? []);
         const words = new Set(figures.map(({ word }) => word));
         if (words.size !== 1 || figures.filter(({ amount }) => amount !== 0).length < 2) return false;
@@ -188,9 +189,10 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       const other = rows.flatMap((row) => {
         const item = itemOf(row);
+        if (!item || item.stock === null || isAsExported(row, 'stock', item)) return [];
         const figure = figureIn(row.cells.stock ?? '');
-        const size = item && unitIn(figure?.word || (row.cells.unit ?? ''), item)?.size;
-        if (!figure || !size || item.stock === null || isAsExported(row, 'stock', item)) return [];
+        const size = figure && unitIn(figure.word || (row.cells.unit ?? ''), item)?.size;
+        if (!size) return [];
         const stock = withoutDust(figure.amount * size);
         return stock === item.stock ? [] : [{ row, text: `${formatNum(stock)} instead of ${formatNum(item.stock)}` }];
       });

@@ -15,7 +15,6 @@ import { importSpreadsheet, importSpreadsheetWeb, parseSpreadsheetFile } from '.
 const IMPORT_TIPS = [
   'Keep column headers close to the template so obvious fields auto-map',
   'Existing master records are matched by name and updated in place — nothing is duplicated',
-  'Products take over only the categories and units that the shop has — import those first',
   'Sales/Purchases rows require the party and item to already exist — import those first',
 ];
 
@@ -63,7 +62,7 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
           onBrowse={() => void load(importSpreadsheetWeb(), 'Could not read file')}
           onButton={() => void load(importSpreadsheet(), 'Import failed')}
         />
-        <Caption>Supported formats: Excel (.xlsx) and comma-separated values (.csv).</Caption>
+        <Caption>Supported formats: Excel (.xlsx, .xls) and comma-separated values (.csv).</Caption>
         {parsed ? (
           <span>
             <strong>{parsed.fileName || `${domain.key}-import.xlsx`}</strong> ready to map

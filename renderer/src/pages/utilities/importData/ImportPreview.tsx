@@ -43,7 +43,7 @@ export function ImportPreview({ domain, plan }: { domain: ImportExportDomain; pl
     () =>
       records.slice(0, PREVIEWED).map(({ action, name, text }, id) => ({
         id,
-        cells: { action: ACTIONS[action], name, text },
+        cells: { action: ACTIONS[action], name, text: text() },
       })),
     [records],
   );
