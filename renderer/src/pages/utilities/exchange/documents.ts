@@ -31,11 +31,11 @@ import { ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
-  label: string;
   docKey: 'sale-invoices' | 'purchase-bills';
   fallbackPrefix: string;
   partyLabel: string;
-  noun: 'sale' | 'purchase';
+  /** What one document is, as the headings of its price and date call it. */
+  named: 'Sale' | 'Purchase';
 }
 
 /** The ways to pay that a sheet can name. */
@@ -52,30 +52,27 @@ export const isKnownMethod = (text: string): boolean =>
 
 export const SALES = makeLedgerDomain({
   key: 'sales',
-  label: 'Sales',
   docKey: 'sale-invoices',
   fallbackPrefix: 'INV',
   partyLabel: 'Customer',
-  noun: 'sale',
+  named: 'Sale',
 });
 
 export const PURCHASES = makeLedgerDomain({
   key: 'purchases',
-  label: 'Purchases',
   docKey: 'purchase-bills',
   fallbackPrefix: 'BILL',
   partyLabel: 'Supplier',
-  noun: 'purchase',
+  named: 'Purchase',
 });
 
-function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, noun }: LedgerKind): ImportExportDomain {
+function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: LedgerKind): ImportExportDomain {
   const { txnTitle, isSale, table } = DOC_KINDS[docKey];
-  const named = isSale ? 'Sale' : 'Purchase';
   const methods = METHODS.map(({ method }) => method).reverse();
   return {
     key,
-    label,
-    noun,
+    label: `${named}s`,
+    noun: named.toLowerCase(),
     matching: 'always creates',
     dbColumns: [
       {
@@ -97,7 +94,13 @@ function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, noun
       },
       { key: 'qty', label: 'Quantity', required: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
       { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ' },
-      { key: 'price', label: 'Price', alsoCalled: `Unit Price, ${named} Price, Item Price, قیمت, ریٹ` },
+      {
+        key: 'price',
+        label: 'Price',
+        required: true,
+        orElse: 'total',
+        alsoCalled: `Unit Price, ${named} Price, Item Price, قیمت, ریٹ`,
+      },
       {
         key: 'paymentMethod',
         label: `Payment Method (${methods.join('/')})`,
@@ -281,26 +284,24 @@ export const inWords = (date: string): string =>
 
 /** The rows of bills without a number that are in the books, by their day, party, items and amounts. */
 export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[] {
-  const keysOf = (date = '', partyId = 0, lines: readonly LedgerLine[]): string[] =>
-    lines.map(({ itemId, qty, price }) => [date, partyId, itemId, (qty * price).toFixed(2)].join(' '));
-  const unnumbered = billsIn(rows).flatMap((bill) => {
-    const { ref, date = '', party = '' } = billOf(bill);
-    const lines = ref ? [] : bill.flatMap((row) => linesIfClear(row));
-    return lines.length > 0 ? [{ bill, keys: keysOf(dateIn(date), getPartyByName(party)?.id, lines) }] : [];
-  });
-  if (unnumbered.length === 0) return [];
-  const docs = txnsByKind(list === SALES.key ? 'sale-invoices' : 'purchase-bills');
-  const stored = new Set(docs.flatMap(({ date, partyId, items }) => keysOf(date, partyId, items)));
-  return unnumbered.filter(({ keys }) => keys.every((key) => stored.has(key))).flatMap(({ bill }) => bill);
-}
-
-function linesIfClear(row: ListRow): LedgerLine[] {
-  try {
-    return [lineIn(row).line];
-  } catch (error) {
-    if (error instanceof Refusal) return [];
-    throw error;
-  }
+  const keyOf = (date = '', partyId = 0, itemId = 0, amount = 0): string =>
+    [date, partyId, itemId, amount.toFixed(2)].join(' ');
+  const keysOf = (bill: readonly ListRow[]): string[] => {
+    const { date = '', party = '' } = billOf(bill);
+    const [day, partyId] = [dateIn(date), getPartyByName(party)?.id];
+    return bill.map(({ cells }) => {
+      const [qty = 0, price, total] = [cells.qty, cells.price, cells.total].map((text = '') => figureIn(text)?.amount);
+      return keyOf(day, partyId, getItemsByName(cells.item ?? '')[0]?.id, price === undefined ? total : qty * price);
+    });
+  };
+  const unnumbered = billsIn(rows).filter((bill) => !billOf(bill).ref);
+  const docs = unnumbered.length > 0 ? txnsByKind(list === SALES.key ? 'sale-invoices' : 'purchase-bills') : [];
+  const stored = new Set(
+    docs.flatMap(({ date, partyId, items }) =>
+      items.map(({ itemId, qty, price }) => keyOf(date, partyId, itemId, qty * price)),
+    ),
+  );
+  return unnumbered.filter((bill) => keysOf(bill).every((key) => stored.has(key))).flat();
 }
 
 /** A line of a document as an export has it. What is said of the whole document stands beside its first one. */

@@ -22,6 +22,8 @@ export interface ImportColumn {
   key: string;
   label: string;
   required?: true;
+  /** A field from which this one follows, so that a list needs only one of the two. */
+  orElse?: string;
   /**
    * Other headings that mean this field, the clearest first, with commas between them. Where the label is among them, its
    * place counts.

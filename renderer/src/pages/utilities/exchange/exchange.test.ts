@@ -3,6 +3,7 @@ import {
   ITEMS,
   PARTIES,
   SAMPLE_TXNS,
+  getCategoryName,
   getItemsByName,
   getPartyByName,
   getUnitShort,
@@ -86,13 +87,14 @@ describe('products', () => {
     expect(codesOfItem(item('ghee'))).toEqual([codes[0], ...codes]);
   });
 
-  it('bring the units and categories that the shop lacks, unless they are to be left out', async () => {
-    const lines = ['Name,Unit,Category,Price', 'Sugar,Sack,Food,150', 'Rice,Sack,Food,450', 'Salt,,,40'];
-    await imported('products', lines, { 'missing: category': 'leave' });
+  it('bring the units and categories that the shop lacks', async () => {
+    await imported('products', ['Name,Unit,Category,Price', 'Sugar,Sack,Food,150', 'Rice,Sack,Food,450', 'Salt,,,40']);
     expect(['Sugar', 'Rice', 'Salt'].map((name) => getUnitShort(item(name).unitId))).toEqual(['Sack', 'Sack', 'Piece']);
-    expect(item('Sugar').categoryId).toBeNull();
-    await imported('products', lines);
-    expect(item('Sugar').categoryId).toBe(item('Rice').categoryId ?? expect.unreachable());
+    expect(['Sugar', 'Rice', 'Salt'].map((name) => getCategoryName(item(name).categoryId))).toEqual([
+      'Food',
+      'Food',
+      '',
+    ]);
   });
 
   it('get the stock of the list less what was sold meanwhile', async () => {

@@ -75,8 +75,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'Urdu headings and digits, dozens and kilos',
     [
-      "The shop doesn't have the unit “Dozen”? / [Add what is missing] / Leave it out",
-      "The shop doesn't have the category “Food”? / [Add what is missing] / Leave it out",
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a kg · 12 in stock',
@@ -138,7 +136,6 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'not clear',
     [
-      "The shop doesn't have the unit “Dozen”? / [Add what is missing] / Leave it out",
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g',
       "Row 1: sale price 'ask' is not a number",
       "Row 2: stock '2 ctn 3 pcs' is not a number",

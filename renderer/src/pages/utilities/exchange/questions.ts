@@ -1,14 +1,5 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import {
-  UNITS,
-  formatNum,
-  formatRs,
-  getCategoriesByName,
-  getItemsByName,
-  getTxnsByRef,
-  getUnitShort,
-  type ItemRow,
-} from '#data/books';
+import { UNITS, formatNum, formatRs, getItemsByName, getTxnsByRef, getUnitShort, type ItemRow } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
@@ -107,14 +98,6 @@ const QUESTIONS: readonly Question[] = [
       const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
       return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
     },
-  },
-  {
-    id: 'missing',
-    of: PRODUCTS,
-    doubts: (rows) => [
-      missing('unit', rows, (name) => !!unitCalled(name)),
-      missing('category', rows, (name) => getCategoriesByName(name).length > 0),
-    ],
   },
   {
     id: 'counted in',
@@ -250,32 +233,30 @@ const QUESTIONS: readonly Question[] = [
     id: 'balance',
     of: PARTIES,
     doubts(rows) {
-      const known = new Map(
-        rows.flatMap((row) => {
-          const party = isFilled(row.cells.openingBalance ?? '') ? partyOf(row) : undefined;
-          return party && !isExportedBalance(row, party) ? [[row.number, party] as const] : [];
-        }),
-      );
-      const isToday = (row: ListRow): boolean => formatRs(balanceIn(row)) === formatRs(known.get(row.number)?.balance);
-      const listed = rows.filter(({ number }) => known.has(number));
-      const other = listed.filter((row) => !isToday(row));
-      const moved = ({ number }: ListRow): number => {
-        const { balance = 0, openingBalance = 0 } = known.get(number) ?? {};
-        return balance - openingBalance;
-      };
+      const listed = rows.flatMap((row) => {
+        const party = isFilled(textIn([row], 'openingBalance')) ? partyOf(row) : undefined;
+        return party && !isExportedBalance(row, party) ? [{ row, party }] : [];
+      });
+      const isToday = ({ row, party }: (typeof listed)[number]): boolean =>
+        formatRs(balanceIn(row)) === formatRs(party.balance);
+      const [same, other] = [true, false].map((is) => listed.filter((one) => isToday(one) === is));
+      const moved = new Map(listed.map(({ row, party }) => [row.number, party.balance - party.openingBalance]));
       const leave = { id: 'leave', label: 'Leave the balances as they are', cells: () => ({ openingBalance: '' }) };
-      const today = {
+      const today: Answer = {
         id: 'today',
         label: "Today's balance is the list's",
-        cells: (row: ListRow) => ({ openingBalance: withSign(withoutDust(balanceIn(row) - moved(row))) }),
+        cells: (row) => ({ openingBalance: withSign(withoutDust(balanceIn(row) - (moved.get(row.number) ?? 0))) }),
       };
       const opening = { id: 'opening', label: "The list's is from before the bills in the books" };
-      const [first] = other;
-      const inBooks = formatRs(first && known.get(first.number)?.balance);
-      const text = `The list has another balance than the books: ${formatRs(first && balanceIn(first))} instead of ${inBooks} for “${textIn(other, 'name')}”`;
+      const [first] = other ?? [];
+      const rowsOf = (some: typeof listed = []) => some.map(({ row }) => row);
       return [
-        { about: 'same', rows: listed.filter(isToday), text: '', answers: [leave] },
-        { rows: other, text, answers: other.some(moved) ? [leave, today, opening] : [leave, today] },
+        { about: 'same', rows: rowsOf(same), text: '', answers: [leave] },
+        {
+          rows: rowsOf(other),
+          text: `The list has another balance than the books: ${formatRs(first && balanceIn(first.row))} instead of ${formatRs(first?.party.balance)} for “${first?.party.name}”`,
+          answers: [leave, today, opening],
+        },
       ];
     },
   },
@@ -348,23 +329,6 @@ function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [s
 }
 /** Stands for an empty cell among the words of a column. */
 const NOTHING = 'nothing';
-
-function missing(key: 'unit' | 'category', rows: readonly ListRow[], isThere: (name: string) => boolean): Doubt {
-  const names = new Set(
-    rows.map(({ cells }) => cells[key]?.trim() ?? '').filter((name) => isFilled(name) && !isThere(name)),
-  );
-  const listed = [...names].slice(0, 5).map((name) => `“${name}”`);
-  return {
-    about: key,
-    rows: rows.filter(({ cells }) => names.has(cells[key]?.trim() ?? '')),
-    text: `The shop doesn't have the ${key} ${listed.join(', ')}${names.size > 5 ? ' and others' : ''}`,
-    answers: [
-      { id: 'add', label: 'Add what is missing' },
-      { id: 'leave', label: 'Leave it out', cells: () => ({ [key]: '' }) },
-    ],
-    usual: 'add',
-  };
-}
 
 /** The unit that a row's figures may be for beside the item's own one: the one in its column, or else the item's carton. */
 function otherUnitOf({ cells: { unit = '' } }: ListRow, item: ItemRow): string | undefined {

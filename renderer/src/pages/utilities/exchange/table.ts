@@ -1,5 +1,6 @@
 // From the sheet of a file to the headings and rows of its list, and to the field that each heading feeds.
 import type { ParsedWorkbook } from '#services/spreadsheets';
+import { distinctNames } from '#services/spreadsheets/sheets';
 import type { ImportColumn, ListRow } from './domain';
 
 type Line = ParsedWorkbook['sheets'][string]['grid'][number];
@@ -76,21 +77,11 @@ function belowEachOther({ headers, rows }: FileTable): FileTable {
   const [first = ''] = headers;
   const again = headers.indexOf(first, 1);
   const isBlocks = again > 1 && headers.every((header, place) => header === headers[place % again]);
-  if (!isBlocks) return { headers: distinct(headers), rows };
+  if (!isBlocks) return { headers: distinctNames(headers), rows };
   const blocks = headers.flatMap((_, place) =>
     place % again === 0 ? [rows.map((line) => line.slice(place, place + again))] : [],
   );
   return { headers: headers.slice(0, again), rows: blocks.flat().filter((line) => line.some((cell) => cell !== null)) };
-}
-
-/** The second of two equal headings gets a number: "Price (2)". */
-function distinct(headers: readonly string[]): string[] {
-  const times = new Map<string, number>();
-  return headers.map((header) => {
-    const time = (times.get(header) ?? 0) + 1;
-    times.set(header, time);
-    return time === 1 ? header : `${header} (${time})`;
-  });
 }
 
 /** Finds the heading that feeds each field. Where two are equally clear, only the user knows which one counts. */

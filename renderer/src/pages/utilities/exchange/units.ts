@@ -1,6 +1,5 @@
 import {
   UNITS,
-  getItemPack,
   getItemUnitFactor,
   getTellingUnitName,
   getUnitById,
@@ -12,9 +11,8 @@ import {
   type ItemRow,
   type UnitRow,
 } from '#data/books';
-import { packOfRate } from '#shared/rules/packs';
 import { Refusal } from './domain';
-import { areSpellings, isBox, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
+import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece. */
 export const unitCalled = (name: string): UnitRow | undefined =>
@@ -55,17 +53,10 @@ export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean =
 
 /** What the shop has said of the box or carton of another item doesn't count. */
 function sizeOf(item: ItemRow, unitId: number): number | undefined {
-  if (unitId === item.unitId) return 1;
-  if (isBoxLikeUnit(item, unitId) && (unitId === item.secondaryUnitId || !isPackSecondUnit(item))) return packOf(item);
+  if (isBoxLikeUnit(item, unitId)) return packOf(item);
   const isOwn = unitId === item.secondaryUnitId && !!item.conversionRate;
   const isOfShop = () =>
     hasUnitConversion(item.unitId, unitId) &&
     isSameForAllItems(getTellingUnitName(item.unitId), getTellingUnitName(unitId));
   return isOwn || isOfShop() ? getItemUnitFactor(item, unitId) : undefined;
-}
-
-/** Whether the pack of an item is its second unit, such as a crate. The box of a list is another one then. */
-function isPackSecondUnit(item: ItemRow): boolean {
-  if (!item.secondaryUnitId || isBox(getUnitShort(item.secondaryUnitId))) return false;
-  return getItemPack(item)?.size === packOfRate(item.conversionRate);
 }

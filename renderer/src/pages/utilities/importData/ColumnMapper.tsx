@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Badge, Button, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons';
-import { formatNum, useFromBooks } from '#data/books';
+import { formatNum, useFromBooks, type Followed } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { OptionDropdown, ReasonButton, notify, reasonOf } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
@@ -26,6 +26,10 @@ const useStyles = makeStyles({
     whiteSpace: 'pre-wrap',
   },
 });
+
+type FollowedBooks = readonly [Followed, ...Followed[]];
+const READ: FollowedBooks = ['items', 'categories', 'units', 'parties', 'ledger'];
+const UNCHANGED: FollowedBooks = ['today'];
 
 interface ColumnMapperProps {
   domain: ImportExportDomain;
@@ -55,18 +59,14 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const plan = useFromBooks(
     () => running ?? planImport(domain, table, mapping, choices.answers),
     [domain, table, mapping, choices, running],
-    'items',
-    'categories',
-    'units',
-    'parties',
-    'ledger',
-    'bankAccounts',
+    // While it runs, an import changes the books thousands of times, and its plan stays.
+    ...(running ? UNCHANGED : READ),
   );
 
   const count = table.rows.length;
   const leftOut = table.headers.filter((header) => !Object.values(mapping).includes(header));
-  const isMissing = ({ key, required }: ImportColumn): boolean =>
-    count > 0 && !!required && !table.headers.includes(mapping[key] ?? NOT_MAPPED);
+  const isMissing = ({ key, required, orElse = key }: ImportColumn): boolean =>
+    count > 0 && !!required && ![key, orElse].some((one) => table.headers.includes(mapping[one] ?? NOT_MAPPED));
   const missing = domain.dbColumns.find(isMissing);
   const open = plan.questions.find(({ answer }) => answer === undefined);
   const errors = result?.errors ?? plan.leftOut.map(({ row, why }) => `Row ${row}: ${why}`);
