@@ -84,7 +84,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       {
         key: 'party',
         label: partyLabel,
-        alsoCalled: `${partyLabel} Name, Party, Party Name, Name, Account Name, نام, گاہک, پارٹی`,
+        alsoCalled: `${partyLabel} Name, Party, Party Name, Name, Account Name, نام, گاہک, کسٹمر, سپلائر, پارٹی`,
       },
       {
         key: 'item',
@@ -201,15 +201,13 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
   };
 }
 
-/**
- * Rows with one number, day and party are one bill. So are those that name none of the three, with the row above them.
- */
+/** Rows with one number, day and party are one bill. So are those that name no day and party, with the row above them. */
 function billsIn(rows: readonly ListRow[]): ListRow[][] {
   const bills = new Map<string, ListRow[]>();
   let key = '';
   for (const row of rows) {
     const [ref = '', ...others] = ['ref', 'date', 'party'].map((field) => row.cells[field]?.trim() ?? '');
-    const isNext = !ref && !others.some(Boolean) && !!row.cells.item?.trim();
+    const isNext = !others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!row.cells.item?.trim();
     if (!isNext) key = ref ? [ref, ...others].join(' | ') : `row ${row.number}`;
     bills.set(key, [...(bills.get(key) ?? []), row]);
   }

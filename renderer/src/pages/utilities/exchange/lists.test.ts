@@ -33,7 +33,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'headings over two lines, a group, a total',
     [
       'Rows with nothing but a name, such as “DRINKS”, are? / [headings] / products',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 in stock',
       'create 7up: sells at Rs 60 a Pcs · costs Rs 50 · 12 in stock',
       'Row 2: it has nothing but a name, like the heading of a group',
@@ -59,7 +59,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two lists side by side',
     [
-      'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g',
+      'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · 20 in stock',
       'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
       'create Soap: sells at Rs 90 a Pcs · 0 in stock',
@@ -116,7 +116,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'names twice',
     [
-      '“Milk” stands in several rows, with 50 and 70. That is? / 120 together / a mistake: leave the later row out',
+      '“Milk” stands in several rows, with 50 and 70. It has? / 120, all together / 70, the last of them',
       'create Milk: sells at Rs 100 a Pcs · 50 in stock',
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
@@ -136,7 +136,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'not clear',
     [
-      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g',
+      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       "Row 1: sale price 'ask' is not a number",
       "Row 2: stock '2 ctn 3 pcs' is not a number",
       "Row 3: sale price '5-3' is not a number",
@@ -179,7 +179,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties plain',
     [
-      '“Ali” stands in several rows, with 500 and 700. That is? / 1200 together / a mistake: leave the later row out',
+      '“Ali” stands in several rows, with 500 and 700. It has? / 1200, all together / 700, the last of them',
       '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       '9,000 for “Lever” (supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
       'create Ali: owes Rs 500',

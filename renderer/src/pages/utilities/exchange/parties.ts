@@ -33,13 +33,13 @@ export const PARTY_LIST: ImportExportDomain = {
       label: 'Party Name',
       required: true,
       alsoCalled:
-        'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, پارٹی',
+        'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
     },
     {
       key: 'phone',
       label: 'Phone',
       alsoCalled:
-        'Phone No, Mobile, Mobile No, Cell, Cell No, Contact No, Contact, Telephone, WhatsApp, فون, فون نمبر, موبائل, موبائل نمبر',
+        'Phone No, Mobile, Mobile No, Mob, Mob No, Cell, Cell No, Contact No, Contact, Telephone, Ph, Ph No, WhatsApp, فون, فون نمبر, موبائل, موبائل نمبر',
     },
     { key: 'type', label: 'Type (Customer/Supplier)' },
     {

@@ -68,13 +68,13 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
-    alsoCalled: 'Buying Price, Cost Price, Trade Price, TP, T.P., Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
+    alsoCalled: 'Buying Price, Cost Price, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
   },
   {
     key: 'stock',
     label: 'Stock',
     alsoCalled:
-      'Closing Stock, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
+      'Closing Stock, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Closing Balance Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
   },
 ];
 

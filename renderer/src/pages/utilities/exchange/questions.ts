@@ -1,8 +1,17 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import { UNITS, formatNum, formatRs, getItemsByName, getTxnsByRef, getUnitShort, type ItemRow } from '#data/books';
+import {
+  UNITS,
+  formatNum,
+  formatRs,
+  getItemsByName,
+  getPartyByName,
+  getTxnsByRef,
+  getUnitShort,
+  type ItemRow,
+} from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
-import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
+import { dateIn, figureIn, isDayNumber, isFilled, isTotal } from './cells';
 import { METHODS, inWords, isKnownMethod, storedAlready } from './documents';
 import type { ListRow } from './domain';
 import { PARTY_FINDER, isExportedBalance, partyOf } from './parties';
@@ -88,7 +97,10 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       const bare = rows.filter(
         ({ cells: { name = '', ...others } }) =>
-          isFilled(name) && !Object.values(others).some(isFilled) && getItemsByName(name).length === 0,
+          isFilled(name) &&
+          !Object.values(others).some(isFilled) &&
+          !isTotal(name) &&
+          getItemsByName(name).length === 0,
       );
       const why = 'it has nothing but a name, like the heading of a group';
       const answers = [
@@ -107,8 +119,8 @@ const QUESTIONS: readonly Question[] = [
         const item = itemOf(row);
         return isFilled(row.cells.name ?? '') && !isService(row, item) && !ownUnitIn([row], item);
       });
-      const pieces = unitCalled('Pcs')?.short ?? 'Pcs';
-      const units = [...new Set([pieces, ...UNITS.map(({ short }) => short)])].filter(isFilled);
+      const [pieces = '', ...others] = ['Pcs', 'Kg', 'Dozen'].map((name) => unitCalled(name)?.short ?? name);
+      const units = [...new Set([pieces, ...UNITS.map(({ short }) => short), ...others])].filter(isFilled);
       const answers = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
       return [{ rows: without, text, answers, usual: pieces }];
@@ -142,26 +154,28 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows, _mapping, list) {
       const key = list === 'products' ? 'stock' : 'openingBalance';
       const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
-      const sums = new Map<number, string>();
-      const several = records.filter((ofRecord) => {
-        if (ofRecord.length < 2) return false;
-        const figures = ofRecord.flatMap(({ cells }) => figureIn(cells[key] ?? '') ?? []);
-        const words = new Set(figures.map(({ word }) => word));
-        if (words.size !== 1 || figures.filter(({ amount }) => amount !== 0).length < 2) return false;
-        const sum = withoutDust(figures.reduce((all, { amount }) => all + amount, 0));
-        ofRecord.forEach(({ number }, place) => sums.set(number, place ? '' : `${sum} ${figures[0]?.word}`.trim()));
-        return true;
+      const [sums, lasts] = [new Map<number, string>(), new Map<number, string>()];
+      const several = records.flatMap((ofRecord) => {
+        const filled = ofRecord.filter(({ cells }) => figureIn(cells[key] ?? '')?.amount);
+        const figures = filled.map(({ cells }) => figureIn(cells[key] ?? ''));
+        const [last] = filled.slice(-1);
+        if (!last || filled.length < 2 || new Set(figures.map((figure) => figure?.word)).size > 1) return [];
+        const sum = withoutDust(figures.reduce((all, figure) => all + (figure?.amount ?? 0), 0));
+        sums.set(last.number, `${sum} ${figures[0]?.word}`.trim());
+        lasts.set(last.number, last.cells[key] ?? '');
+        return [filled];
       });
       const [first = []] = several;
-      const each = first.map(({ cells }) => cells[key]?.trim()).filter(Boolean);
-      const text = `“${textIn(first, 'name')}” stands in several rows, with ${each.join(' and ')}. That is`;
-      const answers: Answer[] = [
-        {
-          id: 'together',
-          label: `${sums.get(first[0]?.number ?? 0)} together`,
-          cells: ({ number }) => ({ [key]: sums.get(number) ?? '' }),
-        },
-        { id: 'mistake', label: 'a mistake: leave the later row out' },
+      const number = first.at(-1)?.number ?? 0;
+      const answer = (id: string, label: string, figures: ReadonlyMap<number, string>): Answer => ({
+        id,
+        label,
+        cells: (row) => ({ [key]: figures.get(row.number) ?? '' }),
+      });
+      const text = `“${textIn(first, 'name')}” stands in several rows, with ${first.map(({ cells }) => cells[key]?.trim()).join(' and ')}. It has`;
+      const answers = [
+        answer('together', `${sums.get(number)}, all together`, sums),
+        answer('last', `${lasts.get(number)}, the last of them`, lasts),
       ];
       return [{ rows: several.flat(), text, answers }];
     },
@@ -264,6 +278,16 @@ const QUESTIONS: readonly Question[] = [
     id: 'dates',
     of: DOCUMENTS,
     doubts: (rows) => [datesIn(rows, false), datesIn(rows, true)],
+  },
+  {
+    id: 'walk-in',
+    of: DOCUMENTS,
+    doubts(rows) {
+      const isNobody = (name: string): boolean =>
+        /^(cash|counter|walk[- ]?in)\b|^نقد/i.test(name) && !getPartyByName(name);
+      const paidAndGone = rows.filter((row) => isNobody(textIn([row], 'party')));
+      return [{ rows: paidAndGone, text: '', answers: [{ id: 'none', label: '', cells: () => ({ party: '' }) }] }];
+    },
   },
   {
     id: 'again',

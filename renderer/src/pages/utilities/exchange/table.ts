@@ -137,6 +137,7 @@ const wordsOf = (text: string): string =>
       .toLowerCase()
       .replaceAll('#', ' no ')
       .replace(IN, '')
+      .replace(LONE_LETTER, '$1')
       .match(/[\p{Letter}\p{Mark}\d]+/gu) ?? []
   )
     .map((word) => SHORT_FOR[word] ?? word)
@@ -146,6 +147,9 @@ const wordsOf = (text: string): string =>
 
 /** It matters in "Stock In", and says nothing in "In Stock" and "Price in Rs". */
 const IN = /\b[io]n (?=stock|hand|rs|pkr)/g;
+
+/** "T.P." for TP. */
+const LONE_LETTER = /(?<![a-z])([a-z])\./g;
 
 const SHORT_FOR: Readonly<Record<string, string>> = {
   number: 'no',
