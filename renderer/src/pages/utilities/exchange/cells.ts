@@ -6,7 +6,7 @@ export const isFilled = (text: string): boolean =>
   /[\p{Letter}\p{Number}]/u.test(text) && !/^\s*(n\/?a|none|null)\s*$/i.test(text);
 
 /** The one number of a cell, below zero in brackets or with a minus, and the word beside it: "12 kg", "1500 Cr". */
-export interface Figure {
+interface Figure {
   amount: number;
   word: string;
 }

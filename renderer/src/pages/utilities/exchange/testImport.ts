@@ -18,7 +18,7 @@ export function workbookOf(lines: readonly (readonly Cell[])[], ...merged: strin
 export const csvOf = (...lines: string[]): string => Buffer.from(lines.join('\n')).toString('base64');
 
 /** What the page shows of a file before it is imported, with the columns that match by themselves. */
-export function planOf(key: string, file: string, answers: Answers = {}) {
+function planOf(key: string, file: string, answers: Answers = {}) {
   const domain = getDomain(key);
   const table = tableOf(readWorkbook(file, 'list'), true, domain.dbColumns);
   return planImport(domain, table, matchColumns(domain.dbColumns, table), answers);
