@@ -71,7 +71,7 @@ export const PARTY_LIST: ImportExportDomain = {
   gather: (rows) => gatherBy(rows, PARTY_FINDER),
   plan(rows) {
     const party = rows[0] && partyOf(rows[0]);
-    const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, party));
+    const { said, leftOut } = saidBy(rows, fieldsIn);
     const { name } = said;
     // Every party can be a customer and a supplier, so the column "type" isn't stored.
     const changes = changesOf(party ?? {}, said);
@@ -107,12 +107,8 @@ export const PARTY_FINDER: Finder<PartyRow> = {
 /** The stored party that a row is about. */
 export const partyOf = (row: ListRow): PartyRow | undefined => recordOf(row, PARTY_FINDER);
 
-/** Whether a balance is what an export says of its party. */
-export const isExportedBalance = ({ cells }: ListRow, party: PartyRow): boolean =>
-  cells.openingBalance === formatRs(party.openingBalance);
-
 /** What one row says about its party. */
-function fieldsIn(row: ListRow, party: PartyRow | undefined): PartyForm {
+function fieldsIn(row: ListRow): PartyForm {
   const { name = '', phone = '', email = '', gstin = '', address = '', openingBalance = '', side = '' } = row.cells;
   const shortened = whyShortened([phone, gstin]);
   if (row.leftOut ?? shortened) throw new Refusal(row.leftOut ?? shortened);
@@ -120,7 +116,7 @@ function fieldsIn(row: ListRow, party: PartyRow | undefined): PartyForm {
   if (isTotal(name)) throw new Refusal('it is a total of other rows');
   const texts = { phone: codeIn(phone), email, gstin: codeIn(gstin), address };
   const said = { name: name.trim(), ...Object.fromEntries(Object.entries(texts).filter(([, text]) => isFilled(text))) };
-  if (!isFilled(openingBalance) || (party && isExportedBalance(row, party))) return said;
+  if (!isFilled(openingBalance)) return said;
   const figure = figureIn(openingBalance);
   if (!figure || figure.word || (isFilled(side) && figure.amount !== 0))
     throw new Refusal(

@@ -14,7 +14,7 @@ import { isOnCredit } from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isDayNumber, isFilled, isTotal } from './cells';
 import { METHODS, inWords, isKnownMethod, storedAlready } from './documents';
 import type { ListRow } from './domain';
-import { PARTY_FINDER, isExportedBalance, partyOf } from './parties';
+import { PARTY_FINDER, partyOf } from './parties';
 import { FIGURES, ITEM_FINDER, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
@@ -203,6 +203,19 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
+    id: 'exported',
+    of: PARTIES,
+    doubts(rows) {
+      const isAsInBooks = (row: ListRow): boolean => {
+        const { balance, openingBalance } = partyOf(row) ?? {};
+        return (
+          balance !== undefined && [balance, openingBalance].map(formatRs).includes(textIn([row], 'openingBalance'))
+        );
+      };
+      return [{ rows: rows.filter(isAsInBooks), text: '', answers: [LEAVE_BALANCE] }];
+    },
+  },
+  {
     id: 'two columns',
     of: PARTIES,
     doubts(rows, { debit = '', credit = '' }) {
@@ -249,13 +262,12 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       const listed = rows.flatMap((row) => {
         const party = isFilled(textIn([row], 'openingBalance')) ? partyOf(row) : undefined;
-        return party && !isExportedBalance(row, party) ? [{ row, party }] : [];
+        return party ? [{ row, party }] : [];
       });
       const isToday = ({ row, party }: (typeof listed)[number]): boolean =>
         formatRs(balanceIn(row)) === formatRs(party.balance);
       const [same, other] = [true, false].map((is) => listed.filter((one) => isToday(one) === is));
       const moved = new Map(listed.map(({ row, party }) => [row.number, party.balance - party.openingBalance]));
-      const leave = { id: 'leave', label: 'Leave the balances as they are', cells: () => ({ openingBalance: '' }) };
       const today: Answer = {
         id: 'today',
         label: "Today's balance is the list's",
@@ -265,11 +277,11 @@ const QUESTIONS: readonly Question[] = [
       const [first] = other ?? [];
       const rowsOf = (some: typeof listed = []) => some.map(({ row }) => row);
       return [
-        { about: 'same', rows: rowsOf(same), text: '', answers: [leave] },
+        { about: 'same', rows: rowsOf(same), text: '', answers: [LEAVE_BALANCE] },
         {
           rows: rowsOf(other),
           text: `The list has another balance than the books: ${formatRs(first && balanceIn(first.row))} instead of ${formatRs(first?.party.balance)} for “${first?.party.name}”`,
-          answers: [leave, today, opening],
+          answers: [LEAVE_BALANCE, today, opening],
         },
       ];
     },
@@ -360,6 +372,11 @@ function otherUnitOf({ cells: { unit = '' } }: ListRow, item: ItemRow): string |
   return (unitIn(unit, item)?.size ?? 1) === 1 ? undefined : unit.trim();
 }
 
+const LEAVE_BALANCE: Answer = {
+  id: 'leave',
+  label: 'Leave the balances as they are',
+  cells: () => ({ openingBalance: '' }),
+};
 const balanceIn = ({ cells }: ListRow): number => figureIn(cells.openingBalance ?? '')?.amount ?? 0;
 const withSign = (amount: number): string => `${amount < 0 ? '' : '+'}${amount}`;
 
