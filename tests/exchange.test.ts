@@ -87,7 +87,7 @@ it.skipIf(!findProgram('soffice'))(
     expect(await leftOut()).toEqual(reasons);
     // The same list again has nothing new, and its answers are known.
     await chooseFile(join(folder, 'sales.xlsx'));
-    await office.getByText(/^0 new sales/).waitFor();
+    await office.getByText('Nothing to import.').waitFor();
     expect(shop.stored('SELECT substr(date, 1, 10), grand_total, paid FROM sales')).toEqual([
       ['2025-03-05', 2501, 2501],
     ]);

@@ -117,7 +117,8 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       const without = rows.filter((row) => {
         const item = itemOf(row);
-        return isFilled(row.cells.name ?? '') && !isService(row, item) && !ownUnitIn([row], item);
+        const name = textIn([row], 'name');
+        return isFilled(name) && !isTotal(name) && !isService(row, item) && !ownUnitIn([row], item);
       });
       const [pieces = '', ...others] = ['Pcs', 'Kg', 'Dozen'].map((name) => unitCalled(name)?.short ?? name);
       const units = [...new Set([pieces, ...UNITS.map(({ short }) => short), ...others])].filter(isFilled);

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { Badge, Button, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks, type Followed } from '#data/books';
@@ -71,6 +71,12 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const open = plan.questions.find(({ answer }) => answer === undefined);
   const errors = result?.errors ?? plan.leftOut.map(({ row, why }) => `Row ${row}: ${why}`);
 
+  const importButton = useRef<HTMLButtonElement>(null);
+  // The page got shorter while the import ran. Its outcome stands beside the button.
+  useEffect(() => {
+    if (result) importButton.current?.scrollIntoView({ block: 'center' });
+  }, [result]);
+
   const start = async (): Promise<void> => {
     rememberChoices(list, choices);
     setResult(undefined);
@@ -125,6 +131,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
       )}
       <Row wrap>
         <ReasonButton
+          ref={importButton}
           appearance="primary"
           icon={<ArrowImportRegular />}
           disabledFocusable={!!progress || !mayImport}

@@ -73,9 +73,14 @@ const MOVED: readonly (readonly [keyof Moves, string, (amount: number) => string
 ];
 
 function outcomeOf({ noun }: ImportExportDomain, { counts, moves }: ImportPlan): string {
-  const moved = MOVED.flatMap(([what, label, shown]) =>
-    moves[what] === 0 ? [] : [`${label}: ${moves[what] > 0 ? '+' : ''}${shown(moves[what])}.`],
+  const { create, update, keep } = counts;
+  const records = [
+    create > 0 && counted(create, `new ${noun}`),
+    update > 0 && `${formatNum(update)} changed`,
+    keep > 0 && `${formatNum(keep)} as before`,
+  ];
+  const moved = MOVED.filter(([what]) => moves[what] !== 0).map(
+    ([what, label, shown]) => `${label}: ${moves[what] > 0 ? '+' : ''}${shown(moves[what])}.`,
   );
-  const outcome = `${counted(counts.create, `new ${noun}`)}, ${counts.update} changed, ${counts.keep} as before.`;
-  return [outcome, ...moved].join(' ');
+  return [`${records.filter(Boolean).join(', ') || 'Nothing to import'}.`, ...moved].join(' ');
 }
