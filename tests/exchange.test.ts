@@ -139,7 +139,7 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
     expect.stringMatching(/^Row 4: the formula for Sale Price failed with #DIV\/0!/),
     expect.stringMatching(/^Row 5: the formula for Item Name failed with #NAME\?/),
     expect.stringMatching(/^Row 6: the formula for Barcode failed with #NAME\?/),
-    'Row 8: “Tea bags” in another row has the code 777 too',
+    'Row 8: “Tea bags” in another row has 777 too',
   ]);
   expect(
     shop.stored(`SELECT p.name, p.code, b.product_code, p.price, p.cost, w.quantity FROM products p

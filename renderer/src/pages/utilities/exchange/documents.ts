@@ -26,7 +26,7 @@ import { parseDisplayDate } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isFilled, isTotal } from './cells';
-import { Refusal, exported, type ImportExportDomain, type ListRow } from './domain';
+import { Refusal, exported, moneyColumn, type ImportExportDomain, type ListRow } from './domain';
 import { ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 interface LedgerKind {
@@ -328,50 +328,18 @@ function asEntered(line: LedgerLine, isSale: boolean): Pick<LedgerLine, 'qty' | 
 }
 
 function columnsOf(partyLabel: string, isSale: boolean): ListColumn<ExportedLine>[] {
-  const entered = <Field extends 'qty' | 'price' | 'unitId'>({ line }: ExportedLine, field: Field) =>
-    line && asEntered(line, isSale)[field];
-  const priceOf = (line: ExportedLine) => entered(line, 'price');
+  const entered = ({ line }: ExportedLine) => line && asEntered(line, isSale);
   return [
     { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ txn }) => txn.date },
     { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ txn }) => txn.ref },
     { key: 'party', label: partyLabel, width: 180, value: ({ txn }) => getPartyName(txn.partyId) },
     { key: 'item', label: 'Item', width: 180, value: ({ line }) => getItemName(line?.itemId) },
-    {
-      key: 'qty',
-      label: 'Quantity',
-      align: 'right',
-      sortType: 'num',
-      width: 90,
-      value: (line) => entered(line, 'qty'),
-    },
-    { key: 'unit', label: 'Unit', width: 80, value: (line) => getUnitShort(entered(line, 'unitId')) },
-    {
-      key: 'price',
-      label: 'Price',
-      align: 'right',
-      sortType: 'num',
-      value: (line) => line.line && formatRs(priceOf(line)),
-      sortBy: priceOf,
-    },
-    {
-      key: 'total',
-      label: 'Total',
-      align: 'right',
-      sortType: 'num',
-      value: ({ txn, isFirst }) => (isFirst ? formatRs(txn.total) : ''),
-      sortBy: ({ txn, isFirst }) => (isFirst ? txn.total : 0),
-    },
+    { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => entered(line)?.qty },
+    { key: 'unit', label: 'Unit', width: 80, value: (line) => getUnitShort(entered(line)?.unitId) },
+    moneyColumn('price', 'Price', (line) => entered(line)?.price),
+    moneyColumn('total', 'Total', ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
     { key: 'paymentMethod', label: 'Payment Method', value: ({ txn }) => txn.paidBy ?? txn.paymentMethod },
-    {
-      key: 'unpaid',
-      label: 'Unpaid',
-      align: 'right',
-      sortType: 'num',
-      value: ({ txn, isFirst }) => (isFirst ? formatRs(unpaidOf(txn)) : ''),
-      sortBy: ({ txn, isFirst }) => (isFirst ? unpaidOf(txn) : 0),
-    },
+    // Payments to a supplier are documents of their own. What they settled was unpaid when the bill was stored.
+    moneyColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? txn.balance + (txn.allocated ?? 0) : undefined)),
   ];
 }
-
-/** Payments to a supplier are documents of their own, so what they settled was unpaid when the bill was stored. */
-const unpaidOf = ({ balance, allocated = 0 }: LedgerTxnRow): number => balance + allocated;

@@ -121,7 +121,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
       'Row 2: another row says something else about “Milk”. Leave one of the two out',
-      'Row 5: “Kurkure” in another row has the code 111 too',
+      'Row 5: “Kurkure” in another row has 111 too',
     ],
     'products',
     csvOf(

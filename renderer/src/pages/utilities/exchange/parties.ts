@@ -2,21 +2,14 @@ import { PARTIES, formatRs, getPartiesByName, type PartyForm, type PartyRow } fr
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { codeIn, figureIn, isFilled, isTotal, whyShortened, withoutNumberFormat } from './cells';
-import { Refusal, exported, type ImportExportDomain, type ListRow } from './domain';
+import { Refusal, exported, moneyColumn, type ImportExportDomain, type ListRow } from './domain';
 import { gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 
 const COLUMNS: ListColumn<PartyRow>[] = [
   { key: 'name', label: 'Name', width: 200, value: ({ name }) => name },
   { key: 'phone', label: 'Phone', sortType: 'text', value: ({ phone }) => phone },
   { key: 'type', label: 'Type', width: 100, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
-  {
-    key: 'openingBalance',
-    label: 'Opening Balance',
-    align: 'right',
-    sortType: 'num',
-    value: ({ openingBalance }) => formatRs(openingBalance),
-    sortBy: ({ openingBalance }) => openingBalance,
-  },
+  moneyColumn('openingBalance', 'Opening Balance', ({ openingBalance }) => openingBalance),
   { key: 'email', label: 'Email', value: ({ email }) => email },
   { key: 'gstin', label: 'GSTIN', sortType: 'text', value: ({ gstin }) => gstin },
   { key: 'address', label: 'Address', width: 200, value: ({ address }) => address },

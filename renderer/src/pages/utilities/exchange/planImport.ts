@@ -32,8 +32,9 @@ export function planImport(
   mapping: Mapping,
   answers: Answers = {},
 ): ImportPlan {
-  const listed = rowsOf(table, mapping).map((row) => ({ ...row, leftOut: whyNoValue(row, domain.dbColumns) }));
-  const { rows, questions } = askAbout(domain.key, listed, mapping, answers);
+  const used = Object.fromEntries(Object.entries(mapping).filter(([, header]) => table.headers.includes(header)));
+  const listed = rowsOf(table, used).map((row) => ({ ...row, leftOut: whyNoValue(row, domain.dbColumns) }));
+  const { rows, questions } = askAbout(domain.key, listed, used, answers);
   const leftOut: LeftOut[] = [];
   const taken = new Map<string, string>();
   const records = domain.gather(rows).flatMap((ofRecord): PlannedRecord[] => {
@@ -41,7 +42,7 @@ export function planImport(
       const planned = domain.plan(ofRecord);
       const { name, codes = [] } = planned;
       const code = codes.find((one) => taken.has(one));
-      if (code !== undefined) throw new Refusal(`“${taken.get(code)}” in another row has the code ${code} too`);
+      if (code !== undefined) throw new Refusal(`“${taken.get(code)}” in another row has ${code} too`);
       codes.forEach((one) => taken.set(one, name));
       leftOut.push(...(planned.leftOut ?? []));
       return [{ ...planned, rows: ofRecord }];

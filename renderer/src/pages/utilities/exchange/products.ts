@@ -19,7 +19,7 @@ import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
 import { isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { codeIn, codesIn, figureIn, isFilled, isTotal, whyShortened } from './cells';
-import { Refusal, exported, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
+import { Refusal, exported, moneyColumn, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
 import { gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 import { isPackOf, ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
@@ -33,8 +33,8 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   { key: 'name', label: 'Name', width: 220, value: ({ name }) => name },
   { key: 'category', label: 'Category', value: ({ categoryId }) => getCategoryName(categoryId) },
   { key: 'unit', label: 'Unit', width: 90, value: ({ unitId }) => getUnitShort(unitId) },
-  price('salePrice', 'Sale Price'),
-  price('purchasePrice', 'Purchase Price'),
+  moneyColumn('salePrice', 'Sale Price', ({ salePrice }) => salePrice),
+  moneyColumn('purchasePrice', 'Purchase Price', ({ purchasePrice }) => purchasePrice),
   {
     key: 'stock',
     label: 'Stock',
@@ -47,17 +47,6 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   { key: 'barcode', label: 'Barcode', sortType: 'text', value: ({ barcode }) => barcode },
   { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ itemCode }) => itemCode },
 ];
-
-function price(key: 'salePrice' | 'purchasePrice', label: string): ListColumn<ItemRow> {
-  return {
-    key,
-    label,
-    align: 'right',
-    sortType: 'num',
-    value: (item) => formatRs(item[key]),
-    sortBy: (item) => item[key],
-  };
-}
 
 export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePrice' | 'stock' })[] = [
   {

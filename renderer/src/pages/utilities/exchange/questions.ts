@@ -403,32 +403,28 @@ const IN_FIGURES = /^\s*(\d{1,2})([-/.])(\d{1,2})(?=\2)/;
  * when it opens a list, and leaves 15/10/2026 a text. So cells with days are looked at apart from texts.
  */
 function datesIn(rows: readonly ListRow[], areDays: boolean): Doubt {
-  const isDay = ({ cells }: ListRow): boolean => isDayNumber(cells.date ?? '');
-  const days = new Map<number, readonly (string | undefined)[]>();
-  for (const row of rows.filter((one) => isDay(one) === areDays)) {
-    const written = (areDays && dateIn(textIn([row], 'date'))) || textIn([row], 'date');
-    if (IN_FIGURES.test(written)) days.set(row.number, [written, written.replace(IN_FIGURES, '$3$2$1')].map(dateIn));
-  }
-  const dated = rows.filter(({ number }) => days.has(number));
-  const first = dated.find(({ number }) => {
-    const [one, other] = days.get(number) ?? [];
-    return one && other && one !== other;
+  const inFigures = rows.flatMap((row) => {
+    const typed = textIn([row], 'date');
+    const written = isDayNumber(typed) ? (dateIn(typed) ?? '') : typed;
+    const days = [written, written.replace(IN_FIGURES, '$3$2$1')].map(dateIn);
+    return IN_FIGURES.test(written) ? [{ row, isDay: isDayNumber(typed), days }] : [];
   });
+  const dated = inFigures.filter(({ isDay }) => isDay === areDays);
+  const daysOf = new Map(dated.map(({ row, days }) => [row.number, days]));
+  const first = dated.find(({ days: [one, other] }) => one && other && one !== other);
   const answers = [0, 1].map((place) => ({
     id: place === 0 ? 'written' : 'other',
-    label: inWords(days.get(first?.number ?? 0)?.[place] ?? ''),
-    cells: ({ number }: ListRow) => {
-      const both = days.get(number) ?? [];
-      return { date: both[place] ?? both[1 - place] ?? '' };
-    },
+    label: inWords(first?.days[place] ?? ''),
+    cells: ({ number }: ListRow) => ({ date: daysOf.get(number)?.[place] ?? daysOf.get(number)?.[1 - place] ?? '' }),
   }));
-  const [isFirst, isOther] = [0, 1].map((place) => [...days.values()].some((both) => both[place] && !both[1 - place]));
+  // A date such as 15/10/2026 shows how the others are written.
+  const [isFirst, isOther] = [0, 1].map((place) => dated.some(({ days }) => days[place] && !days[1 - place]));
   const known = !first || isFirst !== isOther ? Number(!isFirst && isOther) : undefined;
-  const wereTurned = areDays && rows.some((row) => !isDay(row) && IN_FIGURES.test(textIn([row], 'date')));
+  const wereTurned = areDays && dated.length < inFigures.length;
   return {
     about: areDays ? 'days' : 'texts',
-    rows: dated,
-    text: areDays ? `The date in row ${first?.number} is` : `“${first?.cells.date}” is`,
+    rows: dated.map(({ row }) => row),
+    text: areDays ? `The date in row ${first?.row.number} is` : `“${first?.row.cells.date}” is`,
     answers: known === undefined ? answers : answers.slice(known, known + 1),
     usual: wereTurned ? 'other' : isFirst ? undefined : 'written',
   };
