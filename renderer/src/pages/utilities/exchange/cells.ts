@@ -18,7 +18,7 @@ const AROUND = /^(?<word>[\p{Letter}\p{Mark}.\s]*)(?<before>[-−–(+]?)\s*#\s*
 
 /** The figure in a cell; nothing for words, and for "5-3", "1/2" or "2 ctn 3 pcs", which only the shop can work out. */
 export function figureIn(text: string): Figure | undefined {
-  if (/^\s*(nil|zero)\W*$/i.test(text)) return { amount: 0, word: '' };
+  if (/^\s*(nil|zero|clear|cleared|settled)\W*$/i.test(text)) return { amount: 0, word: '' };
   const plain = inLatinDigits(text).replace(CURRENCY, ' ').trim();
   const [number, another] = plain.match(NUMBER) ?? [];
   const around = AROUND.exec(number ? plain.replace(number, '#') : '')?.groups;

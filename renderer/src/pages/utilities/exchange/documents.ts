@@ -130,10 +130,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const total = totalIn(rows, sum);
       const method = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
       const unpaid = figureIn(bill.unpaid ?? '')?.amount ?? (isOnCredit(method) ? total : 0);
-      if (!isKnownMethod(method)) throw new Refusal(`'${method}' is no way to pay that the shop knows`);
-      if (unpaid > total) throw new Refusal(`${formatRs(unpaid)} can't be unpaid of ${formatRs(total)}`);
-      if (unpaid > 0 && !party) throw new Refusal('party is required');
-
+      const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
       const paid = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
       const text = () =>
         [
@@ -142,12 +139,14 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
           formatRs(total),
           unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : paid,
         ].join(' · ');
-      const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
       const stored = ref && getTxnsByRef(ref).find(({ __src }) => __src.table === table);
       if (stored && stored.date === date && formatRs(stored.total) === formatRs(total))
         return { action: 'keep', name, text, writes: [] };
       if (stored)
         throw new Refusal(`another document has the number ${ref}. Give this one a number of its own, or none`);
+      if (!isKnownMethod(method)) throw new Refusal(`'${method}' is no way to pay that the shop knows`);
+      if (unpaid > total) throw new Refusal(`${formatRs(unpaid)} can't be unpaid of ${formatRs(total)}`);
+      if (unpaid > 0 && !party) throw new Refusal('party is required');
 
       const areGoodsCounted = bill.shelf === 'stay';
       const isMoneyCounted = bill.money === 'stay';

@@ -57,6 +57,15 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'sizes that are no units',
+    [
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'create 7up: sells at Rs 60 a Pcs · 0 in stock',
+    ],
+    'products',
+    csvOf('Product,Packing,M.R.P.', '7up,24x250ml,60'),
+  ],
+  [
     'two lists side by side',
     [
       'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
@@ -77,7 +86,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
-      'create چاول: sells at Rs 450 a kg · 12 in stock',
+      'create چاول: sells at Rs 450 a Kg · 12 in stock',
     ],
     'products',
     csvOf('نام,قیمت,یونٹ,اسٹاک,کیٹیگری', 'انڈے,300,Dozen,۱۰,Food', 'چینی,150,Kg,50,Food', 'چاول,Rs 450/-,,12 kg,'),

@@ -78,10 +78,10 @@ export const PRODUCTS: ImportExportDomain = {
       label: 'Item Name',
       required: true,
       alsoCalled:
-        'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Naam, نام, آئٹم, چیز, چیز کا نام, اشیاء, پروڈکٹ, تفصیل',
+        'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, چیز, چیز کا نام, اشیاء, پروڈکٹ, تفصیل',
     },
     { key: 'category', label: 'Category', alsoCalled: 'Group, Item Group, Product Group, کیٹیگری, قسم' },
-    { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit Name, Unit of Measure, Packing, یونٹ, اکائی, پیکنگ' },
+    { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ' },
     ...FIGURES,
     { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, UPC, بارکوڈ' },
     {
@@ -95,17 +95,18 @@ export const PRODUCTS: ImportExportDomain = {
     const item = rows[0] && itemOf(rows[0]);
     const unit = ownUnitIn(rows, item);
     const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, item, unit));
-    const form = { ...said, unitId: ownUnitOf(item)?.id ?? unitCalled(unit)?.id ?? null };
+    const known = ownUnitOf(item) ?? unitCalled(unit);
+    const form = { ...said, unitId: known?.id ?? null };
     const why = whyShortened(newCodesOf(form, item)) ?? takenCode(form, item)?.message;
     if (why) throw new Refusal(why);
 
     const changes = item ? changesIn(form, item) : { kind: 'product' as const, stock: 0, ...form };
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
-    const needs = missingIn(rows, form.unitId ? '' : unit);
+    const needs = missingIn(rows, known ? '' : unit);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () =>
       tell(
-        factsOf({ ...after, itemCode: said.itemCode }, unit, category),
+        factsOf({ ...after, itemCode: said.itemCode }, known?.short ?? unit, category),
         item && factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
       );
     const { name } = said;
@@ -153,10 +154,13 @@ export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | un
 
 /** The name of the unit that an item is counted in: its own one, or the first that the list gives it. */
 export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
-  const own = ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit ?? '').find(isFilled);
+  const own = ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit ?? '').find(isUnitName);
   const ofFigures = () => rows.flatMap(({ cells }) => FIGURES.map(({ key }) => figureIn(cells[key] ?? '')?.word ?? ''));
-  return (own ?? ofFigures().find(isFilled) ?? '').trim();
+  return (own ?? ofFigures().find(isUnitName) ?? '').trim();
 }
+
+/** A packing such as 24x250ml is none, unless the shop has such a unit. */
+const isUnitName = (text: string): boolean => isFilled(text) && (!/\d/.test(text) || !!unitCalled(text));
 
 /** What one row says about its item. */
 function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemInput {
