@@ -1,14 +1,5 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import {
-  UNITS,
-  formatNum,
-  formatRs,
-  getItemsByName,
-  getPartyByName,
-  getTxnsByRef,
-  getUnitShort,
-  type ItemRow,
-} from '#data/books';
+import { UNITS, formatNum, formatRs, getItemsByName, getPartyByName, getTxnsByRef, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isDayNumber, isFilled, isTotal } from './cells';
@@ -131,22 +122,17 @@ const QUESTIONS: readonly Question[] = [
     id: `${key} for`,
     of: PRODUCTS,
     doubts(rows) {
-      const units = new Map<number, { own: string; other: string }>();
-      const unclear = rows.filter((row) => {
-        const item = itemOf(row);
-        const other = item && otherUnitOf(row, item);
-        if (!other || figureIn(row.cells[key] ?? '')?.word !== '' || isAsExported(row, key, item)) return false;
-        return units.set(row.number, { own: getUnitShort(item.unitId), other });
-      });
-      const first = textIn(unclear, key);
-      const answer = (id: 'own' | 'other'): Answer => ({
+      const isPlain = (row: ListRow): boolean => figureIn(row.cells[key] ?? '')?.word === '';
+      const unclear = rows.filter((row) => otherUnitOf(row) && isPlain(row) && !isAsExported(row, key, itemOf(row)));
+      const [first] = unclear;
+      const inUnit = (id: string, unitOf: (row: ListRow) => string): Answer => ({
         id,
-        label: `${first} ${key === 'stock' ? '' : 'a '}${units.get(unclear[0]?.number ?? 0)?.[id]}`,
-        cells: ({ number, cells }) => ({ [key]: `${cells[key]} ${units.get(number)?.[id]}` }),
+        label: `${textIn(unclear, key)} ${key === 'stock' ? '' : 'a '}${first && unitOf(first)}`,
+        cells: (row) => ({ [key]: `${row.cells[key]} ${unitOf(row)}` }),
       });
-      const text = `${label} ${first} of “${textIn(unclear, 'name')}” means`;
-      const usual = textIn(unclear, 'unit') ? 'other' : 'own';
-      return [{ rows: unclear, text, answers: [answer('own'), answer('other')], usual }];
+      const answers = [inUnit('own', (row) => getUnitShort(itemOf(row)?.unitId)), inUnit('other', otherUnitOf)];
+      const text = `${label} ${textIn(unclear, key)} of “${textIn(unclear, 'name')}” means`;
+      return [{ rows: unclear, text, answers, usual: textIn(unclear, 'unit') ? 'other' : 'own' }];
     },
   })),
   {
@@ -261,28 +247,24 @@ const QUESTIONS: readonly Question[] = [
     id: 'balance',
     of: PARTIES,
     doubts(rows) {
-      const listed = rows.flatMap((row) => {
-        const party = isFilled(textIn([row], 'openingBalance')) ? partyOf(row) : undefined;
-        return party ? [{ row, party }] : [];
-      });
-      const isToday = ({ row, party }: (typeof listed)[number]): boolean =>
-        formatRs(balanceIn(row)) === formatRs(party.balance);
-      const [same, other] = [true, false].map((is) => listed.filter((one) => isToday(one) === is));
-      const moved = new Map(listed.map(({ row, party }) => [row.number, party.balance - party.openingBalance]));
-      const today: Answer = {
-        id: 'today',
-        label: "Today's balance is the list's",
-        cells: (row) => ({ openingBalance: withSign(withoutDust(balanceIn(row) - (moved.get(row.number) ?? 0))) }),
+      const listed = rows.filter((row) => isFilled(textIn([row], 'openingBalance')) && partyOf(row));
+      const isToday = (row: ListRow): boolean => formatRs(balanceIn(row)) === formatRs(partyOf(row)?.balance);
+      const other = listed.filter((row) => !isToday(row));
+      const [inList, inBooks] = other.slice(0, 1).flatMap((row) => [balanceIn(row), partyOf(row)?.balance]);
+      const today = (row: ListRow) => {
+        const { balance = 0, openingBalance = 0 } = partyOf(row) ?? {};
+        return { openingBalance: withSign(withoutDust(balanceIn(row) - balance + openingBalance)) };
       };
-      const opening = { id: 'opening', label: "The list's is from before the bills in the books" };
-      const [first] = other ?? [];
-      const rowsOf = (some: typeof listed = []) => some.map(({ row }) => row);
       return [
-        { about: 'same', rows: rowsOf(same), text: '', answers: [LEAVE_BALANCE] },
+        { about: 'same', rows: listed.filter(isToday), text: '', answers: [LEAVE_BALANCE] },
         {
-          rows: rowsOf(other),
-          text: `The list has another balance than the books: ${formatRs(first && balanceIn(first.row))} instead of ${formatRs(first?.party.balance)} for “${first?.party.name}”`,
-          answers: [LEAVE_BALANCE, today, opening],
+          rows: other,
+          text: `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(other, 'name')}”`,
+          answers: [
+            LEAVE_BALANCE,
+            { id: 'today', label: "Today's balance is the list's", cells: today },
+            { id: 'opening', label: "The list's is from before the bills in the books" },
+          ],
         },
       ];
     },
@@ -367,10 +349,13 @@ function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [s
 /** Stands for an empty cell among the words of a column. */
 const NOTHING = 'nothing';
 
-/** The unit that a row's figures may be for beside the item's own one: the one in its column, or else the item's carton. */
-function otherUnitOf({ cells: { unit = '' } }: ListRow, item: ItemRow): string | undefined {
-  if (!isFilled(unit)) return (item.packQty && getUnitShort(item.secondaryUnitId)) || undefined;
-  return (unitIn(unit, item)?.size ?? 1) === 1 ? undefined : unit.trim();
+/** The unit that a row's figures may be for beside its item's own one: that of its column, or else the item's carton. */
+function otherUnitOf(row: ListRow): string {
+  const item = itemOf(row);
+  const unit = textIn([row], 'unit');
+  if (!item) return '';
+  if (!isFilled(unit)) return item.packQty ? getUnitShort(item.secondaryUnitId) : '';
+  return (unitIn(unit, item)?.size ?? 1) === 1 ? '' : unit;
 }
 
 const LEAVE_BALANCE: Answer = {
@@ -396,35 +381,36 @@ const SIDES = [/^(dr|d|receivable|بنام)\.?$/i, /^(cr|c|payable|جمع)\.?$/i
 
 const isNewBill = ({ cells }: ListRow): boolean => getTxnsByRef(cells.ref?.trim() ?? '').length === 0;
 
-const IN_FIGURES = /^\s*(\d{1,2})([-/.])(\d{1,2})(?=\2)/;
+/** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
+function daysOf(row: ListRow): readonly (string | undefined)[] {
+  const typed = textIn([row], 'date');
+  const written = isDayNumber(typed) ? (dateIn(typed) ?? '') : typed;
+  const swapped = written.replace(/^(\d{1,2})([-/.])(\d{1,2})(?=\2)/, '$3$2$1');
+  return swapped === written ? [] : [written, swapped].map(dateIn);
+}
 
 /**
- * In 12/05/2026, either figure may be the day. A spreadsheet program that reads it the other way makes another day of it
- * when it opens a list, and leaves 15/10/2026 a text. So cells with days are looked at apart from texts.
+ * A spreadsheet program that reads dates the other way makes another day of them when it opens a list, and leaves
+ * 15/10/2026 a text. So cells with days are looked at apart from texts.
  */
 function datesIn(rows: readonly ListRow[], areDays: boolean): Doubt {
-  const inFigures = rows.flatMap((row) => {
-    const typed = textIn([row], 'date');
-    const written = isDayNumber(typed) ? (dateIn(typed) ?? '') : typed;
-    const days = [written, written.replace(IN_FIGURES, '$3$2$1')].map(dateIn);
-    return IN_FIGURES.test(written) ? [{ row, isDay: isDayNumber(typed), days }] : [];
-  });
-  const dated = inFigures.filter(({ isDay }) => isDay === areDays);
-  const daysOf = new Map(dated.map(({ row, days }) => [row.number, days]));
-  const first = dated.find(({ days: [one, other] }) => one && other && one !== other);
+  const isDay = (row: ListRow): boolean => isDayNumber(textIn([row], 'date'));
+  const inFigures = rows.filter((row) => daysOf(row).some(Boolean));
+  const dated = inFigures.filter((row) => isDay(row) === areDays);
+  const first = dated.find((row) => daysOf(row).every(Boolean));
   const answers = [0, 1].map((place) => ({
     id: place === 0 ? 'written' : 'other',
-    label: inWords(first?.days[place] ?? ''),
-    cells: ({ number }: ListRow) => ({ date: daysOf.get(number)?.[place] ?? daysOf.get(number)?.[1 - place] ?? '' }),
+    label: inWords((first && daysOf(first)[place]) ?? ''),
+    cells: (row: ListRow) => ({ date: daysOf(row)[place] ?? daysOf(row)[1 - place] ?? '' }),
   }));
   // A date such as 15/10/2026 shows how the others are written.
-  const [isFirst, isOther] = [0, 1].map((place) => dated.some(({ days }) => days[place] && !days[1 - place]));
+  const [isFirst, isOther] = [0, 1].map((place) => dated.some((row) => !daysOf(row)[1 - place]));
   const known = !first || isFirst !== isOther ? Number(!isFirst && isOther) : undefined;
   const wereTurned = areDays && dated.length < inFigures.length;
   return {
     about: areDays ? 'days' : 'texts',
-    rows: dated.map(({ row }) => row),
-    text: areDays ? `The date in row ${first?.row.number} is` : `“${first?.row.cells.date}” is`,
+    rows: dated,
+    text: areDays ? `The date in row ${first?.number} is` : `“${first?.cells.date}” is`,
     answers: known === undefined ? answers : answers.slice(known, known + 1),
     usual: wereTurned ? 'other' : isFirst ? undefined : 'written',
   };
