@@ -273,7 +273,9 @@ function totalIn(rows: readonly ListRow[], sum: number): number {
   if (totals.some((total) => !(total >= 0))) throw new Refusal(`total '${texts[0]}' is not a number`);
   const [first = sum] = totals;
   const ofRows = withoutDust(totals.reduce((all, total) => all + total, 0));
-  return totals.length > 1 && (ofRows === sum || new Set(totals).size > 1) ? ofRows : first;
+  const listed = totals.length > 1 && (ofRows === sum || new Set(totals).size > 1) ? ofRows : first;
+  // An export has three decimals. What is lost by that is no discount.
+  return formatNum(listed) === formatNum(sum) ? sum : listed;
 }
 
 export const inWords = (date: string): string =>

@@ -191,6 +191,8 @@ describe('an export', () => {
     const items = [SOAP, TEA, EGGS].map((itemId) => ({ itemId, qty: 2, unitId: 0, price: 1000.5 }));
     await post('sale-invoices', { ref: 'A-1', partyId: null, items, total: 6003 });
     await post('sale-invoices', { ref: 'A-2', items, total: 5900, subtotal: 6003, discount: 103, balance: 900 });
+    const weighed = [{ itemId: SOAP, qty: 1.234, unitId: PIECE, price: 333.33 }];
+    await post('sale-invoices', { ref: 'A-4', items: weighed, total: 1.234 * 333.33 });
     await post('sale-invoices', { ref: 'A-3', total: 1000, balance: 1000, paymentMethod: 'credit' });
     await post('purchase-bills', { ref: 'B-1', partyId: SUPPLIER, total: 1000, balance: 400 });
     await post('payment-out', { partyId: SUPPLIER, total: 300 });
@@ -206,6 +208,7 @@ describe('an export', () => {
     for (const [key, records] of exported)
       expect(await importFile(key, save(records), answers), key).toMatchObject({ skipped: 0, errors: [] });
     for (const [key, records] of exported) expect(exportOf(key), key).toEqual(records);
+    expect(SAMPLE_TXNS.filter(({ discount }) => discount).map(({ ref }) => ref)).toEqual(['A-2']);
   });
 });
 

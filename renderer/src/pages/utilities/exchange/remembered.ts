@@ -20,7 +20,7 @@ function remembered(): Remembered {
   }
 }
 
-export const choicesFor = (list: string): Choices => remembered()[list] ?? { mapping: {}, answers: {} };
+export const choicesFor = (list: string): Choices => ({ mapping: {}, answers: {}, ...remembered()[list] });
 
 export function rememberChoices(list: string, choices: Choices): void {
   const { [list]: _before, ...others } = remembered();
