@@ -120,6 +120,28 @@ it.each(places)('adds to a sale at the %s the item that the list marks, also aft
   ]);
 });
 
+it.each(places)(
+  'sells at the %s to nobody whom the typed name did not find, and goes on to the next item',
+  async (place) => {
+    const { page, save } = await PLACES[place]();
+    await scan(page, '111');
+    const party = page.getByLabel(PARTY);
+    await party.focus();
+    await type(page, 'raz');
+    await press(page, 'ArrowDown', 'ArrowDown', 'Enter');
+    await type(page, 'tea');
+    await press(page, 'Enter');
+    await cartIs(page, ['1 Soap 100', '1 Tea 30']);
+    expect(await party.inputValue()).toBe('Ali Raza');
+    // Another name replaces the one that was picked.
+    await party.focus();
+    await type(page, 'ali');
+    await press(page, 'Enter');
+    await save();
+    expect(shop.stored('SELECT customer FROM sales ORDER BY id DESC LIMIT 1')).toEqual([['Ali']]);
+  },
+);
+
 it('gives a payment, and a sale at the till, to the party that the list marks', async () => {
   await openEditor('Sale', 'Payment-In');
   const { office } = shop;

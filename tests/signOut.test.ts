@@ -111,3 +111,20 @@ it.concurrent(
     expect((await shown()).items[0]?.batches).toHaveLength(1);
   },
 );
+
+it.concurrent(
+  'asks before it while the service is away, and the home page says so',
+  { timeout: 120_000 },
+  async (test) => {
+    const { cloud, page } = await openShop(test);
+    const away = page.getByText("The TAVO service can't be reached.", { exact: true });
+    await cloud.close();
+    await page.reload();
+    await away.waitFor();
+    await page.getByRole('button', { name: 'Profile', exact: true }).click();
+    await page.getByRole('menuitem', { name: 'Sign out' }).click();
+    await page.getByRole('button', { name: 'Stay signed in' }).click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await away.waitFor();
+  },
+);

@@ -16,6 +16,7 @@ const SETUP_STEP_MS = 600;
 const SETUP_STEPS = 4;
 
 type UniqueColumn = 'username' | 'email' | 'phone';
+type Names = Pick<Account, UniqueColumn>;
 /**
  * People sign in with either of the two. So nobody may take another account's e-mail address as a user name: its owner
  * could no longer sign in.
@@ -42,7 +43,8 @@ async function signUp(call: CloudCall): Promise<unknown> {
   const password = passwordIn(data);
   const hash = await hashPassword(password);
   const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
-  const errors: Record<string, string> = takenNames(call, { username, email, phone });
+  const names = { username, email, phone };
+  const errors: Record<string, string> = takenNames(call, names);
   if (!name) errors.name = 'Owner / business name is required';
   if (!company) errors.company = 'Company name is required';
   if (!phone) errors.phone = 'Please enter a valid phone number';
@@ -50,19 +52,17 @@ async function signUp(call: CloudCall): Promise<unknown> {
   if (password.length < SHORTEST_PASSWORD) errors.password = `Minimum ${SHORTEST_PASSWORD} characters`;
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
   const google_id = google && google.email === email ? google.id : null;
-  const registration = { username, email, phone, name, company, password: hash, google_id };
+  const registration = { ...names, name, company, password: hash, google_id };
   if (JSON.stringify(registration).length > LONGEST_REGISTRATION)
     throw new Refusal(422, 'These details are too long. Shorten the names, and try again.');
 
   const { id, code, key } = awaitCode(call, registration);
   // Nothing that the caller wrote belongs in it: anybody on this computer can call, and could write a false sentence.
   call.tellOwner('Your TAVO code', `${code} is your code. It works for 10 minutes.`);
-  return {
-    success: true,
-    id,
-    registration_key: key,
-    message: 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.',
-  };
+  const where = 'The code is on this computer: in a notification, and in the terminal that TAVO runs in.';
+  const replaces = ' Once you type it, an earlier account with this phone number, which has no books yet, is removed.';
+  const isCorrection = accountsOf(call).some((other) => givesWay(call, other, names));
+  return { success: true, id, registration_key: key, message: isCorrection ? where + replaces : where };
 }
 
 function validateCode(call: CloudCall): unknown {
@@ -72,13 +72,17 @@ function validateCode(call: CloudCall): unknown {
   // Another registration with the same address may have been confirmed meanwhile.
   const [taken] = Object.values(takenNames(call, registration));
   if (taken) throw new Refusal(422, taken);
-  store
-    .prepare(
-      `INSERT INTO accounts
-          (id, username, email, phone, name, company, password, google_id, verified_at, created_at, last_login_at)
-        VALUES (:id, :username, :email, :phone, :name, :company, :password, :google_id, :now, :now, :now)`,
-    )
-    .run({ ...registration, now });
+  store.transaction(() => {
+    for (const other of accountsOf(call))
+      if (givesWay(call, other, registration)) store.prepare('DELETE FROM accounts WHERE id = ?').run(other.id);
+    store
+      .prepare(
+        `INSERT INTO accounts
+            (id, username, email, phone, name, company, password, google_id, verified_at, created_at, last_login_at)
+          VALUES (:id, :username, :email, :phone, :name, :company, :password, :google_id, :now, :now, :now)`,
+      )
+      .run({ ...registration, now });
+  })();
   const { id } = registration;
   return {
     success: true,
@@ -95,18 +99,29 @@ function validateCode(call: CloudCall): unknown {
 }
 
 /** Why an account can't have these names, for the boxes of the form. */
-function takenNames(
-  call: CloudCall,
-  { username, email, phone }: Pick<Account, 'username' | 'email' | 'phone'>,
-): Record<string, string> {
+function takenNames(call: CloudCall, names: Names): Record<string, string> {
+  const { username, email, phone } = names;
+  const others = accountsOf(call).filter((other) => !givesWay(call, other, names));
+  const isTaken = (columns: UniqueColumn[], value: string): boolean =>
+    others.some((other) => columns.some((column) => isSameName(other[column], value)));
   const errors: Record<string, string> = {};
-  if (isTaken(call, ['phone'], phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
-  if (isTaken(call, SIGN_IN_NAMES, username) || isStaffName(call.store, username))
+  if (isTaken(['phone'], phone)) errors.phone = 'This phone number already has an account. Sign in instead.';
+  if (isTaken(SIGN_IN_NAMES, username) || isStaffName(call.store, username))
     errors.email = `Another account is already called "${username}". Use an email address that starts differently.`;
-  if (isTaken(call, SIGN_IN_NAMES, email) || isStaffName(call.store, email))
+  if (isTaken(SIGN_IN_NAMES, email) || isStaffName(call.store, email))
     errors.email = 'This email already has an account. Sign in instead.';
   return errors;
 }
+
+/**
+ * Who mistyped their e-mail address registers once more with the same phone number. The account that they made first
+ * gives way, as long as no till has sent it anything. With the same address nobody can take an account over: a till
+ * would take them for the owner of the books that it holds.
+ */
+const givesWay = ({ store }: CloudCall, other: Account, { email, phone }: Names): boolean =>
+  isSameName(other.phone, phone) &&
+  !isSameName(other.email, email) &&
+  !store.prepare('SELECT 1 FROM records WHERE shop = ? LIMIT 1').get(other.id);
 
 function readSetUp(call: CloudCall): unknown {
   const account = accountById(call, Number(call.params.saleId));
@@ -152,8 +167,8 @@ async function logInWithGoogle(call: CloudCall): Promise<unknown> {
 function refuseReset(): never {
   throw new Refusal(
     403,
-    `Run "npm run reset-password" in TAVO's folder to set a new password. ` +
-      'No email can be sent: the accounts of this shop are on this computer.',
+    `No email can be sent: a computer of your shop keeps its accounts. On the one that runs TAVO's service, run ` +
+      `"npm run reset-password" in TAVO's folder.`,
   );
 }
 
@@ -226,14 +241,13 @@ function accountById({ store }: Pick<CloudCall, 'store'>, id: number): Account {
   return account;
 }
 
+const accountsOf = ({ store }: CloudCall): Account[] => store.prepare<[], Account>('SELECT * FROM accounts').all();
+
 /**
  * Compares without regard to case, also for letters that SQLite doesn't fold: the screens take two names that are the
  * same in lower case for one owner.
  */
-function isTaken({ store }: CloudCall, columns: UniqueColumn[], value: string): boolean {
-  const accounts = store.prepare<[], Account>('SELECT * FROM accounts').all();
-  return accounts.some((other) => columns.some((column) => other[column].toLowerCase() === value.toLowerCase()));
-}
+const isSameName = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
 
 function newToken({ store, now }: CloudCall, accountId: number): string {
   const token = randomToken();

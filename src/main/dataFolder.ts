@@ -14,7 +14,14 @@ export function dataFolderOf(
   return join(env.XDG_DATA_HOME ?? join(homedir(), '.local', 'share'), 'tavo');
 }
 
-/** The accounts of a shop that has no cloud service. */
+/**
+ * Where the service that tills share keeps its accounts and books. It's never inside a till's folder: what a till does
+ * to its own data must not touch the books of all.
+ */
+export const sharedFolderOf = (env: Record<string, string | undefined> = process.env): string =>
+  env.TAVO_CLOUD_DIR ? resolve(env.TAVO_CLOUD_DIR) : `${dataFolderOf({ ...env, TAVO_DATA_DIR: '' })}-cloud`;
+
+/** The accounts of a service, in its folder or in that of a till that has its own. */
 export const accountsPath = (dataFolder: string): string => join(dataFolder, 'cloud', 'cloud.db');
 
 /**

@@ -109,18 +109,18 @@ it('adds what the text in the search box says, whichever way it came there', asy
   ]);
   await search.pressSequentially('e', { delay: 80 });
   await eventually(() => page.getByRole('option').allTextContents()).toEqual([
-    'Teatea',
     'Eggseggs',
+    'Teatea',
     '+ Add New Item: "e"',
   ]);
   await press('Enter');
-  await eventually(rows).toEqual(['1 Tea 20']);
+  await eventually(rows).toEqual(['1 Eggs 5']);
   await search.pressSequentially('e', { delay: 80 });
   await page.getByRole('option').first().waitFor();
   await press('ArrowDown', 'ArrowDown');
-  expect(await search.inputValue()).toBe('Eggs');
+  expect(await search.inputValue()).toBe('Tea');
   await press('Enter');
-  await eventually(rows).toEqual(['1 Tea 20', '1 Eggs 5']);
+  await eventually(rows).toEqual(['1 Eggs 5', '1 Tea 20']);
   await press('Enter');
   expect(await page.getByRole('dialog').count()).toBe(0);
 });

@@ -1,8 +1,9 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
+import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startCloud, type Cloud } from '#cloud/server';
 import { findProgram } from '#platform/programs';
@@ -15,6 +16,8 @@ const NEW = 'brand new one';
 let folder: string;
 let cloud: Cloud;
 let token: string;
+/** Of the service that tills share. It isn't there in most tests. */
+const sharedFolder = (): string => join(folder, 'shared');
 
 const post = (path: string, body: object, headers = {}) =>
   fetch(cloud.origin + path, { method: 'POST', headers, body: JSON.stringify(body) });
@@ -24,13 +27,14 @@ const useToken = async () =>
 
 /** Runs the command, and types the next answer whenever it asks. */
 async function run([program = '', ...args]: string[], answers: string[], env = {}) {
-  const child = spawn(program, args, { env: { ...process.env, API_BASE_URL: '', TAVO_DATA_DIR: folder, ...env } });
+  const folders = { TAVO_DATA_DIR: folder, TAVO_CLOUD_DIR: sharedFolder() };
+  const child = spawn(program, args, { env: { ...process.env, API_BASE_URL: '', ...folders, ...env } });
   const left = [...answers];
   let shown = '';
   for (const stream of [child.stdout, child.stderr])
     stream.on('data', (text: Buffer) => {
       shown += String(text);
-      if (!/(email|password|again): /.test(String(text))) return;
+      if (!/(email|password|again): |Which one/.test(String(text))) return;
       if (left.length > 0) child.stdin.write(`${left.shift()}\n`);
       else child.stdin.end();
     });
@@ -72,6 +76,29 @@ test.skipIf(process.platform !== 'linux' || !findProgram('script'))('shows no pa
   expect(shown).toContain('amna@shop.pk');
   expect(shown).not.toContain(NEW);
   expect(await logIn(NEW)).toBe(200);
+});
+
+test.each([
+  { asked: 'the service that tills share', answers: ['1'], changes: 'shared' },
+  { asked: 'this till alone', answers: ['2'], changes: 'own' },
+  {
+    asked: 'the service of the address',
+    answers: [],
+    env: { API_BASE_URL: 'http://localhost:8640' },
+    changes: 'shared',
+  },
+])('changes the account of $asked when both have it, and says which', async ({ answers, env, changes }) => {
+  const path = accountsPath(sharedFolder());
+  mkdirSync(dirname(path), { recursive: true });
+  cloud.store.prepare('VACUUM INTO ?').run(path);
+  const shared = new Database(path);
+  const passwords = () => [cloud.store, shared].map((db) => db.prepare('SELECT password FROM accounts').pluck().get());
+  const [before] = passwords();
+  const { code, shown } = await run(COMMAND, ['amna', ...answers, NEW, NEW], env);
+  const kept = passwords().map((password) => password === before);
+  shared.close();
+  expect({ code, kept }).toEqual({ code: 0, kept: changes === 'own' ? [false, true] : [true, false] });
+  expect(shown).toMatch(changes === 'own' ? /amna at this till alone/ : /amna at the service that tills share/);
 });
 
 test.each([

@@ -1,12 +1,12 @@
-// `npm run reset-password`: the way back in for a shop whose accounts are on its own computer. Being able to open the
-// data folder is the proof of who asks.
+// `npm run reset-password`: the way back in for a shop whose accounts are on its own computer, whether one till has them
+// or the service that several share. Being able to open the folder is the proof of who asks.
 import { existsSync } from 'node:fs';
 import { accountNamed } from '#cloud/accounts';
 import { setNewPassword } from '#cloud/newPassword';
 import { openCloudStore } from '#cloud/store';
 import { makeNewFilesPrivate } from '#platform/files';
 import { openTerminal, type Terminal } from '#platform/terminal';
-import { accountsPath, dataFolderOf } from '../dataFolder';
+import { accountsPath, dataFolderOf, sharedFolderOf } from '../dataFolder';
 import { readEnvironment } from '../environment';
 import { explain } from '../failures';
 
@@ -23,25 +23,57 @@ try {
 async function resetPassword({ ask, askInSecret }: Terminal): Promise<string> {
   if (process.argv.length > 2)
     throw new Error('Run the command with nothing after it: other users of this computer can read what stands there.');
-  if (readEnvironment().apiBaseUrl)
-    throw new Error('The accounts of this shop are with its cloud service. Use "Forgot password?" when you sign in.');
-  const dataFolder = dataFolderOf();
-  if (!existsSync(accountsPath(dataFolder)))
-    throw new Error(
-      `No accounts were found in ${dataFolder}. Run this as the user who runs TAVO, with the same TAVO_DATA_DIR.`,
-    );
-
+  const services = servicesHere();
   makeNewFilesPrivate();
-  const store = openCloudStore(accountsPath(dataFolder));
+  const stores = services.map(({ folder, name }) => ({ name, folder, store: openCloudStore(accountsPath(folder)) }));
   try {
-    const account = accountNamed(store, (await ask('Username or email: ')).trim());
-    if (!account) throw new Error('There is no such account on this computer. Check the spelling.');
+    const typed = (await ask('Username or email: ')).trim();
+    const found = stores.flatMap((service) => {
+      const account = accountNamed(service.store, typed);
+      return account ? [{ ...service, account }] : [];
+    });
+    const { account, name, folder, store } = await choose(found, ask);
+    console.log(`This is the account ${account.username} (${account.email}) of ${name}, in ${folder}.`);
     const password = await askInSecret('New password: ');
     if (password !== (await askInSecret('New password again: ')))
       throw new Error('The two passwords differ. Try again.');
     await setNewPassword(store, account.id, password);
-    return `The password of ${account.username} is changed. Sign in with the new one.`;
+    return `The password of ${account.username} at ${name} is changed. Sign in with the new one.`;
   } finally {
-    store.close();
+    for (const { store } of stores) store.close();
   }
+}
+
+interface Service {
+  name: string;
+  folder: string;
+}
+
+/** The services that keep their accounts on this computer. */
+function servicesHere(): Service[] {
+  const { apiBaseUrl } = readEnvironment();
+  if (apiBaseUrl.startsWith('https:'))
+    throw new Error('The accounts of this shop are with its cloud service. Use "Forgot password?" when you sign in.');
+  const shared = { name: 'the service that tills share', folder: sharedFolderOf() };
+  const own = { name: 'this till alone, as it runs without API_BASE_URL', folder: dataFolderOf() };
+  const asked = apiBaseUrl ? [shared] : [shared, own];
+  const found = asked.filter(({ folder }) => existsSync(accountsPath(folder)));
+  if (found.length > 0) return found;
+  throw new Error(
+    `No accounts were found in ${asked.map(({ folder }) => folder).join(' or ')}. Run this on the computer that keeps them, as the user who runs TAVO or its service there, with the same TAVO_DATA_DIR or TAVO_CLOUD_DIR.`,
+  );
+}
+
+/** A shop that began with one till has the same account at both services. */
+async function choose<Found extends Service>(found: Found[], ask: Terminal['ask']): Promise<Found> {
+  const [first] = found;
+  if (!first)
+    throw new Error(
+      'There is no such account on this computer. Check the spelling. Staff get a new password from the owner.',
+    );
+  if (found.length === 1) return first;
+  for (const [place, { name, folder }] of found.entries()) console.log(`  ${place + 1}: ${name}, in ${folder}`);
+  const chosen = found[Number(await ask('Two services have this account. Which one, 1 or 2? ')) - 1];
+  if (!chosen) throw new Error('That is neither 1 nor 2.');
+  return chosen;
 }

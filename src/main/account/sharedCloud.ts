@@ -1,19 +1,14 @@
-import { resolve } from 'node:path';
 import { codeOf } from '#basics/errors';
 import { startCloud, type Cloud } from '#cloud/server';
-import { accountsPath, dataFolderOf, prepareDataFolder } from '../dataFolder';
+import { accountsPath, prepareDataFolder, sharedFolderOf } from '../dataFolder';
 import { explain } from '../failures';
 
 const USUAL_PORT = '8640';
 
 /** Starts TAVO's own service by itself, where the environment wants it, and says where it keeps its books. */
 export async function startSharedCloud(): Promise<Cloud> {
-  const { TAVO_CLOUD_DIR, TAVO_CLOUD_PORT } = process.env;
-  // Never inside a till's folder: what a till does to its own data must not touch the books of all.
-  const folder = TAVO_CLOUD_DIR
-    ? resolve(TAVO_CLOUD_DIR)
-    : `${dataFolderOf({ ...process.env, TAVO_DATA_DIR: '' })}-cloud`;
-  const port = readPort('TAVO_CLOUD_PORT', TAVO_CLOUD_PORT, USUAL_PORT);
+  const folder = sharedFolderOf();
+  const port = readPort('TAVO_CLOUD_PORT', process.env.TAVO_CLOUD_PORT, USUAL_PORT);
   await prepareDataFolder(folder);
   const cloud = await startCloud({
     path: accountsPath(folder),

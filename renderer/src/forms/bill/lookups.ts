@@ -1,8 +1,9 @@
+import { bestMatches } from '#basics/bestMatches';
 import { ITEMS, getItemsByCode, getItemsByText, getPartyByName } from '#data/books';
 import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
-import { boxCodeOnPiece, codeKey } from '#shared/rules/itemCodes';
+import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import type { BillKind } from './billKinds';
 
 /**
@@ -29,21 +30,15 @@ const isOffered = (item: ItemRow, isSale: boolean): boolean => (isSale ? !isSold
 
 /**
  * The items that the search box offers for a text: the one that it names exactly, which Enter adds, and then those whose
- * name or a code contains it, at most 20; all of them for a blank text. Apart from the first, a sale leaves out products
- * that are out of stock, unless the shop sells them all the same, and a purchase leaves out services.
+ * name or a code contains it, best matches first, at most 20; all of them for a blank text. Apart from the first, a sale
+ * leaves out products that are out of stock, unless the shop sells them all the same, and a purchase leaves out services.
  */
 export function matchedItems(text: string, { isSale }: { isSale: boolean }): readonly ItemRow[] {
   if (!getSettings().txnEntry.smartBarcodeSearch) return [];
-  const wanted = text.trim().toLowerCase();
-  if (wanted === '') return ITEMS.filter((item) => isOffered(item, isSale));
   const exact = findExactItemMatch(text);
-  const found = exact ? [exact] : [];
-  for (const item of ITEMS) {
-    if (item === exact || !isOffered(item, isSale) || !searchTextOf(item).includes(wanted)) continue;
-    found.push(item);
-    if (found.length === MOST_MATCHES) break;
-  }
-  return found;
+  const found = itemsMatching(text).filter((item) => item !== exact && isOffered(item, isSale));
+  if (text.trim() === '') return found;
+  return [...(exact ? [exact] : []), ...found].slice(0, MOST_MATCHES);
 }
 
 /**
@@ -54,9 +49,8 @@ export function whyLeftOut(
   text: string,
   { isSale, isInvoice }: Pick<BillKind, 'isSale' | 'isInvoice'>,
 ): { title: string; body: string } | undefined {
-  const wanted = text.trim().toLowerCase();
-  if (!getSettings().txnEntry.smartBarcodeSearch || wanted === '') return undefined;
-  const items = ITEMS.filter((item) => !isOffered(item, isSale) && searchTextOf(item).includes(wanted));
+  if (!getSettings().txnEntry.smartBarcodeSearch || text.trim() === '') return undefined;
+  const items = itemsMatching(text).filter((item) => !isOffered(item, isSale));
   const [only] = items;
   if (!only) return undefined;
   const isOne = items.length === 1;
@@ -73,16 +67,17 @@ export function whyLeftOut(
   return { title: `${subject} out of stock`, body };
 }
 
-/**
- * A cache, because each key in the search box searches all items, and a scanner types thirteen keys in a few hundredths
- * of a second.
- */
-const searchTexts = new WeakMap<ItemRow, string>();
+/** The items whose name or a code contains a text, best matches first; all of them for a blank text. */
+export const itemsMatching = (text: string): readonly ItemRow[] =>
+  bestMatches(ITEMS, text, ({ name }) => name, codeTextOf);
 
-function searchTextOf(item: ItemRow): string {
-  const known = searchTexts.get(item);
+/** A cache, because each key in the search box searches all items. */
+const codeTexts = new WeakMap<ItemRow, string>();
+
+function codeTextOf(item: ItemRow): string {
+  const known = codeTexts.get(item);
   if (known !== undefined) return known;
-  const text = [item.name, item.barcode, item.itemCode, item.boxBarcode, ...item.altBarcodes].join('\n').toLowerCase();
-  searchTexts.set(item, text);
+  const text = codesOfItem(item).join('\n').toLowerCase();
+  codeTexts.set(item, text);
   return text;
 }

@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useState } from 'react';
+import { bestMatches } from '#basics/bestMatches';
 import { PickBox } from './PickBox';
 
 /** A stored value and the text that shows for it. */
@@ -26,22 +27,16 @@ export function ChoiceBox({ choices, value, onChange, ...field }: ChoiceBoxProps
   const [typed, setTyped] = useState<string>();
   const lines = useMemo(() => choices.map(({ value: key, label }) => ({ key, text: label })), [choices]);
   const isTyping = typed !== undefined;
-  const options = useCallback(
-    (text: string) => {
-      const sought = isTyping ? text.trim().toLowerCase() : '';
-      return sought ? lines.filter((line) => line.text.toLowerCase().includes(sought)) : lines;
-    },
-    [lines, isTyping],
-  );
+  const options = useCallback((text: string) => bestMatches(lines, text, (line) => line.text), [lines]);
   const choose = (key: string): void => {
     setTyped(undefined);
     onChange(key);
   };
   const leave = (): void => {
     if (!isTyping) return;
-    const sought = typed.trim().toLowerCase();
-    const found = sought ? options(typed) : [];
-    const meant = found.length > 1 ? found.filter(({ text }) => text.toLowerCase() === sought) : found;
+    const name = typed.trim().toLowerCase();
+    const found = name ? options(name) : [];
+    const meant = found.length > 1 ? found.filter(({ text }) => text.toLowerCase() === name) : found;
     choose(meant.length === 1 && meant[0] ? meant[0].key : '');
   };
   return (

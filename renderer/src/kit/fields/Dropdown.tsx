@@ -1,4 +1,4 @@
-import { useRef, type KeyboardEvent, type Ref } from 'react';
+import { Children, isValidElement, useRef, useState, type KeyboardEvent, type ReactNode, type Ref } from 'react';
 import { flushSync } from 'react-dom';
 import {
   makeStyles,
@@ -9,7 +9,11 @@ import {
   useDropdown_unstable,
   type DropdownProps,
   type DropdownState,
+  type OptionProps,
 } from '@fluentui/react-components';
+import { bestMatches } from '#basics/bestMatches';
+import { AddOption } from './AddOption';
+import { ShownChoice } from './ShownChoice';
 import { HEARS_TAB } from './hearsTab';
 
 /** After a longer pause, the next letter begins a new search. */
@@ -34,18 +38,22 @@ const BENEATH: DropdownProps['positioning'] = {
 };
 
 /**
- * Fluent UI's drop-down list, with the keys of a `PickBox`: typing marks the line that matches best, from the first
- * letter on and across blanks, and the first arrow key after it stays there. Fluent's own goes on to the line beneath,
- * so that Enter takes the neighbour.
+ * Fluent UI's drop-down list, with the keys of a `PickBox`: typing leaves the lines that match, from the first letter on
+ * and across blanks, and marks the best. The first arrow key after it stays there. Fluent's own goes on to the line
+ * beneath, so that Enter takes the neighbour.
  */
-export function Dropdown({ ref = null, ...props }: DropdownProps & { ref?: Ref<HTMLButtonElement> }) {
+export function Dropdown({ ref = null, children, ...props }: DropdownProps & { ref?: Ref<HTMLButtonElement> }) {
   const styles = useStyles();
-  const state = useDropdown_unstable({ positioning: BENEATH, ...props }, ref);
-  const press = useSearchByKeys(state);
+  const [typed, setTyped] = useState('');
+  const lines = linesFor(typed, children);
+  const state = useDropdown_unstable({ positioning: BENEATH, ...props, children: lines }, ref);
+  if (typed && !state.open) setTyped('');
+  const press = useSearchByKeys(state, { typed, setTyped, finds: (text) => linesFor(text, children).some(isChoice) });
   const context = useComboboxContextValues(state);
   useDropdownStyles_unstable(state);
   const className = mergeClasses(state.button.className, styles[state.size]);
-  const button = { ...state.button, ...HEARS_TAB, className, onKeyDown: press };
+  const shown = typed ? <ShownChoice>{typed}</ShownChoice> : state.button.children;
+  const button = { ...state.button, ...HEARS_TAB, className, onKeyDown: press, children: shown };
   const listbox = state.listbox && {
     ...state.listbox,
     className: mergeClasses(state.listbox.className, styles.list),
@@ -53,54 +61,63 @@ export function Dropdown({ ref = null, ...props }: DropdownProps & { ref?: Ref<H
   return renderDropdown_unstable({ ...state, button, listbox }, context);
 }
 
+type Line = ReturnType<typeof Children.toArray>[number];
+
+const isChoice = (line: Line): boolean => !isValidElement(line) || line.type !== AddOption;
+
+const textOf = (line: Line): string =>
+  isValidElement<OptionProps>(line) ? (line.props.text ?? String(line.props.children)) : '';
+
+/** The lines that open a form, and those that match what was typed, best first. */
+function linesFor(typed: string, children: ReactNode): Line[] {
+  const all = Children.toArray(children);
+  if (!typed) return all;
+  return [...all.filter((line) => !isChoice(line)), ...bestMatches(all.filter(isChoice), typed, textOf)];
+}
+
+interface Search {
+  typed: string;
+  setTyped: (text: string) => void;
+  /** Whether a line matches the text. */
+  finds: (text: string) => boolean;
+}
+
 type KeyPress = KeyboardEvent<HTMLButtonElement>;
 
-function useSearchByKeys(state: DropdownState): (event: KeyPress) => void {
-  const search = useRef({ text: '', typedAt: 0, isOnMatch: false });
+function useSearchByKeys(state: DropdownState, { typed, setTyped, finds }: Search): (event: KeyPress) => void {
+  const last = useRef({ typedAt: 0, isOnMatch: false });
   const pressInFluent = state.button.onKeyDown;
+  const { activeDescendantController: marks, getOptionById } = state;
+
+  /** The text after one more key. A letter that leads nowhere begins a new search after a pause, or if it is repeated. */
+  const textWith = (key: string, typedAt: number): string => {
+    if (key === 'Backspace') return typed.slice(0, -1);
+    const text = typed + key.toLowerCase();
+    const mayBeginAnew = typedAt - last.current.typedAt > SEARCH_PAUSE_MS || text === key.repeat(text.length);
+    return mayBeginAnew && !finds(text) ? key.toLowerCase() : text;
+  };
 
   return (event) => {
-    const { text, typedAt, isOnMatch } = search.current;
-    const isGoingOn = state.open && text !== '' && event.timeStamp - typedAt < SEARCH_PAUSE_MS;
-    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
-    if (isTyped && (event.key !== ' ' || isGoingOn)) {
-      const sought = (isGoingOn ? text : '') + event.key.toLowerCase();
-      // The list must be open before a line of it can be marked. A blank would take the marked line.
-      if (event.key === ' ') event.preventDefault();
-      else flushSync(() => pressInFluent?.(event));
-      search.current = { text: sought, typedAt: event.timeStamp, isOnMatch: markBest(state, sought) };
+    const { key, timeStamp: typedAt } = event;
+    const isTyped = key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+    if (typed ? isTyped || key === 'Backspace' : isTyped && key !== ' ') {
+      const text = textWith(key, typedAt);
+      if (key === ' ') event.preventDefault();
+      if (text !== typed || !marks.next()) {
+        // The lines must be there before one of them can be marked. In Fluent, a blank takes the marked line.
+        flushSync(() => {
+          if (key !== ' ') pressInFluent?.(event);
+          setTyped(text);
+        });
+        if (!text || !marks.find((id) => Boolean(getOptionById(id)?.text))) marks.blur();
+      }
+      last.current = { typedAt, isOnMatch: marks.active() !== undefined };
       return;
     }
-    search.current = { text: '', typedAt, isOnMatch: false };
-    const isArrow = event.key === 'ArrowDown' || event.key === 'ArrowUp';
+    const { isOnMatch } = last.current;
+    last.current = { typedAt: 0, isOnMatch: false };
+    const isArrow = key === 'ArrowDown' || key === 'ArrowUp';
     if (state.open && isOnMatch && isArrow && !event.altKey) event.preventDefault();
     else pressInFluent?.(event);
   };
-}
-
-/** From the best match to the least. */
-const MATCHES: ((text: string, sought: string) => boolean)[] = [
-  (text, sought) => text === sought,
-  (text, sought) => text.startsWith(sought),
-  (text, sought) => text.includes(sought),
-];
-
-/** Marks the line that matches best, or none, and tells whether there is one. */
-function markBest(state: DropdownState, sought: string): boolean {
-  const { activeDescendantController: lines, getOptionById, open: wasOpen } = state;
-  const textOf = (id = ''): string => getOptionById(id)?.text.toLowerCase() ?? '';
-  const [letter = ''] = sought;
-  const isRepeated = sought === letter.repeat(sought.length);
-  const begins = (id: string): boolean => textOf(id).startsWith(letter);
-  const markNext = (): boolean => {
-    const startFrom = lines.next({ passive: true });
-    return (lines.find(begins, { startFrom }) ?? lines.find(begins)) !== undefined;
-  };
-
-  // A letter that is pressed again goes on to the next line that begins with it.
-  if (sought === letter && wasOpen && begins(lines.active() ?? '') && markNext()) return true;
-  if (MATCHES.some((matches) => lines.find((id) => matches(textOf(id), sought)) !== undefined)) return true;
-  if (isRepeated && markNext()) return true;
-  lines.blur();
-  return false;
 }

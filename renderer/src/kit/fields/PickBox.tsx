@@ -20,8 +20,6 @@ export interface PickOption {
   text: string;
   /** Shown small after the text. */
   detail?: string;
-  /** More that the typed text may find it by. */
-  findBy?: string;
   /** Opens a form instead of choosing something. */
   isAction?: boolean;
   /** An action that only tells something, and looks like it. */
@@ -31,20 +29,21 @@ export interface PickOption {
 interface PickBoxProps<Option extends PickOption> {
   value: string;
   onType: (text: string) => void;
-  /** Asked for only while the list shows. The same function as long as it would answer the same. */
+  /**
+   * The lines that match a text, best first (`bestMatches`), or all for an empty one. Asked for only while the list
+   * shows. The same function as long as it would answer the same.
+   */
   options: (typed: string) => readonly Option[];
   onPick: (option: Option) => void;
-  /** What to look for when a text is typed; the text itself when absent. */
-  soughtFor?: (typed: string) => string;
   /**
    * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Enter should
    * take the first line then.
    */
   onEnter?: () => void;
   onLeave?: () => void;
-  /** The line that the list opens on, where the text alone wouldn't tell: two parties may have one name. */
+  /** The line that was picked, while its text stands in the box. The list then shows all lines, and opens on this one. */
   pickedKey?: Option['key'];
-  /** Looks like the drop-down lists of a dialog, and what is typed replaces the text. */
+  /** Looks like the drop-down lists of a dialog. */
   asDropdown?: boolean;
   'aria-label'?: string;
   'aria-invalid'?: boolean;
@@ -102,11 +101,11 @@ const useStyles = makeStyles({
 });
 
 /**
- * A text box with a list to pick from. Any text is allowed; the list marks the line that matches it best, and Enter
- * takes the marked line. Only the lines in view are drawn, so that ten thousand items open as quickly as ten.
+ * A text box with a list to pick from. Any text is allowed; the list holds what matches it, and Enter takes the marked
+ * line. Only the lines in view are drawn, so that ten thousand items open as quickly as ten.
  */
 export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) {
-  const { value, onType, options, onPick, onEnter, onLeave, pickedKey, soughtFor, ...look } = props;
+  const { value, onType, options, onPick, onEnter, onLeave, pickedKey, ...look } = props;
   const { asDropdown = false, contentAfter, className, inputRef, ...field } = look;
   const styles = useStyles();
   const listId = useId();
@@ -126,13 +125,17 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   });
 
   const typed = chosen?.typed ?? value;
-  const lines = useMemo(() => (open ? options(typed) : []), [open, options, typed]);
-  const takesFirst = onEnter !== undefined;
-  const found = useMemo(
-    () => findLine(lines, typed, { pickedKey, takesFirst, soughtFor }),
-    [lines, typed, pickedKey, takesFirst, soughtFor],
-  );
-  const active = chosen?.line ?? found;
+  const sought = pickedKey === undefined ? typed.trim() : '';
+  const lines = useMemo(() => (open ? options(sought) : []), [open, options, sought]);
+  /** The line to mark: the one that was picked, else the best match. Typing alone opens a form only where Enter does. */
+  const toMark = (all: readonly Option[]): number => {
+    if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
+    if (!sought) return -1;
+    return onEnter ? 0 : all.findIndex(({ isAction }) => !isAction);
+  };
+  const active = chosen?.line ?? toMark(lines);
+  /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
+  const replaces = asDropdown || pickedKey !== undefined;
 
   const close = (): void => {
     clearTimeout(opening.current);
@@ -161,8 +164,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     const stays = isTyped.current && !chosen;
     setOpen(true);
     if (!open && !stays) return;
-    const all = open ? lines : options(typed);
-    const from = open ? active : findLine(all, typed, { pickedKey, takesFirst, soughtFor });
+    const all = open ? lines : options(sought);
+    const from = open ? active : toMark(all);
     const next = Math.min(all.length - 1, Math.max(0, stays && from >= 0 ? from : from + by));
     const line = all[next];
     if (!line) return;
@@ -200,8 +203,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
           pick(lines[active]);
         } else if (opening.current !== undefined) {
           // A quick typist presses Enter before the list shows.
-          const all = options(typed);
-          pick(all[findLine(all, typed, { soughtFor })]);
+          const all = options(sought);
+          pick(all[toMark(all)]);
         }
       },
     }[event.key];
@@ -241,10 +244,10 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         aria-activedescendant={open && active >= 0 ? `${listId}-${active}` : undefined}
         value={value}
         contentAfter={asDropdown ? chevron : contentAfter}
-        onFocus={(event) => asDropdown && event.target.select()}
+        onFocus={(event) => replaces && event.target.select()}
         onChange={(event, data) => type(data.value, event.nativeEvent.isTrusted)}
         onMouseDown={(event) => {
-          if (!asDropdown || open) return;
+          if (!replaces || open) return;
           // The browser would put the caret into the text, where typing adds to it.
           event.preventDefault();
           event.currentTarget.focus();
@@ -330,33 +333,4 @@ function Lines<Option extends PickOption>({ ref, id, lines, active, onPick }: Li
       </div>
     </div>
   );
-}
-
-interface Marking extends Pick<PickBoxProps<PickOption>, 'soughtFor'> {
-  pickedKey?: PickOption['key'];
-  /** The lines come in the order of how well they match. */
-  takesFirst?: boolean;
-}
-
-/**
- * The line to mark for a text: the one that it is, else the first that begins with it, else one that contains it. Only
- * then come those that are found by something else, such as a phone number.
- */
-function findLine(lines: readonly PickOption[], typed: string, marking: Marking): number {
-  const { pickedKey, takesFirst, soughtFor = String } = marking;
-  if (pickedKey !== undefined) return lines.findIndex(({ key }) => key === pickedKey);
-  const text = typed.trim().toLowerCase();
-  if (!text) return -1;
-  if (takesFirst) return 0;
-  const tests: ((line: PickOption) => boolean)[] = [
-    (line) => line.text.toLowerCase() === text,
-    (line) => line.text.toLowerCase().startsWith(text),
-    (line) => line.text.toLowerCase().includes(text),
-    (line) => `${line.text}\n${line.findBy ?? ''}`.toLowerCase().includes(soughtFor(text)),
-  ];
-  for (const matches of tests) {
-    const found = lines.findIndex((line) => !line.isAction && matches(line));
-    if (found >= 0) return found;
-  }
-  return -1;
 }

@@ -3,6 +3,8 @@ import { SignedInUserContext } from '#data/rights/usePermissions';
 import { isDesktopBuild } from '#device/build';
 import { ConfirmDialog } from '#kit';
 import type { SessionUser } from '../cloud/answers';
+import { namesApart } from '../cloud/dataOwner';
+import { wayToService } from '../cloud/serviceAway';
 import type { Session } from '../cloud/session';
 import type { Credentials } from './accountCalls';
 import { createAuth, type Auth, type UpdateReports } from './auth';
@@ -44,9 +46,10 @@ export function AuthProvider({ updates, children }: { updates: UpdateReports; ch
     <AuthContext value={value}>
       <SignedInUserContext value={user}>
         {children}
-        {state.previousOwner && (
-          <ChangeOfOwner auth={auth} owner={state.previousOwner} newcomer={user?.username ?? ''} />
+        {session && state.previousOwner && (
+          <ChangeOfOwner auth={auth} owner={state.previousOwner} newcomer={namesApart(session).newcomer} />
         )}
+        <SignOutWithoutService auth={auth} open={state.isAskedToStay} />
       </SignedInUserContext>
     </AuthContext>
   );
@@ -65,6 +68,20 @@ function ChangeOfOwner({ auth, owner, newcomer }: { auth: Auth; owner: string; n
       confirmLabel={isDesktopBuild() ? 'Put it away and sign in' : 'Remove and sign in'}
       cancelLabel="Don't sign in"
       onConfirm={() => auth.takeOverDevice()}
+    />
+  );
+}
+
+function SignOutWithoutService({ auth, open }: { auth: Auth; open: boolean }) {
+  return (
+    <ConfirmDialog
+      open={open}
+      onOpenChange={(isOpen) => !isOpen && auth.getState().isAskedToStay && auth.refreshSession()}
+      title="You couldn't sign in again now"
+      message={`The TAVO service can't be reached. Until it is back, nobody can sign in and sell here. ${wayToService()}`}
+      confirmLabel="Sign out anyway"
+      cancelLabel="Stay signed in"
+      onConfirm={() => auth.logoutAnyway()}
     />
   );
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { Trouble } from '#cloud/server';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { DATA_OWNER_KEY } from '../cloud/dataOwner';
 import { openPage, startComputer, type Computer } from './testPage';
@@ -331,7 +332,11 @@ describe('another user on a device with data', () => {
 
   it('is signed out when the program closes before the answer', async () => {
     await arrive();
-    expect((await open()).auth.getState()).toEqual({ session: null, isAuthenticated: false, previousOwner: null });
+    expect((await open()).auth.getState()).toMatchObject({
+      session: null,
+      isAuthenticated: false,
+      previousOwner: null,
+    });
   });
 
   it('stays outside in another browser too, which knows nothing yet', async () => {
@@ -464,6 +469,25 @@ describe('signing out', () => {
       false,
       1,
     ]);
+  });
+
+  it.each<[string, Trouble, boolean]>([
+    ['is away', { kind: 'break' }, true],
+    ['fails', { kind: 'refuse', status: 503, body: '' }, true],
+    ['knows no such call', { kind: 'refuse', status: 404, body: '' }, false],
+    ['refuses the sign-in', { kind: 'refuse', status: 401, body: '' }, false],
+  ])('asks first only if nobody could sign in again: the service %s', async (_, trouble, asks) => {
+    const { auth, isIn } = await open();
+    await auth.login({ name: 'Amna', password: amna.password });
+    computer.cloud.trouble('/api/identity', trouble);
+    await auth.logout();
+    expect([auth.getState().isAskedToStay, isIn()]).toEqual([asks, asks]);
+    if (!asks) return;
+    auth.refreshSession();
+    expect([auth.getState().isAskedToStay, isIn()]).toEqual([false, true]);
+    await auth.logout();
+    await auth.logoutAnyway();
+    expect([auth.getState().isAskedToStay, isIn()]).toEqual([false, false]);
   });
 
   it("keeps the books when only the program's own service has them too", async () => {

@@ -9,7 +9,8 @@ import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';
 import { addUnauthorizedHandler } from '../cloud/client';
-import { getStoredDataOwnerId, isOthersDevice, keepingDataOwner, shopNameOf, storedShopName } from '../cloud/dataOwner';
+import { isOthersDevice, keepingDataOwner, namesApart, shopNameOf, storedShopName } from '../cloud/dataOwner';
+import { isServiceAway } from '../cloud/serviceAway';
 import {
   getSession,
   logout as forgetSession,
@@ -42,6 +43,8 @@ export interface AuthState {
    * come in. Null when there is none.
    */
   previousOwner: string | null;
+  /** Whether the user is asked to stay signed in, as the service is away and would let nobody in again. */
+  isAskedToStay: boolean;
 }
 
 /** Who is signed in on this page, and what follows from it. */
@@ -51,7 +54,10 @@ export interface Auth {
   /** Follows the account until the function that it answers is called. */
   start(): () => void;
   login(credentials: Credentials): Promise<Session>;
+  /** Asks first if the service is away. */
   logout(): Promise<void>;
+  /** Signs out whether or not anybody can come in again. */
+  logoutAnyway(): Promise<void>;
   /** Takes the stored session over. */
   refreshSession(): void;
   /**
@@ -97,6 +103,26 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   };
   const refreshSession = (): void => adopt(getSession());
 
+  const signOut = async (work: () => Promise<void>): Promise<void> => {
+    if (signingOut) return;
+    signingOut = true;
+    const end = work().finally(() => (signingOut = false));
+    notify({ title: 'Syncing your data before signing out…', intent: 'info', until: end });
+    await end;
+  };
+  const leave = async (): Promise<void> => {
+    try {
+      await wipeIfSynced();
+    } finally {
+      forgetSession();
+      adopt(null);
+    }
+  };
+  const askToStay = (): void => {
+    state = { ...state, isAskedToStay: true };
+    listeners.tell();
+  };
+
   return {
     getState: () => state,
     subscribe: listeners.add,
@@ -120,19 +146,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
       return session;
     },
 
-    async logout() {
-      if (signingOut) return;
-      signingOut = true;
-      try {
-        const lastSync = wipeIfSynced();
-        notify({ title: 'Syncing your data before signing out…', intent: 'info', until: lastSync });
-        await lastSync;
-      } finally {
-        forgetSession();
-        adopt(null);
-        signingOut = false;
-      }
-    },
+    logout: () => signOut(async () => ((await isServiceAway()) ? askToStay() : leave())),
+    logoutAnyway: () => signOut(leave),
 
     async takeOverDevice() {
       const { session, previousOwner } = state;
@@ -172,8 +187,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
 
 function stateOf(session: Session | null): AuthState {
   const isReady = session !== null && session.deployCompleted !== false;
-  const previousOwner = isReady && isOthersDevice(session) ? getStoredDataOwnerId() : null;
-  return { session, isAuthenticated: isReady && previousOwner === null, previousOwner };
+  const previousOwner = isReady && isOthersDevice(session) ? namesApart(session).owner : null;
+  return { session, isAuthenticated: isReady && previousOwner === null, previousOwner, isAskedToStay: false };
 }
 
 /** The host puts the other shop's data away, and brings back what this one had here. If it fails, all is as it was. */

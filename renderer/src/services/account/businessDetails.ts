@@ -2,7 +2,7 @@ import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { isStaff } from '#shared/permissions/signedIn';
 import { detailsOfAccount, firstText as first } from '#shared/settings/accountDetails';
 import { BUSINESS_DETAILS, type BusinessDetailKey, type SettingsVals } from '#shared/settings/settings';
-import { isOthersDevice } from '../cloud/dataOwner';
+import { getStoredDataOwnerId } from '../cloud/dataOwner';
 import {
   readPendingBusinessProfile,
   savePendingBusinessProfile,
@@ -66,12 +66,10 @@ export function applyBusinessDetails(session?: Session | null): void {
  * Takes in what was typed at a registration that the service has accepted. The main screens will open on the business
  * profile.
  */
-export function applyRegistration({ company, phone, email, username }: Registrant): void {
+export function applyRegistration({ company, phone, email }: Registrant): void {
   savePendingBusinessProfile({ company, phone, email });
-  // On a device with another shop's data, the details are applied when that data has been removed.
-  const vals = isOthersDevice({ user: { username, email } })
-    ? {}
-    : { companyName: company, companyPhone: phone, companyEmail: email };
+  // The settings of a shop that is here already stay until somebody is signed in.
+  const vals = getStoredDataOwnerId() ? {} : { companyName: company, companyPhone: phone, companyEmail: email };
   setSettings({ vals, onboarding: { landingKey: 'profile-manager' } });
 }
 

@@ -18,5 +18,6 @@ export {
   type PendingAccount,
 } from './accountCalls';
 export { API_BASE_URL, HAS_OWN_ACCOUNTS, OUTSIDE_ADDRESSES, request, type ApiEndpoint } from '../cloud/client';
+export { useServiceAway, wayToService } from '../cloud/serviceAway';
 export { acceptedResponseSchema, type SessionBiller, type SessionUser } from '../cloud/answers';
 export { applyRegistration, withUnsentNoted } from './businessDetails';

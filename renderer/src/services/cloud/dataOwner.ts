@@ -37,6 +37,17 @@ const storedOwner = () => ({
 /** Whether the data on this device belongs to another shop than the user's. */
 export const isOthersDevice = (session: DeviceSession): boolean => isOthers(storedOwner(), memberOf(session));
 
+/**
+ * What to call this device's owner and a user of another shop. With the same user name, they are told apart by their
+ * e-mail addresses: one of them may have a slip in it.
+ */
+export function namesApart({ user }: DeviceSession): { owner: string | null; newcomer: string } {
+  const { username: owner, email } = storedOwner();
+  const newcomer = user.username ?? '';
+  if (!email || !user.email || normalizeUsername(newcomer) !== owner) return { owner, newcomer };
+  return { owner: email, newcomer: user.email };
+}
+
 /** Notes that the data on this device is that of the user's shop. */
 export function recordDataOwner(session: DeviceSession): void {
   const { username, ...known } = storedOwner();

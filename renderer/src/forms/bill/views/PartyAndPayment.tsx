@@ -1,6 +1,7 @@
 import type { ReactNode, Ref } from 'react';
 import { Button, Field, Input, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
+import { bestMatches } from '#basics/bestMatches';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
@@ -11,7 +12,7 @@ import { useBillEntry, useBill } from './useBill';
 
 interface PartyAndPaymentProps {
   partyRef: Ref<HTMLInputElement>;
-  /** Called after a party was picked for a bill without items, to go on there, or to the amount of a payment. */
+  /** Called after a party was picked, to go on to the items, or to the amount of a payment. */
   onPartyPicked: () => void;
   /** Each of these is absent if the user lacks the right to it. */
   onAddParty?: () => void;
@@ -77,20 +78,12 @@ export function PartyAndPayment({
   const mayAddParty = onAddParty !== undefined;
   const parties = useFromBooks(
     () => {
-      let options: (PickOption & { party?: PartyRow })[] | undefined;
+      let all: readonly PartyOption[] | undefined;
       const add = mayAddParty ? [{ key: ADD_PARTY, text: '+ Add New Party', isAction: true }] : [];
-      return () =>
-        (options ??= [
-          ...add,
-          // Two parties may have the same name. The phone number tells them apart.
-          ...PARTIES.map((party) => ({
-            key: party.id,
-            text: party.name,
-            detail: party.phone,
-            findBy: `${party.phone}\n${phoneToFind(party.phone)}`,
-            party,
-          })),
-        ]);
+      return (typed: string): readonly PartyOption[] => [
+        ...add,
+        ...partiesMatching((all ??= PARTIES.map(partyOption)), typed),
+      ];
     },
     [mayAddParty],
     'parties',
@@ -112,13 +105,13 @@ export function PartyAndPayment({
               inputRef={partyRef}
               placeholder="Search party by name / phone"
               value={draft.party}
+              pickedKey={draft.partyId ?? undefined}
               options={parties}
-              soughtFor={soughtText}
               onType={entry.typeParty}
               onPick={({ party }) => {
                 if (!party) return onAddParty?.();
                 entry.pickParty(party);
-                if (draft.rows.every(({ itemId }) => itemId === null)) onPartyPicked();
+                onPartyPicked();
               }}
               onLeave={entry.leaveParty}
             />
@@ -190,6 +183,33 @@ export function PartyAndPayment({
       {onOpenSettings && <SettingsButton onClick={onOpenSettings} />}
     </div>
   );
+}
+
+interface PartyOption extends PickOption {
+  party?: PartyRow;
+  findBy?: string;
+}
+
+/** Two parties may have the same name. The phone number tells them apart. */
+const partyOption = (party: PartyRow): PartyOption => ({
+  key: party.id,
+  text: party.name,
+  detail: party.phone,
+  party,
+  findBy: `${party.phone}\n${phoneToFind(party.phone)}`,
+});
+
+/** The parties whose name or phone number contains what was typed, or that have the number it is otherwise written. */
+function partiesMatching(all: readonly PartyOption[], typed: string): readonly PartyOption[] {
+  const find = (text: string) =>
+    bestMatches(
+      all,
+      text,
+      (option) => option.text,
+      ({ findBy = '' }) => findBy,
+    );
+  const asTyped = find(typed);
+  return asTyped.length > 0 ? asTyped : find(soughtText(typed));
 }
 
 export function SettingsButton({ onClick }: { onClick: () => void }) {

@@ -16,7 +16,7 @@ import { TaxPicker } from './TaxPicker';
 export interface CellProps {
   place: number;
   figures: RowFigures<CartRow>;
-  itemOptions: () => readonly ItemOption[];
+  itemOptions: (typed: string) => readonly ItemOption[];
   entry: BillEntry;
   /** Called when Enter is pressed in one of the row's number boxes, so that scanning can go on. */
   onRowDone: () => void;
@@ -86,6 +86,7 @@ export function ItemCell(cell: CellProps) {
         aria-label="Item"
         placeholder="Enter item name"
         value={row.item}
+        pickedKey={row.itemId ?? undefined}
         options={itemOptions}
         onType={(text) => entry.typeItem(row.key, text)}
         onPick={({ item }) =>

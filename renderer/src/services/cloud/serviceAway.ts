@@ -1,0 +1,38 @@
+import { useEffect, useState } from 'react';
+import { ApiError } from '#shared/apiError';
+import { API_BASE_URL, HAS_OWN_ACCOUNTS, request, type ApiEndpoint } from './client';
+
+/** Any answer will do, also that there is no such call. Its name keeps a refusal from ending the sign-in. */
+const KNOCK: ApiEndpoint = { name: 'auth.knock', path: '/api/identity', method: 'GET', requiresApiKey: false };
+const PATIENCE_MS = 5000;
+const LOOK_AGAIN_MS = 30_000;
+
+/** Whether the service gives no answer, so that nobody could sign in now. It never fails. */
+export async function isServiceAway(): Promise<boolean> {
+  try {
+    await request(KNOCK, { responseType: 'text', timeoutMs: PATIENCE_MS, retries: 0 });
+    return false;
+  } catch (error) {
+    return error instanceof ApiError && (error.status === 0 || error.status >= 500);
+  }
+}
+
+/** The same, followed for as long as a screen shows. */
+export function useServiceAway(): boolean {
+  const [isAway, setAway] = useState(false);
+  useEffect(() => {
+    const look = (): void => void isServiceAway().then(setAway);
+    const timer = setInterval(look, LOOK_AGAIN_MS);
+    look();
+    return () => clearInterval(timer);
+  }, []);
+  return isAway;
+}
+
+/** What brings a service back that is away. */
+export function wayToService(): string {
+  if (HAS_OWN_ACCOUNTS) return 'Start TAVO again: its terminal then says what is wrong.';
+  return API_BASE_URL.startsWith('http:')
+    ? 'Check that “npm run cloud” runs on its computer, and “ssh” here if that is another one.'
+    : 'Check the internet connection.';
+}

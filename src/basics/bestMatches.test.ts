@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest';
+import { bestMatches } from './bestMatches';
+
+const PARTIES = [
+  { name: 'Abid', phone: '0300 555' },
+  { name: 'Salim', phone: '' },
+  { name: 'Kamal Ali', phone: '' },
+  { name: 'Ali Raza', phone: '' },
+  { name: 'Shop 555', phone: '' },
+  { name: 'Salima Ali', phone: '' },
+  { name: 'ALI', phone: '' },
+  { name: 'چاۓ علی', phone: '' },
+];
+
+it.each([
+  ['ali', ['ALI', 'Ali Raza', 'Kamal Ali', 'Salima Ali', 'Salim']],
+  [' Ali r', ['Ali Raza']],
+  ['555', ['Shop 555', 'Abid']],
+  ['علی', ['چاۓ علی']],
+  ['tariq', []],
+])('finds with "%s" what matches and nothing else, the best first', (typed, names) =>
+  expect(
+    bestMatches(
+      PARTIES,
+      typed,
+      ({ name }) => name,
+      ({ phone }) => phone,
+    ).map(({ name }) => name),
+  ).toEqual(names),
+);
+
+it('finds all with a blank text', () => expect(bestMatches(PARTIES, ' ', ({ name }) => name)).toBe(PARTIES));
