@@ -293,4 +293,29 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
     { shelf: 'change', money: 'change' },
   ],
+  [
+    'bills in merged cells, and a customer called Cash',
+    [
+      '“05/10/2026” is? / [5 October 2026] / 10 May 2026',
+      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
+      'create Walk-in customer: Sale of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
+    ],
+    'sales',
+    workbookOf(
+      [
+        ['Bill #', 'Date', 'Customer', 'Item', 'Qty', 'Rate', 'Bill Total'],
+        [101, '05/10/2026', 'Asif', 'Tea', 2, 200, 700],
+        [null, null, null, 'Sugar', 2, 150, null],
+        [102, '06/10/2026', 'Cash', 'Sugar', '5 kg', 150, 750],
+      ],
+      'A2:A3',
+      'B2:B3',
+      'C2:C3',
+      'G2:G3',
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));

@@ -61,8 +61,9 @@ const signedInUser = () => getSession()?.user.id;
 async function importRecord({ plan }: ImportExportDomain, { rows }: PlannedRecord): Promise<void> {
   // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
-  for (const op of plan(rows).needs ?? []) await write(op);
-  for (const op of plan(rows).writes) await write(op);
+  const { needs = [], writes } = plan(rows);
+  for (const op of needs) await write(op);
+  for (const op of needs.length > 0 ? plan(rows).writes : writes) await write(op);
 }
 
 interface ImportProgress {
