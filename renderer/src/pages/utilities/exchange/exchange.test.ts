@@ -14,7 +14,7 @@ import {
 import { openTestBooks } from '#data/books/testBooks';
 import { overhearToasts } from '#kit/toasts/notify';
 import { gridRowsToRecords } from '#services/spreadsheets';
-import { writeCsv, writeXlsx } from '#services/spreadsheets/writeFiles';
+import { writeCsv, writeCsvSections, writeXlsx } from '#services/spreadsheets/writeFiles';
 import { BOX, CUSTOMER, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import { codesOfItem } from '#shared/rules/itemCodes';
 import { getDomain } from './domains';
@@ -172,9 +172,14 @@ describe('an export', () => {
   const post = (docKey: LedgerDraft['docKey'], fields: Partial<LedgerDraft>) =>
     write({ kind: 'postLedgerTxn', draft: draftOf(docKey, fields) });
 
-  it.each([
-    ['XLSX', (rows: ReturnType<typeof exportOf>) => writeXlsx([{ name: 'List', rows }])],
-    ['CSV', writeCsv],
+  type Exported = ReturnType<typeof exportOf>;
+  type SaveList = (own: { name: string; rows: Exported }, all: { name: string; rows: Exported }[]) => string;
+
+  it.each<[string, SaveList]>([
+    ['a workbook', ({ rows }) => writeXlsx([{ name: 'List', rows }])],
+    ['a CSV file', ({ rows }) => writeCsv(rows)],
+    ['one workbook of all lists', (_own, all) => writeXlsx(all)],
+    ['one CSV file of all lists', (_own, all) => writeCsvSections(all)],
   ])('as %s changes nothing here, and brings everything back into an empty shop', async (_format, save) => {
     for (const form of [
       { name: 'Rice', salePrice: 0.125, stock: 1.235, itemCode: '007', altBarcodes: ['1'], unitId: PIECE },
@@ -198,16 +203,21 @@ describe('an export', () => {
     await post('payment-out', { partyId: SUPPLIER, total: 300 });
 
     const before = structuredClone([ITEMS, PARTIES, SAMPLE_TXNS]);
-    const exported = LISTS.map((key) => [key, exportOf(key)] as const);
-    for (const [key, records] of exported)
-      expect(await importFile(key, save(records)), key).toEqual({ created: 0, updated: 0, skipped: 0, errors: [] });
+    const all = LISTS.map((key) => ({ key, name: getDomain(key).label, rows: exportOf(key) }));
+    for (const own of all)
+      expect(await importFile(own.key, save(own, all)), own.key).toEqual({
+        created: 0,
+        updated: 0,
+        skipped: 0,
+        errors: [],
+      });
     expect([ITEMS, PARTIES, SAMPLE_TXNS]).toEqual(before);
 
     await openTestBooks(({ db }) => db.exec('DELETE FROM units; DELETE FROM products; DELETE FROM companies'));
     const answers = { shelf: 'stay', money: 'change', 'side: supplier': 'owes' };
-    for (const [key, records] of exported)
-      expect(await importFile(key, save(records), answers), key).toMatchObject({ skipped: 0, errors: [] });
-    for (const [key, records] of exported) expect(exportOf(key), key).toEqual(records);
+    for (const own of all)
+      expect(await importFile(own.key, save(own, all), answers), own.key).toMatchObject({ skipped: 0, errors: [] });
+    for (const { key, rows } of all) expect(exportOf(key), key).toEqual(rows);
     expect(SAMPLE_TXNS.filter(({ discount }) => discount).map(({ ref }) => ref)).toEqual(['A-2']);
   });
 });

@@ -141,7 +141,7 @@ describe('the columns of a file', () => {
 
   it('are named by letters when the first row is data', () => {
     const workbook = readWorkbook(writeCsv([{ Tea: 'Sugar', 5: '' }]), 'list.csv');
-    expect(tableOf(workbook, false, [])).toEqual({
+    expect(tableOf(workbook, false, getDomain('products'))).toEqual({
       headers: ['Column A', 'Column B'],
       rows: [
         ['5', 'Tea'],
@@ -150,7 +150,6 @@ describe('the columns of a file', () => {
     });
   });
 
-  const { dbColumns } = getDomain('products');
   it.each<[string, string, FileTable]>([
     [
       'below a title and a date',
@@ -180,6 +179,6 @@ describe('the columns of a file', () => {
       { headers: ['Item Name', 'Column B', 'Category'], rows: [['Tea', 'Pcs', 'Drinks']] },
     ],
   ])('stand %s', (_where, csv, expected) =>
-    expect(tableOf(readWorkbook(csvOf(csv), 'list.csv'), true, dbColumns)).toEqual(expected),
+    expect(tableOf(readWorkbook(csvOf(csv), 'list.csv'), true, getDomain('products'))).toEqual(expected),
   );
 });

@@ -1,7 +1,7 @@
 // From the sheet of a file to the headings and rows of its list, and to the field that each heading feeds.
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import { distinctNames } from '#services/spreadsheets/sheets';
-import type { ImportColumn, ListRow } from './domain';
+import type { ImportColumn, ImportExportDomain, ListRow } from './domain';
 
 type Line = ParsedWorkbook['sheets'][string]['grid'][number];
 
@@ -17,13 +17,31 @@ export type Mapping = Readonly<Record<string, string>>;
 /** The choice for a field that no column of the file feeds. */
 export const NOT_MAPPED = '— Not mapped —';
 
-/** Without a header row the columns are named by their letters, and the first line is data. */
+/** The sheet with a list: the one that an export of several lists named after it, or the first. */
+export const sheetWith = (label: string, { sheetNames }: Pick<ParsedWorkbook, 'sheetNames'>): string =>
+  sheetNames.find((name) => name === label) ?? sheetNames[0] ?? '';
+
+/** The lines of a list. In a CSV file with several, each stands below its name. */
+function linesOf(label: string, labels: readonly string[], grid: readonly Line[]): readonly Line[] {
+  const titles = grid.flatMap((line, place) => {
+    const [title, another] = line.filter((cell) => cell !== null);
+    return another === undefined && labels.includes(String(title)) ? [{ title, place }] : [];
+  });
+  const own = titles.findIndex(({ title }) => title === label);
+  return own < 0 ? grid : grid.slice((titles[own]?.place ?? 0) + 1, titles[own + 1]?.place);
+}
+
+/**
+ * The list of a file that is imported as records of a domain. Without a header row the columns are named by their letters,
+ * and the first line is data. `labels` are those of all domains.
+ */
 export function tableOf(
-  { sheets, sheetNames: [first = ''] }: Pick<ParsedWorkbook, 'sheets' | 'sheetNames'>,
+  parsed: Pick<ParsedWorkbook, 'sheets' | 'sheetNames'>,
   hasHeader: boolean,
-  columns: readonly ImportColumn[],
+  { label, dbColumns: columns }: Pick<ImportExportDomain, 'label' | 'dbColumns'>,
+  labels: readonly string[] = [],
 ): FileTable {
-  const grid = sheets[first]?.grid ?? [];
+  const grid = linesOf(label, labels, parsed.sheets[sheetWith(label, parsed)]?.grid ?? []);
   const width = Math.max(0, ...grid.slice(0, LAST_HEADING).map(({ length }) => length));
   const letters = Array.from({ length: width }, (_, place) => `Column ${String.fromCharCode(65 + place)}`);
   if (!hasHeader) return { headers: letters, rows: grid };

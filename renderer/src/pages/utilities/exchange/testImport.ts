@@ -1,6 +1,6 @@
 import { utils, write } from '@e965/xlsx';
 import { readWorkbook } from '#services/spreadsheets/readFiles';
-import { getDomain } from './domains';
+import { LABELS, getDomain } from './domains';
 import { planImport } from './planImport';
 import type { Answers } from './questions';
 import { runImport } from './runImport';
@@ -20,7 +20,7 @@ export const csvOf = (...lines: string[]): string => Buffer.from(lines.join('\n'
 /** What the page shows of a file before it is imported, with the columns that match by themselves. */
 function planOf(key: string, file: string, answers: Answers = {}) {
   const domain = getDomain(key);
-  const table = tableOf(readWorkbook(file, 'list'), true, domain.dbColumns);
+  const table = tableOf(readWorkbook(file, 'list'), true, domain, LABELS);
   return planImport(domain, table, matchColumns(domain.dbColumns, table), answers);
 }
 

@@ -7,6 +7,7 @@ import { OptionDropdown, ReasonButton, notify, reasonOf } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
 import type { ImportColumn, ImportExportDomain } from '../exchange/domain';
+import { LABELS } from '../exchange/domains';
 import { planImport } from '../exchange/planImport';
 import { choicesFor, rememberChoices, type Choices } from '../exchange/remembered';
 import { runImport, useImportProgress, type ImportResult } from '../exchange/runImport';
@@ -43,7 +44,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const progress = useImportProgress();
   const [hasHeader, setHasHeader] = useState(true);
   const [result, setResult] = useState<ImportResult>();
-  const table = useMemo(() => tableOf(parsed, hasHeader, domain.dbColumns), [domain, parsed, hasHeader]);
+  const table = useMemo(() => tableOf(parsed, hasHeader, domain, LABELS), [domain, parsed, hasHeader]);
   const list = [domain.key, ...table.headers].join(' | ');
   const [chosen, setChosen] = useState<Partial<Record<string, Choices>>>({});
   const choices = useMemo(() => chosen[list] ?? choicesFor(list), [chosen, list]);

@@ -9,6 +9,7 @@ import type { ParsedWorkbook } from '#services/spreadsheets';
 import { counted } from '#shared/rules/counted';
 import { DomainTabs } from '../exchange/DomainTabs';
 import { getDomain } from '../exchange/domains';
+import { sheetWith } from '../exchange/table';
 import { ColumnMapper } from './ColumnMapper';
 import { importSpreadsheet, importSpreadsheetWeb, parseSpreadsheetFile } from './readSpreadsheet';
 
@@ -72,8 +73,8 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
         )}
         {parsed && holdsOtherList(parsed) && (
           <Caption>
-            Only the first sheet of the file is imported: “{parsed.sheetNames[0]}”. If your list is on another one, move
-            that sheet to the front and choose the file again.
+            Only one sheet of the file is imported: “{sheetWith(domain.label, parsed)}”. If your list is on another one,
+            move that sheet to the front and choose the file again.
           </Caption>
         )}
       </Panel>
