@@ -15,9 +15,10 @@ import {
 } from '#data/books';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, type NavItem, type NavKey } from '#data/navigation/nav';
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
-import { phoneToFind, soughtText } from '#shared/phoneNumbers/phoneNumbers';
+import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { PARTY_NUMBERS } from '#shared/rules/partyNumbers';
 import { nameFinderFor } from './names';
 import { createRanking } from './ranking';
 import { searchSettings } from './searchSettings';
@@ -124,11 +125,7 @@ const SOURCES: readonly IndexedSource[] = [
     group: 'Parties',
     rows: () => PARTIES,
     keyOf: idOf,
-    texts: [
-      [({ name }) => name, 0],
-      [({ phone }) => phone, 0],
-      [({ phone }) => phoneToFind(phone), 0],
-    ],
+    texts: [[({ name }) => name, 0], ...PARTY_NUMBERS.map((numberOf) => [numberOf, 0] as const)],
     sought: soughtText,
     label: ({ name }) => name,
     sub: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer'),

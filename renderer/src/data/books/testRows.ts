@@ -1,7 +1,7 @@
 import type { UnnumberedTxn } from '#shared/erp/delta';
 import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import type { PartyRow } from '#shared/records/parties';
+import { eachPartyText, type PartyRow } from '#shared/records/parties';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 
 type Named<Row> = Partial<Row> & { id: number; name: string };
@@ -48,13 +48,10 @@ export const testItem = (fields: Named<ItemRow>): ItemRow => ({
 
 /** A customer as the mirror holds them, with nothing filled in but what is given. */
 export const testParty = (fields: Named<PartyRow>): PartyRow => ({
-  phone: '',
+  ...eachPartyText(() => ''),
   openingBalance: 0,
   balance: 0,
   type: 'customer',
-  email: '',
-  gstin: '',
-  address: '',
   ...fields,
 });
 

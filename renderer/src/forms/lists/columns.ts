@@ -1,6 +1,7 @@
 // The columns that most lists have.
 import { formatNum, formatRs } from '#data/books';
 import { TONES, type ListColumn } from '#kit';
+import { PARTY_FIELDS, type PartyRow, type PartyText } from '#shared/records/parties';
 
 /** The day of a document or entry. */
 export const DATE_COLUMN = {
@@ -24,18 +25,28 @@ export const textColumn = <T>(
   value,
 });
 
+/** One of a party's texts. */
+export const partyColumn = (field: PartyText): ListColumn<PartyRow> => {
+  const { label, heading = label } = PARTY_FIELDS[field];
+  return textColumn(field, heading, 150, (party) => party[field]);
+};
+
+/** An amount, which some records may lack. */
 export const moneyColumn = <T>(
   key: string,
   label: string,
   width: number | undefined,
-  amountOf: (record: T) => number,
+  amountOf: (record: T) => number | undefined,
 ): ListColumn<T> => ({
   key,
   label,
   width,
   align: 'right',
   sortType: 'num',
-  value: (record) => formatRs(amountOf(record)),
+  value: (record) => {
+    const amount = amountOf(record);
+    return amount === undefined ? '' : formatRs(amount);
+  },
   sortBy: amountOf,
 });
 

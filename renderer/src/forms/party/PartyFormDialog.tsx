@@ -1,9 +1,31 @@
-import { PARTIES, createPartyAction, getPartyById, newestOf, updatePartyAction } from '#data/books';
-import type { PartyForm, PartyRow } from '#shared/records/parties';
-import { PartyFieldsDialog } from './PartyFieldsDialog';
-import { partyChangesOf, type NewPartyStart } from './partyFields';
+import { Fragment, type ReactElement } from 'react';
+import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
+import { PARTIES, createPartyAction, formatRs, getPartyById, newestOf, updatePartyAction } from '#data/books';
+import { DOUBTFUL, FormDialog, afterSign, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
+import { InternationalPhoneInput } from '#kit/phoneNumbers';
+import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
+import {
+  PARTY_FIELDS,
+  PARTY_FIELD_NAMES,
+  type PartyField,
+  type PartyPlace,
+  type PartyRow,
+} from '#shared/records/parties';
+import { isOvertaken, overtaken } from '../overtaken';
+import {
+  faultOf,
+  faultsOf,
+  fieldsForNewParty,
+  partyChangesOf,
+  partyFieldsOf,
+  partyFormOf,
+  type NewPartyStart,
+  type PartyFields,
+  type PartyMessages,
+} from './partyFields';
 
 interface PartyFormDialogProps {
+  place?: PartyPlace;
   open: boolean;
   onOpenChange: (open: boolean) => void;
   /** The party to change; a new one is added without it. */
@@ -14,16 +36,181 @@ interface PartyFormDialogProps {
   onSaved?: (party: PartyRow) => void;
 }
 
+const DIRECTIONS = [
+  { value: 'receivable', label: 'They owe me' },
+  { value: 'payable', label: 'I owe them' },
+] as const;
+
+const useStyles = makeStyles({
+  fields: {
+    display: 'flex',
+    flexWrap: 'wrap',
+    gap: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
+    alignItems: 'start',
+    // The last field's empty line lies in the room that the dialog leaves above its buttons.
+    marginBottom: `calc(${tokens.strokeWidthThick} - ${tokens.spacingVerticalL})`,
+  },
+  wide: { flex: '1 1 100%', minWidth: 0 },
+  // Two of them fill a line, and so does one alone.
+  short: {
+    flex: `1 1 calc(50% - ${tokens.spacingHorizontalM})`,
+    minWidth: 0,
+    [windowUpTo(600)]: { flexBasis: '100%' },
+  },
+  directions: { display: 'grid', gridTemplateColumns: '1fr 1fr', gap: tokens.spacingHorizontalS, whiteSpace: 'nowrap' },
+  // Every field keeps this line, so that a message that comes or goes moves nothing.
+  line: { display: 'block', ...ONE_LINE },
+});
+
+/** Adds a customer in the middle of a sale. */
+export const PosPartyFormDialog = (props: PartyFormDialogProps) => <PartyFormDialog place="till" {...props} />;
+
 /** Adds or edits a customer or supplier. It closes when the party is stored, and keeps what was typed when it isn't. */
-export function PartyFormDialog({ editing, onSaved, ...frame }: PartyFormDialogProps) {
-  const saveParty = async (form: PartyForm, opened?: PartyRow): Promise<boolean> => {
-    const isStored = await (opened
-      ? updatePartyAction(opened.id, partyChangesOf(opened, form))
-      : createPartyAction(form));
+export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved, ...frame }: PartyFormDialogProps) {
+  const { open } = frame;
+  const styles = useStyles();
+  const start = (): { stored?: PartyRow; fields: PartyFields; messages: PartyMessages; doubt?: string } => ({
+    stored: editing,
+    fields: editing ? partyFieldsOf(editing) : fieldsForNewParty(startsWith),
+    messages: {},
+    // About an opening balance that another window changed, too.
+    doubt: undefined,
+  });
+  const [{ stored, fields, messages, doubt }, change] = useFreshForm(open, start);
+  if (open && stored?.id !== editing?.id) change(start());
+  const isDoubtful = doubt !== undefined && !messages.openingBalance;
+  const maxDigits = expectedPhoneDigitLength(fields.countryIso) ?? PHONE_DIGITS_MAX;
+
+  const edit = (field: PartyField, patch: Partial<PartyFields>): void =>
+    change({ fields: { ...fields, ...patch }, messages: { ...messages, [field]: '' } });
+
+  const leave = (field: PartyField): void => {
+    if (!PARTY_FIELDS[field].freeIn?.includes(place))
+      change({ messages: { ...messages, [field]: faultOf(place, field, fields, stored) } });
+  };
+
+  const save = async (): Promise<boolean> => {
+    const found = faultsOf(place, fields, stored);
+    change({ messages: found, doubt: undefined });
+    if (Object.keys(found).length > 0) return false;
+    const form = partyFormOf(fields, stored);
+    const now = getPartyById(stored?.id)?.openingBalance;
+    const changes = stored && partyChangesOf(stored, form);
+    if (stored && now !== undefined && isOvertaken(changes?.openingBalance, stored.openingBalance, now)) {
+      change({ stored: { ...stored, openingBalance: now }, doubt: overtaken(formatRs(now)) });
+      return false;
+    }
+    const isStored = await (changes ? updatePartyAction(stored.id, changes) : createPartyAction(form));
     if (!isStored) return false;
-    const party = opened ? getPartyById(opened.id) : newestOf(PARTIES, ({ name }) => name === form.name);
+    const party = stored ? getPartyById(stored.id) : newestOf(PARTIES, ({ name }) => name === form.name);
     if (party) onSaved?.(party);
     return true;
   };
-  return <PartyFieldsDialog place="office" {...frame} editing={editing} onSave={saveParty} />;
+
+  const labelled = (field: PartyField, hint = '\u00a0') => {
+    const { label, requiredIn, isShort } = PARTY_FIELDS[field];
+    const message = messages[field];
+    return {
+      label,
+      required: requiredIn?.includes(place),
+      className: isShort ? styles.short : styles.wide,
+      ...(message
+        ? { validationMessage: { children: message, className: styles.line, title: message } }
+        : { hint: { children: hint, className: styles.line } }),
+    };
+  };
+  const box = (field: PartyField, clean = (text: string) => text) => ({
+    placeholder: PARTY_FIELDS[field].placeholder ?? 'Optional',
+    value: fields[field],
+    onChange: (_: unknown, { value }: { value: string }) => edit(field, { [field]: clean(value) }),
+    onBlur: () => leave(field),
+  });
+
+  /** The fields that are more than a box for a text. */
+  const special: Partial<Record<PartyField, ReactElement>> = {
+    phone: (
+      <Field {...labelled('phone', `Select country flag and enter phone number (${maxDigits} digits)`)}>
+        {({ id }) => (
+          <InternationalPhoneInput
+            id={id}
+            countryIso={fields.countryIso}
+            dialCode={fields.dialCode}
+            digits={fields.phone}
+            maxDigits={maxDigits}
+            invalid={!!messages.phone}
+            onCountryChange={(countryIso, dialCode) => edit('phone', { countryIso, dialCode })}
+            onDigitsChange={(phone) => edit('phone', { phone })}
+            onBlur={() => leave('phone')}
+          />
+        )}
+      </Field>
+    ),
+    openingBalance: (
+      <>
+        <Field
+          {...labelled('openingBalance')}
+          {...(isDoubtful && { hint: undefined, validationState: 'warning', validationMessage: doubt })}
+        >
+          <Input
+            inputMode="decimal"
+            {...afterSign('Rs')}
+            {...(isDoubtful && DOUBTFUL)}
+            {...box('openingBalance', sanitizePositiveNumberInput)}
+          />
+        </Field>
+        {/* Whoever buys at the till owes the shop, if anything. */}
+        {place === 'office' && (
+          <Field label="Balance Type" required className={styles.short}>
+            <div role="group" aria-label="Balance Type" className={styles.directions}>
+              {DIRECTIONS.map(({ value, label }) => (
+                <ToggleButton
+                  key={value}
+                  checked={fields.balanceDirection === value}
+                  appearance={fields.balanceDirection === value ? 'primary' : 'outline'}
+                  onClick={() => edit('openingBalance', { balanceDirection: value })}
+                >
+                  {label}
+                </ToggleButton>
+              ))}
+            </div>
+          </Field>
+        )}
+      </>
+    ),
+    address: (
+      <>
+        {stored && (
+          <Field label="Current Balance" className={styles.wide}>
+            <Input readOnly appearance="filled-darker" value={formatRs((editing ?? stored).balance)} />
+          </Field>
+        )}
+        <Field {...labelled('address')}>
+          <Textarea rows={2} {...box('address')} />
+        </Field>
+      </>
+    ),
+  };
+
+  return (
+    <FormDialog
+      {...frame}
+      title={stored ? 'Edit Party' : 'Add Party'}
+      maxWidth={540}
+      primaryLabel="Save"
+      entered={fields}
+      onSubmit={save}
+    >
+      <div className={styles.fields}>
+        {PARTY_FIELD_NAMES.map((field) => (
+          <Fragment key={field}>
+            {special[field] ?? (
+              <Field {...labelled(field)}>
+                <Input type={field === 'email' ? 'email' : 'text'} {...box(field)} />
+              </Field>
+            )}
+          </Fragment>
+        ))}
+      </div>
+    </FormDialog>
+  );
 }

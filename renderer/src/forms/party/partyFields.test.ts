@@ -1,9 +1,10 @@
 import { beforeAll, expect, it } from 'vitest';
 import { applyHydration } from '#data/books';
-import type { PartyRow } from '#shared/records/parties';
-import { OFFICE_CHECKS, checkParty, partyChangesOf, partyFieldsOf, partyFormOf, type PartyFields } from './partyFields';
+import { eachPartyText, type PartyRow } from '#shared/records/parties';
+import { faultsOf, partyChangesOf, partyFieldsOf, partyFormOf, type PartyFields } from './partyFields';
 
 const STORED: PartyRow = {
+  ...eachPartyText(() => ''),
   id: 1,
   name: 'Shop 24',
   phone: '+923001234567',
@@ -14,7 +15,7 @@ const STORED: PartyRow = {
   gstin: '1234567-8',
   address: 'Mall Road, Lahore',
 };
-const TYPED: PartyFields = { ...partyFieldsOf(), name: ' Dar Brothers ', digits: '3001234567' };
+const TYPED: PartyFields = { ...partyFieldsOf(), name: ' Dar Brothers ', phone: '3001234567' };
 
 beforeAll(() => applyHydration({ parties: [STORED] }));
 
@@ -22,35 +23,51 @@ it.each<[Partial<PartyFields>, object]>([
   [{}, {}],
   [{ gstin: ' 123 ' }, {}],
   [
-    { name: ' ', digits: '' },
+    { name: ' ', phone: '' },
     { name: 'Party name is required', phone: 'Phone number is required' },
   ],
   [{ name: 'Dar & Sons' }, { name: 'Party name should only contain alphabets' }],
-  [{ digits: '03001234567' }, { phone: 'Phone number must be exactly 10 digits for the selected country' }],
+  [{ phone: '03001234567' }, { phone: 'Phone number must be exactly 10 digits for the selected country' }],
   [{ email: 'dar@' }, { email: 'Enter a valid email address' }],
   [{ email: ' SHOP@example.com ' }, { email: 'This email is already used by another party' }],
   [{ gstin: '1234567-8' }, { gstin: 'GSTIN/Tax No. should only contain numbers' }],
 ])('checks a new party with %o', (typed, messages) => {
-  expect(checkParty(OFFICE_CHECKS, { ...TYPED, ...typed })).toEqual(messages);
+  expect(faultsOf('office', { ...TYPED, ...typed })).toEqual(messages);
+});
+
+it.each<[Partial<PartyFields>, object]>([
+  [{ name: 'Shop 25', gstin: '12-3', email: 'shop25@example.com', openingBalance: '0', address: 'Mall Road' }, {}],
+  [
+    { name: ' ', phone: '', gstin: '12-3' },
+    {
+      name: 'Party name is required',
+      phone: 'Phone number is required',
+      email: 'Email is required',
+      openingBalance: 'Opening balance is required',
+      address: 'Billing address is required',
+    },
+  ],
+])('checks a party that the till adds with %o', (typed, messages) => {
+  expect(faultsOf('till', { ...TYPED, ...typed })).toEqual(messages);
 });
 
 it('saves a party of the till unchanged, but holds a changed name or tax number to its own rules', () => {
   const opened = partyFieldsOf(STORED);
   expect(opened).toMatchObject({ openingBalance: '500.25', balanceDirection: 'payable' });
-  expect(checkParty(OFFICE_CHECKS, opened, STORED)).toEqual({});
+  expect(faultsOf('office', opened, STORED)).toEqual({});
   expect(STORED).toMatchObject(partyFormOf(opened));
 
   const changed = { ...opened, name: 'Shop 25', gstin: '1234567-9' };
-  expect(Object.keys(checkParty(OFFICE_CHECKS, changed, STORED))).toEqual(['name', 'gstin']);
+  expect(Object.keys(faultsOf('office', changed, STORED))).toEqual(['name', 'gstin']);
 });
 
 it.each(['', '0300-1234567', '12345'])('leaves the imported phone "%s" alone until it is edited', (phone) => {
   // Another party has the same e-mail.
   const stored = { ...STORED, id: 2, phone };
   const opened = { ...partyFieldsOf(stored), address: 'Canal Road' };
-  expect(checkParty(OFFICE_CHECKS, opened, stored)).toEqual({});
+  expect(faultsOf('office', opened, stored)).toEqual({});
   expect(partyFormOf(opened, stored)).toMatchObject({ phone, address: 'Canal Road' });
-  expect(Object.keys(checkParty(OFFICE_CHECKS, { ...opened, digits: '3' }, stored))).toEqual(['phone']);
+  expect(Object.keys(faultsOf('office', { ...opened, phone: '3' }, stored))).toEqual(['phone']);
 });
 
 it.each<[Partial<PartyFields>, object]>([
@@ -58,7 +75,7 @@ it.each<[Partial<PartyFields>, object]>([
   [{ address: '' }, { address: '' }],
   [{ balanceDirection: 'receivable' }, { openingBalance: 500.25 }],
   [
-    { digits: '3007654321', name: 'Shop ' },
+    { phone: '3007654321', name: 'Shop ' },
     { phone: '+923007654321', name: 'Shop' },
   ],
 ])('sends of an edit with %o only what it changes', (typed, changes) => {

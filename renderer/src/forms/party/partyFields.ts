@@ -8,54 +8,56 @@ import {
   type ParsedPhone,
 } from '#shared/phoneNumbers/phoneNumbers';
 import { changesOf } from '#shared/records/changes';
-import type { PartyChanges, PartyForm, PartyRow } from '#shared/records/parties';
+import {
+  PARTY_FIELDS,
+  PARTY_FIELD_NAMES,
+  eachPartyText,
+  type PartyChanges,
+  type PartyField,
+  type PartyForm,
+  type PartyPlace,
+  type PartyRow,
+} from '#shared/records/parties';
 
-/** The texts in the boxes of a party's form. */
-export interface PartyFields extends ParsedPhone {
-  name: string;
-  email: string;
-  /** Without its sign, which `balanceDirection` carries. */
-  openingBalance: string;
+/** The texts in the boxes of a party's form. The phone number is its national digits, with their country beside them. */
+export interface PartyFields extends Record<PartyField, string>, Omit<ParsedPhone, 'digits'> {
+  /** The sign of the opening balance, which its box leaves out. */
   balanceDirection: 'receivable' | 'payable';
-  gstin: string;
-  address: string;
 }
 
-export type CheckedField = 'name' | 'phone' | 'email' | 'openingBalance' | 'gstin' | 'address';
-export type PartyMessages = Partial<Record<CheckedField, string>>;
-
-/** The checks of a form's fields. Each answers the sentence that says what is wrong, or an empty text. */
-export type PartyChecks = Partial<Record<CheckedField, (fields: PartyFields, stored?: PartyRow) => string>>;
+export type PartyMessages = Partial<Record<PartyField, string>>;
 
 /** The boxes for a stored party, or empty ones. */
 export const partyFieldsOf = (party?: PartyRow): PartyFields => ({
-  ...parseStoredPhone(party?.phone),
-  name: party?.name ?? '',
-  email: party?.email ?? '',
+  ...eachPartyText((field) => party?.[field] ?? ''),
+  ...phoneFieldsOf(party?.phone),
   openingBalance: party ? plainDecimal(Math.abs(party.openingBalance)) : '',
   balanceDirection: party && party.openingBalance < 0 ? 'payable' : 'receivable',
-  gstin: party?.gstin ?? '',
-  address: party?.address ?? '',
 });
+
+function phoneFieldsOf(stored: string | undefined) {
+  const { digits, ...country } = parseStoredPhone(stored);
+  return { ...country, phone: digits };
+}
 
 /** What somebody has typed of a party before the form for it opened. */
 export type NewPartyStart = Pick<PartyForm, 'name' | 'phone'>;
 
 export const fieldsForNewParty = ({ name, phone }: NewPartyStart = { name: '', phone: '' }): PartyFields => ({
   ...partyFieldsOf(),
-  ...(phone && parseStoredPhone(normalizeLocalPhoneForOutput(phone))),
+  ...(phone && phoneFieldsOf(normalizeLocalPhoneForOutput(phone))),
   name,
 });
 
 export function partyFormOf(fields: PartyFields, stored?: PartyRow): Required<PartyForm> {
   const amount = leadingNumber(fields.openingBalance) || 0;
   return {
+    ...eachPartyText((field) => fields[field]),
     name: fields.name.trim(),
-    phone: stored && hasStoredPhone(fields, stored) ? stored.phone : formatStoredPhone(fields.dialCode, fields.digits),
+    phone:
+      stored && isAsStored('phone', fields, stored) ? stored.phone : formatStoredPhone(fields.dialCode, fields.phone),
     email: fields.email.trim(),
     openingBalance: fields.balanceDirection === 'payable' ? 0 - amount : amount,
-    gstin: fields.gstin,
-    address: fields.address,
   };
 }
 
@@ -63,61 +65,35 @@ export function partyFormOf(fields: PartyFields, stored?: PartyRow): Required<Pa
 export const partyChangesOf = (opened: PartyRow, form: PartyForm): PartyChanges =>
   changesOf(partyFormOf(partyFieldsOf(opened), opened), form);
 
-/** The messages of all fields that fail their check. */
-export function checkParty(checks: PartyChecks, fields: PartyFields, stored?: PartyRow): PartyMessages {
-  const found = Object.entries(checks).map(([field, check]) => [field, check(fields, stored)]);
+/**
+ * What is wrong with a field, or an empty text. What is stored passes as it is, because the till and imports ask less of
+ * it than the office.
+ */
+export function faultOf(place: PartyPlace, field: PartyField, fields: PartyFields, stored?: PartyRow): string {
+  const { label, requiredIn, freeIn, fault } = PARTY_FIELDS[field];
+  const text = fields[field].trim();
+  if (stored && isAsStored(field, fields, stored)) return '';
+  if (!text) return requiredIn?.includes(place) ? `${inSentence(label)} is required` : '';
+  if (freeIn?.includes(place)) return '';
+  if (field === 'phone') return validatePhoneLocal(text, fields.countryIso);
+  const isTaken = field === 'email' && partyEmailExists(text, stored?.id);
+  return fault?.(text) ?? (isTaken ? 'This email is already used by another party' : '');
+}
+
+/** The messages of all fields with a fault. */
+export function faultsOf(place: PartyPlace, fields: PartyFields, stored?: PartyRow): PartyMessages {
+  const found = PARTY_FIELD_NAMES.map((field) => [field, faultOf(place, field, fields, stored)]);
   return Object.fromEntries(found.filter(([, message]) => message));
 }
 
-/** The back office's form. What is stored passes as it is, because the till and imports ask less of it. */
-export const OFFICE_CHECKS: PartyChecks = {
-  name(fields, stored) {
-    const name = fields.name.trim();
-    if (!name) return NAME_MISSING;
-    const passes = name === stored?.name.trim() || /^[A-Za-z\s]+$/.test(name);
-    return passes ? '' : 'Party name should only contain alphabets';
-  },
-  phone: checkPhone,
-  email(fields, stored) {
-    const email = fields.email.trim();
-    return email === '' || email === stored?.email.trim() ? '' : checkEmail(fields, stored);
-  },
-  openingBalance: ({ openingBalance }) =>
-    leadingNumber(openingBalance) < 0 ? 'Opening balance cannot be negative' : '',
-  gstin(fields, stored) {
-    const gstin = fields.gstin.trim();
-    return gstin === stored?.gstin.trim() || /^\d*$/.test(gstin) ? '' : 'GSTIN/Tax No. should only contain numbers';
-  },
-};
-
-/** The form that adds a customer in the middle of a sale. */
-export const TILL_CHECKS: PartyChecks = {
-  name: ({ name }) => (name.trim() ? '' : NAME_MISSING),
-  phone: checkPhone,
-  email: (fields) => (fields.email.trim() ? checkEmail(fields) : 'Email is required'),
-  openingBalance: ({ openingBalance }) => (openingBalance.trim() ? '' : 'Opening balance is required'),
-  address: ({ address }) => (address.trim() ? '' : 'Billing address is required'),
-};
-
-const NAME_MISSING = 'Party name is required';
-
-function hasStoredPhone({ countryIso, digits }: PartyFields, stored: PartyRow): boolean {
-  const opened = parseStoredPhone(stored.phone);
-  return countryIso === opened.countryIso && digits === opened.digits;
+function isAsStored(field: PartyField, fields: PartyFields, stored: PartyRow): boolean {
+  const opened = partyFieldsOf(stored);
+  const isSameCountry = field !== 'phone' || fields.countryIso === opened.countryIso;
+  return isSameCountry && fields[field].trim() === opened[field].trim();
 }
 
-function checkPhone(fields: PartyFields, stored?: PartyRow): string {
-  if (stored && hasStoredPhone(fields, stored)) return '';
-  const { digits, countryIso } = fields;
-  return digits.trim() ? validatePhoneLocal(digits, countryIso) : 'Phone number is required';
-}
-
-function checkEmail({ email }: PartyFields, stored?: PartyRow): string {
-  if (!isValidEmail(email.trim())) return 'Enter a valid email address';
-  return partyEmailExists(email, stored?.id) ? 'This email is already used by another party' : '';
-}
-
-const isValidEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);
+/** "Opening balance" for Opening Balance. */
+const inSentence = (label: string): string => label.replace(/ [A-Z](?=[a-z])/g, (start) => start.toLowerCase());
 
 /** Never with an exponent, which the box could not read back. */
 const plainDecimal = (amount: number): string =>

@@ -1,12 +1,4 @@
-import {
-  ITEMS,
-  PARTIES,
-  createItemAction,
-  createPartyAction,
-  newestOf,
-  type ItemRow,
-  type PartyRow,
-} from '#data/books';
+import { ITEMS, createItemAction, newestOf, type ItemRow } from '#data/books';
 import {
   BillDialogs,
   WhenOpened,
@@ -15,14 +7,13 @@ import {
   type NewRecordForm,
 } from '#forms/bill/views/BillDialogs';
 import { useBill } from '#forms/bill/views/useBill';
-import type { NewPartyStart } from '#forms/party/partyFields';
 import { onFirstUse } from '#kit';
 import type { Checkout } from './core';
 
 const PosItemFormDialog = onFirstUse(
   async () => (await import('#forms/item/quick/PosItemFormDialog')).PosItemFormDialog,
 );
-const PosPartyFormDialog = onFirstUse(async () => (await import('#forms/party/PosPartyFormDialog')).PosPartyFormDialog);
+const PosPartyFormDialog = onFirstUse(async () => (await import('#forms/party/PartyFormDialog')).PosPartyFormDialog);
 const PosOutOfStockDialog = onFirstUse(async () => (await import('#forms/bill/views/saleNotices')).PosOutOfStockDialog);
 
 interface SaleDialogsProps extends Pick<BillDialogsProps, 'opened' | 'onClose' | 'onAllClosed'> {
@@ -35,7 +26,7 @@ export function SaleDialogs({ checkout, ...dialogs }: SaleDialogsProps) {
   const outOfStockOpen = itemName !== null;
   return (
     <>
-      <BillDialogs {...dialogs} ItemForm={ItemForm} PartyForm={PartyForm} isOtherOpen={outOfStockOpen} />
+      <BillDialogs {...dialogs} ItemForm={ItemForm} PartyForm={PosPartyFormDialog} isOtherOpen={outOfStockOpen} />
       <WhenOpened open={outOfStockOpen}>
         <PosOutOfStockDialog open={outOfStockOpen} onOpenChange={checkout.closeOutOfStock} itemName={itemName ?? ''} />
       </WhenOpened>
@@ -51,20 +42,6 @@ function ItemForm({ onSaved, ...frame }: NewRecordForm<ItemRow> & NewItemStart) 
         if (!(await createItemAction(form))) return false;
         const item = newestOf(ITEMS, ({ name }) => name === form.name);
         if (item) onSaved(item);
-        return true;
-      }}
-    />
-  );
-}
-
-function PartyForm({ onSaved, ...frame }: NewRecordForm<PartyRow> & { startsWith: NewPartyStart }) {
-  return (
-    <PosPartyFormDialog
-      {...frame}
-      onSave={async (form) => {
-        if (!(await createPartyAction(form))) return false;
-        const party = newestOf(PARTIES, ({ name }) => name === form.name);
-        if (party) onSaved(party);
         return true;
       }}
     />

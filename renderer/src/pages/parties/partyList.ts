@@ -1,28 +1,20 @@
-import { formatRs } from '#data/books';
+import { moneyColumn, partyColumn } from '#forms/lists/columns';
 import type { ListColumn, ListTable } from '#kit';
-import { phoneToFind } from '#shared/phoneNumbers/phoneNumbers';
-import type { PartyRow } from '#shared/records/parties';
+import { PARTY_FIELDS, PARTY_TEXTS, type PartyRow } from '#shared/records/parties';
+import { partyNumbers } from '#shared/rules/partyNumbers';
 
 /** The party list as it is printed, exported and charted. */
 export const PARTY_COLUMNS: readonly ListColumn<PartyRow>[] = [
-  { key: 'name', label: 'Party Name', sortType: 'text', width: 200, value: ({ name }) => name },
+  { ...partyColumn('name'), width: 200 },
   { key: 'type', label: 'Type', width: 120, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
-  { key: 'phone', label: 'Phone', sortType: 'text', width: 150, value: ({ phone }) => phone },
-  {
-    key: 'balance',
-    label: 'Balance',
-    align: 'right',
-    sortType: 'num',
-    width: 120,
-    value: ({ balance }) => formatRs(balance),
-    sortBy: ({ balance }) => balance,
-  },
+  ...PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tellsApart).map(partyColumn),
+  moneyColumn('balance', 'Balance', 120, ({ balance }) => balance),
 ];
 
 export const partyTable = (): ListTable<PartyRow> => ({
   columns: PARTY_COLUMNS,
   id: ({ id }) => id,
-  searchText: ({ name, phone }) => `${name}\n${phoneToFind(phone)}`,
+  searchText: (party) => `${party.name}\n${partyNumbers(party)}`,
 });
 
 interface PartyFilter {

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { DepositForm, ExpenseForm } from '../../records/money';
-import type { PartyChanges, PartyForm } from '../../records/parties';
+import { PARTY_FIELDS, eachPartyText, type PartyChanges, type PartyForm } from '../../records/parties';
 import {
   amount,
   date,
@@ -17,12 +17,8 @@ import {
 } from './values';
 
 const everyParty = {
-  name: textOrEmptied('party’s name'),
-  phone: textOrEmptied('phone number'),
-  email: textOrEmptied('email address'),
-  gstin: textOrEmptied('tax number'),
+  ...eachPartyText((field) => textOrEmptied(PARTY_FIELDS[field].label)),
   openingBalance: typedNumber('opening balance').optional(),
-  address: textOrEmptied('address'),
 } satisfies Fields<PartyChanges>;
 
 export const partyChanges = record('party', everyParty);

@@ -1,5 +1,6 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { ColumnName, Row, TableName } from '../../db/rows';
+import { STORED_PARTY_COLUMNS } from '../../records/parties';
 import { among, type Keys } from './reading';
 
 /** The stored columns that the books are made of. A change of any other column doesn't show in them. */
@@ -149,19 +150,7 @@ export const BOOK_COLUMNS = {
   adjustment_items: ['id', 'adjustment_id', 'product_id', 'quantity', 'type', 'warehouse_id'],
   adjustments: ['id', 'date', 'reference_no', 'reason', 'note'],
 
-  companies: [
-    'id',
-    'name',
-    'phone',
-    'opening_balance',
-    'email',
-    'gst_no',
-    'address',
-    'city',
-    'state',
-    'postal_code',
-    'country',
-  ],
+  companies: ['id', ...STORED_PARTY_COLUMNS, 'city', 'state', 'postal_code', 'country'],
   categories: ['id', 'name'],
   units: ['id', 'name', 'code'],
   unit_conversions: ['id', 'big_unit_id', 'small_unit_id', 'factor'],

@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { BrandRow, CategoryRow, UnitConversionRow, UnitRow } from '../../records/items';
 import type { ExpenseCategoryRow } from '../../records/money';
-import { joinAddress, type PartyRow } from '../../records/parties';
+import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyRow } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { listDeltaOf, type ListDelta, type MasterChanges, type MasterDomain } from '../delta';
 import { columnsOf, rowsFor, type BookTable, type Stored, type Touched } from './columns';
@@ -81,15 +81,13 @@ const mapExpenseCategoryRow = ({ id, name }: Stored<'expense_categories'>): Expe
 
 function mapPartyRow(party: Stored<'companies'>): PartyRow {
   const openingBalance = num(party.opening_balance);
+  const address = joinAddress([party.address, party.city, party.state, party.postal_code, party.country]);
   return {
     id: party.id,
-    name: str(party.name),
-    phone: str(party.phone),
     openingBalance,
     balance: openingBalance,
     type: 'customer',
-    email: str(party.email),
-    gstin: str(party.gst_no),
-    address: joinAddress([party.address, party.city, party.state, party.postal_code, party.country]),
+    // Last, since properties after a spread make it ten times as slow, and a window opens on all parties.
+    ...eachPartyText((field) => (field === 'address' ? address : str(party[PARTY_FIELDS[field].column]))),
   };
 }

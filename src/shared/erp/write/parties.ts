@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
+import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
@@ -16,15 +16,13 @@ export const partyWrites: WriteHandlers<'createParty' | 'updateParty' | 'deleteP
 };
 
 const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {
+  ...eachPartyText((field) => (text?: string) => ({ [PARTY_FIELDS[field].column]: str(text) })),
   name: (typed) => {
     const name = str(typed).trim() || 'New Party';
     return { name, company: name };
   },
-  phone: (phone) => ({ phone: str(phone) }),
-  email: (email) => ({ email: str(email) }),
   gstin: (number) => ({ gst_no: str(number) || null }),
   openingBalance: (balance) => ({ opening_balance: num(balance) }),
-  address: (address) => ({ address: str(address) }),
 };
 
 const buildPartyInsert = (form: PartyForm): SqlStatement =>

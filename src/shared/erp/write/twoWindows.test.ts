@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { ItemChanges, ItemInput, ItemRow } from '../../records/items';
-import type { PartyForm, PartyRow } from '../../records/parties';
+import { PARTY_FIELD_NAMES, eachPartyText, type PartyRow } from '../../records/parties';
 import { itemEditOf } from '../../rules/itemEdits';
 import { hydrateItems } from '../read/items';
 import { hydrateParties } from '../read/masterData';
@@ -224,17 +224,10 @@ describe('of an item', () => {
 });
 
 describe('of a party', () => {
-  const PARTY: Required<PartyForm> = {
-    name: 'Dawood',
-    phone: '+923001234567',
-    email: '',
-    gstin: '77',
-    openingBalance: -20,
-    address: 'Mall Road, Lahore',
-  };
+  const first = { ...eachPartyText((field) => `First ${field}`), openingBalance: 5 };
+  const PARTY = { ...eachPartyText((field) => `New ${field}`), email: '', openingBalance: -20 };
 
-  it.each(Object.keys(PARTY) as (keyof PartyForm)[])('changes %s alone', async (field) => {
-    const first = { name: 'Asif', phone: '1', email: 'a@b.pk', gstin: '5', openingBalance: 5, address: 'Bazaar' };
+  it.each(PARTY_FIELD_NAMES)('changes %s alone', async (field) => {
     await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: first });
     const opened = await party();
     const elsewhere = field === 'phone' ? { name: 'Asif Ali' } : { phone: '2' };

@@ -6,6 +6,7 @@ import { hydrateAll } from '../../erp/read/testSnapshot';
 import { applyWrite } from '../../erp/write/applyWrite';
 import type { ErpWriteOp } from '../../erp/writeOp';
 import type { LedgerDocKey, LedgerDraft, LedgerSource, NonLedgerDocKey } from '../../records/documents';
+import { eachPartyText } from '../../records/parties';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { countPending, runPush } from '../push';
 import { runFeed, runPull } from '.';
@@ -94,7 +95,7 @@ const offer = (docKey: NonLedgerDocKey, items = LINES, source?: LedgerSource): E
 });
 
 const BUSINESS: ErpWriteOp[] = [
-  { kind: 'createParty', form: { name: 'Asif', phone: '0300', openingBalance: 50, gstin: 'G-1' } },
+  { kind: 'createParty', form: { ...eachPartyText((field) => `Asif’s ${field}`), openingBalance: 50 } },
   { kind: 'createParty', form: { name: 'Bilal' } },
   { kind: 'createUnit', full: 'Piece', short: 'pc' },
   { kind: 'createUnit', full: 'Box', short: 'bx' },

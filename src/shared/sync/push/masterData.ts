@@ -1,6 +1,7 @@
 // Parties, and the lists that items are filed under.
 import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
+import { STORED_PARTY_COLUMNS } from '../../records/parties';
 import { cloudTime, pick, stripLocalCols, type BookFields, type Fields } from './fields';
 import { takeDifferences } from './joined';
 import { bulk, creates, notBuilt, updates, type Building } from './task';
@@ -8,9 +9,9 @@ import { bulk, creates, notBuilt, updates, type Building } from './task';
 const partyRecord = (party: Row<'companies'>) =>
   pick(
     party,
-    'group_id group_name customer_group_id customer_group_name name company vat_no address city state postal_code',
-    'country phone email gst_no price_group_id price_group_name check_fbr opening_balance deposit_amount',
-    'identity_type id_no',
+    ...STORED_PARTY_COLUMNS,
+    'group_id group_name customer_group_id customer_group_name company vat_no city state postal_code country',
+    'price_group_id price_group_name check_fbr deposit_amount identity_type id_no',
   ) satisfies BookFields<'companies'>;
 
 export const COMPANIES = creates({

@@ -5,7 +5,8 @@ import { bestMatches } from '#basics/bestMatches';
 import { BANK_ACCOUNTS, PARTIES, useFromBooks, type PartyRow } from '#data/books';
 import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, windowUpTo } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
-import { phoneToFind, sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
+import { sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
+import { partyNumbers } from '#shared/rules/partyNumbers';
 import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
 import { useFaultMark, usePhoneMessage } from './FaultNote';
 import { useBillEntry, useBill } from './useBill';
@@ -196,7 +197,7 @@ const partyOption = (party: PartyRow): PartyOption => ({
   text: party.name,
   detail: party.phone,
   party,
-  findBy: `${party.phone}\n${phoneToFind(party.phone)}`,
+  findBy: partyNumbers(party),
 });
 
 /** The parties whose name or phone number contains what was typed, or that have the number it is otherwise written. */

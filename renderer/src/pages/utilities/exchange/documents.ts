@@ -18,6 +18,7 @@ import {
   type LedgerLine,
   type LedgerTxnRow,
 } from '#data/books';
+import { moneyColumn } from '#forms/lists/columns';
 import type { ListColumn } from '#kit';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
@@ -26,7 +27,7 @@ import { parseDisplayDate } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isFilled, isTotal } from './cells';
-import { Refusal, exported, moneyColumn, type ImportExportDomain, type ListRow } from './domain';
+import { Refusal, exported, type ImportExportDomain, type ListRow } from './domain';
 import { ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 interface LedgerKind {
@@ -337,10 +338,12 @@ function columnsOf(partyLabel: string, isSale: boolean): ListColumn<ExportedLine
     { key: 'item', label: 'Item', width: 180, value: ({ line }) => getItemName(line?.itemId) },
     { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => entered(line)?.qty },
     { key: 'unit', label: 'Unit', width: 80, value: (line) => getUnitShort(entered(line)?.unitId) },
-    moneyColumn('price', 'Price', (line) => entered(line)?.price),
-    moneyColumn('total', 'Total', ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
+    moneyColumn('price', 'Price', undefined, (line) => entered(line)?.price),
+    moneyColumn('total', 'Total', undefined, ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
     { key: 'paymentMethod', label: 'Payment Method', value: ({ txn }) => txn.paidBy ?? txn.paymentMethod },
     // Payments to a supplier are documents of their own. What they settled was unpaid when the bill was stored.
-    moneyColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? txn.balance + (txn.allocated ?? 0) : undefined)),
+    moneyColumn('unpaid', 'Unpaid', undefined, ({ txn, isFirst }) =>
+      isFirst ? txn.balance + (txn.allocated ?? 0) : undefined,
+    ),
   ];
 }

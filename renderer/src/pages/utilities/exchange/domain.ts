@@ -1,4 +1,4 @@
-import { formatRs, useFromBooks, type Followed } from '#data/books';
+import { useFromBooks, type Followed } from '#data/books';
 import { useListRows, type GridRow, type GridRows, type ListColumn } from '#kit';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
@@ -97,23 +97,6 @@ interface Exported<T> {
   /** Other lists of the books that the columns read. */
   beside?: readonly Followed[];
 }
-
-/** A column of an export with an amount, which some records may lack. */
-export const moneyColumn = <T>(
-  key: string,
-  label: string,
-  amountOf: (record: T) => number | undefined,
-): ListColumn<T> => ({
-  key,
-  label,
-  align: 'right',
-  sortType: 'num',
-  value: (record) => {
-    const amount = amountOf(record);
-    return amount === undefined ? '' : formatRs(amount);
-  },
-  sortBy: amountOf,
-});
 
 export function exported<T>({ columns, id, records, domain, beside = [] }: Exported<T>): ExportedList {
   return {

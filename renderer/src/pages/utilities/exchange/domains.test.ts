@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { openTestBooks } from '#data/books/testBooks';
+import { eachPartyText } from '#shared/records/parties';
 import { IMPORT_EXPORT_DOMAINS } from './domains';
 import { planImport } from './planImport';
 import { matchColumns } from './table';
@@ -19,13 +20,9 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
   categories: { name: 'Snacks' },
   units: { full: 'Kilogram', short: 'kg' },
   parties: {
-    name: 'Noor',
-    phone: '03001234567',
+    ...eachPartyText((field) => `Noor’s ${field}`),
     openingBalance: '500',
     side: 'Cr',
-    email: 'noor@example.com',
-    gstin: '1234567',
-    address: 'Lahore',
   },
   sales: {
     date: '10/03/2025',

@@ -169,7 +169,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties',
     [
-      'create Zain: is owed Rs 1,500 · phone 03001234567',
+      'create Zain: is owed Rs 1,500 · Phone: 03001234567',
       'create Omar: is owed Rs 200',
       'create Sana: owes Rs 700',
       'Row 1: the spreadsheet program shortened a number to 3.0012E+09. Format its column as text, type the number again, and save the file anew. Or choose no column for it above',

@@ -1,18 +1,21 @@
 import { PARTIES, formatRs, getPartiesByName, type PartyForm, type PartyRow } from '#data/books';
+import { moneyColumn, partyColumn } from '#forms/lists/columns';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
+import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField } from '#shared/records/parties';
 import { codeIn, figureIn, isFilled, isTotal, whyShortened, withoutNumberFormat } from './cells';
-import { Refusal, exported, moneyColumn, type ImportExportDomain, type ListRow } from './domain';
+import { Refusal, exported, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
 import { gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 
+/** The texts that follow the balance in an imported or exported list. */
+const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
+
 const COLUMNS: ListColumn<PartyRow>[] = [
-  { key: 'name', label: 'Name', width: 200, value: ({ name }) => name },
-  { key: 'phone', label: 'Phone', sortType: 'text', value: ({ phone }) => phone },
+  { ...partyColumn('name'), label: 'Name', width: 200 },
+  partyColumn('phone'),
   { key: 'type', label: 'Type', width: 100, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
-  moneyColumn('openingBalance', 'Opening Balance', ({ openingBalance }) => openingBalance),
-  { key: 'email', label: 'Email', value: ({ email }) => email },
-  { key: 'gstin', label: 'GSTIN', sortType: 'text', value: ({ gstin }) => gstin },
-  { key: 'address', label: 'Address', width: 200, value: ({ address }) => address },
+  moneyColumn('openingBalance', PARTY_FIELDS.openingBalance.label, undefined, ({ openingBalance }) => openingBalance),
+  ...OTHER_TEXTS.map(partyColumn),
 ];
 
 export const PARTY_LIST: ImportExportDomain = {
@@ -21,26 +24,10 @@ export const PARTY_LIST: ImportExportDomain = {
   noun: 'party',
   matching: 'updates',
   dbColumns: [
-    {
-      key: 'name',
-      label: 'Party Name',
-      required: true,
-      alsoCalled:
-        'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
-    },
-    {
-      key: 'phone',
-      label: 'Phone',
-      alsoCalled:
-        'Phone No, Mobile, Mobile No, Mob, Mob No, Cell, Cell No, Contact No, Contact, Telephone, Ph, Ph No, WhatsApp, فون, فون نمبر, موبائل, موبائل نمبر',
-    },
+    { ...typed('name'), required: true },
+    typed('phone'),
     { key: 'type', label: 'Type (Customer/Supplier)' },
-    {
-      key: 'openingBalance',
-      label: 'Opening Balance',
-      alsoCalled:
-        "Today's Balance, Closing Balance, Balance, Net Balance, Balance Due, Amount Due, Outstanding, Closing, Opening Balance, Udhar, Baqaya, بقایا, بیلنس, ادھار",
-    },
+    typed('openingBalance'),
     {
       key: 'debit',
       label: 'Owes the Shop (Dr)',
@@ -57,9 +44,7 @@ export const PARTY_LIST: ImportExportDomain = {
       onlyWithout: 'openingBalance',
     },
     { key: 'side', label: 'Dr/Cr', isExtra: true, alsoCalled: 'D/C, Debit/Credit, Balance Type' },
-    { key: 'email', label: 'Email', alsoCalled: 'Email Address, ای میل' },
-    { key: 'gstin', label: 'GSTIN', alsoCalled: 'NTN, STRN, Tax No' },
-    { key: 'address', label: 'Address', alsoCalled: 'City, پتہ' },
+    ...OTHER_TEXTS.map(typed),
   ],
   gather: (rows) => gatherBy(rows, PARTY_FINDER),
   plan(rows) {
@@ -87,28 +72,35 @@ export const PARTY_LIST: ImportExportDomain = {
   ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
 };
 
+/** The column of a field that a party's form has too. */
+function typed(field: PartyField): ImportColumn {
+  const { label, heading = label, alsoCalled } = PARTY_FIELDS[field];
+  return { key: field, label: heading, alsoCalled };
+}
+
 /** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */
-const phoneKey = (phone = ''): string => withoutNumberFormat(phone).replace(/\D/g, '').slice(-10);
+const numberKey = (number = ''): string => withoutNumberFormat(number).replace(/\D/g, '').slice(-10);
+const NUMBERS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tellsApart);
 
 export const PARTY_FINDER: Finder<PartyRow> = {
   named: getPartiesByName,
   columns: COLUMNS,
-  markOf: ({ cells }) => phoneKey(cells.phone),
-  hasMark: ({ phone }, mark) => mark !== '' && mark === phoneKey(phone),
+  markOf: ({ cells }) => NUMBERS.map((field) => numberKey(cells[field])).find(Boolean) ?? '',
+  hasMark: (party, mark) => mark !== '' && NUMBERS.some((field) => numberKey(party[field]) === mark),
 };
 
 /** The stored party that a row is about. */
 export const partyOf = (row: ListRow): PartyRow | undefined => recordOf(row, PARTY_FINDER);
 
 /** What one row says about its party. */
-function fieldsIn(row: ListRow): PartyForm {
-  const { name = '', phone = '', email = '', gstin = '', address = '', openingBalance = '', side = '' } = row.cells;
-  const shortened = whyShortened([phone, gstin]);
-  if (row.leftOut ?? shortened) throw new Refusal(row.leftOut ?? shortened);
+function fieldsIn({ cells, leftOut }: ListRow): PartyForm {
+  const { name = '', openingBalance = '', side = '' } = cells;
+  const why = leftOut ?? whyShortened(PARTY_TEXTS.map((field) => cells[field] ?? ''));
+  if (why) throw new Refusal(why);
   if (!name.trim()) throw new Refusal('party name is required');
   if (isTotal(name)) throw new Refusal('it is a total of other rows');
-  const texts = { phone: codeIn(phone), email, gstin: codeIn(gstin), address };
-  const said = { name: name.trim(), ...Object.fromEntries(Object.entries(texts).filter(([, text]) => isFilled(text))) };
+  const texts = Object.entries(eachPartyText((field) => codeIn(cells[field] ?? ''))).filter(([, text]) => text);
+  const said = { ...Object.fromEntries(texts), name: name.trim() };
   if (!isFilled(openingBalance)) return said;
   const figure = figureIn(openingBalance);
   if (!figure || figure.word || (isFilled(side) && figure.amount !== 0))
@@ -118,10 +110,9 @@ function fieldsIn(row: ListRow): PartyForm {
   return { ...said, openingBalance: figure.amount };
 }
 
-const factsOf = ({ phone = '', email = '', gstin = '', address = '' }: Partial<PartyForm>, balance: number): Facts => ({
+const factsOf = (party: Partial<PartyForm>, balance: number): Facts => ({
   '{}': balance === 0 ? 'owes nothing' : `${balance > 0 ? 'owes' : 'is owed'} ${formatRs(Math.abs(balance))}`,
-  'phone {}': phone,
-  'e-mail {}': email,
-  'GSTIN {}': gstin,
-  'lives at {}': address,
+  ...Object.fromEntries(
+    PARTY_TEXTS.filter((field) => field !== 'name').map((field) => [`${typed(field).label}: {}`, party[field] ?? '']),
+  ),
 });

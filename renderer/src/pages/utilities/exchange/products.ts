@@ -11,6 +11,7 @@ import {
   type ItemInput,
   type ItemRow,
 } from '#data/books';
+import { moneyColumn } from '#forms/lists/columns';
 import type { ListColumn } from '#kit';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { changesOf } from '#shared/records/changes';
@@ -19,7 +20,7 @@ import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
 import { isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { codeIn, codesIn, figureIn, isFilled, isTotal, whyShortened } from './cells';
-import { Refusal, exported, moneyColumn, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
+import { Refusal, exported, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
 import { gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 import { isPackOf, ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
@@ -33,8 +34,8 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   { key: 'name', label: 'Name', width: 220, value: ({ name }) => name },
   { key: 'category', label: 'Category', value: ({ categoryId }) => getCategoryName(categoryId) },
   { key: 'unit', label: 'Unit', width: 90, value: ({ unitId }) => getUnitShort(unitId) },
-  moneyColumn('salePrice', 'Sale Price', ({ salePrice }) => salePrice),
-  moneyColumn('purchasePrice', 'Purchase Price', ({ purchasePrice }) => purchasePrice),
+  moneyColumn('salePrice', 'Sale Price', undefined, ({ salePrice }) => salePrice),
+  moneyColumn('purchasePrice', 'Purchase Price', undefined, ({ purchasePrice }) => purchasePrice),
   {
     key: 'stock',
     label: 'Stock',
