@@ -69,13 +69,14 @@ function separatorOf(text: string): string {
   return [',', ';', '\t'].reduce((best, next) => (fields(next) > fields(best) ? next : best));
 }
 
-/** A cell that is merged over several lines belongs to each of them, as the customer of a bill does. */
+/** A cell that is merged over several lines belongs to each that holds more, as the customer of a bill does. */
 function fillMerged(sheet: WorkSheet | undefined): void {
   const lines = sheet?.['!data'] ?? [];
   for (const { s: first, e: last } of sheet?.['!merges'] ?? []) {
     const cell = lines[first.r]?.[first.c];
-    const end = Math.min(last.r, lines.length - 1);
-    if (cell) for (let line = first.r + 1; line <= end; line++) (lines[line] ??= [])[first.c] = cell;
+    if (!cell) continue;
+    for (const line of lines.slice(first.r + 1, last.r + 1))
+      if (line?.some((own) => valueOf(own) !== null)) line[first.c] = cell;
   }
 }
 

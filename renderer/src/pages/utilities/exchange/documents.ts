@@ -129,8 +129,10 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const total = totalIn(rows, sum);
-      const method = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
-      const unpaid = figureIn(bill.unpaid ?? '')?.amount ?? (isOnCredit(method) ? total : 0);
+      const due = figureIn(bill.unpaid ?? '')?.amount;
+      // Who owes less than the whole has paid the rest.
+      const method = word(bill.paymentMethod?.toLowerCase(), party && (due ?? total) >= total ? 'credit' : 'cash');
+      const unpaid = due ?? (isOnCredit(method) ? total : 0);
       const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
       const paid = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
       const text = () =>

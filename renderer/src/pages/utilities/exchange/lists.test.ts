@@ -294,6 +294,22 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'what is due of a bill',
+    [
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · Rs 150 unpaid',
+      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Total,Due',
+      '25/10/2026,Asif,Tea,2,200,400,150',
+      '26/10/2026,Asif,Tea,1,200,200,200',
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / [5 October 2026] / 10 May 2026',
