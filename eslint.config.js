@@ -2,6 +2,7 @@ import tseslint from 'typescript-eslint';
 import boundaries from 'eslint-plugin-boundaries';
 import reactHooks from 'eslint-plugin-react-hooks';
 import { distinctNames } from './scripts/lint/distinctNames.mjs';
+import { figureBoxes } from './scripts/lint/figureBoxes.mjs';
 import { followedReads } from './scripts/lint/followedReads.mjs';
 import { importByName } from './scripts/lint/importByName.mjs';
 import { noCircles } from './scripts/lint/noCircles.mjs';
@@ -48,6 +49,7 @@ export default tseslint.config(
       house: {
         rules: {
           'distinct-names': distinctNames,
+          'figure-boxes': figureBoxes,
           'followed-reads': followedReads,
           'import-by-name': importByName,
           'no-circles': noCircles,
@@ -137,6 +139,17 @@ export default tseslint.config(
       'house/one-scale': 'error',
       'react-hooks/rules-of-hooks': 'error',
       'react-hooks/exhaustive-deps': ['warn', { additionalHooks: '^useFromBooks$' }],
+    },
+  },
+  {
+    files: ['renderer/src/**/*.{ts,tsx}'],
+    ignores: ['renderer/src/kit/fields/{DecimalBox.tsx,figureBoxes.ts}'],
+    rules: { 'house/figure-boxes': 'error' },
+  },
+  {
+    files: ['renderer/**/*.{ts,tsx}'],
+    ignores: ['renderer/src/kit/{controls/Tip,fields/SpinButton}.tsx'],
+    rules: {
       'no-restricted-imports': [
         'error',
         {
@@ -144,15 +157,11 @@ export default tseslint.config(
           importNames: ['Dropdown', 'Combobox'],
           message: "Use the kit's: there the first arrow key after typing stays on the match.",
         },
-      ],
-    },
-  },
-  {
-    files: ['renderer/**/*.tsx'],
-    ignores: ['renderer/src/kit/controls/Tip.tsx'],
-    rules: {
-      'no-restricted-imports': [
-        'error',
+        {
+          name: '@fluentui/react-components',
+          importNames: ['SpinButton'],
+          message: "Use the kit's: there the next number typed replaces the one that is there.",
+        },
         {
           name: '@fluentui/react-components',
           importNames: ['Tooltip'],

@@ -7,6 +7,7 @@ const SCREENS = 'renderer/src';
 const UPWARDS = 'boundaries/dependencies';
 const SCALE = 'house/one-scale';
 const CIRCLE = 'house/no-circles';
+const FIGURES = 'house/figure-boxes';
 const FOR_TESTS_ONLY = '@typescript-eslint/no-restricted-imports';
 
 const eslint = new ESLint();
@@ -50,6 +51,14 @@ it.each([
   ],
   ['a size that a page writes out', `${SCREENS}/pages/items/new.ts`, "export const row = { gap: '8px' };", [SCALE]],
   ['a size of the theme', `${SCREENS}/pages/items/new.ts`, "export const row = { width: '8px', gap: 0 };", []],
+  ['a box of its own for a figure', `${SCREENS}/pages/items/new.tsx`, '<input inputMode="decimal" />;', [FIGURES]],
+  ['a focus that selects no figure', `${SCREENS}/pages/items/new.ts`, 'document.body.focus();', [FIGURES]],
+  [
+    "a list that isn't the kit's",
+    `${SCREENS}/pages/items/new.tsx`,
+    "export { Dropdown } from '@fluentui/react-components';",
+    ['no-restricted-imports'],
+  ],
   ['names that differ in case', `${SCREENS}/app/search/settingsSearch.ts`, 'export {};', ['house/distinct-names']],
   ['a module named like a folder', `${SCREENS}/kit/Grid.tsx`, 'export {};', ['house/distinct-names']],
   ['folders that differ in case', `${SCREENS}/kit/Grid/new.ts`, 'export {};', ['house/distinct-names']],

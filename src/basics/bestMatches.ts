@@ -1,11 +1,11 @@
 /** How well a text matches what was typed. The higher, the better. */
-export const MATCH = { none: 0, inside: 1, word: 2, start: 3, whole: 4 };
+const MATCH = { none: 0, inside: 1, word: 2, start: 3, whole: 4 };
 
 /**
  * How well a text matches what was typed: best when they are the same, then when it begins with it, then when one of its
  * words does, then when it contains it. Both are in lower case.
  */
-export function matchOf(text: string, typed: string): number {
+function matchOf(text: string, typed: string): number {
   let at = text.indexOf(typed);
   if (at < 0) return MATCH.none;
   if (at === 0) return text.length === typed.length ? MATCH.whole : MATCH.start;

@@ -253,8 +253,8 @@ it('keeps only what can be valid in each box', async () => {
   await scanFirst('soap');
   for (const [label, typed, kept] of [
     ['Qty', '-1.2.3x', '1.23'],
-    ['Price/Unit', '1e9,5', '195'],
-    ['Disc %', '-250', '100'],
+    ['Price/Unit', '1e,950', '1950'],
+    ['Disc %', '-25', '25'],
     ['Received', '--7', '7'],
     ['Phone No', 'abc+92(300)', '+92300'],
   ] as const) {

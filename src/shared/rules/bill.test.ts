@@ -58,7 +58,8 @@ describe('a bill', () => {
     ],
     ['with more received than it comes to', [[row('1', '10')], '', '12'], {}, [10, 0, 0, 10, -2]],
     ['with less than half a paisa left', [[row('1', '10.004')], '', '10'], {}, [10.004, 0, 0, 10.004, 0]],
-    ['that gives everything away, and no more', [[row('1', '10')], '250'], { taxRate: 17 }, [10, 10, 0, 0, 0]],
+    ['that gives everything away', [[row('1', '10')], '100'], { taxRate: 17 }, [10, 10, 0, 0, 0]],
+    ['with a discount that was meant in rupees', [[row('1', '10')], '250'], { taxRate: 10 }, [10, 0, 1, 11, 11]],
     ['with texts that are no numbers', [[row('.', '10'), row('2', '')]], {}, [0, 0, 0, 0, 0]],
   ])('%s', (_name, entered, by, figures) => {
     const { subtotal, discountRs, taxRs, grandTotal, balance } = billFigures(bill(...entered), rules(by), noItem);

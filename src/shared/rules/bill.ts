@@ -3,6 +3,7 @@ import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
 import { roundOff, withoutDust } from './amounts';
+import { discountProblem } from './typedFigures';
 import { singlesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
 
 /** Finds an item by its id. */
@@ -160,5 +161,5 @@ function rowFigures<Row extends EntryRow>(
 export const rateOf = (taxId: string, taxRates: readonly TaxRate[]): number =>
   taxRates.find(({ id }) => id === taxId)?.rate ?? 0;
 
-/** A typed discount. Nobody gives away more than everything. */
-const percentOf = (text: string): number => Math.min(100, Math.max(0, num(text)));
+/** A typed discount. One that can't be meant takes nothing off: the bill can't be saved with it. */
+const percentOf = (text: string): number => (discountProblem(text) ? 0 : Math.max(0, num(text)));

@@ -5,7 +5,7 @@ import { ChromeIcons } from '#data/navigation/icons';
 import { setNavIntent } from '#data/navigation/intent';
 import type { NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
-import { isDialogOpen } from '#kit';
+import { focusOn, isDialogOpen } from '#kit';
 import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
 import { getSuggestedPages, searchEverything, type SearchHit } from './searchEverything';
 import { SearchPanel, type PanelRow } from './SearchPanel';
@@ -41,7 +41,7 @@ export function GlobalSearch({
       if (!event.key || acceleratorFromEvent(event) !== 'CmdOrCtrl+F') return;
       event.preventDefault();
       if (isDialogOpen()) return;
-      input.current?.focus();
+      focusOn(input.current);
       input.current?.select();
     };
     window.addEventListener('keydown', watch);

@@ -1,7 +1,7 @@
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useCallback, useEffect, useRef, useState, type ReactNode } from 'react';
 import { findLabel, pageFor, type NavKey, type Navigate } from '#data/navigation/nav';
-import { useResponsiveLayout } from '#kit';
+import { focusOn, useResponsiveLayout } from '#kit';
 import { useWindowShortcuts } from '#services/shortcuts/useShortcuts';
 import type { Select } from './select';
 import { BottomNav } from './BottomNav';
@@ -53,7 +53,7 @@ export function AppShell({ activeKey, onNavigate, children }: AppShellProps) {
   useEffect(() => {
     // The menu entry that opened the page has often disappeared, and the focus with it. The page takes it, so that the
     // keyboard works there.
-    if (lastPage.current !== page && document.activeElement === document.body) content.current?.focus();
+    if (lastPage.current !== page && document.activeElement === document.body) focusOn(content.current);
     lastPage.current = page;
   }, [page]);
 

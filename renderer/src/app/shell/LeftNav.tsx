@@ -21,7 +21,7 @@ import {
 } from '#data/navigation/nav';
 import { filterNavTree } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
-import { SIDE_WIDTH_COLLAPSED, Tip } from '#kit';
+import { focusOn, SIDE_WIDTH_COLLAPSED, Tip } from '#kit';
 import { SettingsSearch } from '../search';
 import type { Select } from './select';
 import { NavEntry } from './NavEntry';
@@ -101,7 +101,7 @@ export function LeftNav({ expanded, onExpandedChange, activeKey, onSelect }: Lef
   const focusedFolding = () => slot.current?.querySelector<HTMLElement>(':is(input, .fui-NavSubItem):focus');
   useClosing(slot, expanded, () => {
     // An element that disappears with the collapse would take the focus with it.
-    if (focusedFolding()) toggle.current?.focus();
+    if (focusedFolding()) focusOn(toggle.current);
     onExpandedChange(false);
   });
 

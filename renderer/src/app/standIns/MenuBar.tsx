@@ -1,3 +1,4 @@
+import { focusOn } from '#kit';
 import {
   Menu,
   MenuButton,
@@ -52,8 +53,8 @@ export function MenuBar() {
   useEffect(() => {
     if (shown) {
       cameFrom.current = document.activeElement;
-      bar.current?.querySelector('button')?.focus();
-    } else if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus();
+      focusOn(bar.current?.querySelector('button'));
+    } else if (cameFrom.current instanceof HTMLElement) focusOn(cameFrom.current);
   }, [shown]);
 
   if (!shown) return null;

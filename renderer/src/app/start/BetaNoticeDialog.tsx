@@ -1,7 +1,7 @@
 import { Button, Checkbox, Text, Title3, makeStyles, tokens } from '@fluentui/react-components';
 import { ChatRegular, RocketRegular, ShieldCheckmarkRegular, SparkleRegular } from '@fluentui/react-icons';
 import { useEffect, useRef, useState } from 'react';
-import { DialogFrame, FeedbackDialog, windowUpTo } from '#kit';
+import { focusOn, DialogFrame, FeedbackDialog, windowUpTo } from '#kit';
 import { createTicket } from '#services/support/tickets';
 
 const DISMISSED_KEY = 'tavo.betaNotice.dismissed';
@@ -95,7 +95,7 @@ const useStyles = makeStyles({
  * nothing.
  */
 const focusOnceOpen = (button: HTMLElement | null): void =>
-  void requestAnimationFrame(() => button?.focus({ preventScroll: true }));
+  void requestAnimationFrame(() => focusOn(button, { preventScroll: true }));
 
 /**
  * Welcomes the user once per window until they choose not to see it again. `onOver` is called when it was closed or

@@ -7,6 +7,7 @@ import type { ToastMessage } from '#kit/toasts/notify';
 import { activeSaleReporter } from '#services/updates/activeSale';
 import type { BillFigures } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';
+import { figureFault } from './checks';
 import { NOTHING_GOING_ON, type BillState, type Lock } from './billState';
 import { createDialogOrder } from './dialogOrder';
 import type { BillDraft } from './draft';
@@ -69,8 +70,10 @@ export type BillStore<Draft extends BillDraft> = ReturnType<typeof createBillSto
  * what the host is told. Views get its state and the operations on it, never the store itself.
  */
 export function createBillStore<Draft extends BillDraft>(first: Draft, side: BillSide<Draft>) {
-  const { kind, services, phases, termsFor, workOut, findFault, lockOf, tabOf = () => '', keeper } = side;
+  const { kind, services, phases, termsFor, workOut, lockOf, tabOf = () => '', keeper } = side;
   type State = BillState<Draft>;
+  const findFault: typeof side.findFault = (draft, figures) =>
+    figureFault(draft, figures.rules) ?? side.findFault(draft, figures);
   let state: State = { ...NOTHING_GOING_ON, drafts: [first], lock: lockOf(first), ...workOut(first) };
   let phase = ENTERING;
   let postAfterAnswer: PostBill | undefined;
@@ -150,6 +153,11 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     enter,
     /** Whether nothing is being saved or asked, so that a save may begin. */
     isEntering: (): boolean => phase === ENTERING,
+    /** Marks the first figure that can't be meant as it was typed. */
+    markFigure(): void {
+      const fault = figureFault(state.draft, state.figures.rules);
+      if (fault) set({ fault });
+    },
     /** Marks the first thing that keeps the shown bill from being saved, and answers whether there is one. */
     markFault(): boolean {
       const fault = findFault(state.draft, state.figures);

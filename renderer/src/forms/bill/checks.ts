@@ -2,15 +2,34 @@ import { getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
 import { num } from '#shared/records/values';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
+import { discountProblem, figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
 import { typedDateOf, type BillDraft } from './draft';
 import type { BillFault, RowField } from './faults';
+import type { ItemWise } from './figures';
 import type { CartRow } from './rows';
 
 export const NO_BANK_ACCOUNT: BillFault = {
   field: 'bank',
   message: 'Choose which bank account this money moves through',
 };
+
+/** The first figure that can't be meant as it was typed. */
+export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): BillFault | undefined {
+  for (const { key, qty, price, discountPct } of draft.rows) {
+    const problems = {
+      qty: figureProblem(qty),
+      price: figureProblem(price),
+      discount: itemWiseDiscount ? discountProblem(discountPct) : undefined,
+    };
+    for (const field of ['qty', 'price', 'discount'] as const)
+      if (problems[field]) return { field, rowKey: key, message: problems[field] };
+  }
+  const ofBill = itemWiseDiscount ? undefined : discountProblem(draft.discountPct);
+  if (ofBill) return { field: 'discount', message: ofBill };
+  const message = figureProblem(draft.received);
+  return message === undefined ? undefined : { field: 'received', message };
+}
 
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>
   goesThroughBank(paymentMethod) && bankAccountId === null;

@@ -1,6 +1,5 @@
 import { getItemById, getUnitShort } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { sanitizePercentInput, sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import type { ItemRow } from '#shared/records/items';
 import type { PaymentMethod } from '#shared/records/money';
 import type { PartyRow } from '#shared/records/parties';
@@ -60,6 +59,8 @@ export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>)
     ...rowOperations(store),
     ...prompts,
     ...headOperations(store),
+    /** A box for a figure was left for another one of the bill. */
+    leaveFigure: store.markFigure,
     /** Stores the typed prices of these items, and then the bill. */
     handlePriceUpdateConfirm: answerAboutPrices,
     /** Stores the bill alone. */
@@ -80,20 +81,13 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
   return {
     removeRow,
-    /** Takes a value that was typed or chosen in a row. Numbers lose everything but digits and a point. */
+    /** Takes a value that was typed or chosen in a row. */
     setRow(key: string, patch: Partial<PlainRowFields>): void {
-      const cleaned: Partial<CartRow> = { ...patch };
-      if (patch.qty !== undefined) {
-        cleaned.qty = sanitizePositiveNumberInput(patch.qty);
-        cleaned.qtyTyped = true;
-      }
-      if (patch.discountPct !== undefined) cleaned.discountPct = sanitizePercentInput(patch.discountPct);
-      if (patch.taxId !== undefined) cleaned.taxRate = undefined;
-      if (patch.price !== undefined) {
-        cleaned.price = sanitizePositiveNumberInput(patch.price);
-        cleaned.priceEdited = true;
-      }
-      type((draft) => withRow(draft, key, cleaned));
+      const changed: Partial<CartRow> = { ...patch };
+      if (patch.qty !== undefined) changed.qtyTyped = true;
+      if (patch.taxId !== undefined) changed.taxRate = undefined;
+      if (patch.price !== undefined) changed.priceEdited = true;
+      type((draft) => withRow(draft, key, changed));
     },
     /** Typing over the name of a row's item undoes the choice of that item. */
     typeItem(key: string, text: string): void {
@@ -160,15 +154,12 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
 });
 
 const headOperations = <Draft extends BillDraft>({ change, type }: BillStore<Draft>) => ({
-  /** Takes a value that was typed or chosen for the whole bill. A discount is kept between 0 and 100 percent. */
+  /** Takes a value that was typed or chosen for the whole bill. */
   update(patch: Partial<PlainBillFields>): void {
-    const cleaned: Partial<BillDraft> = { ...patch };
-    if (patch.discountPct !== undefined) {
-      cleaned.discountPct = sanitizePercentInput(patch.discountPct);
-      cleaned.exactDiscountPct = undefined;
-    }
-    if (patch.taxId !== undefined) cleaned.taxRate = undefined;
-    type((draft) => ({ ...draft, ...cleaned }));
+    const changed: Partial<BillDraft> = { ...patch };
+    if (patch.discountPct !== undefined) changed.exactDiscountPct = undefined;
+    if (patch.taxId !== undefined) changed.taxRate = undefined;
+    type((draft) => ({ ...draft, ...changed }));
   },
   /** Typing a name undoes the choice of a party. */
   typeParty: (text: string): void => type((draft) => ({ ...draft, ...typedParty(draft, text) })),

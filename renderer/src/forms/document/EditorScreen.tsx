@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
 import { MessageBar, MessageBarBody, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { usePermissions } from '#data/rights/usePermissions';
-import { onFirstUse, useResponsiveLayout, useToastsClearOf, windowUpTo } from '#kit';
+import { focusOn, onFirstUse, useResponsiveLayout, useToastsClearOf, windowUpTo } from '#kit';
 import { BillBox } from '../bill/views/BillBox';
 import { BillDialogs, type OpenDialog } from '../bill/views/BillDialogs';
 import { Attachments, RowLine } from '../bill/views/billParts';
@@ -77,7 +77,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
     // In a microtask, because the dialog around it focuses its first button before that.
     if (!lock && !isPhone) queueMicrotask(() => focusWhenFree(firstBox));
     // The dialog's own element won't do: its focus trap replaces that of another dialog only if the focus is inside it.
-    else page.current?.focus({ preventScroll: true });
+    else focusOn(page.current, { preventScroll: true });
   }, [number, lock, isPhone, firstBox]);
 
   const maySetUp = can('settings', 'edit');
@@ -137,10 +137,10 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
                 <BillBox
                   boxRef={bill}
                   onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
-                  onDone={() => save.current?.focus()}
+                  onDone={() => focusOn(save.current)}
                 />
               ) : (
-                <AmountBox boxRef={bill} inputRef={amount} onDone={() => save.current?.focus()} />
+                <AmountBox boxRef={bill} inputRef={amount} onDone={() => focusOn(save.current)} />
               )}
             </div>
           </div>

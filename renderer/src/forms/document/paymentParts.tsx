@@ -76,6 +76,7 @@ export function AmountBox({ boxRef, inputRef, onDone }: AmountBoxProps) {
       </span>
       <DecimalBox
         {...mark}
+        size="large"
         inputRef={inputRef}
         aria-label={kind.amountLabel}
         className={styles.amount}

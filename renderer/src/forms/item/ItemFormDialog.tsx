@@ -3,7 +3,7 @@ import { Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { createItemAction, getItemById, getItemsByCode, getItemsByText, newestOf, updateItemAction } from '#data/books';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import { useSettings } from '#data/settings/settingsStore';
-import { FormDialog, TabList, useFreshForm, windowUpTo } from '#kit';
+import { focusOn, FormDialog, TabList, refusesFigure, useFreshForm, windowUpTo } from '#kit';
 import { useScans } from '#services/scanning';
 import type { ItemInput, ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
@@ -150,9 +150,10 @@ function ItemForm(props: ItemFormDialogProps) {
           <TabList
             aria-label="Parts of the form"
             selectedValue={tab}
-            onTabSelect={(_, { value }) =>
-              show({ tab: String(value), tallest: Math.max(tallest, heightInSight(panel.current)) })
-            }
+            onTabSelect={(_, { value }) => {
+              if (refusesFigure(panel.current)) return;
+              show({ tab: String(value), tallest: Math.max(tallest, heightInSight(panel.current)) });
+            }}
           >
             <Tab value="pricing">Pricing</Tab>
             {isProduct && checks.it_stock && <Tab value="stock">Stock</Tab>}
@@ -219,7 +220,7 @@ function useFocusAfter(isOpen: boolean) {
   useEffect(() => {
     if (!isOpen) return;
     const input = box.current;
-    return () => void requestAnimationFrame(() => input?.focus());
+    return () => void requestAnimationFrame(() => focusOn(input));
   }, [isOpen]);
   return box;
 }

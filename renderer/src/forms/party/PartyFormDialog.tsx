@@ -1,7 +1,7 @@
 import { Fragment, type ReactElement } from 'react';
 import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluentui/react-components';
 import { PARTIES, createPartyAction, formatRs, getPartyById, newestOf, updatePartyAction } from '#data/books';
-import { DOUBTFUL, FormDialog, afterSign, sanitizePositiveNumberInput, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
+import { DOUBTFUL, DecimalBox, FormDialog, afterSign, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
 import {
@@ -119,10 +119,10 @@ export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved
         : { hint: { children: hint, className: styles.line } }),
     };
   };
-  const box = (field: PartyField, clean = (text: string) => text) => ({
+  const box = (field: PartyField) => ({
     placeholder: PARTY_FIELDS[field].placeholder ?? 'Optional',
     value: fields[field],
-    onChange: (_: unknown, { value }: { value: string }) => edit(field, { [field]: clean(value) }),
+    onChange: (_: unknown, { value }: { value: string }) => edit(field, { [field]: value }),
     onBlur: () => leave(field),
   });
 
@@ -151,11 +151,13 @@ export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved
           {...labelled('openingBalance')}
           {...(isDoubtful && { hint: undefined, validationState: 'warning', validationMessage: doubt })}
         >
-          <Input
-            inputMode="decimal"
+          <DecimalBox
             {...afterSign('Rs')}
             {...(isDoubtful && DOUBTFUL)}
-            {...box('openingBalance', sanitizePositiveNumberInput)}
+            placeholder={PARTY_FIELDS.openingBalance.placeholder}
+            value={fields.openingBalance}
+            onBlur={() => leave('openingBalance')}
+            onType={(openingBalance) => edit('openingBalance', { openingBalance })}
           />
         </Field>
         {/* Whoever buys at the till owes the shop, if anything. */}

@@ -1,5 +1,4 @@
 import { partyEmailExists } from '#data/books';
-import { leadingNumber } from '#kit';
 import {
   formatStoredPhone,
   normalizeLocalPhoneForOutput,
@@ -18,6 +17,7 @@ import {
   type PartyPlace,
   type PartyRow,
 } from '#shared/records/parties';
+import { toNumber } from '#shared/rules/amounts';
 
 /** The texts in the boxes of a party's form. The phone number is its national digits, with their country beside them. */
 export interface PartyFields extends Record<PartyField, string>, Omit<ParsedPhone, 'digits'> {
@@ -50,7 +50,7 @@ export const fieldsForNewParty = ({ name, phone }: NewPartyStart = { name: '', p
 });
 
 export function partyFormOf(fields: PartyFields, stored?: PartyRow): Required<PartyForm> {
-  const amount = leadingNumber(fields.openingBalance) || 0;
+  const amount = toNumber(fields.openingBalance);
   return {
     ...eachPartyText((field) => fields[field]),
     name: fields.name.trim(),

@@ -1,5 +1,5 @@
 import { Field, Input, makeStyles, tokens } from '@fluentui/react-components';
-import { afterSign, sanitizePositiveNumberInput, FormDialog, useFreshForm, windowUpTo, type SaveRecord } from '#kit';
+import { DecimalBox, afterSign, FormDialog, useFreshForm, windowUpTo, type SaveRecord } from '#kit';
 
 /** One box of a `QuickForm`. */
 export interface QuickField {
@@ -10,8 +10,8 @@ export interface QuickField {
   /** The text that the box opens with. */
   start?: string;
   disabled?: boolean;
-  /** The characters that the box keeps of a typed text; all of them when absent. */
-  keeps?: keyof typeof FILTERS;
+  /** What the box takes; any text when absent. */
+  keeps?: 'amount' | 'number' | keyof typeof REFUSED;
   /** Takes the whole row of a form with two columns. */
   wide?: boolean;
   /** Answers the sentence that says what is wrong with a text, if anything is. */
@@ -28,16 +28,11 @@ interface QuickFormProps<Key extends string> {
   onSave: SaveRecord<Record<Key, string>>;
 }
 
-const FILTERS = {
-  amount: { inputMode: 'decimal', prefix: 'Rs', clean: sanitizePositiveNumberInput },
-  number: {
-    inputMode: 'decimal',
-    prefix: undefined,
-    clean: (text: string) => (text.trimStart().startsWith('-') ? '-' : '') + sanitizePositiveNumberInput(text),
-  },
-  words: { inputMode: 'text', prefix: undefined, clean: (text: string) => text.replace(/[^A-Za-z\d ]/g, '') },
-  code: { inputMode: 'text', prefix: undefined, clean: (text: string) => text.replace(/[^A-Za-z\d]/g, '') },
-} as const;
+/** The characters that a typed text loses. */
+const REFUSED = {
+  words: /[^A-Za-z\d ]/g,
+  code: /[^A-Za-z\d]/g,
+};
 
 const useStyles = makeStyles({
   one: { display: 'grid', gap: tokens.spacingHorizontalM },
@@ -92,23 +87,35 @@ export function QuickForm<Key extends string>({
             validationMessage={problems[key]}
             className={field.wide ? styles.wide : undefined}
           >
-            <Input
-              autoComplete="off"
-              disabled={field.disabled}
-              inputMode={field.keeps && FILTERS[field.keeps].inputMode}
-              {...afterSign(field.keeps && FILTERS[field.keeps].prefix)}
-              placeholder={field.placeholder}
+            <QuickBox
+              field={field}
               value={texts[key]}
-              onChange={(_, { value }) =>
-                change({
-                  texts: { ...texts, [key]: field.keeps ? FILTERS[field.keeps].clean(value) : value },
-                  problems: { ...problems, [key]: undefined },
-                })
+              onType={(text) =>
+                change({ texts: { ...texts, [key]: text }, problems: { ...problems, [key]: undefined } })
               }
             />
           </Field>
         ))}
       </div>
     </FormDialog>
+  );
+}
+
+interface QuickBoxProps {
+  field: QuickField;
+  value: string;
+  onType: (text: string) => void;
+}
+
+function QuickBox({ field: { keeps, disabled, placeholder }, value, onType }: QuickBoxProps) {
+  const box = { disabled, placeholder, value };
+  if (keeps === 'number') return <DecimalBox {...box} isSigned onType={onType} />;
+  if (keeps === 'amount') return <DecimalBox {...box} {...afterSign('Rs')} onType={onType} />;
+  return (
+    <Input
+      {...box}
+      autoComplete="off"
+      onChange={(_, { value: text }) => onType(keeps ? text.replace(REFUSED[keeps], '') : text)}
+    />
   );
 }

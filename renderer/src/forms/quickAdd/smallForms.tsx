@@ -1,4 +1,5 @@
-import { leadingNumber, useFreshForm, type SaveRecord } from '#kit';
+import { useFreshForm, type SaveRecord } from '#kit';
+import { numberIn } from '#shared/rules/typedFigures';
 import type { TaxRate } from '#shared/settings/settings';
 import { takenBrandName } from './brandNames';
 import { QuickForm, type QuickField } from './QuickForm';
@@ -51,7 +52,8 @@ const TAX = {
     required: true,
     keeps: 'number',
     placeholder: '0',
-    problem: (text) => needs('Rate is required')(text) ?? (leadingNumber(text) >= 0 ? undefined : 'Enter a valid rate'),
+    problem: (text) =>
+      needs('Rate is required')(text) ?? ((numberIn(text) ?? -1) >= 0 ? undefined : 'Enter a valid rate'),
   },
 } satisfies Record<string, QuickField>;
 
@@ -62,7 +64,7 @@ export function AddTaxDialog({ onSave, ...frame }: SmallFormProps<TaxRate>) {
       title="Add Tax Rate"
       fields={TAX}
       onSave={({ name, rate }) =>
-        onSave({ id: `tax${Date.now()}`, name: name.trim(), rate: leadingNumber(rate), type: 'GST' })
+        onSave({ id: `tax${Date.now()}`, name: name.trim(), rate: Number(rate), type: 'GST' })
       }
     />
   );
@@ -106,7 +108,7 @@ const BANK_ACCOUNT = {
     required: true,
     keeps: 'amount',
     placeholder: '0',
-    problem: (text) => (Number.isNaN(leadingNumber(text)) ? 'Opening balance is required' : undefined),
+    problem: (text) => (numberIn(text) === null ? 'Opening balance is required' : undefined),
   },
   accountNo: { label: 'Account Number', wide: true, keeps: 'code', placeholder: 'Enter Account Number' },
 } satisfies Record<string, QuickField>;
@@ -139,7 +141,7 @@ export function BankAccountFormDialog({ editing, onSave, ...frame }: BankAccount
           ...account,
           name: name.trim(),
           accountNo,
-          opening: account ? (account.opening ?? 0) : leadingNumber(opening),
+          opening: account ? (account.opening ?? 0) : Number(opening),
         })
       }
     />

@@ -13,15 +13,8 @@ import { Dropdown } from '../fields/Dropdown';
 import { ShownChoice } from '../fields/ShownChoice';
 import { ChoiceBox } from '../fields/ChoiceBox';
 import { DateBox } from '../fields/DateBox';
-import {
-  checkFields,
-  optOf,
-  readValues,
-  startValues,
-  typedNumber,
-  type ActionDialogField,
-  type FieldValues,
-} from './actionFields';
+import { DecimalBox } from '../fields/DecimalBox';
+import { checkFields, optOf, readValues, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
 import { afterSign } from '../theme/figures';
@@ -190,22 +183,26 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
       return <Select field={field} value={value} onChange={onChange} />;
     case 'date':
       return <DateBox {...fieldProps} className={styles.control} value={value} onType={onChange} />;
-    default: {
-      const keep = type === 'number' ? (text: string) => typedNumber(text, noNegative) : (text: string) => text;
+    case 'number':
+      return (
+        <DecimalBox
+          {...fieldProps}
+          {...{ value, maxLength, placeholder }}
+          {...afterSign(prefix)}
+          isSigned={!noNegative}
+          onType={onChange}
+        />
+      );
+    default:
       return (
         <Input
           {...fieldProps}
-          className={styles.control}
-          value={value}
-          // Not a number box: that one hides what it can't read and changes its value under the mouse wheel.
-          inputMode={type === 'number' ? 'decimal' : undefined}
-          maxLength={maxLength}
-          placeholder={placeholder}
+          {...{ value, maxLength, placeholder }}
           {...afterSign(prefix)}
-          onChange={(_, data) => onChange(keep(data.value))}
+          className={styles.control}
+          onChange={(_, data) => onChange(data.value)}
         />
       );
-    }
   }
 }
 

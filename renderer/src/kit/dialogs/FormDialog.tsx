@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 import { useEffect, useRef, type ReactElement, type ReactNode } from 'react';
 import {
   Button,
@@ -15,6 +16,7 @@ import { CheckmarkCircleFilled, DismissRegular } from '@fluentui/react-icons';
 import { useResponsiveLayout, windowUpTo } from '../window/layout';
 import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
 import { focusFault } from '../fields/faults';
+import { refusesFigure } from '../fields/figureBoxes';
 import { useFormClosing } from './discarding';
 import { firstField } from './dialogFocus';
 import { useEnterToAdvance } from './enterToAdvance';
@@ -166,14 +168,14 @@ function FormPane({
 
   useEffect(() => {
     // The dialog itself first focuses its close button; a form starts in its first field.
-    queueMicrotask(() => firstField(content.current)?.focus());
+    queueMicrotask(() => focusOn(firstField(content.current)));
   }, []);
   useEffect(() => {
-    if (succeeded) doneButton.current?.focus();
+    if (succeeded) focusOn(doneButton.current);
   }, [succeeded]);
 
   const submit = async (): Promise<void> => {
-    if (readOnly) return;
+    if (readOnly || refusesFigure(content.current)) return;
     if (await run(onSubmit)) onDone();
     else requestAnimationFrame(() => focusFault(content.current));
   };

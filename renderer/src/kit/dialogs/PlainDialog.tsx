@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 import type { KeyboardEventHandler, ReactNode } from 'react';
 import {
   Button,
@@ -34,7 +35,7 @@ const useStyles = makeStyles({
 });
 
 /** The dialog itself first focuses its close button. */
-const startInFirstField = (content: HTMLElement | null): void => queueMicrotask(() => firstField(content)?.focus());
+const startInFirstField = (content: HTMLElement | null): void => queueMicrotask(() => focusOn(firstField(content)));
 
 /** A dialog with buttons of its own, for what is neither a form nor a question. It can always be closed. */
 export function PlainDialog({

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { checkFields, typedNumber, type ActionDialogField } from './actionFields';
+import { checkFields, type ActionDialogField } from './actionFields';
 
 describe('fields', () => {
   const field = (more: Partial<ActionDialogField>): ActionDialogField => ({ key: 'f', label: 'Rate', ...more });
@@ -16,10 +16,5 @@ describe('fields', () => {
     [{ type: 'date' }, '31/02/2024', 'Rate must be a valid date (dd/mm/yyyy)'],
   ])('%j with "%s": %s', (more, value, error) => {
     expect(checkFields([field(more)], { f: value }).f).toBe(error);
-  });
-
-  it('takes the separators out of a number', () => {
-    expect(['1,250.5', '-1 250', '12x'].map((text) => typedNumber(text))).toEqual(['1250.5', '-1250', '12x']);
-    expect(typedNumber('-1,250', true)).toBe('1250');
   });
 });

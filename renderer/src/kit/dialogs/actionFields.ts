@@ -44,10 +44,6 @@ export const optOf = (option: FieldOption): Choice =>
 export const startValues = (fields: readonly ActionDialogField[]): FieldValues =>
   Object.fromEntries(fields.map(({ key, value }) => [key, value ?? '']));
 
-/** The text that a number box keeps of what is typed or pasted: 1,250 becomes 1250, as in every other box. */
-export const typedNumber = (text: string, noNegative = false): string =>
-  text.replace(noNegative ? /[,\s-]/g : /[,\s]/g, '');
-
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 
 function errorOf({ label, type, required, maxLength }: ActionDialogField, value: string): string | undefined {

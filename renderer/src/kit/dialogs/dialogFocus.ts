@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 import { useEffect, useState } from 'react';
 import { besideRow } from './removedRow';
 
@@ -46,10 +47,10 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
         // The last row takes its grid with it.
         const around = [grid, page].find((one) => one?.isConnected);
         const place = to?.isConnected ? to : (findBeside?.() ?? (around && placeInList(around)));
-        if (place) return place.focus();
+        if (place) return focusOn(place);
         // A dialog that closed together with this one may return the focus to its own opener first.
         requestAnimationFrame(() => {
-          if (isFocusLost(to) && !isDialogOpen()) document.querySelector('main')?.focus();
+          if (isFocusLost(to) && !isDialogOpen()) focusOn(document.querySelector('main'));
         });
       });
     };

@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 import { createContext, useCallback, useContext, useEffect, useRef, type ReactNode, type RefObject } from 'react';
 import { ConfirmDialog } from './ConfirmDialog';
 import { useFreshForm } from './useFreshForm';
@@ -34,7 +35,7 @@ export function useDiscardQuestion() {
     (hasChanges: boolean, go: () => void): void => {
       if (!lastField || !hasChanges) return go();
       // The dialog gives the focus back to what has it now, and whoever stays goes on typing.
-      if (lastField.current?.isConnected) lastField.current.focus();
+      if (lastField.current?.isConnected) focusOn(lastField.current);
       show(go);
     },
     [lastField, show],

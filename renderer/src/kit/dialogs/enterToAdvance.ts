@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 
 const FIELDS =
@@ -31,7 +32,7 @@ function advance(event: KeyboardEvent<HTMLElement>, submit: () => void): void {
   );
   const place = fields.indexOf(target);
   const next = place < 0 ? undefined : fields[place + 1];
-  if (next) next.focus();
+  if (next) focusOn(next);
   else submit();
 }
 

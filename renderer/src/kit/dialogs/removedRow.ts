@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 /**
  * Finds where the keyboard goes on when a row is gone with the button that removed it: the same button of the next row, or
  * else of the one before. Where no row is left, that is the first button of the card, which adds one. It has to be asked
@@ -20,6 +21,6 @@ export const passesFocusOn = (row: HTMLElement | null) => () => {
   if (!activeElement || !row?.contains(activeElement)) return;
   const findPlace = besideRow(activeElement, row);
   requestAnimationFrame(() => {
-    if (document.activeElement === document.body) findPlace()?.focus();
+    if (document.activeElement === document.body) focusOn(findPlace());
   });
 };

@@ -1,60 +1,95 @@
-import type { KeyboardEvent, Ref } from 'react';
-import { Input, makeStyles, mergeClasses, type InputProps } from '@fluentui/react-components';
+import { useState, type KeyboardEvent, type Ref } from 'react';
+import {
+  Input,
+  makeStyles,
+  mergeClasses,
+  tokens,
+  useFieldContext_unstable as useField,
+  type InputProps,
+} from '@fluentui/react-components';
+import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 
-interface DecimalBoxProps extends Pick<InputProps, 'root' | 'contentBefore' | 'contentAfter' | 'aria-invalid'> {
+interface DecimalBoxProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode' | 'ref'> {
   value: string;
+  /** Gets the text without what no figure has. `figureProblem` tells whether a figure is left. */
   onType: (text: string) => void;
   /** Enter, when the box is the last one of its kind. */
   onEnter?: () => void;
-  'aria-label': string;
-  placeholder?: string;
-  disabled?: boolean;
-  /** Large, unless it says otherwise. */
-  size?: 'medium' | 'large';
-  className?: string;
+  /** The figure may be below zero. */
+  isSigned?: boolean;
   inputRef?: Ref<HTMLInputElement>;
 }
 
 const useStyles = makeStyles({
   box: { width: '100%', minWidth: 0 },
-  input: { textAlign: 'end', fontVariantNumeric: 'tabular-nums' },
+  figure: { fontVariantNumeric: 'tabular-nums' },
+  inColumn: { textAlign: 'end' },
+  problem: {
+    color: tokens.colorStatusDangerForeground1,
+    fontSize: tokens.fontSizeBase200,
+    lineHeight: tokens.lineHeightBase200,
+  },
 });
 
 /**
- * A box for an amount. Whoever keeps its value also cleans the typed text. It isn't a browser's number box, because
- * that hides what it can't read and changes its value under the mouse wheel.
+ * The box for a figure: there is no other one. When it gets the focus, its text is selected, so that the next number typed
+ * replaces it. It isn't a browser's number box, because that hides what it can't read and changes its value under the
+ * mouse wheel.
  */
 export function DecimalBox({
   value,
   onType,
   onEnter,
+  isSigned,
   className,
   inputRef,
   placeholder = '0',
   ...field
 }: DecimalBoxProps) {
   const styles = useStyles();
-  const press = (event: KeyboardEvent): void => {
+  const isInForm = useField() !== undefined;
+  // "1,5" is wrong, but may be on its way to 1,500.
+  const [isTyping, setTyping] = useState(false);
+  const problem = isTyping ? undefined : figureProblem(value);
+  const press = (event: KeyboardEvent<HTMLInputElement>): void => {
+    field.onKeyDown?.(event);
     if (event.key !== 'Enter' || !onEnter) return;
     event.preventDefault();
     onEnter();
   };
   return (
-    <Input
-      size="large"
-      {...field}
-      inputMode="decimal"
-      autoComplete="off"
-      className={mergeClasses(styles.box, className)}
-      // Figures are read from left to right in every language, and units stand under units.
-      input={{ className: styles.input, dir: 'ltr' }}
-      ref={inputRef}
-      value={value}
-      placeholder={placeholder}
-      onChange={(_, data) => onType(data.value)}
-      // The next number typed replaces the one that is there.
-      onFocus={(event) => event.target.select()}
-      onKeyDown={press}
-    />
+    <>
+      <Input
+        autoComplete="off"
+        {...field}
+        aria-invalid={field['aria-invalid'] ?? (problem ? true : undefined)}
+        inputMode="decimal"
+        className={mergeClasses(styles.box, className)}
+        // Figures are read from left to right in every language, and units stand under units.
+        input={{ className: mergeClasses(styles.figure, !isInForm && styles.inColumn), dir: 'ltr' }}
+        ref={inputRef}
+        value={value}
+        placeholder={placeholder}
+        onChange={(_, data) => {
+          setTyping(true);
+          onType(typedFigure(data.value, isSigned));
+        }}
+        onFocus={(event) => {
+          event.target.select();
+          field.onFocus?.(event);
+        }}
+        onBlur={(event) => {
+          setTyping(false);
+          field.onBlur?.(event);
+        }}
+        onInvalid={() => setTyping(false)}
+        onKeyDown={press}
+      />
+      {problem && isInForm && (
+        <span role="alert" className={styles.problem}>
+          {problem}
+        </span>
+      )}
+    </>
   );
 }

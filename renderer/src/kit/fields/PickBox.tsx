@@ -1,3 +1,4 @@
+import { focusOn } from './figureBoxes';
 import { useEffect, useId, useMemo, useRef, useState, type KeyboardEvent, type ReactElement, type Ref } from 'react';
 import {
   Input,
@@ -221,7 +222,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
       onMouseDown={(event) => event.preventDefault()}
       onClick={() => {
         if (open) return close();
-        input.current?.focus();
+        focusOn(input.current);
         input.current?.click();
       }}
     />
@@ -250,7 +251,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
           if (!replaces || open) return;
           // The browser would put the caret into the text, where typing adds to it.
           event.preventDefault();
-          event.currentTarget.focus();
+          focusOn(event.currentTarget);
           event.currentTarget.select();
         }}
         onClick={() => setOpen(true)}

@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 import { memo, useMemo, useState, type CSSProperties, type KeyboardEvent, type PointerEvent } from 'react';
 import {
   Checkbox,
@@ -243,7 +244,7 @@ const hasMenu = ({ menuItems }: GridRow): boolean => menuItems !== undefined && 
 /** Moves the focus between a row and what can be pressed in it. */
 function moveFocusInRow(row: HTMLElement, from: HTMLElement, steps: number): void {
   const stops = [row, ...row.querySelectorAll<HTMLElement>('input, button')];
-  stops[stops.indexOf(from) + steps]?.focus();
+  focusOn(stops[stops.indexOf(from) + steps]);
 }
 
 interface RowProps {

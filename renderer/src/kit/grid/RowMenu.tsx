@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 import { useId, useRef, useState } from 'react';
 import { Button, Menu, MenuItem, MenuList, MenuPopover } from '@fluentui/react-components';
 import { MoreVerticalRegular } from '@fluentui/react-icons';
@@ -32,7 +33,7 @@ export function RowMenu({ items, tabIndex }: { items: readonly RowMenuItem[]; ta
             // it again.
             if (target instanceof Node && button.current?.contains(target)) return;
             setOpen(next);
-            if (!next) button.current?.focus();
+            if (!next) focusOn(button.current);
           }}
         >
           <MenuPopover>

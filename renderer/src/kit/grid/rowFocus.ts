@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 import { useCallback, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { flushSync } from 'react-dom';
 import { defaultRangeExtractor, type Range } from '@tanstack/react-virtual';
@@ -39,7 +40,7 @@ export function useRowFocus(scroller: RefObject<HTMLElement | null>, count: numb
     const next = Math.max(0, Math.min(count - 1, wanted));
     // The row may not be drawn yet.
     flushSync(() => setActive(next));
-    scroller.current?.querySelector<HTMLElement>(`[data-index="${next}"]`)?.focus({ preventScroll: true });
+    focusOn(scroller.current?.querySelector<HTMLElement>(`[data-index="${next}"]`), { preventScroll: true });
     return next;
   };
 
@@ -56,7 +57,7 @@ export function useFocusAfterDeletion(list: RefObject<HTMLElement | null>, count
     const isFewer = count < last.current;
     last.current = count;
     if (isFewer && list.current && document.activeElement === document.body)
-      placeInList(list.current)?.focus({ preventScroll: true });
+      focusOn(placeInList(list.current), { preventScroll: true });
   }, [list, count]);
 }
 

@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 import { useRef, useState } from 'react';
 import { Button, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular, PrintRegular, SearchRegular } from '@fluentui/react-icons';
@@ -75,7 +76,7 @@ export function TxnListToolbar({
   const closeSearch = (): void => {
     setSearching(false);
     onSearchChange?.('');
-    requestAnimationFrame(() => searchButton.current?.focus());
+    requestAnimationFrame(() => focusOn(searchButton.current));
   };
   return (
     <div className={styles.bar} data-tour="txn-toolbar">

@@ -1,3 +1,4 @@
+import { focusOn } from '../fields/figureBoxes';
 /** The `ref` of a toast. When a toast goes that has the focus, the focus returns to where it was before the toasts. */
 export function returnFocus(toast: HTMLElement | null): (() => void) | undefined {
   // The focus may also lie on the frame that the toaster puts around a toast.
@@ -11,7 +12,7 @@ export function returnFocus(toast: HTMLElement | null): (() => void) | undefined
   return () => {
     document.removeEventListener('focusin', follow);
     // React ignores what happens while it removes the toast.
-    if (frame.contains(document.activeElement)) queueMicrotask(() => before?.focus());
+    if (frame.contains(document.activeElement)) queueMicrotask(() => focusOn(before));
   };
 }
 

@@ -1,9 +1,9 @@
 import { useId } from 'react';
-import { Badge, Field, SpinButton, Switch, makeStyles, tokens } from '@fluentui/react-components';
+import { Badge, Field, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { CheckmarkRegular } from '@fluentui/react-icons';
 import { isDesktopBuild } from '#device/build';
 import { EditGate } from '#forms/rights/EditGate';
-import { OptionDropdown, SummaryCard, TONES, formatDateTime, notify } from '#kit';
+import { OptionDropdown, SpinButton, SummaryCard, TONES, formatDateTime, notify } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
@@ -103,8 +103,8 @@ export function AutoBackup() {
                 max={30}
                 value={settings?.retentionCount ?? 5}
                 disabled={!settings}
-                // Stores a typed number at once. `onChange` below isn't called while the user types.
-                input={{ onChange: (event) => keep(Number(event.currentTarget.value)) }}
+                // Stores a typed number at once. `onChange` isn't called while the user types.
+                onType={(text) => keep(Number(text))}
                 onChange={(_, { value }) => keep(Number(value))}
               />
             </Field>

@@ -1,3 +1,4 @@
+import { focusOn } from '#kit';
 import { useEffect, useRef } from 'react';
 import {
   Button,
@@ -76,7 +77,7 @@ export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: Lat
   const suggested = isOtherShop || (refusal && question.suggested === 'keep') ? undefined : question?.suggested;
   useEffect(() => {
     // The dialog itself first focuses its first button.
-    if (frame.open) queueMicrotask(() => focused.current?.focus());
+    if (frame.open) queueMicrotask(() => focusOn(focused.current));
   }, [frame.open]);
   return (
     <ActionFrame {...frame} maxWidth={520}>

@@ -15,7 +15,7 @@ import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
 import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
-import { notify, useDiscardQuestion, useToastsClearOf } from '#kit';
+import { focusOn, notify, useDiscardQuestion, useToastsClearOf } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { useScreenTour } from '#services/tours';
@@ -120,11 +120,11 @@ function Till({
 
   useKeyboardShortcut('sale.new', completeSale);
   useKeyboardShortcut('sale.void', cancelSale);
-  useKeyboardShortcut('sale.payment', () => received.current?.focus());
+  useKeyboardShortcut('sale.payment', () => focusOn(received.current));
   useKeyboardShortcut('sale.holdResume', refuseToHold);
-  useKeyboardShortcut('sale.focusSearch', () => searchRef.current?.focus());
-  useKeyboardShortcut('sale.applyDiscount', () => discount.current?.focus());
-  useKeyboardShortcut('sale.focusParty', () => party.current?.focus());
+  useKeyboardShortcut('sale.focusSearch', () => focusOn(searchRef.current));
+  useKeyboardShortcut('sale.applyDiscount', () => focusOn(discount.current));
+  useKeyboardShortcut('sale.focusParty', () => focusOn(party.current));
   useKeyboardShortcut('sale.deleteLastRow', checkout.removeLastRow);
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 
@@ -158,7 +158,7 @@ function Till({
             discountRef={discount}
             receivedRef={received}
             onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
-            onDone={() => save.current?.focus()}
+            onDone={() => focusOn(save.current)}
           />
         </div>
       </div>

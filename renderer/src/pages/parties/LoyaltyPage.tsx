@@ -1,22 +1,15 @@
 import { useState } from 'react';
-import { Divider, Field, Input, Switch, makeStyles, tokens } from '@fluentui/react-components';
+import { Divider, Field, Switch, makeStyles, tokens } from '@fluentui/react-components';
 import { StarFilled } from '@fluentui/react-icons';
 import { PARTIES, formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { setVal, useSettings } from '#data/settings/settingsStore';
-import {
-  SummaryCard,
-  TavoDataGrid,
-  leadingNumber,
-  useListRows,
-  type ListColumn,
-  type ListTable,
-  windowUpTo,
-} from '#kit';
+import { SummaryCard, TavoDataGrid, DecimalBox, useListRows, type ListColumn, type ListTable, windowUpTo } from '#kit';
 import { figuresAlike } from '#kit/page/Figure';
 import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { CardGridButtons } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
+import { toNumber } from '#shared/rules/amounts';
 import { loyaltyFor, type LoyaltyPoints } from './loyalty';
 
 type PartyPoints = LoyaltyPoints & { party: PartyRow };
@@ -65,7 +58,7 @@ const useStyles = makeStyles({
 export function LoyaltyPage() {
   const styles = useStyles();
   const { loyaltyPointsPerRs = '1', loyaltyRedeemValue = '0.5' } = useSettings().vals;
-  const rate = leadingNumber(loyaltyPointsPerRs) || 0;
+  const rate = toNumber(loyaltyPointsPerRs);
   const points = useFromBooks(
     () => PARTIES.map((party) => ({ party, ...loyaltyFor(party, rate) })),
     [rate],
@@ -110,12 +103,7 @@ function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; re
   const mayEdit = usePermissions().can('parties', 'edit');
   const [enabled, setEnabled] = useState(true);
   const box = (key: 'loyaltyPointsPerRs' | 'loyaltyRedeemValue', text: string) => (
-    <Input
-      inputMode="decimal"
-      disabled={!enabled || !mayEdit}
-      value={text}
-      onChange={(_, { value }) => setVal(key, value)}
-    />
+    <DecimalBox disabled={!enabled || !mayEdit} value={text} onType={(value) => setVal(key, value)} />
   );
   return (
     <Panel data-tour="loyalty-setup">

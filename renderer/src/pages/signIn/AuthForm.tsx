@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
-import { reasonOf } from '#kit';
+import { focusOn, reasonOf } from '#kit';
 
 const useStyles = makeStyles({
   form: {
@@ -23,7 +23,7 @@ export function AuthForm({ onSubmit, children }: { onSubmit: () => unknown; chil
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => {
     const boxes = [...(form.current?.querySelectorAll('input') ?? [])];
-    boxes.find(({ value }) => value === '')?.focus();
+    focusOn(boxes.find(({ value }) => value === ''));
   }, []);
   return (
     <form

@@ -1,8 +1,9 @@
 import { useId, useMemo, useState } from 'react';
-import { Button, Field, Select, SpinButton, makeStyles, tokens } from '@fluentui/react-components';
+import { Button, Field, Select, makeStyles, tokens } from '@fluentui/react-components';
 import { ShareRegular } from '@fluentui/react-icons';
 import { getSettings } from '#data/settings/settingsStore';
 import { FormDialog } from '#kit/dialogs/FormDialog';
+import { SpinButton } from '#kit/fields/SpinButton';
 import { genericDocToDoc, type GenericDoc } from '#shared/printing/toPrintDoc';
 import { MOST_COPIES, SAVE_AS_PDF, copiesOf, printCopies, printerChoices } from './copies';
 import { DocumentPreview } from './previews';

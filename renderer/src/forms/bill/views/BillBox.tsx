@@ -6,6 +6,8 @@ import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
+import { FaultLine } from './FaultLine';
+import { useFaultMark, usePhoneFault } from './FaultNote';
 import { ROOMY } from './layout';
 import { TaxPicker, storedTaxLabel } from './TaxPicker';
 import { useBillEntry, useBill } from './useBill';
@@ -86,6 +88,7 @@ const useStyles = makeStyles({
   tax: { width: '130px' },
   // Has room for a sum of billions, where the label leaves it.
   received: { flexGrow: 1, width: withText(130), maxWidth: withText(170), marginInlineStart: 'auto' },
+  fault: { justifyContent: 'flex-end', paddingInline: 0 },
   payment: { display: 'grid', gap: tokens.spacingHorizontalXS, scrollMarginBottom: '12px' },
 });
 
@@ -97,6 +100,10 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
   const figures = useBill((state) => state.figures);
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
+  const discountMark = useFaultMark('discount');
+  const receivedMark = useFaultMark('received');
+  const discountFault = usePhoneFault('discount');
+  const receivedFault = usePhoneFault('received');
 
   return (
     <div ref={boxRef} className={styles.box} data-tour={`${entry.tour}-totals`} onKeyDown={advance}>
@@ -120,7 +127,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
             <KeyTip actionId="sale.applyDiscount">
               <span>
                 <DecimalBox
-                  size="medium"
+                  {...discountMark}
                   aria-label="Discount %"
                   className={styles.discount}
                   inputRef={discountRef}
@@ -131,6 +138,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
             </KeyTip>
           </Line>
         )}
+        {discountFault && <FaultLine fault={discountFault} className={styles.fault} />}
         {itemWiseTax ? (
           <Line label="Tax (Item Wise)" amount={formatRs(figures.taxRs)} look={styles.semibold} />
         ) : (
@@ -160,6 +168,8 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
             <div className={styles.line}>
               <span>{entry.kind.amountLabel}</span>
               <DecimalBox
+                {...receivedMark}
+                size="large"
                 aria-label={entry.kind.amountLabel}
                 className={styles.received}
                 inputRef={receivedRef}
@@ -169,6 +179,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
               />
             </div>
           </KeyTip>
+          {receivedFault && <FaultLine fault={receivedFault} className={styles.fault} />}
           <Line
             label={<b>Balance</b>}
             amount={formatRs(figures.balance)}

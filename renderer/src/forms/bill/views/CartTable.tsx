@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef, type CSSProperties, type KeyboardEvent, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { FIGURE_COLUMN, MARKED, withText } from '#kit';
+import { focusOn, FIGURE_COLUMN, MARKED, withText } from '#kit';
 import { faultIn, type RowFault } from '../faults';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
@@ -213,7 +213,7 @@ function goToOtherRow(event: KeyboardEvent<HTMLElement>): void {
   if (!by || !(event.target instanceof Element) || !event.target.matches(QTY)) return;
   event.preventDefault();
   const boxes = [...event.currentTarget.querySelectorAll<HTMLInputElement>(QTY)];
-  boxes[boxes.findIndex((box) => box === event.target) + by]?.focus();
+  focusOn(boxes[boxes.findIndex((box) => box === event.target) + by]);
 }
 
 /** The browser doesn't scroll to a box that Tab leads to if the columns that stay in sight cover it. This does. */
@@ -225,5 +225,5 @@ function uncover({ key, target }: KeyboardEvent<HTMLElement>): void {
 /** Goes to the quantity of the item that was scanned last. */
 export function focusLastQty(draft: Rows): void {
   const row = lastAddedRow(draft) ?? draft.rows.at(-1);
-  if (row) document.querySelector<HTMLInputElement>(`${rowOf(row.key)} ${QTY}`)?.focus();
+  if (row) focusOn(document.querySelector<HTMLInputElement>(`${rowOf(row.key)} ${QTY}`));
 }

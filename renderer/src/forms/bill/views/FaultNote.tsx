@@ -9,10 +9,10 @@ import {
   type PositioningVirtualElement,
 } from '@fluentui/react-components';
 import { DiamondDismiss12Filled } from '@fluentui/react-icons';
-import { useResponsiveLayout, windowUpTo } from '#kit';
+import { focusOn, useResponsiveLayout, windowUpTo } from '#kit';
 import type { BillFault, BillField, RowField } from '../faults';
 import { faultLineId } from './FaultLine';
-import { useBill } from './useBill';
+import { useBill, useBillEntry } from './useBill';
 
 const useStyles = makeStyles({
   // Above what is entered there, beneath the list that a box opens. On a page, also beneath the results of the search
@@ -64,6 +64,16 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     fallbackPositions: isBeside ? ['below-start'] : undefined,
     offset: 2,
   });
+  const { leaveFigure } = useBillEntry();
+  useEffect(() => {
+    const leave = ({ target, relatedTarget: next }: FocusEvent): void => {
+      const isFigure = target instanceof HTMLInputElement && target.inputMode === 'decimal';
+      if (isFigure && next instanceof Node && screen.current?.contains(next)) leaveFigure();
+    };
+    const bill = screen.current;
+    bill?.addEventListener('focusout', leave);
+    return () => bill?.removeEventListener('focusout', leave);
+  }, [leaveFigure, screen]);
   useEffect(() => {
     if (!fault || !screen.current) return undefined;
     const field = screen.current.querySelector<HTMLElement>('[aria-invalid=true]');
@@ -76,9 +86,7 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     // A list that is open would hide the sentence. Fluent UI's own closes when its button loses the focus.
     if (field instanceof HTMLButtonElement) field.blur();
     else field.dispatchEvent(new Event('invalid'));
-    field.focus();
-    // The next number typed replaces the wrong one, also if the cursor was there already.
-    if (field instanceof HTMLInputElement && field.inputMode === 'decimal') field.select();
+    focusOn(field);
     if (lineId) document.getElementById(lineId)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     return () => field.removeAttribute('aria-describedby');
   }, [fault, lineId, noteId, screen]);

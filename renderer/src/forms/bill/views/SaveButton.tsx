@@ -1,3 +1,4 @@
+import { focusOn } from '#kit';
 import type { ReactNode, Ref } from 'react';
 import { Button, type ButtonProps } from '@fluentui/react-components';
 import { KeyTip } from '#services/shortcuts/KeyTip';
@@ -25,7 +26,7 @@ export function SaveButton({ buttonRef, onSave, children, ...look }: SaveButtonP
         onClick={(event) => {
           if (event.detail > 1) return;
           onSave();
-          event.currentTarget.focus();
+          focusOn(event.currentTarget);
         }}
       >
         {children}

@@ -141,7 +141,6 @@ export function QtyCell(cell: CellProps) {
     <span data-qty onBlur={entry.leaveQty}>
       <DecimalBox
         {...markOf(cell, 'qty')}
-        size="medium"
         aria-label="Qty"
         value={row.qty}
         onType={(qty) => entry.setRow(row.key, { qty })}
@@ -176,7 +175,6 @@ export function PriceCell(cell: CellProps) {
   return (
     <DecimalBox
       {...markOf(cell, 'price')}
-      size="medium"
       aria-label="Price/Unit"
       value={priceShownFor(figures)}
       onType={(price) => entry.setRow(row.key, { price })}
@@ -185,10 +183,12 @@ export function PriceCell(cell: CellProps) {
   );
 }
 
-export function DiscountCell({ figures: { row }, entry, onRowDone }: CellProps) {
+export function DiscountCell(cell: CellProps) {
+  const { figures, entry, onRowDone } = cell;
+  const { row } = figures;
   return (
     <DecimalBox
-      size="medium"
+      {...markOf(cell, 'discount')}
       aria-label="Disc %"
       value={row.discountPct}
       onType={(discountPct) => entry.setRow(row.key, { discountPct })}

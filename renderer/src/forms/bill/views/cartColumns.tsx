@@ -105,6 +105,7 @@ const COLUMNS: readonly CartColumn[] = [
   { header: 'Price/Unit', field: 'price', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },
   {
     header: 'Disc %',
+    field: 'discount',
     width: 100,
     align: 'figure',
     isTyped: true,

@@ -1,3 +1,5 @@
+import { focusOn } from '#kit';
+
 /**
  * Focuses the box as soon as no dialog is in front of it, however long that takes. It gives up once the box has had the
  * focus: the user may have gone on from there already.
@@ -11,7 +13,7 @@ export function focusWhenFree({ current: box }: { current: HTMLInputElement | nu
   const tryToFocus = (): void => {
     if (isCovered(box) && box.isConnected) return;
     waiting.abort();
-    box.focus({ preventScroll: true });
+    focusOn(box, { preventScroll: true });
   };
   // A dialog fades out before it leaves the page.
   dialogs.observe(document.body, { childList: true, subtree: true });

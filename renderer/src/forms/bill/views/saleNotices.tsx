@@ -14,7 +14,7 @@ import {
 } from '@fluentui/react-components';
 import { BarcodeScannerRegular, DiamondDismissFilled, TagRegular, WarningFilled } from '@fluentui/react-icons';
 import { formatNum, formatRs } from '#data/books';
-import { DialogFrame, ReasonButton } from '#kit';
+import { focusOn, DialogFrame, ReasonButton } from '#kit';
 import { OUT_OF_STOCK } from '#shared/rules/stock';
 import { priceQuestionTexts, type PriceChange } from '../priceChanges';
 
@@ -92,7 +92,7 @@ function FirstButton({
 }) {
   const button = useRef<HTMLButtonElement>(null);
   useEffect(() => {
-    queueMicrotask(() => button.current?.focus());
+    queueMicrotask(() => focusOn(button.current));
   }, []);
   return (
     <Button ref={button} size="large" appearance={primary ? 'primary' : 'secondary'} onClick={onClick}>

@@ -3,7 +3,6 @@ import type { DraftKeeper } from '#data/drafts/drafts';
 import { moduleForNavKey } from '#data/rights/navRights';
 import { ENTERING, billOperations, createBillStore, isTypedInto, newPricesSince, storePrices } from '../../bill';
 import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, SavedBillServices } from '../../bill';
-import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import { unreportedReason } from '#services/tax/storedSales';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
 import { counted } from '#shared/rules/counted';
@@ -168,7 +167,7 @@ export function createEditor(
     getRowUnitOptions,
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (method: PaymentMethod): void => change((draft) => withMethod(draft, method, kind)),
-    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text) })),
+    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text })),
 
     /**
      * Checks the shown draft, stores it, and then empties its tab or closes it. Where something is missing it says so

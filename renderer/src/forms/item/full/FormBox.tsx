@@ -2,7 +2,7 @@ import { Field, Input, makeStyles, type InputProps } from '@fluentui/react-compo
 import type { Ref } from 'react';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import type { FormProblem, ItemFormState, TextField } from './itemForm';
-import { DOUBTFUL } from '#kit';
+import { DOUBTFUL, DecimalBox } from '#kit';
 import { TYPING } from './typing';
 
 /** The open form, as its parts read and change it. */
@@ -30,6 +30,8 @@ interface FormBoxProps extends Omit<InputProps, 'form' | 'onChange'> {
   takes?: keyof typeof TYPING;
   /** Stores the text, where more follows from it. */
   onType?: (text: string) => void;
+  /** The figure may be below zero. */
+  isSigned?: boolean;
   ref?: Ref<HTMLInputElement>;
 }
 
@@ -42,10 +44,15 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
   const styles = useStyles();
   const { form, change } = of;
   const { message: problem, isDoubt } = problemOf(of, field) ?? {};
-  const isNumber = takes === 'amount' || takes === 'signedAmount';
   const store = onType ?? ((text: string) => change({ [field]: text }));
   // Digits are dropped while they are typed: "Tea 250g" becomes "Tea g". The message says why.
   const taught = takes === 'words' && form.hasRefusedInName ? 'Takes the letters A to Z and spaces only' : undefined;
+  const shared = {
+    appearance: box.readOnly ? 'filled-darker' : undefined,
+    ...(isDoubt && DOUBTFUL),
+    ...box,
+    value: form[field],
+  } as const;
   return (
     <div className={className}>
       <Field
@@ -56,20 +63,20 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
         validationState={problem && !isDoubt ? 'error' : (problem ?? taught) ? 'warning' : 'none'}
         validationMessage={problem ?? taught}
       >
-        <Input
-          autoComplete="off"
-          {...(isNumber && { inputMode: 'decimal', placeholder: '0' })}
-          appearance={box.readOnly ? 'filled-darker' : undefined}
-          {...(isDoubt && DOUBTFUL)}
-          {...box}
-          value={form[field]}
-          onChange={(_, { value }) => {
-            const taken = takes ? TYPING[takes](form[field], value) : value;
-            if (takes === 'words')
-              change({ hasRefusedInName: taken !== value || (form.hasRefusedInName && value !== '') });
-            store(taken);
-          }}
-        />
+        {takes === 'amount' ? (
+          <DecimalBox {...shared} onType={(text) => store(TYPING.amount(form[field], text))} />
+        ) : (
+          <Input
+            autoComplete="off"
+            {...shared}
+            onChange={(_, { value }) => {
+              const taken = takes ? TYPING[takes](form[field], value) : value;
+              if (takes === 'words')
+                change({ hasRefusedInName: taken !== value || (form.hasRefusedInName && value !== '') });
+              store(taken);
+            }}
+          />
+        )}
       </Field>
     </div>
   );

@@ -3,7 +3,7 @@ import { Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react
 import { ITEM_BRANDS, ITEM_CATEGORIES, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
-import { useResponsiveLayout, Dropdown } from '#kit';
+import { focusOn, useResponsiveLayout, Dropdown } from '#kit';
 import { TAKES_NAME, TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { Generate } from '../parts/Generate';
@@ -57,7 +57,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || !next) return;
     event.preventDefault();
     event.stopPropagation();
-    next.focus();
+    focusOn(next);
   };
 
   return (
@@ -82,7 +82,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
             id={form.categoryId}
             add={mayAdd ? { value: ADD_CATEGORY, label: '+ Add Category', open: () => onOpen('category') } : undefined}
             onPick={(categoryId) => change({ categoryId })}
-            onEnter={isProduct ? () => brand.current?.focus() : undefined}
+            onEnter={isProduct ? () => focusOn(brand.current) : undefined}
           />
         </Field>
       )}
@@ -97,7 +97,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
               offersNone
               add={mayAdd ? { value: ADD_BRAND, label: '+ Add Brand', open: () => onOpen('brand') } : undefined}
               onPick={(brandId) => change({ brandId })}
-              onEnter={() => unit.current?.focus()}
+              onEnter={() => focusOn(unit.current)}
             />
           </Field>
           <UnitButton

@@ -1,7 +1,7 @@
 import { Button, Field, Input, Option, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular } from '@fluentui/react-icons';
 import { ITEMS, getItemById, getUnitShort, useFromBooks } from '#data/books';
-import { ChoiceBox, type Choice, afterSign, passesFocusOn, windowUpTo, Dropdown } from '#kit';
+import { ChoiceBox, DecimalBox, type Choice, afterSign, passesFocusOn, windowUpTo, Dropdown } from '#kit';
 import {
   EMPTY_BOM_COST_ROW,
   EMPTY_BOM_MATERIAL_ROW,
@@ -184,15 +184,5 @@ function CostCells({ row, onChange }: CellsProps) {
 }
 
 function AmountBox({ value, prefix, onType }: { value: string; prefix?: string; onType: (text: string) => void }) {
-  return (
-    <Input
-      className={useStyles().box}
-      autoComplete="off"
-      inputMode="decimal"
-      placeholder="0"
-      {...afterSign(prefix)}
-      value={value}
-      onChange={(_, data) => onType(TYPING.amount(value, data.value))}
-    />
-  );
+  return <DecimalBox {...afterSign(prefix)} value={value} onType={(text) => onType(TYPING.amount(value, text))} />;
 }

@@ -45,7 +45,8 @@ export function StockPanel({ of, onOpen }: { of: OpenForm; onOpen: (dialog: Stoc
       <FormBox
         of={of}
         field="stock"
-        takes="signedAmount"
+        takes="amount"
+        isSigned
         label="Opening Quantity"
         required
         readOnly={lock !== undefined}

@@ -5,12 +5,12 @@ import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/
 import { roundToCents, toNumber } from '#shared/rules/amounts';
 import { packOfRate } from '#shared/rules/packs';
 import { priceFromMrp } from '#shared/rules/prices';
+import { numberIn } from '#shared/rules/typedFigures';
 import { isOvertaken, overtaken } from '../../overtaken';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
 import { codesIn, codesText } from './codeList';
 import { batchesOf, numbered, type StockRow } from './stockRows';
-import { numberIn } from './typing';
 
 /** The boxes of the form. Numbers are held as typed, and read when the item is saved. */
 const BLANK_TEXTS = {

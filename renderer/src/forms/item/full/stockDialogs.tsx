@@ -2,14 +2,7 @@ import type { KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
 import { useFromBooks } from '#data/books';
-import {
-  ActionDialog,
-  FormDialog,
-  sanitizePositiveNumberInput,
-  passesFocusOn,
-  useFreshForm,
-  useResponsiveLayout,
-} from '#kit';
+import { ActionDialog, DecimalBox, FormDialog, passesFocusOn, useFreshForm, useResponsiveLayout } from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
 import { dbDateToDisplay, displayDateToDb } from '#shared/rules/dates';
 import { EMPTY_STOCK_ROW, numberErrorFor, numbered, totalQty, type StockRow } from './stockRows';
@@ -128,16 +121,10 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
             </Field>
             {kind.hasQty && (
               <Field label={isStacked ? QTY_CAPTION : undefined} className={isStacked ? styles.underLabel : undefined}>
-                <Input
-                  className={styles.box}
+                <DecimalBox
                   aria-label={QTY_CAPTION}
-                  autoComplete="off"
-                  inputMode="decimal"
-                  placeholder="0"
                   value={row.qty}
-                  onChange={(_, { value }) =>
-                    change({ rows: edit(place, { qty: sanitizePositiveNumberInput(value) }) })
-                  }
+                  onType={(qty) => change({ rows: edit(place, { qty }) })}
                 />
               </Field>
             )}

@@ -12,11 +12,6 @@ it.each<[keyof typeof TYPING, string, string, string]>([
   ['amount', '100000.', '100000.5', '100000.5'],
   ['amount', '100000.5', '100000.55', '100000.5'],
   ['amount', '0.0833333333', '0.083333333', '0.083333333'],
-  ['amount', '5', '-5', '5'],
-  ['amount', '5', '5e', '5'],
-  ['amount', '1.5', '1.5.', '1.5'],
-  ['amount', '', '1,200', '1200'],
-  ['signedAmount', '5', '-5', '-5'],
 ])('a box for %s that held "%s" and is made "%s" holds "%s"', (kind, before, after, held) => {
   expect(TYPING[kind](before, after)).toBe(held);
 });

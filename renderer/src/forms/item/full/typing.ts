@@ -5,22 +5,8 @@ const MAX_NUMBER_DIGITS = 7;
 
 const exceedsDigitLimit = (text: string): boolean => text.replace(/\D/g, '').length > MAX_NUMBER_DIGITS;
 
-/** The number that a box holds; null for an empty one, or a lone point or sign. */
-export function numberIn(text: string): number | null {
-  const number = text.trim() ? Number(text) : NaN;
-  return Number.isFinite(number) ? number : null;
-}
-
 /** The text that a box keeps when the user changes it from `before` to `after`. */
 type Typing = (before: string, after: string) => string;
-
-const numberLike =
-  (form: RegExp): Typing =>
-  (before, after) => {
-    if (!changeOf(before, after).added) return after;
-    const number = after.replace(/[,\s]/g, '');
-    return form.test(number) && !exceedsDigitLimit(number) ? number : before;
-  };
 
 const without =
   (refused: RegExp, maxLength = Infinity): Typing =>
@@ -31,8 +17,7 @@ const without =
   };
 
 export const TYPING = {
-  amount: numberLike(/^\d*\.?\d*$/),
-  signedAmount: numberLike(/^-?\d*\.?\d*$/),
+  amount: (before, after) => (changeOf(before, after).added && exceedsDigitLimit(after) ? before : after),
   words: without(/[^A-Za-z ]/g),
   modelNumber: without(/[^A-Za-z\d]/g, 7),
   size: without(/[^A-Za-z\d]/g, 8),

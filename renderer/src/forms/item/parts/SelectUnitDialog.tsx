@@ -1,8 +1,8 @@
 import { useState, type MouseEvent } from 'react';
-import { Button, Field, Input, Link, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Field, Link, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { UNITS, createUnitConversionAction, hasUnitConversion, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { sanitizePositiveNumberInput, FormDialog, notify, showFaults, useFreshForm } from '#kit';
+import { DecimalBox, FormDialog, notify, showFaults, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
 import { meaningOfRate } from '#shared/rules/rateMeaning';
 import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
@@ -143,14 +143,11 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
           >
             <div className={styles.rate}>
               <Radio checked tabIndex={-1} label={`1 ${fullNameOf(base)} =`} />
-              <Input
+              <DecimalBox
                 className={styles.box}
                 aria-label={`${fullNameOf(second)} in one ${fullNameOf(base)}`}
-                autoComplete="off"
-                inputMode="decimal"
-                placeholder="0"
                 value={conversionRate}
-                onChange={(_, { value }) => change({ conversionRate: sanitizePositiveNumberInput(value) })}
+                onType={(text) => change({ conversionRate: text })}
               />
               {fullNameOf(second)}
             </div>

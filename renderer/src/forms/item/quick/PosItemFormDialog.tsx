@@ -1,13 +1,14 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Field, Input, Option, Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { ITEM_CATEGORIES, UNITS, getCategoryName, getItemsByCode, takenCode, useFromBooks } from '#data/books';
 import {
   AddOption,
-  sanitizePositiveNumberInput,
+  DecimalBox,
   Dropdown,
   FormDialog,
   ShownChoice,
   TabList,
+  refusesFigure,
   useFreshForm,
   type SaveRecord,
   afterSign,
@@ -73,6 +74,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
   const [form, change] = useFreshForm(open, () => freshForm(presetName, presetBarcode));
   const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
   const categoryName = useFromBooks(() => getCategoryName(form.categoryId), [form.categoryId], 'categories');
+  const panel = useRef<HTMLDivElement>(null);
   const [choosingUnit, setChoosingUnit] = useState(false);
   const [addCategoryOpen, setAddCategoryOpen] = useState(false);
 
@@ -97,12 +99,10 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
 
   const amount = (label: string, key: 'salePrice' | 'purchasePrice' | 'stock') => (
     <Field label={label}>
-      <Input
-        inputMode="decimal"
-        placeholder="0"
+      <DecimalBox
         {...afterSign(key === 'stock' ? undefined : 'Rs')}
         value={form[key]}
-        onChange={(_, { value }) => change({ [key]: sanitizePositiveNumberInput(value) })}
+        onType={(text) => change({ [key]: text })}
       />
     </Field>
   );
@@ -179,12 +179,12 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
         <TabList
           aria-label="Parts of the form"
           selectedValue={form.tab}
-          onTabSelect={(_, { value }) => change({ tab: String(value) })}
+          onTabSelect={(_, { value }) => !refusesFigure(panel.current) && change({ tab: String(value) })}
         >
           <Tab value="pricing">Pricing</Tab>
           <Tab value="stock">Stock</Tab>
         </TabList>
-        <div className={styles.row}>
+        <div ref={panel} className={styles.row}>
           {form.tab === 'stock' ? (
             amount('Opening Quantity', 'stock')
           ) : (

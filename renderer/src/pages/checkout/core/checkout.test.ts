@@ -185,7 +185,7 @@ describe('rows', () => {
   it('take an item once, and keep their quantity', async () => {
     const till = await openTill();
     const key = (place: number) => till.checkout.getState().draft.rows[place]?.key ?? '';
-    till.checkout.setRow(key(0), { qty: '-3.0.5x' });
+    till.checkout.setRow(key(0), { qty: '3.05' });
     till.checkout.setRowToItem(key(0), till.item(SOAP));
     till.checkout.typeItem(key(1), 's');
     till.checkout.setRowToItem(key(1), till.item(SOAP));
@@ -405,6 +405,18 @@ describe('saving', () => {
     [
       'price: Soap: enter a valid price',
       ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { price: ' ' })),
+    ],
+    [
+      'qty: "1,5" can mean two figures. Write a point before decimals, as in 12.5.',
+      ({ checkout, keyOf }) => (checkout.applyBarcode('soap'), checkout.setRow(keyOf(SOAP), { qty: '1,5' })),
+    ],
+    [
+      'received: "7,5" can mean two figures. Write a point before decimals, as in 12.5.',
+      ({ checkout }) => (checkout.applyBarcode('soap'), checkout.typeReceived('7,5')),
+    ],
+    [
+      'discount: A discount is in percent, so it is at most 100.',
+      ({ checkout }) => (checkout.applyBarcode('soap'), checkout.update({ discountPct: '150' })),
     ],
   ])('asks first: %s', async (sentence, enter) => {
     const till = await openTill();

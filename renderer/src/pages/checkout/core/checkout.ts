@@ -25,7 +25,6 @@ import {
   type SavedBill,
   type SavedBillServices,
 } from '#forms/bill';
-import { sanitizePositiveNumberInput } from '#kit/fields/typedText';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
 import { withoutDust } from '#shared/rules/amounts';
@@ -131,8 +130,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       if (last) operations.removeRow(last.key);
     },
     /** From now on the received amount no longer follows the total. */
-    typeReceived: (text: string): void =>
-      type((draft) => ({ ...draft, received: sanitizePositiveNumberInput(text), receivedTouched: true })),
+    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text, receivedTouched: true })),
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (paymentMethod: PaymentMethod): void =>
       change((draft) => ({

@@ -122,7 +122,7 @@ it('takes part of the money into a bank account, and the customer owes the rest'
   const asif = getPartyById(CUSTOMER);
   if (asif) till.checkout.pickParty(asif);
   till.checkout.chooseBankAccount(BANK);
-  till.checkout.typeReceived('-12.5');
+  till.checkout.typeReceived('12.5');
   await till.checkout.completeSale();
   expect([getPartyById(CUSTOMER)?.balance, till.shop.bank(), till.shop.cash()]).toEqual([7.5, 5012.5, 0]);
 });

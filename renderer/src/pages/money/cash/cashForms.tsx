@@ -9,7 +9,7 @@ import {
   todayStr,
   type MoneyDirection,
 } from '#data/books';
-import { FormDialog, afterSign, sanitizePositiveNumberInput, notifyWhenDone, type DialogState } from '#kit';
+import { DecimalBox, FormDialog, afterSign, notifyWhenDone, type DialogState } from '#kit';
 import { MOVED_AMOUNT, aboveZero, bankField, type MoneyForm } from '../common/forms';
 
 const ADJUSTMENTS: Record<MoneyDirection, string> = { in: 'Add Cash', out: 'Reduce Cash' };
@@ -53,14 +53,11 @@ export function AdjustCashDialog(frame: DialogState) {
         </RadioGroup>
       </Field>
       <Field label="Amount" required validationMessage={problem}>
-        <Input
-          inputMode="decimal"
-          autoComplete="off"
+        <DecimalBox
           {...afterSign('Rs')}
-          placeholder="0"
           value={amount}
-          onChange={(_, { value }) => {
-            setAmount(sanitizePositiveNumberInput(value));
+          onType={(text) => {
+            setAmount(text);
             setProblem(undefined);
           }}
         />

@@ -1,5 +1,5 @@
 import { Field, Input } from '@fluentui/react-components';
-import { FormDialog, OptionDropdown, sanitizePositiveNumberInput, useFreshForm, type DialogState } from '#kit';
+import { DecimalBox, FormDialog, OptionDropdown, useFreshForm, type DialogState } from '#kit';
 import { CURRENCY_CATALOG } from './catalog';
 import { recordOf, type CurrencyFault, type CurrencyRecord } from './currencies';
 
@@ -52,11 +52,10 @@ export function CurrencyDialog({ initial, liveRateEnabled, onSave, ...frame }: C
       </Field>
       {!liveRateEnabled && (
         <Field label="Exchange Rate" required validationMessage={problemOf('rate')}>
-          <Input
-            inputMode="decimal"
+          <DecimalBox
             placeholder="e.g. 278.50"
             value={rate}
-            onChange={(_, { value }) => change({ rate: sanitizePositiveNumberInput(value), fault: undefined })}
+            onType={(text) => change({ rate: text, fault: undefined })}
           />
         </Field>
       )}

@@ -1,6 +1,7 @@
 import { useRef } from 'react';
 import { Button, Field, Input } from '@fluentui/react-components';
 import {
+  focusOn,
   OptionDropdown,
   PlainDialog,
   notify,
@@ -79,7 +80,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
               <CaptureBox
                 text="Click here, then press the key combination to assign…"
                 onCapture={(accelerator) => void add(accelerator)}
-                onEscape={() => labelBox.current?.focus()}
+                onEscape={() => focusOn(labelBox.current)}
               />
             )}
           </Field>

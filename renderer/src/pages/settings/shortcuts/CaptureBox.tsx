@@ -1,3 +1,4 @@
+import { focusOn } from '#kit';
 import { useEffect, useRef, type KeyboardEvent } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { acceleratorFromEvent } from '#shared/shortcuts/accelerator';
@@ -28,7 +29,7 @@ const useStyles = makeStyles({
 export function CaptureBox({ text, takesFocus, onCapture, onEscape, onBlur }: CaptureBoxProps) {
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (takesFocus) box.current?.focus();
+    if (takesFocus) focusOn(box.current);
   }, [takesFocus]);
   const handleCaptureKeyDown = (event: KeyboardEvent): void => {
     if (event.key === 'Tab' && !event.ctrlKey && !event.altKey) return;

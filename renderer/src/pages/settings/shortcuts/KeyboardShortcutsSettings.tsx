@@ -3,7 +3,7 @@ import { Badge, Button, Spinner, Text, makeStyles, tokens } from '@fluentui/reac
 import { AddRegular, DismissRegular, EditRegular } from '@fluentui/react-icons';
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
-import { ReasonButton, notify, reasonOf, useTarget } from '#kit';
+import { focusOn, ReasonButton, notify, reasonOf, useTarget } from '#kit';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
 import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
@@ -99,7 +99,7 @@ function ShortcutRow({
   const button = useRef<HTMLButtonElement>(null);
   const stop = (): void => {
     setCapturing(false);
-    button.current?.focus();
+    focusOn(button.current);
   };
   const capture = (keys: string): void => {
     stop();

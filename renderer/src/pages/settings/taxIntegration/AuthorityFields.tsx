@@ -1,5 +1,5 @@
 import { Field, Input, Switch } from '@fluentui/react-components';
-import { OptionDropdown, sanitizePositiveNumberInput } from '#kit';
+import { DecimalBox, OptionDropdown } from '#kit';
 import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
 import { SecretInput } from '../parts/fields';
 import { NEGATIVE_RATE, POSID_REQUIRED, isNegative, lacksPosId } from './refusal';
@@ -37,11 +37,7 @@ export function AuthorityFields({ type, config, change }: AuthorityFieldsProps) 
       {type !== 'SRB' && (
         <>
           <Field label="Tax Percentage (%)">
-            <Input
-              inputMode="decimal"
-              value={percentage.value}
-              onChange={(_, { value }) => percentage.onChange(sanitizePositiveNumberInput(value))}
-            />
+            <DecimalBox value={percentage.value} onType={percentage.onChange} />
           </Field>
           <TextField label="NTN" {...bind(type === 'FBR' ? 'fbr' : 'pra', 'ntn')} />
           <Switch
@@ -106,13 +102,7 @@ function SecretField({ label, ...input }: Bound) {
 function RateField({ label, value, onChange }: Bound) {
   return (
     <Field label={label} validationMessage={isNegative(value) ? NEGATIVE_RATE : undefined}>
-      <Input
-        inputMode="decimal"
-        value={value}
-        onChange={(_, { value: typed }) =>
-          onChange((isNegative(typed) ? '-' : '') + sanitizePositiveNumberInput(typed))
-        }
-      />
+      <DecimalBox isSigned value={value} onType={onChange} />
     </Field>
   );
 }

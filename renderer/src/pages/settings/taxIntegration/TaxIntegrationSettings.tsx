@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Field, makeStyles, tokens } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown, ReasonButton, notify, reasonOf, showFaults } from '#kit';
+import { OptionDropdown, ReasonButton, notify, reasonOf, refusesFigure, showFaults } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { useUnsavedPage } from '#services/updates/unsavedPage';
 import { TAX_AUTHORITIES, type TaxIntegrationConfig } from '#shared/settings/settings';
@@ -43,6 +43,7 @@ export function TaxIntegrationSettings() {
   };
 
   const save = async (): Promise<void> => {
+    if (refusesFigure(document)) return;
     if (refusalOf(config)) return showFaults(() => setTypeMissed(true));
     setTypeMissed(false);
     setEdit(undefined);

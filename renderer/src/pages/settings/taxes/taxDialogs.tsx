@@ -1,6 +1,6 @@
 import { Checkbox, Field, Input, makeStyles } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { FormDialog, OptionDropdown, leadingNumber, useFreshForm, type DialogState } from '#kit';
+import { DecimalBox, FormDialog, OptionDropdown, useFreshForm, type DialogState } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { TAX_TYPES, type TaxGroup, type TaxRate } from '#shared/settings/settings';
 import { combinedRate, nameProblem, rateProblem, withEntry } from './taxLists';
@@ -23,7 +23,7 @@ export function TaxRateDialog({ editing, ...frame }: DialogState & { editing: Ta
     const errors = { nameError: nameProblem(name), rateError: rateProblem(rate) };
     change(errors);
     if (errors.nameError || errors.rateError) return false;
-    const entered = { id, name: name.trim(), rate: leadingNumber(rate), type };
+    const entered = { id, name: name.trim(), rate: Number(rate), type };
     await saveSettings({ taxRates: withEntry(taxRates, entered, editing) });
     return true;
   };
@@ -44,11 +44,7 @@ export function TaxRateDialog({ editing, ...frame }: DialogState & { editing: Ta
         />
       </Field>
       <Field label="Rate (%)" required validationMessage={rateError}>
-        <Input
-          inputMode="decimal"
-          value={rate}
-          onChange={(_, { value }) => change({ rate: value, rateError: undefined })}
-        />
+        <DecimalBox isSigned value={rate} onType={(text) => change({ rate: text, rateError: undefined })} />
       </Field>
       <Field label="Type">
         <OptionDropdown options={TAX_TYPES} value={type} onChange={(value) => change({ type: value })} />

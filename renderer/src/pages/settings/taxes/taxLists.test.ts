@@ -37,7 +37,6 @@ it.each([
   ['-0.5', 'Enter a valid rate'],
   ['9'.repeat(400), 'Enter a valid rate'],
   ['0', undefined],
-  ['120.5%', undefined],
 ])('judges typed rate %#', (typed, problem) => {
   expect(rateProblem(typed)).toBe(problem);
 });

@@ -1,5 +1,5 @@
-import { leadingNumber } from '#kit/fields/typedText';
 import { changesOf } from '#shared/records/changes';
+import { numberIn } from '#shared/rules/typedFigures';
 import type { ScreenSettings, TaxRate } from '#shared/settings/settings';
 
 type TaxLists = Pick<ScreenSettings, 'taxRates' | 'taxGroups'>;
@@ -36,6 +36,5 @@ export const nameProblem = (name: string): string | undefined => (name.trim() ? 
 
 export function rateProblem(typed: string): string | undefined {
   if (!typed.trim()) return 'Rate is required';
-  const rate = leadingNumber(typed);
-  return Number.isFinite(rate) && rate >= 0 ? undefined : 'Enter a valid rate';
+  return (numberIn(typed) ?? -1) >= 0 ? undefined : 'Enter a valid rate';
 }

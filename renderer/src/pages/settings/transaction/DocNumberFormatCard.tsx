@@ -1,6 +1,7 @@
+import { useRef } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { setDocNumberFormat, useSettings } from '#data/settings/settingsStore';
-import { SETTING_ROW, windowUpTo } from '#kit';
+import { DecimalBox, SETTING_ROW, focusOn, windowUpTo } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { DOC_KINDS, paymentRef } from '#shared/rules/documentKinds';
 import { docNumberFormat } from '#shared/settings/settings';
@@ -117,18 +118,17 @@ interface WholeNumberProps {
 }
 
 function WholeNumber({ label, value, read, onChange }: WholeNumberProps) {
+  const box = useRef<HTMLInputElement>(null);
   return (
-    <Input
+    <DecimalBox
       size="small"
-      className={useStyles().input}
       aria-label={label}
-      inputMode="numeric"
+      inputRef={box}
       value={String(value)}
-      onFocus={({ target }) => target.select()}
-      onChange={({ target }, { value: typed }) => {
+      onType={(typed) => {
         onChange(read(typed));
         // An emptied box shows 1. It is selected, so that typing 500 replaces it and doesn't make 1500.
-        if (typed === '') queueMicrotask(() => target.select());
+        if (typed === '') queueMicrotask(() => focusOn(box.current));
       }}
     />
   );

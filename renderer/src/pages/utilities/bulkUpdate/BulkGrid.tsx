@@ -3,16 +3,16 @@ import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { BoxMultipleRegular, SearchRegular } from '@fluentui/react-icons';
 import {
+  focusOn,
   DecimalBox,
   FIGURE_COLUMN,
   EmptyState,
   afterSign,
-  sanitizePositiveNumberInput,
   useResponsiveLayout,
   ONE_LINE,
   type FirstRecord,
 } from '#kit';
-import { isTooLarge, type BulkField, type BulkRow } from './bulkRows';
+import { reasonAgainst, type BulkField, type BulkRow } from './bulkRows';
 
 const HEADER_HEIGHT = 36;
 const ROW_HEIGHT = 42;
@@ -176,12 +176,13 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
             </div>
           ) : (
             <DecimalBox
-              size="medium"
               aria-label={`${label} of ${row.name}`}
-              aria-invalid={isTooLarge(row[field]) || undefined}
+              aria-invalid={reasonAgainst(field, row[field]) !== undefined || undefined}
               {...afterSign(isMoney && !isPhone ? 'Rs' : undefined)}
               value={row[field]}
-              onType={(text) => onType(row, field, isMoney ? sanitizePositiveNumberInput(text) : signedNumber(text))}
+              // Stock may be below zero.
+              isSigned={!isMoney}
+              onType={(text) => onType(row, field, text)}
             />
           )}
         </div>
@@ -189,10 +190,6 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
     </div>
   );
 });
-
-/** Stock may be below zero. */
-const signedNumber = (text: string): string =>
-  `${text.trimStart().startsWith('-') ? '-' : ''}${sanitizePositiveNumberInput(text)}`;
 
 const STEPS: Record<string, number> = { Enter: 1, ArrowDown: 1, ArrowUp: -1 };
 
@@ -207,5 +204,5 @@ function goToNeighbour(event: KeyboardEvent<HTMLElement>): void {
     event.currentTarget.querySelector<HTMLElement>(`[data-index="${index}"] [data-field="${from.dataset.field}"]`);
   let index = Number(row.dataset.index) + step;
   while (boxAt(index)?.querySelector('input') === null) index += step;
-  boxAt(index)?.querySelector('input')?.focus();
+  focusOn(boxAt(index)?.querySelector('input'));
 }

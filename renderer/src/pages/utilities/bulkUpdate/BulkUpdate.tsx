@@ -13,7 +13,7 @@ import {
 import { ArrowSortRegular, CheckmarkRegular, SaveRegular, SearchRegular } from '@fluentui/react-icons';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useFirstItem } from '#forms/item/useFirstItem';
-import { DecimalBox, OptionDropdown, Page, TONES, ReasonButton, sanitizePositiveNumberInput } from '#kit';
+import { DecimalBox, OptionDropdown, Page, TONES, ReasonButton } from '#kit';
 import { Row } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import { BulkGrid } from './BulkGrid';
@@ -110,12 +110,11 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
       <Field className={styles.percent} validationMessage={bulk.percentProblem}>
         <Row>
           <DecimalBox
-            size="medium"
             className={styles.box}
             aria-label="Percentage"
             contentAfter="%"
             value={percent}
-            onType={(text) => bulk.setPercent(sanitizePositiveNumberInput(text))}
+            onType={bulk.setPercent}
             onEnter={bulk.applyBulkAdjust}
           />
           <Button size="small" onClick={bulk.applyBulkAdjust}>

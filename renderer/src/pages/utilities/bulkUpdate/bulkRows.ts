@@ -1,5 +1,6 @@
 import { ITEMS, formatRs, getItemById, type ItemFigures } from '#data/books';
 import { LARGEST_NUMBER, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
+import { figureProblem } from '#shared/rules/typedFigures';
 
 /** An item as the grid edits it: its figures are texts, as they are typed. */
 export interface BulkRow {
@@ -82,17 +83,18 @@ const FIGURES: Record<BulkField, string> = {
 };
 const FIELDS = Object.keys(FIGURES) as BulkField[];
 
-export const isTooLarge = (text: string): boolean => Math.abs(toNumber(text)) > LARGEST_NUMBER;
+/** Why a text can't be stored as this figure, if it can't. */
+export const reasonAgainst = (field: BulkField, text: string): string | undefined =>
+  figureProblem(text) ?? (Math.abs(toNumber(text)) > LARGEST_NUMBER ? tooLarge(FIGURES[field]) : undefined);
 
 export const faultsIn = (rows: readonly BulkRow[], edits: BulkEdits): Fault[] =>
   rows
     .filter(({ id }) => edits.has(id))
     .flatMap((row) =>
-      FIELDS.filter((field) => isTooLarge(row[field])).map((field) => ({
-        id: row.id,
-        name: row.name,
-        reason: tooLarge(FIGURES[field]),
-      })),
+      FIELDS.flatMap((field) => {
+        const reason = reasonAgainst(field, row[field]);
+        return reason === undefined ? [] : { id: row.id, name: row.name, reason };
+      }),
     );
 
 const PRICES = ['salePrice', 'purchasePrice'] as const;

@@ -98,7 +98,6 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
       <div className={styles.pair}>
         <Field label="Quantity">
           <DecimalBox
-            size="medium"
             aria-label="Quantity"
             value={choices.quantity}
             placeholder="1"

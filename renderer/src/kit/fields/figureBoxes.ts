@@ -1,0 +1,22 @@
+import { figureProblem } from '#shared/rules/typedFigures';
+
+/**
+ * Moves the focus. In a box for figures the next number typed then replaces the one that is there, also if the cursor
+ * was in that box already: a shortcut may lead to where somebody has just typed.
+ */
+export function focusOn(target: HTMLElement | null | undefined, options?: FocusOptions): void {
+  target?.focus(options);
+  if (target instanceof HTMLInputElement && target.inputMode === 'decimal') target.select();
+}
+
+/**
+ * Takes the user to the first box of a form whose text can't be taken for a figure, and answers whether there is one. The
+ * box itself says what is wrong.
+ */
+export function refusesFigure(form: ParentNode | null): boolean {
+  const boxes = [...(form?.querySelectorAll<HTMLInputElement>('input[inputmode=decimal]') ?? [])];
+  const refused = boxes.find(({ value }) => figureProblem(value) !== undefined);
+  refused?.dispatchEvent(new Event('invalid'));
+  focusOn(refused);
+  return refused !== undefined;
+}

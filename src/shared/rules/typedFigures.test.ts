@@ -1,0 +1,31 @@
+import { expect, it } from 'vitest';
+import { discountProblem, figureProblem, typedFigure } from './typedFigures';
+
+it.each([
+  ['1,250', '1250'],
+  ['1,00,000', '100000'],
+  ['12,34,567.50', '1234567.50'],
+  // The commas before have gone while it was typed.
+  ['1250,000', '1250000'],
+  ['Rs 1,250', '1250'],
+  ['-5', '5'],
+  ['12a', '12'],
+  ['1.2.3', '1.23'],
+  ['.5', '.5'],
+  ['', ''],
+])('reads %s as %s', (text, figure) => {
+  expect([typedFigure(text), figureProblem(typedFigure(text))]).toEqual([figure, undefined]);
+});
+
+it.each(['1,5', '12,50', '0,125', '1,2505', ',5', '1,250,5', '1.250,000', '1,'])('refuses %s', (text) => {
+  expect(figureProblem(typedFigure(text))).toContain(`"${text}"`);
+});
+
+it('takes a sign where a figure may have one', () => {
+  expect(['-1,250.5', ' -5', '5-', '-'].map((text) => typedFigure(text, true))).toEqual(['-1250.5', '-5', '5', '-']);
+});
+
+it('refuses a discount of more than everything', () => {
+  expect(['100', '99.5', ''].map(discountProblem)).toEqual([undefined, undefined, undefined]);
+  expect(discountProblem('150')).toContain('at most 100');
+});

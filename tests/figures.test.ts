@@ -1,0 +1,190 @@
+// Goes to every box for a figure in the program, in each way there is, and types over what it holds.
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { STOPS, fillShop, openStop, settle } from './everyStop';
+import { passWelcome } from './program';
+import { startShop, type Shop } from './shop';
+import { cartOf, scan } from './till';
+
+let shop: Shop;
+
+beforeAll(async () => {
+  shop = await startShop();
+});
+afterAll(() => shop?.program.remove());
+
+/** What opens a form, as far as it may hold figures. */
+const OPENS_FORM = /^(Add|Adjust|Edit|Reduce|Make|Withdraw|View \/ Edit|Cash to|Bank to)\b/;
+
+/** The boxes that can be typed into. Of a table its first two rows will do. */
+async function figureBoxes(within: Locator): Promise<Locator[]> {
+  const boxes = within.locator('input:is([inputmode=decimal], [inputmode=numeric], [type=number], [role=spinbutton])');
+  const places = await boxes.evaluateAll((all) =>
+    all.flatMap((box, place) => {
+      const row = box.closest('tr, [role=row]');
+      const isFarDown = row?.previousElementSibling?.previousElementSibling?.querySelector('input') ?? false;
+      return box.matches(':disabled, :read-only') || isFarDown ? [] : place;
+    }),
+  );
+  return places.map((place) => boxes.nth(place));
+}
+
+/** The boxes that were typed into, by their names. Most kinds of documents share a form, which is tried once. */
+const tried: string[] = [];
+
+/** Types into all boxes and answers which of them hold something else then. */
+async function typeIntoAll(page: Page, within: Locator, place: string): Promise<string[]> {
+  const wrong: string[] = [];
+  const boxes = await figureBoxes(within);
+  const names = await Promise.all(boxes.map((box) => box.evaluate(nameOf)));
+  if (names.length > 2 && tried.includes(names.join())) return [];
+  tried.push(names.join());
+  for (const [index, box] of boxes.entries()) {
+    const type = async (figure: string, way: string): Promise<void> => {
+      await page.keyboard.press(figure);
+      const held = await box.inputValue();
+      if (held !== figure) wrong.push(`${place}, ${names[index]} by ${way}: ${held} instead of ${figure}`);
+    };
+    await box.click();
+    await type('3', 'a click');
+    await page.keyboard.press('Shift+Tab');
+    await page.keyboard.press('Tab');
+    await type('7', 'Tab');
+    const before = boxes[index - 1];
+    await before?.press('Enter');
+    if (before && (await box.evaluate((one) => one === document.activeElement))) await type('5', 'Enter');
+  }
+  return wrong;
+}
+
+const nameOf = (box: Element): string =>
+  box.ariaLabel ?? (box instanceof HTMLInputElement ? box.labels?.[0]?.textContent : undefined) ?? '';
+
+const ALWAYS_THERE = [
+  'Purchase Price*,Sale Price*,Wholesale Price,Min. Wholesale Qty',
+  'Opening Quantity*',
+  'Opening Balance',
+  'Qty,Price/Unit,Qty,Price/Unit,Discount %,Received',
+  'Amount*',
+  'Exchange Rate*',
+  'Backups to Keep',
+];
+
+/** Looks at what is shown, and then at each of its other tabs. */
+async function eachTab(within: Locator, place: string, look: (place: string) => Promise<void>): Promise<void> {
+  await look(place);
+  for (const name of await within.getByRole('tab', { selected: false, disabled: false }).allInnerTexts()) {
+    // Its buttons ask for keys and open no form.
+    if (name === 'Keyboard Shortcuts') continue;
+    await within.getByRole('tab', { name, exact: true }).click();
+    await settle(within.page());
+    await look(`${place} ▸ ${name}`);
+  }
+}
+
+async function typeIntoForm(page: Page, place: string): Promise<string[]> {
+  const form = page.getByRole('dialog');
+  await form.waitFor({ timeout: 30_000 }).catch((cause: unknown) => {
+    throw new Error(`"${place}" opened no form.`, { cause });
+  });
+  await settle(page);
+  const wrong: string[] = [];
+  await eachTab(form, place, async (shown) => void wrong.push(...(await typeIntoAll(page, form, shown))));
+  const close = form.getByRole('button', { name: /^(Cancel|Close)$/ });
+  await close.last().click();
+  await form.waitFor({ state: 'detached' });
+  return wrong;
+}
+
+/** Types into the boxes of a page, and into those of each form that opens there. */
+async function typeIntoPage(page: Page, place: string): Promise<string[]> {
+  const main = page.getByRole('main');
+  if (await main.getByText('Select an entry to see details').isVisible()) {
+    await main.locator('[data-index]').first().click();
+    await settle(page);
+  }
+  const wrong = await typeIntoAll(page, main, place);
+  const buttons = main
+    .getByRole('button', { name: OPENS_FORM, disabled: false })
+    // These store the form that they stand in.
+    .and(page.locator(':not([type=submit])'));
+  const names = await buttons.evaluateAll((all) => all.map((one) => one.ariaLabel ?? one.textContent.trim()));
+  for (const name of new Set(names)) {
+    await buttons
+      .and(page.getByRole('button', { name, exact: true }))
+      .first()
+      .click();
+    wrong.push(...(await typeIntoForm(page, `${place} ▸ ${name}`)));
+  }
+  const menu = main.getByRole('button', { name: 'Row actions' }).first();
+  if (!(await menu.isVisible())) return wrong;
+  await menu.click();
+  await page.getByRole('menuitem').first().waitFor();
+  const entry = page.getByRole('menuitem', { name: OPENS_FORM }).first();
+  if (await entry.isVisible()) {
+    await entry.click();
+    wrong.push(...(await typeIntoForm(page, `${place} ▸ a row`)));
+  } else await page.keyboard.press('Escape');
+  return wrong;
+}
+
+it('replaces the figure in every box of the program', async () => {
+  await fillShop(shop);
+  await shop.office.evaluate(() =>
+    api!.settings.set({ toggles: { gen_confirm: false }, checks: { ai_wholesalePricing: true } }),
+  );
+  const others = await Promise.all([1, 2].map(() => shop.program.openPage()));
+  await Promise.all(others.map(passWelcome));
+  const wrong: string[] = [];
+  const left = [...STOPS];
+  const walk = async (page: Page): Promise<void> => {
+    await page.emulateMedia({ reducedMotion: 'reduce' });
+    for (let stop = left.shift(); stop; stop = left.shift()) {
+      await openStop(page, stop);
+      await settle(page);
+      const look = async (place: string): Promise<void> => void wrong.push(...(await typeIntoPage(page, place)));
+      await eachTab(page.getByRole('main'), stop.label, look);
+    }
+  };
+  await Promise.all([shop.office, ...others].map(walk));
+  expect(wrong).toEqual([]);
+  // Otherwise the steps above would have missed them.
+  for (const names of ALWAYS_THERE) expect(tried).toContain(names);
+  // Takes half a minute, but far longer on a busy computer.
+}, 400_000);
+
+it('replaces a figure where a shortcut leads back to it, and refuses what can mean two', async () => {
+  await shop.addItems(['Tea']);
+  const till = await shop.openTill();
+  await scan(till, 'Tea');
+  await expect.poll(() => cartOf(till)).toEqual(['1 Tea 250']);
+  const typeAt = async (shortcut: string, ...figures: string[]): Promise<void> => {
+    for (const figure of figures) {
+      await till.keyboard.press(shortcut);
+      await till.keyboard.type(figure);
+    }
+  };
+  const discount = till.getByRole('textbox', { name: 'Discount %' });
+  const received = till.getByRole('textbox', { name: 'Received' });
+  await typeAt('Control+d', '10', '5');
+  await typeAt('F4', '500', '1,300');
+  expect([await discount.inputValue(), await received.inputValue()]).toEqual(['5', '1300']);
+
+  for (const [shortcut, box, figure, right] of [
+    ['Control+d', discount, '150', '15'],
+    ['F4', received, '12,5', '125'],
+  ] as const) {
+    await typeAt(shortcut, figure);
+    await till.keyboard.press('Tab');
+    await till
+      .getByRole('alert')
+      .filter({ hasText: /at most 100|two figures/ })
+      .waitFor();
+    await till.keyboard.press('F2');
+    expect(await box.evaluate((one) => one === document.activeElement)).toBe(true);
+    await till.keyboard.type(right);
+    expect(await box.inputValue()).toBe(right);
+    await till.getByRole('alert').waitFor({ state: 'detached' });
+  }
+  expect(shop.stored("SELECT count(*) FROM products WHERE name = 'Tea' AND quantity < 10")).toEqual([[0]]);
+});
