@@ -27,6 +27,9 @@ const unpaidSales = followLedger(() =>
 /** The first ledger document with this reference: a sale, if there is one. */
 export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => txnsByRef(ref)[0];
 
+/** All of them. A purchase may have the number of a sale. */
+export const getTxnsByRef = (ref: string): readonly LedgerTxnRow[] => txnsByRef(ref);
+
 /** The names that the items of a document had when it was stored, one for each line. None if they can't be read. */
 export const itemNamesOf = ({ __src }: StoredDoc): Promise<string[]> => erpRepository.itemNames(__src).catch(() => []);
 
