@@ -68,22 +68,30 @@ it.skipIf(!findProgram('soffice'))(
     await openListPage(office, 'Utilities', 'Import Data');
     await openTab('Sales');
     await chooseFile(join(folder, 'sales.xlsx'));
-    await expect.poll(() => rowsInGrid(office)).toHaveLength(4);
-    expect((await rowsInGrid(office))[1]).toBe(
-      "error: Row 2: date 'someday' is not valid. Write the day first, such as 31/12/2025 | someday | Salt & Pepper | چائے | 1 | 100",
-    );
-    expect((await rowsInGrid(office))[0]).toMatch(/^will create \| 05\/03\/2025 \| /);
-    await press('Import 4 rows');
-    await office.getByText('1 created · 0 updated · 3 skipped').waitFor();
-    // A double click ends after a short import has.
-    await office.getByRole('button', { name: 'Import 4 rows' }).dispatchEvent('click', { detail: 2 });
-    const reasons = (await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n');
-    expect(reasons).toEqual([
+    const answer = (question: string, name: string): Promise<void> =>
+      office.getByRole('radiogroup', { name: question }).getByRole('radio', { name }).check();
+    await answer("Today's stock …", 'change with these bills');
+    await answer("Today's cash and balances …", 'have them already, and stay');
+    expect(await rowsInGrid(office)).toEqual([
+      'will create | Salt & Pepper | Sale of 5 March 2025 · 2 Pkt چائے · Rs 2,501 · on credit',
+    ]);
+    const reasons = [
       "Row 2: date 'someday' is not valid. Write the day first, such as 31/12/2025",
       "Row 3: party 'علی' not found — import Parties first",
       'Row 4: quantity must be greater than zero',
+    ];
+    const leftOut = async () => (await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n');
+    expect(await leftOut()).toEqual(reasons);
+    await press('Import 4 rows');
+    await office.getByText('1 created · 0 updated · 3 skipped').waitFor();
+    expect(await leftOut()).toEqual(reasons);
+    // The same list again has nothing new, and its answers are known.
+    await chooseFile(join(folder, 'sales.xlsx'));
+    await office.getByText('Nothing to import.').waitFor();
+    expect(shop.stored('SELECT substr(date, 1, 10), grand_total, paid FROM sales')).toEqual([
+      ['2025-03-05', 2501, 2501],
     ]);
-    expect(shop.stored('SELECT substr(date, 1, 10), grand_total FROM sales')).toEqual([['2025-03-05', 2501]]);
+    expect(shop.stored('SELECT quantity FROM warehouses_products')).toEqual([[8]]);
   },
 );
 
@@ -131,7 +139,7 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
     expect.stringMatching(/^Row 4: the formula for Sale Price failed with #DIV\/0!/),
     expect.stringMatching(/^Row 5: the formula for Item Name failed with #NAME\?/),
     expect.stringMatching(/^Row 6: the formula for Barcode failed with #NAME\?/),
-    'Row 8: “Tea bags” already has the code 777. Give this item another code.',
+    'Row 8: “Tea bags” in another row has 777 too',
   ]);
   expect(
     shop.stored(`SELECT p.name, p.code, b.product_code, p.price, p.cost, w.quantity FROM products p

@@ -8,6 +8,7 @@ import { startTestService } from '#main/sync/testTills';
 import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { itemEditOf } from '#shared/rules/itemEdits';
+import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import { passWelcome, startProgram } from './program';
 import { SEARCH_BOX, scan } from './till';
 
@@ -60,7 +61,7 @@ async function openShop({ onTestFinished, expect }: TestContext) {
 it.concurrent('keeps the books while the service is slow', { timeout: 120_000 }, async (test) => {
   const { cloud, signOut, shown, told } = await openShop(test);
   const before = await shown();
-  cloud.trouble('/api/sync/sales-bulk', { kind: 'delay', ms: 31_000 });
+  cloud.trouble(RECORDS_PATH, { kind: 'delay', ms: 31_000 });
   await signOut();
   await told(`Sync did not finish. ${KEPT}`);
   test.expect(await shown()).toEqual(before);
@@ -93,12 +94,12 @@ it.concurrent(
 
     const partyId = (await books()).parties[0]?.id ?? 0;
     await write({ kind: 'updateParty', id: partyId, changes: { name: 'Asif Ali' } });
-    cloud.trouble('/api/sync/companies-bulk', { kind: 'refuse', status: 503, body: '{"message":"Back at noon."}' });
+    cloud.trouble(RECORDS_PATH, { kind: 'refuse', status: 503, body: '{"message":"Back at noon."}' });
     await signOut();
     await told(NOT_SYNCED);
     await told(`Back at noon. ${KEPT}`);
     expect((await shown()).parties[0]?.name).toBe('Asif Ali');
-    cloud.trouble('/api/sync/companies-bulk');
+    cloud.trouble(RECORDS_PATH);
 
     await signIn();
     for (const soap of (await books()).items)
@@ -107,7 +108,8 @@ it.concurrent(
         ...itemEditOf(soap, { batches: [{ batchNo: 'B-1', qty: 7 }] }),
       });
     await signOut();
-    await told("Everything else is synced, but the cloud doesn't keep your batches.");
+    expect((await shown()).items).toEqual([]);
+    await signIn();
     expect((await shown()).items[0]?.batches).toHaveLength(1);
   },
 );

@@ -39,6 +39,7 @@ export async function shopFile(size: ShopSize): Promise<string> {
 function markSent(db: Database.Database): void {
   for (const [table, { changedAt }] of Object.entries(SYNCED))
     db.exec(`UPDATE ${table} SET sync = 1${changedAt ? `, synced_last_updated = ${changedAt}` : ''}`);
+  db.exec('UPDATE records SET told = version');
 }
 
 /**

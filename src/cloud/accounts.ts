@@ -1,5 +1,5 @@
 import { billerOf } from './biller';
-import { extensionsFor } from './books/books';
+import { booksOf, isBegun } from './books/log';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries } from './guessing';
@@ -94,7 +94,7 @@ function validateCode(call: CloudCall): unknown {
     sale_id: id,
     deploy_completed: false,
     menu_sync_pending: false,
-    sync_additions: extensionsFor(store, id),
+    sync_additions: booksOf(store, id),
   };
 }
 
@@ -119,9 +119,7 @@ function takenNames(call: CloudCall, names: Names): Record<string, string> {
  * would take them for the owner of the books that it holds.
  */
 const givesWay = ({ store }: CloudCall, other: Account, { email, phone }: Names): boolean =>
-  isSameName(other.phone, phone) &&
-  !isSameName(other.email, email) &&
-  !store.prepare('SELECT 1 FROM records WHERE shop = ? LIMIT 1').get(other.id);
+  isSameName(other.phone, phone) && !isSameName(other.email, email) && !isBegun(store, other.id);
 
 function readSetUp(call: CloudCall): unknown {
   const account = accountById(call, Number(call.params.saleId));
@@ -185,7 +183,7 @@ function welcome({ store }: CloudCall, account: Account, user: unknown, token: s
     client_id: account.id,
     biller: billerOf(store, account),
     message: 'Signed in.',
-    sync_additions: extensionsFor(store, account.id),
+    sync_additions: booksOf(store, account.id),
   };
 }
 

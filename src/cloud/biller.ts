@@ -1,7 +1,5 @@
 // The shop as its bills name it. Its phone and e-mail are apart from those that its owner signs in with.
-import { stampOf } from './books/books';
-import { pageAnswer } from './books/pages';
-import { Refusal, text, type Account, type CloudCall, type Endpoint } from './endpoint';
+import { Refusal, pageAnswer, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { mayView } from './staff/logins';
 import type { CloudStore } from './store';
 
@@ -58,4 +56,9 @@ function storedBiller(store: CloudStore, { id, company, phone, email, created_at
     .prepare<[number], StoredBiller>('SELECT name, address, phone, email, clock FROM billers WHERE account_id = ?')
     .get(id);
   return saved ?? { name: company, address: '', phone, email, clock: created_at * 1000 };
+}
+
+function stampOf(microseconds: number): string {
+  const second = new Date(Math.floor(microseconds / 1000)).toISOString().slice(0, 19).replace('T', ' ');
+  return `${second}.${String(microseconds % 1_000_000).padStart(6, '0')}`;
 }

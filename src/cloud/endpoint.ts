@@ -66,3 +66,20 @@ export class Download {
 
 export const text = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 export const record = (value: unknown): Record<string, unknown> => (isPlainObject(value) ? value : {});
+
+/** A till sends a hundred at most. More would keep the till that shares this thread waiting. */
+const LONGEST_BATCH = 500;
+
+export function listIn(value: unknown): unknown[] {
+  if (!Array.isArray(value)) throw new Refusal(422, 'The request holds no list of records.');
+  if (value.length > LONGEST_BATCH) throw new Refusal(413, 'That is too much at once.');
+  return value;
+}
+
+/** Some lists are known to have their number of pages at the top, others beneath `pagination`. */
+export const pageAnswer = (key: string, rows: readonly object[], total_pages = 1) => ({
+  success: true,
+  [key]: rows,
+  total_pages,
+  pagination: { total_pages },
+});

@@ -3,14 +3,13 @@ import type { AddressInfo } from 'node:net';
 import { codeOf } from '#basics/errors';
 import { ACCOUNT_ENDPOINTS, bearerOf } from './accounts';
 import { BILLER_ENDPOINTS } from './biller';
-import { BOOKS_ENDPOINTS } from './books/endpoints';
-import { BOOKS_SCHEMA } from './books/schema';
-import { noteStoredCodes } from './books/itemCodes';
-import { notePause } from './books/losses';
-import { mendShares } from './books/shares';
+import { LOG_ENDPOINTS, LOG_SCHEMA, beginLife } from './books/log';
+import { PICTURES_SCHEMA, PICTURE_ENDPOINTS } from './books/pictures';
+import { MASTER_DATA_ENDPOINTS, MASTER_DATA_SCHEMA } from './books/masterData';
 import { Download, Refusal, record, type Endpoint, type TellOwner } from './endpoint';
 import { IDENTITY_ENDPOINTS, IDENTITY_SCHEMA } from './identity';
 import { STAFF_ENDPOINTS } from './staff/endpoints';
+import { ROSTER_SCHEMA, takeInEarlierStaff } from './staff/roster';
 import { STAFF_SCHEMA } from './staff/schema';
 import { openCloudStore, type CloudStore } from './store';
 import { SUPPORT_ENDPOINTS } from './support';
@@ -19,7 +18,9 @@ const ENDPOINTS: Endpoint[] = [
   ...ACCOUNT_ENDPOINTS,
   ...BILLER_ENDPOINTS,
   ...SUPPORT_ENDPOINTS,
-  ...BOOKS_ENDPOINTS,
+  ...LOG_ENDPOINTS,
+  ...MASTER_DATA_ENDPOINTS,
+  ...PICTURE_ENDPOINTS,
   ...STAFF_ENDPOINTS,
   ...IDENTITY_ENDPOINTS,
 ];
@@ -61,10 +62,9 @@ export interface Cloud {
 /** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
 export async function startCloud({ path, tellOwner, port, now = Date.now }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(path);
-  store.exec(BOOKS_SCHEMA + STAFF_SCHEMA + IDENTITY_SCHEMA);
-  notePause(store, now());
-  mendShares(store, now());
-  noteStoredCodes(store, now());
+  store.exec(LOG_SCHEMA + MASTER_DATA_SCHEMA + PICTURES_SCHEMA + ROSTER_SCHEMA + STAFF_SCHEMA + IDENTITY_SCHEMA);
+  takeInEarlierStaff(store);
+  beginLife(store);
   const troubles = new Map<string, Trouble>();
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const [asked = '', search] = (request.url ?? '').split(/\?(.*)/s);

@@ -15,7 +15,6 @@ import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { apiFetch } from '#shared/sync/client';
-import { nameOfKeys, noteDevice } from '#shared/sync/firstDevice';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
@@ -30,6 +29,7 @@ import { openBackupSchedule } from './backup/schedule';
 import { openUploads } from './backup/uploads';
 import { systemClock } from './clock/clock';
 import { prepareDataFolder } from './dataFolder';
+import { nameOfBooks } from './db/booksName';
 import { closeDatabase, databasePath, getDb, startDatabase } from './db/database';
 import { createExecutor } from './db/executor';
 import { explainRefusal } from './db/refusals';
@@ -41,7 +41,7 @@ import { openEmail } from './email/email';
 import { collectorOf, deploymentOf, takeEnvironment } from './environment';
 import { ErpService } from './erp/erpService';
 import { explain } from './failures';
-import { imagesDir, readUploadedImageAsDataUrl } from './files/storedImages';
+import { imagesDir, sharedImages } from './files/storedImages';
 import { openGoogleAuth } from './googleAuth/googleAuth';
 import { openLog, type Log } from './log';
 import { openPrintPages } from './printing/pages';
@@ -109,7 +109,7 @@ export async function startHost(
   // Without the file, the shop can still sell and sync: this run gets an id of its own.
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
   // A page that was left open from an earlier run may connect as soon as the web server listens.
-  bridge.openBooks(await nameBooks(deviceId, log));
+  bridge.openBooks(await nameBooks(log));
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     dataFolder,
@@ -181,7 +181,7 @@ export async function startHost(
     log,
     addresses: { ...environment, apiBaseUrl },
     deviceId,
-    readImage: (reference) => readUploadedImageAsDataUrl(imagesDir(dataFolder), reference, log),
+    images: sharedImages(imagesDir(dataFolder), log),
     readPassword: (name) => readStaffPassword(secrets, name),
     steps: SYNC_STEPS,
     isSaleOpen,
@@ -213,7 +213,7 @@ export async function startHost(
 
   const openExchanged = (): Promise<string> => {
     startDatabase(dataFolder, log);
-    return nameBooks(deviceId, log);
+    return nameBooks(log);
   };
   const printPages = openPrintPages(dataFolder, systemClock);
   onQuit(() => printPages.close());
@@ -284,14 +284,12 @@ export async function startHost(
   return 'running';
 }
 
-/** Notes this device in the books, and answers by which name pages know them. */
-async function nameBooks(deviceId: string, log: Log): Promise<string> {
-  const exec = createExecutor(getDb);
-  await noteDevice(exec, deviceId).catch((error: unknown) =>
-    log.warn({ err: error }, 'The device could not be noted in the books'),
-  );
-  return (await nameOfKeys(exec).catch(() => undefined)) ?? '';
-}
+/** Answers by which name pages know the books. Damaged ones have none. */
+const nameBooks = (log: Log): Promise<string> =>
+  nameOfBooks(createExecutor(getDb)).catch((error: unknown) => {
+    log.warn({ err: error }, 'The books could not be named');
+    return '';
+  });
 
 /**
  * Makes this run the only one on the folder. A folder that can't be written is found out here, before its database is

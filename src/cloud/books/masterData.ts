@@ -1,112 +1,154 @@
+// The plain calls of builds without a host. They share only the lists below: a row at a time, under an id, with the stock and
+// balances that follow from what the tills have sent.
+import { randomUUID } from 'node:crypto';
+import { DEFAULT_WAREHOUSE_ID } from '#shared/erp/codes';
 import { num, str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
-import { tellingName } from '#shared/rules/unitNames';
-import { areConverted, conversionFactor, type Units } from '#shared/rules/units';
-import type { Books, Fields, Row } from './books';
-import { recordsIn, withFields, type Kind } from './kind';
-import { restampSharesOf } from './shares';
+import { FORM, keyOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
+import type { Body } from '#shared/sync/books/pack';
+import { pageAnswer, type CloudCall, type Endpoint } from '../endpoint';
+import type { CloudStore } from '../store';
+import { movesOf } from './moves';
 
-export const PARTIES: Kind = {
-  name: 'companies',
-  needs: ['name', 'company', 'group_name'],
-  together: [['identity_type', 'id_no']],
-  removed: restampSharesOf,
+export const MASTER_DATA_SCHEMA = `
+  CREATE TABLE IF NOT EXISTS ids (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    shop INTEGER NOT NULL,
+    uid TEXT NOT NULL,
+    UNIQUE (shop, uid)
+  );
+  -- What all other records add to an item's stock or an account's money.
+  CREATE TABLE IF NOT EXISTS tallies (
+    shop INTEGER NOT NULL,
+    uid TEXT NOT NULL,
+    sum REAL NOT NULL,
+    PRIMARY KEY (shop, uid)
+  ) WITHOUT ROWID;
+`;
+
+/** Under which an answer has the rows, and the id of a new one. */
+const LISTS: Partial<Record<RecordTable, { rows: string; newId: string }>> = {
+  companies: { rows: 'data', newId: 'company_id' },
+  categories: { rows: 'categories', newId: 'category_id' },
+  brands: { rows: 'brands', newId: 'id' },
+  accounts: { rows: 'accounts', newId: 'account_id' },
+  units: { rows: 'units', newId: 'id' },
+  products: { rows: 'products', newId: 'product_id' },
 };
 
-export const CATEGORIES: Kind = {
-  name: 'categories',
-  needs: ['name', 'code'],
-  references: { parent_id: 'categories' },
-  twin: (books, sent) => namesakes(books, 'categories', sent)[0],
-};
+const PAGE = 100;
 
-export const BRANDS: Kind = {
-  name: 'brands',
-  needs: ['name'],
-  unique: { field: 'name', as: 'name', inAnyCase: true },
-  // A till that knows the brand by its earlier name means another one.
-  twin: (books, sent) => namesakes(books, 'brands', sent).find(({ fields }) => !fields.renamed),
-};
-
-export const EXPENSE_CATEGORIES: Kind = {
-  name: 'expense_categories',
-  needs: ['name', 'code'],
-  references: { parent_id: 'expense_categories', account_id: 'accounts' },
-  twin: (books, sent) => namesakes(books, 'expense_categories', sent)[0],
-  isNeeded: (books, { id }) =>
-    books.where("list = 'expenses' AND json_extract(fields, '$.category_id') = ? LIMIT 1", id).length > 0,
-};
-
-export const UNITS: Kind = {
-  name: 'units',
-  needs: ['name', 'code'],
-  twin: (books, sent) => sameUnit(books, sent) ?? sameUnit(books, { ...sent, name: nameWithFactor(books, sent) }),
-  complete(row, { books, sent, before }) {
-    const unit = before ? row : withFields(row, { name: nameWithFactor(books, sent) });
-    const known = recordsIn(before?.fields.conversions);
-    // The update of a renamed unit repeats what its till last pulled of the conversions, or leaves them out.
-    // Conversions are sent by themselves, so the stored ones stay.
-    const isRenamed = before !== undefined && 'name' in sent;
-    const conversion = isRenamed ? undefined : conversionIn(books, sent);
-    if (!conversion) return withFields(unit, { conversions: known });
-    return withFields(unit, {
-      conversions: [...known.filter(({ base_unit }) => base_unit !== conversion.base_unit), conversion],
-    });
-  },
-  show(_books, { fields }) {
-    const conversions = recordsIn(fields.conversions);
-    const latest = conversions.at(-1);
-    return { conversions, base_unit: null, operation_value: null, operator: latest ? '*' : null, ...latest };
-  },
-};
-
-/** The records with this name under the same parent. There are few of these kinds. */
-const namesakes = (books: Books, kind: 'brands' | 'categories' | 'expense_categories' | 'units', sent: Fields): Row[] =>
-  books
-    .listed(kind)
-    .filter(({ fields }) => isSameName(fields.name, sent.name) && num(fields.parent_id) === num(sent.parent_id));
-
-const sameUnit = (books: Books, sent: Fields): Row | undefined =>
-  namesakes(books, 'units', sent).find((unit) => !conflictOf(books, unit, sent.factors));
-
-/** Two tills may each have a box, and not the same number of pieces in it. The later one is then told by its number. */
-function nameWithFactor(books: Books, { name, factors, apart, parent_id }: Fields): string {
-  const [held] = apart === true ? [] : namesakes(books, 'units', { name, parent_id });
-  const conflict = held && conflictOf(books, held, factors);
-  return conflict ? `${str(name)} (${num(conflict.factor)} ${str(conflict.name)})` : str(name);
+interface Entry {
+  uid: string;
+  body: Body;
 }
 
-/** The first of a till's factors that differs from what this unit makes of a unit of that name. */
-function conflictOf(books: Books, unit: Row, factors: unknown): Fields | undefined {
-  return recordsIn(factors).find(({ name, factor }) =>
-    namesakes(books, 'units', { name }).some((other) => {
-      const units = unitsAmong(books, [unit.id, other.id]);
-      const factorBy = (conversions: Units['conversions']) =>
-        conversionFactor({ ...units, conversions }, unit.id, other.id);
-      const known = factorBy(units.conversions);
-      const meant = factorBy([{ bigUnitId: unit.id, smallUnitId: other.id, factor: num(factor) }]);
-      return areConverted(units.conversions, unit.id, other.id) && Math.abs(known / meant - 1) > 1e-6;
-    }),
+export const MASTER_DATA_ENDPOINTS: Endpoint[] = (Object.keys(LISTS) as RecordTable[]).flatMap((table): Endpoint[] => [
+  { method: 'GET', path: `/api/${table}`, needsAccount: true, run: (call) => list(call, table) },
+  { method: 'POST', path: `/api/${table}`, needsAccount: true, run: (call) => create(call, table) },
+]);
+
+/** Moves what follows from a record when another version takes its place. */
+export function tally(
+  store: CloudStore,
+  shop: number,
+  table: RecordTable,
+  before: Body | null,
+  after: Body | null,
+): void {
+  const add = store.prepare(
+    'INSERT INTO tallies VALUES (?, ?, ?) ON CONFLICT (shop, uid) DO UPDATE SET sum = sum + excluded.sum',
+  );
+  for (const [body, sign] of [
+    [before, -1],
+    [after, 1],
+  ] as const)
+    for (const [uid, amount] of body ? movesOf(table, body) : []) add.run(shop, uid, sign * amount);
+}
+
+function entriesOf(store: CloudStore, shop: number, table: RecordTable): Entry[] {
+  return store
+    .prepare<[number, string], { uid: string; body: string }>(
+      'SELECT uid, body FROM entries WHERE shop = ? AND kind = ? AND body IS NOT NULL ORDER BY uid',
+    )
+    .all(shop, table)
+    .map(({ uid, body }) => ({ uid, body: JSON.parse(body) }));
+}
+
+function list({ store, account, query }: CloudCall, table: RecordTable): unknown {
+  const shop = account?.id ?? 0;
+  const entries = entriesOf(store, shop, table);
+  const size =
+    query.has('page') || query.has('limit') ? Math.min(500, num(query.get('limit')) || PAGE) : entries.length;
+  const page = Math.max(1, num(query.get('page')));
+  const rows = entries.slice((page - 1) * size, page * size).map((entry) => shown(store, shop, table, entry));
+  return pageAnswer(LISTS[table]?.rows ?? table, rows, Math.max(1, Math.ceil(entries.length / (size || 1))));
+}
+
+function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body }: Entry): Record<string, unknown> {
+  const { names = {} } = FORM[table];
+  const row: Record<string, unknown> = { [keyOf(table)]: idOf(store, shop, uid) };
+  for (const [column, usual] of sharedColumns(table)) {
+    const value = body[column] === undefined ? usual : body[column];
+    row[column] = names[column] && typeof value === 'string' ? idOf(store, shop, value) : value;
+  }
+  const moved = store
+    .prepare<[number, string], number>('SELECT sum FROM tallies WHERE shop = ? AND uid = ?')
+    .pluck()
+    .get(shop, uid);
+  const figure = num(body.beginning) + num(moved);
+  if (table === 'accounts') row.a_balance = figure;
+  if (table !== 'products') return row;
+  const codes = Array.isArray(body.product_barcodes) ? (body.product_barcodes as Body[]) : [];
+  const barcodes = codes.map(({ product_code }) => product_code);
+  return {
+    ...row,
+    barcodes,
+    quantity: figure,
+    warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity: figure }],
+  };
+}
+
+/** A thing that the shop has already isn't made twice. */
+function create({ store, account, body: sent }: CloudCall, table: RecordTable): unknown {
+  const shop = account?.id ?? 0;
+  const { names = {} } = FORM[table];
+  const body: Body = {};
+  for (const [column, usual] of sharedColumns(table)) {
+    const value = sent[column];
+    if (value === undefined || value === usual || (value !== null && typeof value === 'object')) continue;
+    body[column] = names[column] && num(value) ? uidOf(store, shop, num(value)) : (value as Body[string]);
+  }
+  const codes = (Array.isArray(sent.barcodes) ? sent.barcodes : []).map((product_code: unknown) => ({
+    product_code: str(product_code),
+  }));
+  if (codes.length > 0) body.product_barcodes = codes;
+  body.beginning = num(table === 'accounts' ? sent.a_balance : sent.quantity);
+  const clientUid = str(sent.client_uid);
+  const uid = clientUid ? `web-${clientUid}` : randomUUID();
+  const known = entriesOf(store, shop, table).find(
+    (one) =>
+      one.uid === uid ||
+      (table !== 'companies' &&
+        table !== 'accounts' &&
+        isSameName(one.body.name, body.name) &&
+        one.body.code === body.code),
+  );
+  if (!known) {
+    const version = Date.now() * 1000;
+    const put = 'INSERT INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)';
+    store.prepare(put).run(shop, uid, table, version, JSON.stringify(body));
+  }
+  return { success: true, [LISTS[table]?.newId ?? 'id']: idOf(store, shop, known?.uid ?? uid) };
+}
+
+function idOf(store: CloudStore, shop: number, uid: string): number {
+  store.prepare('INSERT OR IGNORE INTO ids (shop, uid) VALUES (?, ?)').run(shop, uid);
+  return (
+    store.prepare<[number, string], number>('SELECT id FROM ids WHERE shop = ? AND uid = ?').pluck().get(shop, uid) ?? 0
   );
 }
 
-function conversionIn(books: Books, sent: Fields) {
-  const operation_value = num(sent.operation_value);
-  if (!sent.base_unit || sent.operator !== '*' || operation_value <= 0) return undefined;
-  return { base_unit: books.issued('units', sent.base_unit).id, operation_value };
-}
-
-/** The given units, with their conversions into smaller ones. */
-export const unitsAmong = (books: Books, unitIds: readonly number[]): Units => ({
-  conversions: unitIds.flatMap((bigUnitId) =>
-    recordsIn(books.live('units', bigUnitId)?.fields.conversions).map((conversion) => ({
-      bigUnitId,
-      smallUnitId: num(conversion.base_unit),
-      factor: num(conversion.operation_value),
-    })),
-  ),
-  nameOf(unitId) {
-    const unit = books.live('units', unitId)?.fields;
-    return tellingName({ full: str(unit?.name), short: str(unit?.code) });
-  },
-});
+const uidOf = (store: CloudStore, shop: number, id: number): string | null =>
+  store.prepare<[number, number], string>('SELECT uid FROM ids WHERE shop = ? AND id = ?').pluck().get(shop, id) ??
+  null;

@@ -1,43 +1,51 @@
-import { randomBytes } from 'node:crypto';
+// The pictures of items, which tills bring by themselves: a record only names its picture.
 import { str } from '#shared/records/values';
-import { Download, Refusal, type Endpoint } from '../endpoint';
-import type { Books, Fields } from './books';
-import type { Arrival } from './kind';
+import { PICTURES_PATH } from '#shared/sync/books/pictures';
+import { Refusal, listIn, type Endpoint } from '../endpoint';
+
+export const PICTURES_SCHEMA = `
+  CREATE TABLE IF NOT EXISTS item_pictures (
+    shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    data TEXT NOT NULL,
+    PRIMARY KEY (shop, name)
+  );
+`;
 
 /** None of these can hold a script. */
-const PICTURE = /^data:(image\/(?:png|jpeg|gif|webp));base64,/;
-const NO_PICTURE = 'no_image.png';
+const PICTURE = /^data:image\/(?:png|jpeg|gif|webp);base64,/;
 
-/** An item's `image`, a path of this service, and `image_path`, the file that it came from on a till. */
-export function takePicture(item: number, { books, sent, before }: Arrival): Fields {
-  const data = str(sent.image_base64);
-  const [head, type] = PICTURE.exec(data) ?? [];
-  const image_path = sent.image_path ?? null;
-  const isCleared = 'image_path' in sent && (!image_path || image_path === NO_PICTURE);
-  if (before && !type && !isCleared) return { image: before.fields.image, image_path: before.fields.image_path };
-
-  removePicture(books, item);
-  if (!head || !type) return { image: isCleared ? image_path : null, image_path };
-  const name = randomBytes(18).toString('base64url');
-  const bytes = Buffer.from(data.slice(head.length), 'base64');
-  books.run('INSERT INTO pictures (name, item, type, bytes) VALUES (?, ?, ?, ?)', name, item, type, bytes);
-  return { image: `/uploads/${name}`, image_path };
-}
-
-export const hasPicture = ({ image }: Fields): boolean => Boolean(image) && image !== NO_PICTURE;
-
-export const removePicture = (books: Books, item: number): void =>
-  books.run('DELETE FROM pictures WHERE item = ?', item);
-
-/** A page asks for a picture without a token, so its name is one that nobody can guess. */
-export const PICTURE_ENDPOINT: Endpoint = {
-  method: 'GET',
-  path: '/uploads/:name',
-  run({ store, params }) {
-    const picture = store
-      .prepare<[string], { type: string; bytes: Buffer }>('SELECT type, bytes FROM pictures WHERE name = ?')
-      .get(params.name ?? '');
-    if (!picture) throw new Refusal(404, 'There is no such picture.');
-    return new Download(picture.type, picture.bytes);
+export const PICTURE_ENDPOINTS: Endpoint[] = [
+  {
+    method: 'POST',
+    path: `${PICTURES_PATH}/missing`,
+    needsAccount: true,
+    run({ store, account, body }) {
+      const known = store.prepare<[number, string]>('SELECT 1 FROM item_pictures WHERE shop = ? AND name = ?');
+      return { success: true, missing: listIn(body.names).filter((name) => !known.get(account?.id ?? 0, str(name))) };
+    },
   },
-};
+  {
+    method: 'POST',
+    path: PICTURES_PATH,
+    needsAccount: true,
+    run({ store, account, body }) {
+      const [name, data] = [str(body.name), str(body.data)];
+      if (!name || !PICTURE.test(data)) throw new Refusal(422, 'That is no picture.');
+      store.prepare('INSERT OR REPLACE INTO item_pictures VALUES (?, ?, ?)').run(account?.id ?? 0, name, data);
+      return { success: true };
+    },
+  },
+  {
+    method: 'GET',
+    path: PICTURES_PATH,
+    needsAccount: true,
+    run({ store, account, query }) {
+      const data = store
+        .prepare<[number, string], string>('SELECT data FROM item_pictures WHERE shop = ? AND name = ?')
+        .pluck()
+        .get(account?.id ?? 0, str(query.get('name')));
+      return { success: true, data: data ?? null };
+    },
+  },
+];

@@ -1,7 +1,9 @@
 import { record } from '../endpoint';
 import { startCloud, type Cloud } from '../server';
-import type { Fields } from './books';
-import { recordsIn } from './kind';
+import { isPlainObject } from '#shared/settings/merge';
+import type { Fields } from '../staff/roster';
+
+const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isPlainObject) : []);
 
 export const OWNER_PASSWORD = 'long enough';
 

@@ -1,47 +1,34 @@
 // The calls by which an owner's tills send staff and roles, and every till fetches them.
-import { str } from '#shared/records/values';
-import { isPlainObject } from '#shared/settings/merge';
-import { eachOf, listIn, outcomeOf, type Batch } from '../books/batches';
-import { booksOf, type Books, type Fields, type Row } from '../books/books';
-import { withFields, type Arrival, type Kind } from '../books/kind';
-import { listEndpoint } from '../books/pages';
-import { remove, save, show } from '../books/records';
-import { Refusal, record, type CloudCall, type Endpoint } from '../endpoint';
-import { customRoleOf, describeRole, keepLogin, newPasswordOf, removeLogin, type NewPassword } from './logins';
-
-const withPermissions = (row: Row, { sent }: Arrival): Row =>
-  'permissions' in sent
-    ? withFields(row, { permissions: isPlainObject(sent.permissions) ? sent.permissions : null })
-    : row;
-
-const WITH_RIGHTS = {
-  outsideFeed: true,
-  complete: withPermissions,
-  show: (_books: Books, { fields }: Row) => ({ permissions: fields.permissions ?? null }),
-};
-
-const USERS: Kind = {
-  ...WITH_RIGHTS,
-  name: 'users',
-  needs: ['name'],
-  removed: removeLogin,
-  show: (books, row) => ({ ...WITH_RIGHTS.show(books, row), ...describeRole(books, row.id) }),
-};
-const ROLES: Kind = { ...WITH_RIGHTS, name: 'roles', needs: ['name'] };
+import { Refusal, listIn, pageAnswer, record, type CloudCall, type Endpoint } from '../endpoint';
+import { customRoleOf, describeRole, keepLogin, newPasswordOf, removeLogin } from './logins';
+import { Roster, type Fields, type Kind, type Member } from './roster';
 
 export const STAFF_ENDPOINTS: Endpoint[] = [
-  ownersOnly('/api/sync/users-bulk', saveUsers),
-  ownersOnly('/api/sync/roles-bulk', (books, { body }) =>
-    answerOf(eachOf(books, listIn(body.roles).map(record), (role) => saveRole(books, role))),
+  ownersOnly('/api/sync/users-bulk', (roster, { users }) => eachOf(listIn(users), (user) => saveUser(roster, user))),
+  ownersOnly('/api/sync/roles-bulk', (roster, { roles }) =>
+    eachOf(listIn(roles), (sent) => {
+      const role = record(sent);
+      // After its books were emptied, a till still has its roles in its settings and may send one as new.
+      return roster.save('roles', { ...role, id: role.id ?? customRoleOf(roster, role.local_id)?.id }).id;
+    }),
   ),
-  ...[USERS, ROLES].map((kind) =>
-    ownersOnly(`/api/sync/${kind.name}-delete`, (books, { body }) => removeAll(books, kind, body.ids)),
+  ...(['users', 'roles'] as const).map((kind) =>
+    ownersOnly(`/api/sync/${kind}-delete`, (roster, { ids }) =>
+      eachOf(listIn(ids), (id) => {
+        if (!roster.find(kind, { id })) throw new Refusal(422, 'Nobody here has this number.');
+        roster.remove(kind, id);
+        if (kind === 'users') removeLogin(roster.store, Number(id));
+        return Number(id);
+      }),
+    ),
   ),
-  list('/api/sync/users-changes', USERS),
-  list('/api/roles', ROLES),
+  list('/api/sync/users-changes', 'users', (roster, { id }) => describeRole(roster, id)),
+  list('/api/roles', 'roles'),
 ];
 
-function ownersOnly(path: string, run: (books: Books, call: CloudCall) => unknown): Endpoint {
+const rosterOf = ({ store, account }: CloudCall): Roster => new Roster(store, account?.id ?? 0);
+
+function ownersOnly(path: string, run: (roster: Roster, body: Fields) => unknown): Endpoint {
   return {
     method: 'POST',
     path,
@@ -49,39 +36,49 @@ function ownersOnly(path: string, run: (books: Books, call: CloudCall) => unknow
     run(call) {
       if (call.staffId !== undefined)
         throw new Refusal(403, "Only the shop's owner can change users and roles. Ask the owner to sign in.");
-      return run(booksOf(call), call);
+      return run(rosterOf(call), call.body);
     },
   };
 }
 
-function list(path: string, kind: Kind): Endpoint {
-  return listEndpoint({ path, list: kind.name, key: kind.name, show: (books, row) => show(books, kind, row) });
+function list(path: string, kind: Kind, more?: (roster: Roster, member: Member) => Fields): Endpoint {
+  return {
+    method: 'GET',
+    path,
+    needsAccount: true,
+    run(call) {
+      const roster = rosterOf(call);
+      const members = roster.list(kind).map((member) => ({
+        ...{ permissions: null, ...member.fields, id: member.id },
+        ...more?.(roster, member),
+      }));
+      return pageAnswer(kind, members);
+    },
+  };
 }
 
-async function saveUsers(books: Books, { body }: CloudCall): Promise<unknown> {
-  const users: { user: Fields; password: NewPassword | undefined }[] = [];
-  // The password is taken out first, since a digest of the whole record is stored and would help to guess it.
-  for (const { password, ...user } of listIn(body.users).map(record))
-    users.push({ user, password: await newPasswordOf(books, user, str(password)) });
-  const batch = eachOf(books, users, ({ user, password }) => {
-    const row = save(books, USERS, user);
-    if (!row.gone) keepLogin(books, row, password);
-    return row;
-  });
-  return answerOf(batch);
+async function saveUser(roster: Roster, sent: unknown): Promise<number> {
+  const user = record(sent);
+  const password = await newPasswordOf(roster, user);
+  return roster.store.transaction(() => {
+    const member = roster.save('users', user);
+    if (!member.gone) keepLogin(roster, member, password);
+    return member.id;
+  })();
 }
 
-/** After its books were emptied, a till still has its roles in its settings and may send one as new. */
-const saveRole = (books: Books, role: Fields): Row =>
-  save(books, ROLES, { ...role, id: role.id ?? customRoleOf(books, role.local_id)?.id });
-
-function removeAll(books: Books, kind: Kind, ids: unknown): unknown {
-  const batch = eachOf(books, listIn(ids), (id) => remove(books, kind, books.issued(kind.name, id)));
-  return { ...outcomeOf(batch), failedChunks: batch.failed };
+/** One that is refused doesn't hold up the others. */
+async function eachOf(all: readonly unknown[], take: (one: unknown) => number | Promise<number>): Promise<unknown> {
+  const failedChunks: { index: number; error: string }[] = [];
+  const insertedIds: (number | null)[] = [];
+  for (const [index, one] of all.entries()) {
+    try {
+      insertedIds.push(await take(one));
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      insertedIds.push(null);
+      failedChunks.push({ index, error: error.message });
+    }
+  }
+  return { success: failedChunks.length === 0, message: failedChunks[0]?.error, insertedIds, failedChunks };
 }
-
-const answerOf = (batch: Batch<Row>) => ({
-  ...outcomeOf(batch),
-  insertedIds: batch.results.map((row) => row?.id ?? null),
-  failedChunks: batch.failed,
-});

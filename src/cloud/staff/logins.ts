@@ -2,11 +2,10 @@
 import type { PermissionModuleKey } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES } from '#shared/permissions/roles';
 import { str } from '#shared/records/values';
-import { Books, booksOf, type Fields, type Row } from '../books/books';
-import { isRepeatedEdit } from '../books/records';
 import { Refusal, record, type CloudCall } from '../endpoint';
 import { digest, hashPassword, isPassword, randomToken } from '../passwords';
 import type { CloudStore } from '../store';
+import { Roster, type Fields, type Member } from './roster';
 
 /** The shortest password that the form for a new user accepts. */
 const SHORTEST_STAFF_PASSWORD = 4;
@@ -46,9 +45,9 @@ export function newStaffToken({ store, now }: CloudCall, { id, password }: Staff
 }
 
 /** The user of a sign-in's answer. */
-export function describeStaff({ store, now }: CloudCall, { id, shop }: StaffLogin): Fields {
-  const books = new Books(store, shop, now);
-  const { name, username, phone } = books.issued('users', id).fields;
+export function describeStaff({ store }: CloudCall, { id, shop }: StaffLogin): Fields {
+  const roster = new Roster(store, shop);
+  const { name, username, phone } = fieldsOf(roster, id);
   const [first_name = '', ...rest] = str(name).split(/\s+/);
   return {
     id,
@@ -59,82 +58,92 @@ export function describeStaff({ store, now }: CloudCall, { id, shop }: StaffLogi
     active: 1,
     biller_id: shop,
     tavo_owner_id: shop,
-    ...describeRole(books, id),
+    ...describeRole(roster, id),
   };
 }
 
 /** What a sign-in tells of the user's role. */
-export const describeRole = (books: Books, staffId: number) => ({
-  tavo_role: roleName(books, str(books.issued('users', staffId).fields.role)),
-  tavo_permissions: rightsOf(books, staffId),
+export const describeRole = (roster: Roster, staffId: number) => ({
+  tavo_role: roleName(roster, str(fieldsOf(roster, staffId).role)),
+  tavo_permissions: rightsOf(roster, staffId),
 });
+
+const fieldsOf = (roster: Roster, id: number): Fields => roster.find('users', { id })?.fields ?? {};
 
 /** Whether the caller's role opens a module's pages. The owner's opens all. */
 export function mayView(call: CloudCall, module: PermissionModuleKey): boolean {
   if (call.staffId === undefined) return true;
-  return record(record(rightsOf(booksOf(call), call.staffId))[module]).view === true;
+  const roster = new Roster(call.store, call.account?.id ?? 0);
+  return record(record(rightsOf(roster, call.staffId))[module]).view === true;
 }
 
 /**
  * The rights of a role go before those that come with a user. A till that doesn't know of a role's change yet sends the
  * old rights along with any edit of the user.
  */
-function rightsOf(books: Books, staffId: number): unknown {
-  const { role, permissions } = books.issued('users', staffId).fields;
-  return customRoleOf(books, role)?.fields.permissions ?? permissions ?? null;
+function rightsOf(roster: Roster, staffId: number): unknown {
+  const { role, permissions } = fieldsOf(roster, staffId);
+  return customRoleOf(roster, role)?.fields.permissions ?? permissions ?? null;
 }
 
 /** The shop's own role that users name by this id. */
-export const customRoleOf = (books: Books, localId: unknown): Row | undefined =>
-  localId ? books.listed('roles').find(({ fields }) => fields.local_id === localId) : undefined;
+export const customRoleOf = (roster: Roster, localId: unknown): Member | undefined =>
+  localId ? roster.list('roles').find(({ fields }) => fields.local_id === localId) : undefined;
 
-function roleName(books: Books, role: string): string | null {
-  const custom = customRoleOf(books, role);
+function roleName(roster: Roster, role: string): string | null {
+  const custom = customRoleOf(roster, role);
   const name = BUILT_IN_ROLES.find(({ id }) => id === role)?.name ?? str(custom?.fields.name);
   // Until the role itself has arrived, its id would tell nobody anything.
   return name || (/^role_/.test(role) ? null : role);
 }
 
-export type NewPassword = { hash: string } | 'too short';
+type NewPassword = { hash: string } | 'too short';
 
 /** None when the user keeps the password that they have. */
-export async function newPasswordOf(books: Books, user: Fields, password: string): Promise<NewPassword | undefined> {
+export async function newPasswordOf(
+  roster: Roster,
+  { password: typed, ...user }: Fields,
+): Promise<NewPassword | undefined> {
+  const password = str(typed);
   if (password === '') return undefined;
   if (password.length < SHORTEST_STAFF_PASSWORD) return 'too short';
-  const row = books.find('users', user.id) ?? books.createdAs('users', user.client_uid);
-  // Stored again from a repeated request, it would undo a password that another till has set since.
-  if (isRepeatedEdit(row, user)) return undefined;
-  const [known] = books.query<StaffLogin>('SELECT * FROM staff_logins WHERE id = ?', row?.id ?? null);
+  const member = roster.find('users', user);
+  const known = roster.store
+    .prepare<[number], StaffLogin>('SELECT * FROM staff_logins WHERE id = ?')
+    .get(member?.id ?? 0);
   if (known?.password && (await isPassword(password, known.password))) return undefined;
   return { hash: await hashPassword(password) };
 }
 
 /** A new password ends the user's sign-ins. */
-export function keepLogin(books: Books, { id, fields }: Row, password: NewPassword | undefined): void {
+export function keepLogin({ store, shop }: Roster, { id, fields }: Member, password: NewPassword | undefined): void {
   const username = keyOf(fields.username);
   if (username === '') throw new Refusal(422, 'Username is required');
-  if (isTaken(books, username, id))
+  if (isTaken(store, shop, username, id))
     throw new Refusal(422, `The username “${username}” is already taken. Give this user another.`);
   if (password === 'too short') throw new Refusal(422, `Minimum ${SHORTEST_STAFF_PASSWORD} characters`);
-  books.run(
-    `INSERT INTO staff_logins (id, shop, username, password) VALUES (?, ?, ?, ?)
-      ON CONFLICT (id) DO UPDATE SET username = excluded.username, password = coalesce(excluded.password, password)`,
-    ...[id, books.shop, username, password?.hash ?? null],
-  );
-  books.run('INSERT OR IGNORE INTO staff_names VALUES (?, ?)', username, books.shop);
+  store
+    .prepare(
+      `INSERT INTO staff_logins (id, shop, username, password) VALUES (?, ?, ?, ?)
+        ON CONFLICT (id) DO UPDATE SET username = excluded.username, password = coalesce(excluded.password, password)`,
+    )
+    .run(id, shop, username, password?.hash ?? null);
+  store.prepare('INSERT OR IGNORE INTO staff_names VALUES (?, ?)').run(username, shop);
   if (!password) return;
-  books.run('DELETE FROM staff_tokens WHERE staff_id = ?', id);
-  books.run('DELETE FROM staff_password_tries WHERE account_id = ?', id);
+  store.prepare('DELETE FROM staff_tokens WHERE staff_id = ?').run(id);
+  store.prepare('DELETE FROM staff_password_tries WHERE account_id = ?').run(id);
 }
 
 /** The user's tokens go with it. */
-export const removeLogin = (books: Books, { id }: Row): void => books.run('DELETE FROM staff_logins WHERE id = ?', id);
+export const removeLogin = (store: CloudStore, id: number): void =>
+  void store.prepare('DELETE FROM staff_logins WHERE id = ?').run(id);
 
 /** A sign-in names no shop, so a name is taken by the staff and the owners of all of them. */
-function isTaken(books: Books, username: string, ownId: number): boolean {
-  const owners = books.query<{ username: string; email: string }>('SELECT username, email FROM accounts');
+function isTaken(store: CloudStore, shop: number, username: string, ownId: number): boolean {
+  const owners = store.prepare<[], { username: string; email: string }>('SELECT username, email FROM accounts').all();
   if (owners.some((owner) => [owner.username, owner.email].map(keyOf).includes(username))) return true;
-  if (books.query('SELECT 1 FROM staff_names WHERE username = ? AND shop <> ?', username, books.shop).length > 0)
-    return true;
-  return books.query('SELECT 1 FROM staff_logins WHERE username = ? AND id <> ?', username, ownId).length > 0;
+  return (
+    store.prepare('SELECT 1 FROM staff_names WHERE username = ? AND shop <> ?').get(username, shop) !== undefined ||
+    store.prepare('SELECT 1 FROM staff_logins WHERE username = ? AND id <> ?').get(username, ownId) !== undefined
+  );
 }

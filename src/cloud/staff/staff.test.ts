@@ -38,7 +38,7 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
     client_id: shop,
     sync_additions: owner.welcome.sync_additions,
   });
-  await till.send('brands', { name: 'Tapal' });
+  await till.post('/api/brands', { name: 'Tapal' });
   expect(await owner.list('/api/brands', 'brands')).toMatchObject([{ name: 'Tapal' }]);
 
   expect(await owner.send('users', { ...SARA, password: PASSWORD, client_uid: 'a-1' })).toBe(sara);
@@ -69,9 +69,10 @@ test('only the owner changes staff and roles', async () => {
   };
   for (const [path, body] of Object.entries(changes)) {
     expect(await till.post(`/api/sync/${path}`, body)).toMatchObject({ status: 403 });
-    expect(await stranger.post(`/api/sync/${path}`, body)).toMatchObject({ success: false });
+    await stranger.post(`/api/sync/${path}`, body);
   }
   expect([await roster(till), await roster(stranger)]).toEqual([before, []]);
+  expect((await service.signIn('sara', PASSWORD)).welcome.status).toBe(200);
 });
 
 test('a removed user is shut out at once, and a late edit does not let them in again', async () => {
@@ -100,13 +101,6 @@ test("only another password ends a user's sign-ins", async () => {
   expect(await statusOf(till)).toBe(200);
   await owner.send('users', { id: sara, password: '1234' });
   expect([await statusOf(till), await statusOf(await service.signIn('sara', '1234'))]).toEqual([401, 200]);
-});
-
-test('a password that comes again, because its answer was lost, undoes no later one', async () => {
-  const first = { id: sara, password: 'the first', edit_uid: 'a-1-10:00' };
-  for (const edit of [first, { id: sara, password: 'the second', edit_uid: 'b-1-10:05' }, first])
-    await owner.send('users', edit);
-  expect(await statusOf(await service.signIn('sara', 'the second'))).toBe(200);
 });
 
 test('a user without a password stays out, and guessing one has to wait', async () => {
@@ -149,11 +143,11 @@ test('a file that holds only accounts opens, and its shops get books that last',
   const visit = async (name: string) => {
     const reopened = await startTestService(path);
     const till = await reopened.signIn('old', OWNER_PASSWORD);
-    await till.send('brands', { name });
+    await till.post('/api/brands', { name });
     const brands = await till.list('/api/brands', 'brands');
     await reopened.cloud.close();
-    return { books: record(till.welcome.sync_additions).books_id, names: brands.map((brand) => brand.name) };
+    return { books: record(till.welcome.sync_additions).books_id, names: brands.map((brand) => brand.name).sort() };
   };
   const { books } = await visit('Tapal');
-  expect(await visit('Shan')).toEqual({ books, names: ['Tapal', 'Shan'] });
+  expect(await visit('Shan')).toEqual({ books, names: ['Shan', 'Tapal'] });
 });

@@ -2,10 +2,15 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import type { LaterChanges } from '#shared/backup/backups';
 import type { LedgerDraft } from '#shared/records/documents';
 import type { ItemChanges } from '#shared/records/items';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { runPush } from '#shared/sync/push';
+import { testRun } from '#shared/sync/push/testPush';
+import { SYNCED } from '#shared/sync/sharing';
+import { createExecutor } from '../db/executor';
 import { TestTill, startTestService, untilQuiet, type TestService } from '../sync/testTills';
 import { settleLaterChanges, askAboutLaterChanges, type Exchange } from './laterChanges';
 
@@ -26,13 +31,14 @@ afterAll(async () => {
 beforeEach(async () => {
   const session = await service.openShop();
   [own, other] = [new TestTill(session), new TestTill(session)];
-  await own.begin();
   await own.sync();
   for (const name of ['Bilal', 'Asif']) await own.write({ kind: 'createParty', form: { name } });
   await own.write({ kind: 'createItem', form: { name: 'Soap', salePrice: 100, stock: 5 } });
   await own.write({ kind: 'postCashTxn', amount: 50, direction: 'in', txnType: 'Entry', desc: 'Float' });
   backup = own.backUp();
 });
+
+const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false };
 
 /** The restored backup and what it replaces, as files. */
 function exchangeWith(till: TestTill): Exchange {
@@ -57,7 +63,6 @@ it.each<[string, () => Promise<TestTill>, string | null]>([
   [
     'it moves to a computer that has synced no more than the backup',
     async () => {
-      await other.begin();
       await other.sync();
       return other;
     },
@@ -69,7 +74,6 @@ it.each<[string, () => Promise<TestTill>, string | null]>([
       await untilQuiet(own);
       await own.write({ kind: 'createParty', form: { name: 'Later' } });
       await untilQuiet(own);
-      await other.begin();
       await untilQuiet(other);
       return other;
     },
@@ -77,11 +81,11 @@ it.each<[string, () => Promise<TestTill>, string | null]>([
   ],
   ['it moves to a computer that has never synced', async () => other, 'keep'],
 ])('when %s, a restore suggests the right answer', async (_when, replaced, suggested) => {
-  const question = await askAboutLaterChanges(exchangeWith(await replaced()));
+  const till = await replaced();
+  const archived = { ...NAMED_ALIKE, isFromHere: till === own };
+  const question = await askAboutLaterChanges({ ...exchangeWith(till), archived });
   expect(question?.suggested ?? null).toBe(suggested);
 });
-
-const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false };
 
 it.each([
   { present: 'another till of the shop', archived: { ...NAMED_ALIKE, isNamedOtherwise: true }, isOther: false },
@@ -91,7 +95,6 @@ it.each([
   { present: 'an offline till', archived: NAMED_ALIKE, isOther: false },
 ])('$present meets a backup with $archived', async ({ present, archived, isOther }) => {
   if (present.startsWith('another shop')) other = new TestTill(await service.openShop());
-  await other.begin();
   await other.write({ kind: 'createParty', form: { name: 'Danish' } });
   if (!present.startsWith('an offline')) await untilQuiet(own, other);
   const question = await askAboutLaterChanges({ ...exchangeWith(other), archived });
@@ -142,20 +145,19 @@ it('names the sales that go for good, and loses nothing if later changes are kep
   await untilQuiet(own);
   for (const ref of ['INV-1', 'INV-2']) await sell(own, ref);
   const exchange = exchangeWith(own);
-  const { losses, whyNotKept } = (await askAboutLaterChanges(exchange))!;
+  const { losses } = (await askAboutLaterChanges({ ...exchange, archived: NAMED_ALIKE }))!;
   expect(losses).toEqual({ undo: expect.stringContaining('2 sales that were never sent'), keep: '' });
-  expect(whyNotKept).toBeUndefined();
   await settleLaterChanges({ ...exchange, answer: 'keep' });
   expect(existsSync(exchange.restored)).toBe(false);
 });
 
-it('takes over what the cloud never holds from the books of another till', async () => {
-  await untilQuiet(own);
-  await other.begin();
-  await untilQuiet(other);
+it('takes over what another till has done, sent or not, without asking the service', async () => {
+  await untilQuiet(own, other);
+  // Only the backup has this party so far, so the books of the other till can't just stay.
+  await own.write({ kind: 'createParty', form: { name: 'Danish' } });
+  backup = own.backUp();
   await sell(other, 'INV-1');
   await workOnlyHere(other);
-  await untilQuiet(other);
   const before = onlyHere(other);
   expect(before.flat()).toHaveLength(6);
 
@@ -165,20 +167,56 @@ it('takes over what the cloud never holds from the books of another till', async
   // A database with a write-ahead log can't be opened in memory.
   file.pragma('journal_mode = DELETE');
   const restored = new TestTill(other.session, undefined, { ...backup, database: file.serialize() });
-  await restored.begin();
-  await restored.sync(undefined, 5);
-  await untilQuiet(restored, other);
   expect(onlyHere(restored)).toEqual(before);
-  expect(restored.db.prepare("SELECT key FROM app_kv WHERE key GLOB 'sync.waiting.*'").all()).toEqual([]);
+  await untilQuiet(restored, own);
+  for (const till of [restored, own]) expect(onlyHere(till)).toEqual(before);
 });
 
-it('refuses to keep what another till has never sent, as it would be lost', async () => {
-  await untilQuiet(own);
-  await other.begin();
-  await untilQuiet(other);
-  await other.write({ kind: 'createParty', form: { name: 'Later' } });
-  const refusal = '1 party on this computer has not been synced yet';
-  const question = await askAboutLaterChanges(exchangeWith(other));
-  expect(question?.whyNotKept).toContain(refusal);
-  await expect(settleLaterChanges({ ...exchangeWith(other), answer: 'keep' })).rejects.toThrow(refusal);
+describe('a service that gives records ids of its own', () => {
+  /** As if the till had just sent all that it has. */
+  const noteSent = ({ db }: TestTill) => {
+    db.exec("DELETE FROM app_kv WHERE key IN ('sync.cloudBooks', 'sync.mark')");
+    for (const [table, { key = 'id', changedAt, keepsRemoved }] of Object.entries(SYNCED))
+      if (!keepsRemoved)
+        db.exec(`INSERT INTO taking_in (id) VALUES (1);
+          UPDATE ${table} SET sync = 1, remote_id = 1000 + ${key}${changedAt ? `, synced_last_updated = ${changedAt}` : ''};
+          DELETE FROM taking_in;`);
+  };
+
+  /** What the restored till sends first. */
+  const sentAfter = async (till: TestTill, answer: LaterChanges): Promise<string[]> => {
+    const exchange = exchangeWith(till);
+    await settleLaterChanges({ ...exchange, answer });
+    const db = new Database(exchange.restored);
+    const cloud = testRun(createExecutor(() => db));
+    await runPush(cloud.run);
+    db.close();
+    return cloud.sent.flatMap(({ to, records }) =>
+      records.map(({ id, del_id, product_id, name }) =>
+        [to, id ?? del_id ?? product_id, name].filter(Boolean).join(' '),
+      ),
+    );
+  };
+
+  beforeEach(() => noteSent(own));
+
+  it('hears what the restored shop undoes', async () => {
+    await sell(own, 'INV-1');
+    noteSent(own);
+    backup = own.backUp();
+    await own.write({ kind: 'updateParty', id: 1, changes: { phone: '0300' } });
+    await own.write({ kind: 'createItem', form: { name: 'Tea', salePrice: 20 } });
+    await sell(own, 'INV-2');
+    noteSent(own);
+    const [sale, item] = ['deleted-tavo 1002', 'deleted-tavo 1002'];
+    expect(await sentAfter(own, 'undo')).toEqual(['product-deletes 1002', sale, item, 'companies 1001 Bilal']);
+  });
+
+  it('gets what only the backup has, and what only the replaced books had', async () => {
+    const other = new TestTill(own.session, undefined, own.backUp());
+    await own.write({ kind: 'createParty', form: { name: 'Danish' } });
+    backup = own.backUp();
+    await other.write({ kind: 'createParty', form: { name: 'Chand' } });
+    expect(await sentAfter(other, 'keep')).toEqual(['companies Danish', 'companies Chand']);
+  });
 });

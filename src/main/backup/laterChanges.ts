@@ -1,21 +1,18 @@
-// A restore replaces the books of this computer. The cloud still holds what was changed after the backup, and so do the
-// shop's other tills. Either the cloud follows the restored books, or they catch up with the cloud.
+// A restore replaces the books of this computer. The shop's other tills still hold what was changed after the backup. Either
+// all go back to it, or the restored books catch up.
 import { rm } from 'node:fs/promises';
 import Database from 'better-sqlite3';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor, SqlParams } from '#shared/db/executor';
-import { linkedCloudBooks, type AttachedBooks } from '#shared/sync/cloudBooks';
+import { counted } from '#shared/rules/counted';
+import { FORGET_BASES, goBack, goBackLater, hasHeard, keepLater, laterIn } from '#shared/sync/books/restored';
+import { keepTaxReports } from '#shared/sync/books/taxReports';
+import { linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
-import { countPending } from '#shared/sync/push';
-import { carryOver } from '#shared/sync/restored/carryOver';
-import { isBehindCloud, noteAfterRestore } from '#shared/sync/restored/comparison';
-import { goesOnFromBackup, nameRestoredBooks } from '#shared/sync/origins';
-import { areOfOneDevice, areSameBooks, haveSameKeys } from '#shared/sync/sameBooks';
-import { keepTaxReports } from '#shared/sync/restored/taxReports';
-import { tryUndo, keptStaff, undoLaterChanges } from '#shared/sync/restored/undo';
+import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
-import { deletedThatReturns, laterOnlyHere, unsentThatGo, unsentThatStay } from './losses';
+import { FORGET_NAME } from '../db/booksName';
 import { isEmptyShop } from './pack';
 
 /** The paths of two databases. */
@@ -23,35 +20,6 @@ export interface Exchange {
   restored: string;
   replaced: string;
 }
-
-/**
- * What to ask the user, who has to say what becomes of later changes. Null when there are none, as far as this computer
- * knows.
- */
-export const askAboutLaterChanges = ({
-  archived,
-  ...exchange
-}: Exchange & { archived?: ArchivedShop }): Promise<Pick<
-  LaterChangesQuestion,
-  'suggested' | 'losses' | 'otherShop' | 'whyNotKept'
-> | null> =>
-  withBoth(exchange, false, async (exec, { ofCloud, areSame, areWhole }) => {
-    if (areWhole && archived && !isEmptyShop(exchange.replaced) && (await isOtherShop(exec, archived)))
-      return { suggested: 'undo', losses: { undo: await unsentThatGo(exec), keep: '' }, otherShop: archived.name };
-    if (ofCloud === 'none') return null;
-    const unsent = await unsentThatGo(exec);
-    const returns = areSame ? '' : await deletedThatReturns(exec);
-    // On a new computer, or one with damaged books, the owner wants all that the cloud has.
-    if (ofCloud === 'unknown') {
-      const keep = areSame ? '' : [unsent, await laterOnlyHere(exec), returns].filter(Boolean).join(' ');
-      return { suggested: 'keep', losses: { undo: unsent, keep } };
-    }
-    if (await isMovedHere(exec, exchange)) return null;
-    const suggested = (await areOfOneDevice(exec)) ? 'undo' : 'keep';
-    if (!unsent && !(await tryUndo(exec))) return null;
-    const whyNotKept = areSame ? undefined : await whyNotKeptYet(exec, exchange);
-    return { suggested, losses: { undo: unsent, keep: returns }, whyNotKept };
-  });
 
 /** Whose shop an archive holds, as far as its own files tell. */
 export interface ArchivedShop {
@@ -62,133 +30,172 @@ export interface ArchivedShop {
 }
 
 /**
- * Whether nothing ties the backup to the present shop. Each till has a data folder and keys of its own, but the tills of
- * a shop share their books at the service. A till that was never signed in has only the shop's name.
+ * What to ask the user, who has to say what becomes of later changes. Null when there are none, as far as this computer
+ * knows.
  */
-async function isOtherShop(exec: ErpExecutor, { isFromHere, isNamedOtherwise }: ArchivedShop): Promise<boolean> {
-  if (isFromHere || (await haveSameKeys(exec)) || (await goesOnFromBackup(exec))) return false;
-  const [backup, present] = [await linkedCloudBooks(exec), await linkedCloudBooks(exec, 'cloud')];
+export const askAboutLaterChanges = ({
+  archived,
+  ...exchange
+}: Exchange & { archived: ArchivedShop }): Promise<Pick<
+  LaterChangesQuestion,
+  'suggested' | 'losses' | 'otherShop'
+> | null> =>
+  withBoth(exchange, async (exec, replaced) => {
+    const backupIsShared = await isShared(exec);
+    if (!replaced)
+      return backupIsShared
+        ? { suggested: 'keep', losses: { undo: 'Whatever was never sent is lost with the damaged books.', keep: '' } }
+        : null;
+    const losses = { undo: await unsentThatGo(exec), keep: '' };
+    if (!isEmptyShop(exchange.replaced) && (await isOtherShop(exec, replaced, archived)))
+      return { suggested: 'undo', losses, otherShop: archived.name };
+    const isInformed = await isShared(replaced);
+    if (!isInformed) return backupIsShared ? { suggested: 'keep', losses } : null;
+    const isAnyLater = await isAny(exec, laterIn('replaced'));
+    return isAnyLater ? { suggested: archived.isFromHere ? 'undo' : 'keep', losses } : null;
+  });
+
+/**
+ * Whether nothing ties the backup to the present shop. The tills of a shop share their books at the service. A till that was
+ * never signed in has only the shop's name.
+ */
+async function isOtherShop(
+  exec: ErpExecutor,
+  replaced: ErpExecutor,
+  { isFromHere, isNamedOtherwise }: ArchivedShop,
+): Promise<boolean> {
+  if (isFromHere || (await isAny(exec, 'main.records JOIN replaced.records USING (uid)'))) return false;
+  const [backup, present] = [await linkedCloudBooks(exec), await linkedCloudBooks(replaced)];
   return backup !== null && present !== null ? backup !== present : isNamedOtherwise;
 }
 
 /**
- * Prepares the restored books for their first sync. If the present ones are the same books, only later, and the user
- * keeps the later changes, they stay: no sync could bring back all that they hold. Then the restored ones are removed.
+ * Prepares the restored books for their first sync. If the user keeps the later changes, and the present ones hold all that
+ * the backup does, they stay. Then the restored ones are removed.
  */
 export async function settleLaterChanges({ answer, ...exchange }: Exchange & { answer: LaterChanges }): Promise<void> {
-  const areKept = await withBoth(exchange, true, async (exec, { ofCloud, areSame, areWhole }) => {
-    if (answer === 'keep' && areSame) return true;
-    if (areWhole) await keepTaxReports(exec);
-    const names = await nameRestoredBooks(exec, answer);
-    await prepareForSync(exec, ofCloud, answer, exchange);
-    await exec.writeTx(names);
+  const areKept = await withBoth(exchange, async (exec, replaced) => {
+    const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
+    if (answer === 'keep' && isInformed && !(await isAny(exec, laterIn('main')))) return true;
+    if (replaced) await keepTaxReports(exec);
+    if (isInformed && answer === 'undo') await goBack(exec);
+    else if (answer === 'undo') await compareLater(exec, replaced);
+    else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
+    if (isInformed) await keepStaff(exec);
+    else if (answer === 'keep') await exec.writeTx([FORGET_BASES]);
+    if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
+      await exec.writeTx(markRestoredRows());
+    await exec.writeTx([FORGET_NAME]);
     return false;
   });
   if (areKept) await rm(exchange.restored);
 }
 
-async function prepareForSync(
-  exec: ErpExecutor,
-  ofCloud: Knowledge['ofCloud'],
-  answer: LaterChanges,
-  exchange: Exchange,
-): Promise<void> {
-  const catchUp = noteAfterRestore({ kind: 'catchUp' });
-  if (ofCloud === 'all' && !(await isMovedHere(exec, exchange))) {
-    if (answer === 'undo')
-      return undoLaterChanges(exec, { with: 'replaced', along: [noteAfterRestore({ kind: 'pullAll' })] });
-    const refusal = await whyNotKeptYet(exec, exchange);
-    if (refusal) throw new Error(refusal);
-    await carryOver(exec);
-    return exec.writeTx([...(await keptStaff(exec)), catchUp]);
-  }
-  const isToCompare = ofCloud === 'unknown' && answer === 'undo';
-  return exec.writeTx([
-    isToCompare ? noteAfterRestore({ kind: 'compare', cloudBooks: await nameOfCloudBooks(exec) }) : catchUp,
-  ]);
+/** Only the service can say what the shop has. It is named by the present books, or else by the backup. */
+async function compareLater(exec: ErpExecutor, replaced: ErpExecutor | undefined): Promise<void> {
+  const cloudBooks = (replaced && (await linkedCloudBooks(replaced))) ?? (await linkedCloudBooks(exec));
+  if (cloudBooks !== null) await exec.writeTx(goBackLater(cloudBooks));
 }
 
-/** A shop without records that has another account than the backup. There the restored books are simply new. */
-const isMovedHere = async (exec: ErpExecutor, { replaced }: Exchange): Promise<boolean> =>
-  (await linkedCloudBooks(exec)) !== (await linkedCloudBooks(exec, 'cloud')) && isEmptyShop(replaced);
-
-/** The restored books would get the later changes from the cloud, which hasn't heard of all of them. */
-async function whyNotKeptYet(exec: ErpExecutor, { replaced }: Exchange): Promise<string | undefined> {
-  const db = new Database(replaced, { readonly: true });
-  try {
-    return (await countPending(executorOf(db))) > 0 ? await unsentThatStay(exec) : undefined;
-  } finally {
-    db.close();
+/** A dismissed salesman doesn't come back with an old backup. */
+async function keepStaff(exec: ErpExecutor): Promise<void> {
+  for (const table of ['shared_users', 'custom_roles']) {
+    const columns = await exec.query<{ name: string }>(`SELECT name FROM pragma_table_info('${table}')`);
+    const all = columns.map(({ name }) => name).join(', ');
+    await exec.writeTx([
+      { sql: `DELETE FROM main.${table}` },
+      { sql: `INSERT INTO main.${table} (${all}) SELECT ${all} FROM replaced.${table}` },
+    ]);
   }
 }
 
-/** Damaged books may still say it. */
-const nameOfCloudBooks = (exec: ErpExecutor): Promise<string | null> =>
-  linkedCloudBooks(exec, 'cloud').then(
-    (name) => name ?? linkedCloudBooks(exec),
-    () => linkedCloudBooks(exec),
-  );
+/** What the user misses if it goes, in the shop's words. */
+const CALLED = {
+  sales: 'sale',
+  purchases: 'purchase',
+  deposits: 'payment',
+  expenses: 'expense',
+  quotes: 'other document',
+  products: 'item',
+  companies: 'party',
+} as const satisfies Partial<Record<SyncedTable, string>>;
 
-interface Knowledge {
-  areWhole: boolean;
-  /** Whether they also hold all that the backup does and what was done since. */
-  areSame: boolean;
-  /**
-   * What they tell of the cloud's: all that this till has heard of them, nothing because there are none, or nothing
-   * although there are some. Then only the cloud itself can be asked.
-   */
-  ofCloud: 'all' | 'none' | 'unknown';
+/** Tells what the user loses by going back to the backup: no service has it. */
+async function unsentThatGo(exec: ErpExecutor): Promise<string> {
+  const found: string[] = [];
+  let records = 0;
+  for (const [table, called] of Object.entries(CALLED)) {
+    const [{ count } = { count: 0 }] = await exec.query<{ count: number }>(
+      `SELECT count(*) AS count FROM replaced.records AS own CROSS JOIN replaced.${table} AS held ON held.id = own.key
+        WHERE record_table = '${table}' AND told = 0 AND remote_id IS NULL AND uid NOT IN (SELECT uid FROM main.records)`,
+    );
+    if (count > 0) found.push(counted(count, called));
+    records += count;
+  }
+  if (records === 0) return '';
+  const [were, them] = records === 1 ? ['was', 'it'] : ['were', 'them'];
+  const names = new Intl.ListFormat('en-GB').format(found);
+  return `${names} that ${were} never sent will be gone. Only the backup that TAVO makes first still has ${them}.`;
 }
 
-/** Opens the restored books with the replaced ones attached as `cloud`. What the work writes stays only with `saves`. */
+/**
+ * Opens the restored books with the replaced ones attached as `replaced`, which also get a connection of their own. That is
+ * missing if they are damaged.
+ */
 async function withBoth<T>(
   { restored, replaced }: Exchange,
-  saves: boolean,
-  work: (exec: ErpExecutor, known: Knowledge) => Promise<T>,
+  work: (exec: ErpExecutor, replaced: ErpExecutor | undefined) => Promise<T>,
 ): Promise<T> {
   const db = openConnection(restored);
+  const present = openWhole(replaced);
   try {
-    const exec = executorOf(db);
-    const known = await knowledgeOf(db, exec, replaced);
+    if (present) db.prepare('ATTACH ? AS replaced').run(replaced);
     db.exec('BEGIN');
-    const answer = await work(exec, known);
-    db.exec(saves ? 'COMMIT' : 'ROLLBACK');
+    const answer = await work(executorOf(db), present && executorOf(present));
+    db.exec('COMMIT');
     // Only the database file is moved into its place, without its journal.
     db.pragma('wal_checkpoint(TRUNCATE)');
     return answer;
   } finally {
+    present?.close();
     db.close();
   }
 }
 
-const DAMAGED = { areWhole: false, areSame: false };
-
-async function knowledgeOf(db: Database.Database, exec: ErpExecutor, replaced: string): Promise<Knowledge> {
-  const unread = (await isShared(exec, 'main')) ? 'unknown' : 'none';
+function openWhole(path: string): Database.Database | undefined {
+  const db = new Database(path, { readonly: true });
   try {
-    db.prepare('ATTACH ? AS cloud').run(replaced);
     // A quick check misses an index that lacks rows, which the comparison wouldn't see then.
-    if (db.pragma('cloud.integrity_check(1)', { simple: true }) !== 'ok') return { ...DAMAGED, ofCloud: unread };
-    const areSame = await areSameBooks(exec);
-    if (!(await isShared(exec, 'cloud'))) return { areWhole: true, areSame, ofCloud: unread };
-    return { areWhole: true, areSame, ofCloud: (await isBehindCloud(exec, 'cloud')) ? 'unknown' : 'all' };
+    if (db.pragma('integrity_check(1)', { simple: true }) === 'ok') return db;
   } catch (error) {
-    // Damage can also show in a note that is no JSON any more.
-    if (!(error instanceof Database.SqliteError || error instanceof SyntaxError)) throw error;
-    return { ...DAMAGED, ofCloud: unread };
+    if (!(error instanceof Database.SqliteError)) throw error;
   }
+  db.close();
+  return undefined;
 }
 
-const isShared = async (exec: ErpExecutor, books: AttachedBooks): Promise<boolean> =>
-  (await linkedCloudBooks(exec, books)) !== null ||
-  (await hasSentAny(exec, Object.keys(SYNCED) as SyncedTable[], books));
+const isShared = async (exec: ErpExecutor): Promise<boolean> => (await hasHeard(exec)) || (await isSent(exec));
+
+/** Whether any service has given rows ids of its own. */
+const isSent = (exec: ErpExecutor): Promise<boolean> => hasSentAny(exec, Object.keys(SYNCED) as SyncedTable[]);
+
+const isAny = async (exec: ErpExecutor, rows: string): Promise<boolean> =>
+  (await exec.query(`SELECT 1 FROM ${rows} LIMIT 1`)).length > 0;
 
 /** The host's own executor refuses all writes during a restore. */
-const executorOf = (db: Database.Database): ErpExecutor => ({
-  query: async <R extends object>(sql: string, params: SqlParams = []) =>
-    db.prepare(sql).all(...params.map((value) => value ?? null)) as R[],
-  writeTx: async (statements) =>
-    db.transaction(() => {
-      for (const { sql, params = [] } of statements) db.prepare(sql).run(...params.map((value) => value ?? null));
-    })(),
-});
+function executorOf(db: Database.Database): ErpExecutor {
+  const prepared = new Map<string, Database.Statement>();
+  const prepare = (sql: string) => {
+    const statement = prepared.get(sql) ?? db.prepare(sql);
+    prepared.set(sql, statement);
+    return statement;
+  };
+  const valuesOf = (params: SqlParams = []) => params.map((value) => value ?? null);
+  return {
+    query: async <R extends object>(sql: string, params?: SqlParams) => prepare(sql).all(...valuesOf(params)) as R[],
+    writeTx: async (statements) =>
+      db.transaction(() => {
+        for (const { sql, params } of statements) prepare(sql).run(...valuesOf(params));
+      })(),
+  };
+}

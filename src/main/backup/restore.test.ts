@@ -16,7 +16,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
 import { msToNextBackup } from '#shared/backup/backups';
-import { noteDevice } from '#shared/sync/firstDevice';
 import { noteShop } from '../shopHere';
 import { openEarlierDatabase } from '../db/testEarlierDatabase';
 import { takeNotice } from './restore';
@@ -142,7 +141,6 @@ test('the present shop comes back as it was, and takes no change until the resta
 });
 
 test('a shop that keeps its later changes keeps its books and pictures, and gets back the settings', async () => {
-  await noteDevice(shop.erp.executor, 'this computer');
   const { id } = await shop.backups.createBackup('manual');
   shop.db().exec("INSERT INTO brands (name) VALUES ('Later'); DELETE FROM sales WHERE id < 50");
   const later = { ...whole(), brands: rows('SELECT name FROM brands') };
@@ -157,15 +155,6 @@ test('a shop that keeps its later changes keeps its books and pictures, and gets
   });
   expect(shop.settings.getSettings().syncCursors).toBeUndefined();
   await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
-});
-
-test('a restore that is refused for unsent work makes no backup first', async () => {
-  await noteDevice(shop.erp.executor, 'another computer');
-  shop.db().exec('UPDATE products SET remote_id = id');
-  const { id } = await shop.backups.createBackup('manual');
-  await noteDevice(shop.erp.executor, 'this computer');
-  await expect(shop.restore({ id }, 'keep')).rejects.toThrow("have not been synced yet, so they can't be kept");
-  expect((await shop.backups.listBackups()).map(({ kind }) => kind)).toEqual(['manual']);
 });
 
 test('a week of restores, each from a day earlier, costs no backup', async () => {

@@ -1,5 +1,4 @@
 import { mkdir, rm } from 'node:fs/promises';
-import { NAME_BOOKS_ANEW } from '#shared/sync/sameBooks';
 import { bringUpToDate } from '../db/database';
 import type { Settings } from '../settings/settings';
 import type { Backups } from './backups';
@@ -26,7 +25,6 @@ export function startAfresh({ dataFolder, backups, settings }: Options): Promise
         bringUpToDate(db, { info: () => undefined, warn: () => undefined });
         // The cloud may know rows by any of the numbers that the damaged books have used.
         carryCountersOver(undefined, db);
-        db.prepare(NAME_BOOKS_ANEW.sql).run(NAME_BOOKS_ANEW.params);
       });
       // The next sync then brings back all that the cloud has.
       await settings.setSettings({ syncCursors: undefined });

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { codeOf } from '#basics/errors';
@@ -50,6 +51,18 @@ export async function readUploadedImageAsDataUrl(
     return null;
   }
 }
+
+/** The files that tills share under the names that their records give them. */
+export const sharedImages = (folder: string, log: Log) => ({
+  readImage: (reference: StoredImageRef) => readUploadedImageAsDataUrl(folder, reference, log),
+  hasImage: async (reference: StoredImageRef) => existsSync(join(folder, lastPart(reference))),
+  async keepImage(reference: StoredImageRef, dataUrl: string): Promise<void> {
+    const name = lastPart(reference);
+    if (!Object.hasOwn(IMAGE_MIME_BY_EXT, extname(name).toLowerCase())) return;
+    await mkdir(folder, { recursive: true });
+    await writeFile(join(folder, name), Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64'));
+  },
+});
 
 /** Two pictures of the same millisecond get two names: a name that is taken moves on to the next one. */
 async function writeUnderFreeName(

@@ -13,7 +13,7 @@ import {
 } from '#shared/permissions/signedIn';
 import { detailsOfAccount } from '#shared/settings/accountDetails';
 import { isPlainObject } from '#shared/settings/merge';
-import { extensionsOf } from '#shared/sync/protocolExtensions';
+import { cloudBooksIn } from '#shared/sync/cloudBooks';
 import type { Log } from '../log';
 
 /** No page can read or write it. */
@@ -263,7 +263,7 @@ function acceptedIn(answer: string): { user: State['user']; token: string | null
   const { data } = ANSWER.safeParse(parse(answer));
   const user = data?.user ?? data?.user_data;
   if (!data || !user || !(data.success === true || data.status === true || data.token)) return undefined;
-  return { user: { ...user, cloudBooks: extensionsOf(data)?.books_id }, token: data.token };
+  return { user: { ...user, cloudBooks: cloudBooksIn(data) }, token: data.token };
 }
 
 function detailsIn(answer: string): Partial<Record<string, string>> {

@@ -83,15 +83,7 @@ export const removeLocalSharedUser = (exec: ErpExecutor, localId: string): Promi
 export const removeLocalCustomRole = (exec: ErpExecutor, localId: string): Promise<void> =>
   exec.writeTx(removal('custom_roles', localId));
 
-/**
- * A row that may be in the cloud stays, marked as deleted, until the cloud has removed it. That includes one whose
- * create was never answered.
- */
+/** The row stays, marked as deleted, until the cloud has removed it or is found not to have it. */
 const removal = (table: StaffTable, localId: string): SqlStatement[] => [
-  {
-    sql: `DELETE FROM ${table} WHERE local_id = ? AND remote_id IS NULL
-      AND id NOT IN (SELECT sent.local_id FROM unanswered_creates AS sent WHERE record_table = ?)`,
-    params: [localId, table],
-  },
   { sql: `UPDATE ${table} SET deleted = 1 WHERE local_id = ?`, params: [localId] },
 ];

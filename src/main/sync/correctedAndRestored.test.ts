@@ -72,7 +72,7 @@ async function live(till: TestTill, story: Story, save: (till: TestTill, amount:
   }
 }
 
-describe.each(Object.entries(RECORDS))('one %s', (kind, { save, amountsIn }) => {
+describe.each(Object.entries(RECORDS))('one %s', (_kind, { save, amountsIn }) => {
   it.each(STORIES)('is left with $left after $story', async ({ story, left }) => {
     const [front, back] = await openTwoTills(service);
     await live(front, story, save);
@@ -84,14 +84,11 @@ describe.each(Object.entries(RECORDS))('one %s', (kind, { save, amountsIn }) => 
     'stays one when its backup is restored on another till ($does), $first till syncs first, and $corrects corrects it',
     async ({ does, first, corrects }) => {
       const [own, other] = await openTwoTills(service);
-      await other.begin();
       await save(own, 300);
       await other.restore(own.backUp(), { answer: does });
       if (corrects) await save(corrects === 'its own' ? own : other, 700);
       await (first === 'its own' ? untilQuiet(own, other) : untilQuiet(other, own));
-      // An item that two tills have made has the figures of the first one, and the owner is told of the others.
-      const left = corrects && (kind !== 'item' || corrects === first) ? 700 : 300;
-      for (const till of [own, other]) expect(amountsIn(await till.books())).toEqual([left]);
+      for (const till of [own, other]) expect(amountsIn(await till.books())).toEqual([corrects ? 700 : 300]);
     },
   );
 
@@ -104,7 +101,6 @@ describe.each(Object.entries(RECORDS))('one %s', (kind, { save, amountsIn }) => 
     'is back after the backup of another till stood in its place ($answer, synced: $isSynced)',
     async ({ answer, isSynced }) => {
       const [front, back] = await openTwoTills(service);
-      await back.begin();
       await save(back, 900);
       await back.sync();
       const theirs = back.backUp();
@@ -135,7 +131,6 @@ it.each(['sale', 'bill'])('the correction of a %s stays that another till had co
 
 it('a corrected sale for cash stays one when a till with its backup can only listen at first', async () => {
   const [own, other] = await openTwoTills(service);
-  await other.begin();
   await post(own, 'sale-invoices', { total: 300 });
   await post(own, 'sale-invoices', { total: 500 }, await documentOf(own, 300));
   const backup = own.backUp();
@@ -211,7 +206,6 @@ describe('a stock count that its till has not sent', () => {
     'counts once when its backup is restored on another till (%s)',
     async (state) => {
       const [own, other] = await openTwoTills(service);
-      await other.begin();
       await own.write({ kind: 'adjustStock', itemId: 1, delta: 5 });
       const backup = own.backUp();
       if (state !== 'not sent') await own.sync();
@@ -224,7 +218,6 @@ describe('a stock count that its till has not sent', () => {
 
   it('stays in the history of its new item when two tills go back to its backup in turn', async () => {
     const [own, other] = await openTwoTills(service);
-    await other.begin();
     await own.write({ kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', salePrice: 10, stock: 20 } });
     const itemId = (await own.books()).items.find(({ name }) => name === 'Tea')?.id ?? 0;
     await own.write({ kind: 'adjustStock', itemId, delta: 5 });

@@ -150,12 +150,10 @@ describe('later changes that are kept', () => {
     'damaged books': (backup) => front.restore(backup, { areDamaged: true, answer: 'keep' }),
     'a new computer': async (backup) => {
       front = new TestTill(front.session);
-      await front.begin();
       await front.restore(backup, { answer: 'keep' });
     },
     'a computer that was filled from the cloud': async (backup) => {
       front = new TestTill(front.session);
-      await front.begin();
       await untilQuiet(front);
       await front.restore(backup, { answer: 'keep' });
     },
@@ -222,20 +220,6 @@ describe('later changes that are kept', () => {
     await expectEverywhere({ ledger: [{ total: 200 }, { total: 500 }], items: [{ stock: 43 }] });
   });
 
-  it('leave the lists that only the backup has, after the books were emptied', async () => {
-    const soap = (await front.books()).items[0]!;
-    const changes = { batches: [{ batchNo: 'B-7', qty: 4 }], serials: [{ serialNo: 'S-1' }] };
-    await front.write({ kind: 'updateItem', id: soap.id, changes, opened: soap });
-    await untilQuiet(front);
-    const backup = front.backUp();
-    await front.restore(new TestTill(front.session).backUp(), { areDamaged: true, answer: 'keep' });
-    await untilQuiet(front);
-    expect(await shown(front)).toMatchObject({ items: [{ batches: [], serials: [] }] });
-    await front.restore(backup, { answer: 'keep' });
-    await untilQuiet(front);
-    expect(await shown(front)).toMatchObject({ items: [changes] });
-  });
-
   it('stay after the same backup was gone back to', async () => {
     await sell(front, 'INV-1', 200);
     const backup = front.backUp();
@@ -248,6 +232,47 @@ describe('later changes that are kept', () => {
     await front.restore(backup, { answer: 'keep' });
     await expectEverywhere({ ledger: [{ ref: 'INV-1', total: 200 }, { ref: 'INV-2' }], items: [{ stock: 43 }] });
   });
+});
+
+describe('two tills that go back to their own backups', () => {
+  it.each([
+    { first: 'at once', syncsBetween: false },
+    { first: 'one after the other', syncsBetween: true },
+  ])('end with every record of both, once ($first)', async ({ syncsBetween }) => {
+    await sell(front, 'INV-1', 100);
+    const early = front.backUp();
+    await untilQuiet(front, back);
+    await sell(back, 'INV-2', 200);
+    await back.write({ kind: 'createParty', form: { name: 'Asif' } });
+    await untilQuiet(back, front);
+    const late = back.backUp();
+    await sell(front, 'INV-3', 300);
+    await untilQuiet(front, back);
+    await front.restore(early);
+    if (syncsBetween) await untilQuiet(front, back);
+    await back.restore(late);
+    await expectEverywhere({
+      ledger: [
+        { ref: 'INV-1', total: 100 },
+        { ref: 'INV-2', total: 200 },
+      ],
+      parties: [{ name: 'Asif' }, { name: 'Bilal', balance: 300 }],
+      items: [{ name: 'Soap', stock: 47 }],
+    });
+  });
+});
+
+it('leaves each sale once when a backup goes on beside the computer that it was made on', async () => {
+  await sell(front, 'INV-1', 100);
+  const backup = front.backUp();
+  const fresh = new TestTill(front.session);
+  await fresh.restore(backup, { answer: 'keep' });
+  await sell(front, 'INV-2', 200);
+  await sell(fresh, 'INV-2', 300);
+  await untilQuiet(front, fresh, back);
+  const all = await shown(front);
+  expect(all.ledger.map(({ total }) => total)).toEqual([100, 200, 300]);
+  for (const till of [fresh, back]) expect(await shown(till)).toEqual(all);
 });
 
 it("keeps the shop's cash when the till that took the first of it goes back to before", async () => {
@@ -265,10 +290,10 @@ it("keeps the shop's cash when the till that took the first of it goes back to b
   await expectEverywhere({ ledger: [{ total: 400 }], cash: 400 });
 });
 
-it('leaves what no cloud service gets where it is, on both tills', async () => {
+it('brings all of an item, a recipe and a reported sale back on both tills', async () => {
   const soap = (await back.books()).items[0]!;
-  const onlyHere = { batches: [{ batchNo: 'B-7', qty: 4 }], serials: [{ serialNo: 'S-1' }] };
-  await back.write({ kind: 'updateItem', id: soap.id, changes: onlyHere, opened: soap });
+  const lists = { batches: [{ batchNo: 'B-7', qty: 4 }], serials: [{ serialNo: 'S-1' }] };
+  await back.write({ kind: 'updateItem', id: soap.id, changes: lists, opened: soap });
   const bom = [{ lineType: 'material', rawMaterialId: soap.id, qty: 3, pricePerUnit: 100, cost: 300 }] as const;
   await back.write({ kind: 'createItem', form: { name: 'Box', itemCode: 'box', bom: [...bom] } });
   const report = (till: TestTill, saleRef: string) =>
@@ -292,11 +317,11 @@ it('leaves what no cloud service gets where it is, on both tills', async () => {
   await front.restore(backup);
   await untilQuiet(front, back);
   expect(before.flat()).toHaveLength(4);
-  expect(known(back)).toEqual(before);
-  expect(known(front)[0]).toEqual([
-    ['INV-1', null],
+  const sales = [
+    ['INV-1', 'TAX-INV-1'],
     ['INV-2', 'TAX-INV-2'],
-  ]);
+  ];
+  for (const till of [front, back]) expect(known(till)).toEqual([sales, ...before.slice(1)]);
 });
 
 describe('the number of a sale that was to be reported', () => {

@@ -33,7 +33,7 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
     log: { info: (line: unknown) => log.push(line), warn: () => undefined, error: (line: unknown) => log.push(line) },
     addresses: { apiBaseUrl: 'https://cloud', cloudApiBaseUrl: '', cloudApiKey: '' },
     deviceId: 'till',
-    readImage: async () => null,
+    images: { readImage: async () => null, hasImage: async () => true, keepImage: async () => undefined },
     readPassword: async () => null,
     steps: {
       feed: (run) => run.request('/feed'),

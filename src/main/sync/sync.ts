@@ -2,6 +2,7 @@ import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { apiFetch, Credentials } from '#shared/sync/client';
+import type { SyncDevice } from '#shared/sync/cycle';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
 import { openSyncedBooks, type SyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
@@ -12,7 +13,6 @@ import type { Settings } from '../settings/settings';
 import type { LeftOpen } from '../staff/leftOpen';
 import type { SignedIn } from '../staff/signedIn';
 import type { Tokens } from '../staff/tokens';
-import { openBooksBeside } from './booksBeside';
 
 /** The addresses and keys of the cloud services, as the program was deployed. */
 interface CloudAddresses {
@@ -24,7 +24,8 @@ interface CloudAddresses {
 }
 
 interface SyncOptions
-  extends Pick<SyncRun, 'deviceId' | 'readImage' | 'readPassword'>, Pick<SyncedBooksOptions, 'steps' | 'isSaleOpen'> {
+  extends Pick<SyncRun, 'deviceId' | 'readPassword'>, Pick<SyncedBooksOptions, 'steps' | 'isSaleOpen'> {
+  images: SyncDevice['images'];
   erp: SyncedBooksOptions['books'];
   settings: Pick<Settings, 'getSettings' | 'setSettings'>;
   log: Pick<Log, 'info' | 'warn' | 'error'>;
@@ -44,7 +45,7 @@ const NEVER = '1998-01-01 00:00:00';
 
 /** The sync engine on the host's books and settings. */
 export function openSync(options: SyncOptions): Sync {
-  const { erp, settings, log, addresses, deviceId, readImage, readPassword, steps, isSaleOpen, send } = options;
+  const { erp, settings, log, addresses, deviceId, images, readPassword, steps, isSaleOpen, send } = options;
   const signInEnded = new Listeners<SyncSession>();
   const { engine, wipeIfSynced } = openSyncedBooks({
     books: erp,
@@ -52,7 +53,11 @@ export function openSync(options: SyncOptions): Sync {
       request: (session, ...call) => send(credentialsOf(session, addresses), ...call),
       credentialsOf: (session) => credentialsOf(session, addresses),
       deviceId,
-      readImage,
+      images,
+      series: {
+        getSeries: () => settings.getSettings().sync?.series,
+        setSeries: async (series) => void (await settings.setSettings({ sync: { series } })),
+      },
       readPassword,
       getCursor: (entity) => settings.getSettings().syncCursors?.[entity] ?? null,
       async setCursor(entity, value) {
@@ -61,7 +66,6 @@ export function openSync(options: SyncOptions): Sync {
       async clearCursors() {
         if (settings.getSettings().syncCursors) await settings.setSettings({ syncCursors: undefined });
       },
-      openBooksBeside: () => openBooksBeside(erp, log),
       log: { info: (line) => log.info(line), warn: (line) => log.warn(line), error: (line) => log.error(line) },
       explain,
       onSignInEnded: (session) => signInEnded.tell(session),

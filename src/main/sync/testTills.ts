@@ -14,9 +14,8 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject, mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
-import { extensionsOf } from '#shared/sync/protocolExtensions';
+import { cloudBooksIn } from '#shared/sync/cloudBooks';
 import { apiFetch } from '#shared/sync/client';
-import { noteDevice } from '#shared/sync/firstDevice';
 import type { SyncSession, SyncStatus } from '#shared/sync/status';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { settleLaterChanges } from '../backup/laterChanges';
@@ -35,11 +34,14 @@ export interface TestService {
   close(): Promise<void>;
   /** Registers one more shop, and answers its owner's session. */
   openShop(email?: string): Promise<SyncSession>;
+  /** The session of an owner, who registers if the service doesn't know them. */
+  signIn(email: string): Promise<SyncSession>;
 }
 
 export async function startTestService(): Promise<TestService> {
   let code = '';
   let shops = 0;
+  const owners = new Map<string, SyncSession>();
   const tellOwner = (_title: string, text: string) => void (code = /\b\d{6}\b/.exec(text)?.[0] ?? '');
   const cloud = await startCloud({ path: ':memory:', tellOwner });
   const folders: string[] = [];
@@ -64,6 +66,11 @@ export async function startTestService(): Promise<TestService> {
       await service.cloud.close();
       for (const folder of folders) rmSync(folder, { recursive: true });
     },
+    async signIn(email) {
+      const known = owners.get(email) ?? (await service.openShop(email));
+      owners.set(email, known);
+      return known;
+    },
     async openShop(email) {
       const name = `shop${++shops}`;
       const owner = { name, company: name, username: name, email: email ?? `${name}@shop.pk`, password: 'long enough' };
@@ -71,7 +78,7 @@ export async function startTestService(): Promise<TestService> {
       const key = isPlainObject(registered) && registered.registration_key;
       const answer = await ask('/api/validate-otp', { otp_code: code, registration_key: key });
       if (!isPlainObject(answer)) throw new Error('The service signed nobody in.');
-      return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: extensionsOf(answer)?.books_id };
+      return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: cloudBooksIn(answer) };
     },
   };
   return service;
@@ -81,7 +88,6 @@ export async function startTestService(): Promise<TestService> {
 export async function openTwoTills(service: TestService): Promise<[TestTill, TestTill]> {
   const session = await service.openShop();
   const [front, back] = [new TestTill(session), new TestTill(session)];
-  await front.begin();
   await front.write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
   await front.write({ kind: 'createParty', form: { name: 'Bilal' } });
   await untilQuiet(front, back);
@@ -145,11 +151,6 @@ export class TestTill {
     this.staff = openStaff({ erp: this.erp, engine: this.host.engine, secrets: this.secrets, log: this.log });
   }
 
-  /** The program's first step with its books. */
-  begin(): Promise<void> {
-    return noteDevice(this.erp.executor, this.deviceId);
-  }
-
   backUp(): Backup {
     return { database: this.db.serialize(), settings: structuredClone(this.settings) };
   }
@@ -178,7 +179,10 @@ export class TestTill {
     rmSync(folder, { recursive: true });
     this.settings = { ...settings, syncCursors: undefined };
     this.host = this.start();
-    await this.begin();
+  }
+
+  get series(): string | undefined {
+    return this.settings.sync?.series;
   }
 
   async write(op: ErpWriteOp): Promise<void> {
@@ -242,7 +246,7 @@ export class TestTill {
       log: this.log,
       addresses: { apiBaseUrl: '', cloudApiBaseUrl: '', cloudApiKey: '' },
       deviceId: this.deviceId,
-      readImage: async () => null,
+      images: { readImage: async () => null, hasImage: async () => true, keepImage: async () => undefined },
       readPassword: (name) => readStaffPassword(this.secrets, name),
       steps: this.steps,
       isSaleOpen: () => false,

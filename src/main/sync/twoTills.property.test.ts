@@ -99,8 +99,16 @@ const UNTROUBLED = {
   signsOut: false,
 } satisfies Partial<Sync>;
 
+/** A part of the shop that is replaced in the middle of business. */
+const exchange = fc.record({
+  exchanges: fc.constantFrom('the service', 'the service for a while', 'a computer'),
+  at: side,
+});
+type Exchange = typeof exchange extends fc.Arbitrary<infer One> ? One : never;
+
 const step = fc.oneof({ weight: 5, arbitrary: deed }, { weight: 2, arbitrary: sync });
-const steps = fc.array(step, { maxLength: 70, size: 'max' });
+const stepOrExchange = fc.oneof({ weight: 30, arbitrary: step }, { weight: 1, arbitrary: exchange });
+const steps = fc.array(stepOrExchange, { maxLength: 70, size: 'max' });
 
 const SET_UP: DeedName[] = [
   'createUnit',
@@ -147,6 +155,7 @@ class Shop {
 
   constructor(
     readonly tills: [TestTill, TestTill],
+    readonly fresh: TestTill,
     public theme: DeedName[],
     private readonly isCareless: boolean,
   ) {}
@@ -205,10 +214,33 @@ class Shop {
     }
   }
 
-  async live(steps: readonly (Deed | Sync)[]): Promise<void> {
+  async live(steps: readonly (Deed | Sync | Exchange)[]): Promise<void> {
     for (const step of steps) {
       if ('deed' in step) await this.act(step);
+      else if ('exchanges' in step) await this.exchange(step);
       else await this.sync(step);
+    }
+  }
+
+  /** Nothing is left that only the replaced part has. */
+  private async exchange({ exchanges, at }: Exchange): Promise<void> {
+    this.story.push(`exchanges ${exchanges} of till ${at}`);
+    const till = this.tills[at];
+    if (exchanges === 'a computer') {
+      const copy = new TestTill(till.session, undefined, till.backUp());
+      till.db.close();
+      this.tills[at] = copy;
+      return;
+    }
+    for (const one of [...this.tills].reverse()) await one.sync();
+    await this.tills[1].sync();
+    const before = till.session;
+    const elsewhere = await service.openShop();
+    if (exchanges === 'the service') for (const one of [...this.tills, this.fresh]) one.session = elsewhere;
+    else {
+      till.session = elsewhere;
+      await till.sync();
+      till.session = before;
     }
   }
 
@@ -260,7 +292,7 @@ async function inShop(
 ): Promise<void> {
   const session = await service.openShop();
   const [first, second, fresh] = [new TestTill(session), new TestTill(session), new TestTill(session)];
-  const shop = new Shop([first, second], deeds, isCareless);
+  const shop = new Shop([first, second], fresh, deeds, isCareless);
   try {
     await live(shop, fresh);
   } catch (error) {
@@ -280,17 +312,17 @@ function trading(isCareless: boolean, check: (shown: Shown, model: Model) => voi
   return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, beginning, (life, theme, beginning) => {
     const deeds = beginning === 'equal' && !isCareless ? IN_ANY_ORDER : BEFORE_MEETING;
     return inShop(service, { deeds, isCareless }, async (shop, fresh) => {
-      const [first, second] = shop.tills;
       await shop.setUp(beginning);
       if (beginning === 'shared') for (const till of shop.tills) await till.sync();
       if (beginning === 'shared' || beginning === 'empty') shop.story.length = 0;
       else {
         await shop.live(life.alone);
-        await untilQuiet(first, second);
+        await untilQuiet(...shop.tills);
         shop.story.push('The tills have met.');
       }
       shop.theme = THEMES[theme];
       await shop.live(life.together);
+      const [first, second] = shop.tills;
       await untilQuiet(first, second);
       expect([await fresh.sync(), fresh.sent()]).toMatchObject([{ lastError: null, pendingCount: 0 }, []]);
       const shown = async (till: TestTill) => shownOf(await till.books());
@@ -308,9 +340,6 @@ function expectSameBooks({ first, second, fresh }: Shown): void {
 /** Nobody signs out between a backup and its restore, which would empty the books. */
 const staysIn = <Step extends Deed | Sync>(step: Step): Step => ('deed' in step ? step : { ...step, signsOut: false });
 
-/** What a restore can't take back, since the cloud keeps it for ever. A later adjustment is followed by its opposite. */
-const KEPT = { units: expect.anything(), conversions: expect.anything(), adjustments: expect.anything() };
-
 /** Lets two tills do business, and restores a backup of the first one that was made in the middle of it. */
 function restoring() {
   const some = fc.array(step, { maxLength: 30 });
@@ -323,12 +352,11 @@ function restoring() {
     inShop(service, { deeds: THEMES[theme] }, async (shop, fresh) => {
       const [first, second] = shop.tills;
       const live = (steps: typeof before) => shop.live(steps.map(staysIn));
-      await first.begin();
       await shop.setUp('shared');
       await live(before);
       await untilQuiet(first, second);
       await live(inBackup.map((one) => ({ ...one, at: 0 })));
-      const [backup, wanted] = [first.backUp(), { ...shownOf(await first.books()), ...KEPT }];
+      const [backup, wanted] = [first.backUp(), shownOf(await first.books())];
       shop.story.push('The first till is backed up.');
       await live(after);
       await untilQuiet(first, second);
@@ -351,8 +379,6 @@ const PLACES = [
   'the same books after an earlier restore',
 ] as const;
 
-/** What is never sent before it is deleted comes back, as nobody else has heard of it. */
-const LEAVES_NO_TRACE = /^(remove|delete)/;
 /** Unsent work keeps the record that it names, also if the cloud turns out to have that work already. */
 const MAY_BE_KEPT = /^delete(Party|BankAccount|Item|Brand|Category|ExpenseCategory)/;
 
@@ -369,17 +395,15 @@ function keeping() {
       let [first] = shop.tills;
       const [, second] = shop.tills;
       const live = (steps: typeof before) => shop.live(steps.map(staysIn));
-      await first.begin();
       await shop.setUp('shared');
       await live(before);
       await untilQuiet(first, second);
       await live(unsent.map((one) => ({ ...one, at: 0 })));
       const backup = first.backUp();
       shop.story.push('The first till is backed up.');
-      shop.theme = shop.theme.filter((name) => !LEAVES_NO_TRACE.test(name));
+      shop.theme = shop.theme.filter((name) => !MAY_BE_KEPT.test(name));
       await live(unsentLater.map((one) => ({ ...one, at: 0 })));
       await untilQuiet(first, second);
-      shop.theme = THEMES[theme].filter((name) => !MAY_BE_KEPT.test(name));
       await live(after);
       await untilQuiet(first, second);
       const wanted = shownOf(await second.books());
@@ -387,7 +411,6 @@ function keeping() {
       else if (place !== 'damaged books') {
         first.db.close();
         shop.tills[0] = first = new TestTill(first.session);
-        await first.begin();
       }
       if (place !== 'a new computer') await untilQuiet(first, second);
       await first.restore(backup, { areDamaged: place === 'damaged books', answer: 'keep' });
@@ -429,7 +452,6 @@ function losing() {
       const [first, second] = shop.tills;
       const live = (steps: typeof before) => shop.live(steps.map(staysIn));
       const shown = async (till: TestTill) => shownOf(await till.books());
-      for (const till of shop.tills) await till.begin();
       await shop.setUp('shared');
       await live(before);
       await untilQuiet(first, second);
@@ -467,37 +489,70 @@ function sharing() {
       const { before, unsent, after, isSent, restore, troubled } = lived;
       const { tills } = shop;
       const [first, second] = tills;
-      const documents = async (till: TestTill) => {
-        const books = await till.books();
-        return [...books.ledger, ...offersIn(books)].map(({ total }) => shop.model.firstSerialOf(serialOf(total)));
-      };
-      for (const till of tills) await till.begin();
       await shop.setUp('shared');
       await shop.live(before.map(staysIn));
       await untilQuiet(...tills);
-      shop.theme = shop.theme.filter((name) => !LEAVES_NO_TRACE.test(name));
+      // What one till deletes, the other one still has.
+      shop.theme = shop.theme.filter((name) => !/^(remove|delete)/.test(name));
       await shop.live(unsent.map((one) => ({ ...one, at: 0 })));
       const backup = first.backUp();
       if (isSent) await first.sync();
       await second.restore(backup, restore);
       shop.story.push(`The backup is restored on the second till: ${JSON.stringify({ ...restore, isSent })}`);
       await shop.live(after);
-      const made = new Set([...(await documents(first)), ...(await documents(second))]);
-      // In the place of damaged books it undoes all that the cloud has heard by its first sync.
-      const undoesAll = restore.areDamaged && restore.answer === 'undo';
-      if (undoesAll) await second.sync();
+      const made = await documentsOn(shop.tills, shop.model);
       // Nobody works on meanwhile, so all documents are known.
       const troubles = (one: Sync) => one.troubles.map((trouble) => ({ ...trouble, meanwhile: [] }));
       await shop.live(troubled.map((one) => staysIn({ ...one, beforePull: [], troubles: troubles(one) })));
-      await untilQuiet(...tills);
-      await fresh.sync();
-      const wanted = shownOf(await fresh.books());
-      for (const till of tills) expect(shownOf(await till.books())).toEqual(wanted);
-      expect((await documents(fresh)).sort(), 'each document once').toEqual([...made].sort());
-      const stocks = stocksOf(await fresh.books(), shop.model);
-      expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
+      await expectEachOnce(made, shop, fresh);
     }),
   );
+}
+
+/** Has each till go back to a backup of its own. Then the shop has what either of them holds. */
+function goingBack() {
+  const some = fc.array(step, { maxLength: 15 });
+  const few = fc.array(deed, { maxLength: 6 });
+  const both = fc.tuple(fc.boolean(), fc.boolean());
+  const life = fc.record({ before: some, between: some, after: some, unsent: few, areDamaged: both });
+  return fc.asyncProperty(fc.limitShrink(life, MOST_SHRINKS), theme, (lived, theme) =>
+    inShop(service, { deeds: THEMES[theme] }, async (shop, fresh) => {
+      const [first, second] = shop.tills;
+      await shop.setUp('shared');
+      await shop.live(lived.before.map(staysIn));
+      await untilQuiet(first, second);
+      const early = first.backUp();
+      await shop.live(lived.between.map(staysIn));
+      await untilQuiet(first, second);
+      const late = second.backUp();
+      await shop.live([...lived.after, ...lived.unsent].map(staysIn));
+      await first.restore(early, { areDamaged: lived.areDamaged[0] });
+      await second.restore(late, { areDamaged: lived.areDamaged[1] });
+      shop.story.push(`Both tills have gone back: ${JSON.stringify(lived.areDamaged)}`);
+      const made = await documentsOn(shop.tills, shop.model);
+      // In the place of damaged books it would undo what the first one sends before.
+      if (lived.areDamaged[1]) await second.sync();
+      await expectEachOnce(made, shop, fresh);
+    }),
+  );
+}
+
+/** The documents that any of these tills has, each by the number of its first form. */
+async function documentsOn(tills: readonly TestTill[], model: Model): Promise<Set<number>> {
+  const all = await Promise.all(tills.map((till) => till.books()));
+  const documents = all.flatMap((books) => [...books.ledger, ...offersIn(books)]);
+  return new Set(documents.map(({ total }) => model.firstSerialOf(serialOf(total))));
+}
+
+async function expectEachOnce(made: ReadonlySet<number>, { tills, model }: Shop, fresh: TestTill): Promise<void> {
+  await untilQuiet(...tills);
+  await fresh.sync();
+  const books = await fresh.books();
+  for (const till of tills) expect(shownOf(await till.books())).toEqual(shownOf(books));
+  expect(documentsTwice(books, model), 'documents that are there twice').toEqual([]);
+  expect([...(await documentsOn([fresh], model))].sort(), 'all documents').toEqual([...made].sort());
+  const stocks = stocksOf(books, model);
+  expect(stocks.shown, 'the stock').toEqual(stocks.reckoned);
 }
 
 const timeout = 120_000 + RUNS * 10_000;
@@ -512,6 +567,10 @@ it('brings a restored shop back on all tills, whatever was done since the backup
 
 it('leaves one record of what two tills have out of one backup', { retry: 0, timeout }, () =>
   fc.assert(sharing(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
+);
+
+it('has each record once after both tills went back to their own backups', { retry: 0, timeout }, () =>
+  fc.assert(goingBack(), { numRuns: RUNS, ...REPLAY, endOnFailure: true }),
 );
 
 it('keeps all later changes when a backup with unsent work is restored', { retry: 0, timeout }, () =>

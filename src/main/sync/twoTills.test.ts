@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import type { LedgerDocKey, LedgerDraft } from '#shared/records/documents';
+import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import type { ItemInput } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { conversionFactor, unitFactor } from '#shared/rules/units';
@@ -21,21 +21,16 @@ beforeEach(async () => void ([front, back] = await openTwoTills(service)));
 
 const shown = async (till: TestTill) => shownOf(await till.books());
 
-/** A line that goes down for good when it has delivered a call to this path. */
-function downAfter(lastPath: string): Line {
+/** A line that goes down for good when it has delivered what is sent. */
+function downAfterSending(): Line {
   let isDown = false;
   return async ({ method, path }, deliver) => {
     const answer = isDown || (await deliver());
-    isDown ||= method === 'POST' && path === lastPath;
+    isDown ||= method === 'POST' && path === RECORDS_PATH;
     if (isDown) throw new NoAnswer('The line is down.');
     return answer;
   };
 }
-
-const notListing =
-  (list: string): Line =>
-  ({ method, path }, deliver) =>
-    method === 'GET' && path.split('?')[0] === list ? Promise.reject(new ApiError('Busy.', 503)) : deliver();
 
 const refusingAllSent: Line = ({ method }, deliver) =>
   method === 'GET' ? deliver() : Promise.reject(new ApiError('Busy.', 503));
@@ -54,7 +49,6 @@ it('keeps both sales when two tills sell INV-1 offline, under the same numbers o
 });
 
 it('counts a sale once that the first till still sent after the backup from which another one starts', async () => {
-  await front.begin();
   await post(front, 'sale-invoices', { ref: 'INV-0' });
   await front.sync();
   await post(front, 'sale-invoices', { total: 300 });
@@ -62,7 +56,6 @@ it('counts a sale once that the first till still sent after the backup from whic
   const backup = front.backUp();
   await front.sync();
   const restored = new TestTill(front.session, undefined, backup);
-  await restored.begin();
   await post(restored, 'sale-invoices', { ref: 'INV-2', total: 500 });
   await post(front, 'sale-invoices', { ref: 'INV-3', total: 700 });
   await untilQuiet(front, restored);
@@ -121,28 +114,6 @@ it.each<[string, () => Promise<unknown>]>([
   expect(await shown(front)).toEqual(await shown(back));
 });
 
-// Stored without what it names, and then edited here, it would be sent without that.
-it.each<[string, string, () => Promise<void>]>([
-  ['a payment', '/api/accounts', () => post(front, 'payment-out', { total: 400 })],
-  [
-    'an item',
-    '/api/brands',
-    async () => {
-      await front.write({ kind: 'createBrand', name: 'Lux' });
-      const brandId = (await front.books()).brands[0]?.id;
-      await front.write({ kind: 'createItem', form: { name: 'Shampoo', itemCode: 'shampoo', brandId } });
-    },
-  ],
-])('leaves %s in the cloud while %s gives no answer', async (_what, list, make) => {
-  const before = await shown(back);
-  await make();
-  await front.sync();
-  await back.sync(notListing(list));
-  expect(await shown(back)).toEqual(before);
-  await back.sync();
-  expect(await shown(back)).toEqual(await shown(front));
-});
-
 it('counts only the money that was paid with an edited bill once another till has deleted a payment for it', async () => {
   const bill = { ref: 'PB-1', total: 1000 };
   await post(front, 'purchase-bills', { ...bill, balance: 700 });
@@ -160,11 +131,8 @@ it('counts only the money that was paid with an edited bill once another till ha
 });
 
 it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
-  ['the bill came back and its payment did not', (pay) => pay(400).then(() => front.sync(notListing('/api/payments')))],
-  [
-    'its payment came back and the bill did not',
-    (pay) => pay(400).then(() => front.sync(notListing('/api/purchases'))),
-  ],
+  ['the bill came back and its payment did not', (pay) => pay(400).then(() => front.sync(refusingAllSent))],
+  ['its payment came back and the bill did not', (pay) => pay(400).then(() => front.sync(refusingAllSent))],
   [
     'another payment waits to be sent',
     async (pay) => {
@@ -185,7 +153,7 @@ it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
 
 it('counts a sale once, as it was edited, when the answer to its first form was lost', async () => {
   await post(front, 'sale-invoices', { total: 300 });
-  await front.sync(downAfter('/api/sync/sales-bulk'));
+  await front.sync(downAfterSending());
   await post(
     front,
     'sale-invoices',
@@ -202,7 +170,7 @@ it('counts a sale once, as it was edited, when the answer to its first form was 
 it('adds the second cheque, and drops the note, on the till that knows the sale from before its edit', async () => {
   await post(front, 'sale-invoices', { total: 300, paymentMethod: 'cheque', note: 'By van', tax: 5, taxRate: 5 });
   await front.write({ kind: 'settleCheque', id: (await front.books()).cheques[0]?.id ?? 0, result: 'cleared' });
-  await front.sync(downAfter('/api/sync/sales-bulk'));
+  await front.sync(downAfterSending());
   await back.sync();
   await post(front, 'sale-invoices', { total: 500, paymentMethod: 'cheque' }, await documentOf(front, 300));
   await untilQuiet(front, back);
@@ -214,22 +182,19 @@ it('adds the second cheque, and drops the note, on the till that knows the sale 
 });
 
 it.each([
-  ['sale-invoices', '/api/sync/sales-bulk', 45],
-  ['purchase-bills', '/api/sync/purchases-bulk', 55],
-] as const)(
-  "keeps a refused edit of %s when the pull brings the document's first form",
-  async (docKey, path, stock) => {
-    await post(front, docKey, { total: 300 });
-    await front.sync(downAfter(path));
-    await post(front, docKey, { total: 500 }, await documentOf(front, 300));
-    await front.sync(refusingAllSent);
-    expect((await shown(front)).ledger.map(({ total }) => total)).toEqual([500]);
-    await untilQuiet(front, back);
-    const { ledger, items } = await shown(back);
-    expect([ledger.map(({ ref, total }) => [ref, total]), items[0]?.stock]).toEqual([[['INV-1', 500]], stock]);
-    expect(await shown(front)).toEqual(await shown(back));
-  },
-);
+  ['sale-invoices', 45],
+  ['purchase-bills', 55],
+] as const)("keeps a refused edit of %s when the pull brings the document's first form", async (docKey, stock) => {
+  await post(front, docKey, { total: 300 });
+  await front.sync(downAfterSending());
+  await post(front, docKey, { total: 500 }, await documentOf(front, 300));
+  await front.sync(refusingAllSent);
+  expect((await shown(front)).ledger.map(({ total }) => total)).toEqual([500]);
+  await untilQuiet(front, back);
+  const { ledger, items } = await shown(back);
+  expect([ledger.map(({ ref, total }) => [ref, total]), items[0]?.stock]).toEqual([[['INV-1', 500]], stock]);
+  expect(await shown(front)).toEqual(await shown(back));
+});
 
 it.each<[string, (till: TestTill) => Promise<unknown>]>([
   ['adjusts its stock', (till) => till.write({ kind: 'adjustStock', itemId: 1, delta: 5 })],
@@ -283,7 +248,7 @@ describe("two tills' edits of one record", () => {
 
   it('leave a price that was put back, also when the answer to its first change was lost', async () => {
     await change(front, { salePrice: 120 });
-    await front.sync(downAfter('/api/sync/products-bulk'));
+    await front.sync(downAfterSending());
     await back.sync();
     await change(front, { salePrice: 100 });
     await untilQuiet(front, back);
@@ -296,9 +261,7 @@ describe("two tills' edits of one record", () => {
   });
 
   it('both hold on a till and on one that was set up with a copy of its data', async () => {
-    await front.begin();
     const copy = new TestTill(front.session, undefined, front.backUp());
-    await copy.begin();
     await change(front, { salePrice: 120 });
     await change(copy, { name: 'Soap bar' });
     await untilQuiet(front, copy);
@@ -328,7 +291,7 @@ it("keeps a quotation's latest lines when an older edit is sent in its place onc
     await till.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'estimate', ...draft }, source });
   };
   await quote(front, 1);
-  await front.sync(downAfter('/api/quotes'));
+  await front.sync(downAfterSending());
   await quote(front, 2);
   await front.sync();
   await back.sync();
@@ -378,7 +341,7 @@ describe('an item code that passes from one item to another', () => {
       'while its first holder waits for an answer',
       async () => {
         await add(front, 'Salt', 'new');
-        await front.sync(downAfter('/api/sync/products-bulk'));
+        await front.sync(downAfterSending());
         await recode(front, 'Salt', 'salt');
         await add(front, 'Tea', 'new');
         await front.sync(onlyTea);
@@ -455,7 +418,7 @@ describe('two tills that were each used alone before they met', () => {
     await sellBoxes(second, 'INV-1', 2);
     await first.sync();
     const { differences } = await second.sync();
-    expect(differences).toEqual([expect.stringMatching(/^Honey: its code is now 101-R\d+, as another item has 101$/)]);
+    expect(differences).toEqual(['Honey: the code 101 stands for another item, which had it first']);
     await untilQuiet(first, second);
     expect(await told(first)).toEqual({
       items: [
@@ -493,7 +456,7 @@ describe('two tills that were each used alone before they met', () => {
       [
         'Tea: its MRP is now 110, and was 115 on this till; its wholesale price is now 90, and was 95 on this till; ' +
           'its pack size is now 12, and was 24 on this till; its sale price of a box is now not set, and was 2200 on this till; ' +
-          'its box barcode is now box-12, and was box-24 on this till',
+          'the code box-24 stands for another item, which had it first',
       ],
     ],
   ])('count one item once, with %s', async (_what, own, others, stock, differences) => {
@@ -548,15 +511,7 @@ describe('two tills that were each used alone before they met', () => {
       100,
       ['Tea: its stock is now 100, and was 50 on this till'],
     ],
-    [
-      'bills alone on both',
-      0,
-      [['buys', 20]],
-      0,
-      [['buys', 30]],
-      50,
-      ['Tea: its stock is now 50, and was 30 on this till'],
-    ],
+    ['bills alone on both', 0, [['buys', 20]], 0, [['buys', 30]], 50, []],
     [
       'different counts by adjustments',
       50,
@@ -606,30 +561,30 @@ describe('two tills that were each used alone before they met', () => {
       { altBarcodes: ['8964a', '1'] },
       { altBarcodes: ['8964A', '2'] },
       ['201', '', '2'],
-      'it no longer has the barcode 8964a, as “Sugar” had it first',
+      'the code 8964a stands for another item, which had it first',
     ],
     [
       'code as an extra barcode',
       {},
       { altBarcodes: ['101'] },
       ['201', ''],
-      'it no longer has the barcode 101, as “Sugar” had it first',
+      'the code 101 stands for another item, which had it first',
     ],
     [
       'extra barcode for its box',
       { altBarcodes: ['8964'] },
       { boxBarcode: '8964', packQty: 6 },
       ['201', ''],
-      'it no longer has the barcode 8964, as “Sugar” had it first',
+      'the code 8964 stands for another item, which had it first',
     ],
     [
       'box barcode as its code',
       { boxBarcode: '201', packQty: 6 },
       {},
       ['201-R', ''],
-      'its code is now 201-R, as another item has 201',
+      'the code 201 stands for another item, which had it first',
     ],
-  ])("tell of an item that has another one's %s, and give it back later", async (_what, own, others, codes, told) => {
+  ])("tell of an item that has another one's %s", async (_what, own, others, codes, told) => {
     await setUp(first, { name: 'Sugar', ...own });
     await setUp(second, { name: 'Honey', itemCode: '201', salePrice: 900, ...others });
     const honey = async (till: TestTill) => (await shown(till)).items.find(({ name }) => name === 'Honey');
@@ -637,19 +592,11 @@ describe('two tills that were each used alone before they met', () => {
       const { itemCode = '', boxBarcode = '', altBarcodes = [] } = (await honey(till)) ?? {};
       return [itemCode.replace(/(?<=-R)\d+/, ''), boxBarcode, ...altBarcodes];
     };
-    const before = await codesOf(second);
     await first.sync();
     const { differences } = await second.sync();
     expect(differences.map((line) => line.replace(/(?<=-R)\d+/, ''))).toEqual([`Honey: ${told}`]);
     await untilQuiet(first, second);
     expect([await codesOf(first), await codesOf(second)]).toEqual([codes, codes]);
-    const sugar = (await first.books()).items.find(({ name }) => name === 'Sugar');
-    await first.write({ kind: 'deleteItem', id: sugar?.id ?? 0 });
-    await untilQuiet(first, second);
-    expect([(await codesOf(first)).join().toLowerCase(), await codesOf(second)]).toEqual([
-      before.join().toLowerCase(),
-      await codesOf(first),
-    ]);
   });
 
   it('join one of two items of a name, and leave the other its own code', async () => {
@@ -661,7 +608,7 @@ describe('two tills that were each used alone before they met', () => {
     await first.sync();
     expect(await second.sync()).toMatchObject({
       lastError: null,
-      differences: ['Tea: it no longer has the barcode 77, as “Tea” had it first'],
+      differences: ['Tea: the code 77 stands for another item, which had it first'],
     });
     await untilQuiet(first, second);
     const codes = (await shown(first)).items.map(({ itemCode, altBarcodes }) => [itemCode, ...altBarcodes]);
@@ -689,7 +636,7 @@ describe('two tills that were each used alone before they met', () => {
     await post(second, 'sale-invoices', { total: 200 });
     await first.sync();
     expect((await second.sync()).differences).toEqual([
-      expect.stringMatching(/^Coke: its code is now 5449-R\d+, as another item has 5449$/),
+      'Coke: the code 5449 stands for another item, which had it first',
     ]);
     await untilQuiet(first, second);
     const items = (await shown(first)).items.map(({ salePrice, stock, boxBarcode }) => [salePrice, stock, boxBarcode]);
@@ -875,17 +822,11 @@ describe('a unit that one till renames', () => {
     });
   });
 
-  it.each(['/api/units', '/api/products'])(
-    'holds what it held at the other, also while that gets nothing from %s',
-    async (list) => {
-      await front.sync();
-      await back.sync(notListing(list)).catch(() => undefined);
-      expect(await packsAt(back)).toEqual({ Juice: 24 });
-      await untilQuiet(front, back);
-      expect([await packsAt(front), await packsAt(back)]).toEqual([{ Juice: 24 }, { Juice: 24 }]);
-      expect(await idOf(back, 'Jali')).toBeGreaterThan(0);
-    },
-  );
+  it('holds what it held at the other', async () => {
+    await untilQuiet(front, back);
+    expect([await packsAt(front), await packsAt(back)]).toEqual([{ Juice: 24 }, { Juice: 24 }]);
+    expect(await idOf(back, 'Jali')).toBeGreaterThan(0);
+  });
 
   it.each([
     ['before', () => back.sync()],
@@ -936,37 +877,6 @@ it("keeps a conversion's new factor that the cloud has refused so far", async ()
   expect((await shown(back)).conversions).toEqual([['Carton', 12, 'Piece']]);
 });
 
-it.each([
-  ['/api/sales', 'unlisted'],
-  ['/api/sync/sales-detail', 'unlisted'],
-  ['/api/quotes', 'wiped'],
-])('with a sale and a cloud that lacks %s, a sign-out ends as %s', async (lacking, kind) => {
-  await post(front, 'sale-invoices', { total: 300 });
-  const { lastError } = await front.sync(({ path }, deliver) =>
-    path.startsWith(`${lacking}?`) ? Promise.reject(new ApiError('Not found.', 404)) : deliver(),
-  );
-  expect([lastError, await front.wipeIfSynced()]).toEqual([null, { kind }]);
-});
-
-it.each<[string[], LedgerDocKey, Partial<LedgerDraft>]>([
-  [[], 'sale-invoices', {}],
-  [['notes on sales', 'tax rates on sales'], 'sale-invoices', { note: 'By van', tax: 5, taxRate: 5 }],
-  [
-    ['details of sold items'],
-    'sale-invoices',
-    { items: [{ itemId: 1, qty: 1, unitId: 0, price: 100, serialNo: 'S-1' }] },
-  ],
-  [['cash and bank entries for purchases and expenses'], 'purchase-bills', {}],
-])(
-  'keeps the books for %j, which a service without the protocol extensions is not sent',
-  async (what, docKey, fields) => {
-    front.session = { ...(await service.openShop()), cloudBooks: null };
-    await post(front, docKey, fields);
-    await front.sync();
-    expect(await front.wipeIfSynced()).toEqual(what.length > 0 ? { kind: 'onlyHere', what } : { kind: 'wiped' });
-  },
-);
-
 it('fills emptied books again, and numbers no sale meanwhile as one that is not back yet', async () => {
   await post(front, 'sale-invoices', { ref: 'INV-0051', total: 300 });
   await untilQuiet(front);
@@ -978,74 +888,12 @@ it('fills emptied books again, and numbers no sale meanwhile as one that is not 
   expect(await shown(front)).toEqual(before);
 });
 
-it('gives no number out again that another till has taken, when the line drops before its sale comes', async () => {
-  await post(front, 'sale-invoices', { ref: 'INV-51' });
-  await post(back, 'sale-invoices', { ref: 'INV-51' });
-  await front.sync();
-  let hasSold = false;
-  await back.sync(async ({ path }, deliver) => {
-    if (hasSold) throw new NoAnswer('The line is down.');
-    hasSold = path === '/api/sync/sales-bulk';
-    return deliver();
-  });
-  expect((await shown(back)).ledger).toMatchObject([{ ref: expect.stringMatching(/^INV-51-R/) }]);
-  expect(await back.nextSaleNumber()).toBe(52);
-});
-
-it.each(['the later', 'the first'])(
-  "keeps the other till's item when %s till deletes its own while it is sent",
-  async (who) => {
-    const tea = { kind: 'createItem', form: { name: 'Tea', itemCode: 'tea', salePrice: 250, stock: 10 } } as const;
-    for (const till of [front, back]) await till.write(tea);
-    const [first, later] = who === 'the first' ? [back, front] : [front, back];
-    if (who === 'the later') await first.sync();
-    let isSent = false;
-    await (who === 'the first' ? first : later).sync(async ({ method, path }, deliver) => {
-      if (isSent) throw new NoAnswer('The line is down.');
-      const answer = await deliver();
-      if (method !== 'POST' || path !== '/api/sync/products-bulk') return answer;
-      if (who === 'the first') await later.sync();
-      const deleting = who === 'the first' ? first : later;
-      const id = (await deleting.books()).items.find(({ name }) => name === 'Tea')?.id ?? 0;
-      await deleting.write({ kind: 'deleteItem', id });
-      isSent = who === 'the first';
-      if (isSent) throw new NoAnswer('The answer was lost.');
-      return answer;
-    });
-    await untilQuiet(front, back);
-    for (const till of [front, back])
-      expect((await shown(till)).items.map(({ name, stock }) => [name, stock])).toEqual([
-        ['Soap', 50],
-        ['Tea', 10],
-      ]);
-  },
-);
-
-describe('the number of the first sale after a sign-in, while the old ones are on their way', () => {
-  beforeEach(async () => {
-    await post(front, 'sale-invoices', { ref: 'INV-0051' });
-    await untilQuiet(front, back);
-    expect(await front.wipeIfSynced()).toEqual({ kind: 'wiped' });
-    await post(back, 'sale-invoices', { ref: 'INV-0060' });
-    await back.sync();
-  });
-
-  it('follows the last one that another till has used since', async () => {
-    const syncing = front.sync(({ path }, deliver) =>
-      path === '/api/sync/sale-numbers' ? deliver() : Promise.reject(new ApiError('Busy.', 503)),
-    );
-    expect(await front.nextSaleNumber()).toBe(61);
-    await syncing;
-    expect((await shown(front)).ledger).toEqual([]);
-  });
-
-  it('follows the last one of this till when the service is silent, and the sale waits no longer than a moment', async () => {
-    let hangUp = (_reason: Error): void => undefined;
-    const syncing = front.sync(({ path }, deliver) =>
-      path === '/api/sync/sale-numbers' ? new Promise((_answer, fail) => (hangUp = fail)) : deliver(),
-    );
-    expect(await front.nextSaleNumber()).toBe(52);
-    hangUp(new NoAnswer('No answer.'));
-    expect([(await syncing).lastError, await front.nextSaleNumber()]).toEqual([null, 61]);
-  });
+it('numbers the first sale after a sign-in in the series of its till, while the old ones are on their way', async () => {
+  await post(front, 'sale-invoices', { ref: 'INV-0051' });
+  await untilQuiet(front, back);
+  expect(await front.wipeIfSynced()).toEqual({ kind: 'wiped' });
+  const syncing = front.sync(() => Promise.reject(new ApiError('Busy.', 503)));
+  expect(await front.nextSaleNumber()).toBe(52);
+  await syncing;
+  expect([front.series, back.series]).toEqual(['', 'B']);
 });

@@ -11,8 +11,8 @@ interface PartyFieldRules<Column extends string> {
   label: string;
   /** As lists and spreadsheets head its column, where they have less room. */
   heading?: string;
-  /** Other headings that mean it in an imported list, the clearest first. */
-  alsoCalled?: readonly string[];
+  /** Other headings that mean it in an imported list, the clearest first, with commas between them. */
+  alsoCalled?: string;
   /** What its empty box shows, if not that it is optional. */
   placeholder?: string;
   /** Whether its box shares a line with another short one. */
@@ -39,16 +39,8 @@ export const PARTY_FIELDS = table({
     requiredIn: ['office', 'till'],
     fault: (name) => (/^[A-Za-z\s]+$/.test(name) ? undefined : 'Party name should only contain alphabets'),
     freeIn: ['till'],
-    alsoCalled: [
-      'Customer Name',
-      'Supplier Name',
-      'Company Name',
-      'Customer',
-      'Supplier',
-      'Particulars',
-      'Account Name',
-      'Account Title',
-    ],
+    alsoCalled:
+      'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
   },
   phone: {
     column: 'phone',
@@ -56,7 +48,8 @@ export const PARTY_FIELDS = table({
     heading: 'Phone',
     requiredIn: ['office', 'till'],
     tellsApart: true,
-    alsoCalled: ['Mobile', 'Cell', 'Contact No', 'Telephone', 'WhatsApp'],
+    alsoCalled:
+      'Phone No, Mobile, Mobile No, Mob, Mob No, Cell, Cell No, Contact No, Contact, Telephone, Ph, Ph No, WhatsApp, فون, فون نمبر, موبائل, موبائل نمبر',
   },
   email: {
     column: 'email',
@@ -64,7 +57,7 @@ export const PARTY_FIELDS = table({
     placeholder: 'name@example.com',
     requiredIn: ['till'],
     fault: (email) => (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) ? undefined : 'Enter a valid email address'),
-    alsoCalled: ['Email Address'],
+    alsoCalled: 'Email Address, ای میل',
   },
   openingBalance: {
     column: 'opening_balance',
@@ -72,6 +65,8 @@ export const PARTY_FIELDS = table({
     placeholder: '0',
     requiredIn: ['till'],
     isShort: true,
+    alsoCalled:
+      "Today's Balance, Closing Balance, Balance, Net Balance, Balance Due, Amount Due, Outstanding, Closing, Opening Balance, Udhar, Baqaya, بقایا, بیلنس, ادھار",
   },
   gstin: {
     column: 'gst_no',
@@ -80,6 +75,7 @@ export const PARTY_FIELDS = table({
     fault: (number) => (/^\d*$/.test(number) ? undefined : 'GSTIN/Tax No. should only contain numbers'),
     freeIn: ['till'],
     isShort: true,
+    alsoCalled: 'NTN, STRN, Tax No',
   },
   address: {
     column: 'address',
@@ -87,6 +83,7 @@ export const PARTY_FIELDS = table({
     heading: 'Address',
     placeholder: 'Enter billing address',
     requiredIn: ['till'],
+    alsoCalled: 'City, پتہ',
   },
 });
 

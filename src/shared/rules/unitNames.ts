@@ -125,8 +125,11 @@ export const isBox = (name: string): boolean => kindOf(name) === 'box';
 export const isOfSeveral = (name: string): boolean =>
   isBox(name) || OUTER_PACKS.some((kind) => kind === kindOf(name)) || isSameUnit(name, 'dozen');
 
-/** Whether several of a unit are in the other one, as pieces are in a packet or carton. */
-export const isPartOf = (name: string, other: string): boolean => isTypedBackwards(12, name, other);
+/** Whether two names are ways to write one unit, such as "Pcs." and "piece". */
+export function areSpellings(name: string, other: string): boolean {
+  const unit = knownUnit(name);
+  return !!unit && unit === knownUnit(other);
+}
 
 /** Whether two names mean the same unit. A bottle of what is counted in pieces is a piece. */
 export function isSameUnit(name: string, other: string): boolean {

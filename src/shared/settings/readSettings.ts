@@ -187,6 +187,7 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
   sync: recordOf<SyncSettings>({
     enabled: onOff,
     lastSyncedAt: textOrNull,
+    series: text,
     users: listById<RosterUser>(
       { name: '', phone: '', role: '', isOwner: false },
       { name: text, phone: text, role: text, isOwner: onOff, username: text, password: text },

@@ -186,6 +186,8 @@ export interface RosterUser {
 export interface SyncSettings {
   enabled: boolean;
   lastSyncedAt: string | null;
+  /** Stands in the numbers of this computer's documents, so that no two tills of the shop give the same. Empty on the first. */
+  series?: string;
   users: RosterUser[];
   /** Custom roles; the built-in ones are not stored. */
   roles: Role[];
@@ -233,7 +235,7 @@ interface HostStartGroups extends Pick<
 interface WrittenGroups extends Partial<
   Pick<ScreenSettings, 'txnEntry' | 'taxIntegration' | 'tour' | 'docNumberFormats' | 'drive' | 'onboarding'>
 > {
-  /** The host writes only `lastSyncedAt`. The screens write the rest. */
+  /** The host writes only `lastSyncedAt` and `series`. The screens write the rest. */
   sync?: Partial<SyncSettings>;
 }
 

@@ -3,7 +3,6 @@ import { ApiError, NoAnswer } from '../apiError';
 import type { ErpExecutor } from '../db/executor';
 import type { Credentials } from './client';
 import { CycleEnded, detailsOf, type Cursors, type RequestOptions, type SyncRun } from './run';
-import type { BooksBeside } from './restored/comparison';
 import { SIGN_IN_ENDED, type SyncSession } from './status';
 
 /** The program that the sync runs in, as far as the sync needs it. */
@@ -13,12 +12,11 @@ export interface SyncDevice extends Cursors {
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
   credentialsOf(session: SyncSession): Credentials;
   deviceId: string;
-  readImage: SyncRun['readImage'];
+  series: Pick<SyncRun, 'getSeries' | 'setSeries'>;
+  images: Pick<SyncRun, 'readImage' | 'hasImage' | 'keepImage'>;
   readPassword: SyncRun['readPassword'];
   /** Has every list pulled from its beginning. */
   clearCursors(): Promise<void>;
-  /** Missing where no backup can be restored. */
-  openBooksBeside?(): Promise<BooksBeside>;
   log: SyncRun['log'];
   /** Runs when the service refuses the session's token. */
   onSignInEnded?(session: SyncSession): void;
@@ -58,10 +56,11 @@ export class Cycle {
           this.assertGoing();
           return work(exec);
         }),
-      knowsExtensions: Boolean(session.cloudBooks),
+      isOwnService: Boolean(session.cloudBooks),
       deviceId: device.deviceId,
       baseUrl: device.credentialsOf(session).baseUrl,
-      readImage: device.readImage,
+      ...device.images,
+      ...device.series,
       readPassword: device.readPassword,
       getCursor: (entity) => device.getCursor(entity),
       setCursor: async (entity, value) => {

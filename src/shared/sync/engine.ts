@@ -3,14 +3,12 @@ import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { linkToCloudBooks } from './cloudBooks';
 import { Cycle, type Phase, type SyncDevice } from './cycle';
-import { FORGET_DIFFERENCES, notedDifferences } from './push/joined';
-import { storeCarriedOver } from './restored/carryOver';
-import { FORGET_RESTORE, beginAfterRestore } from './restored/comparison';
+import { FORGET_DIFFERENCES, notedDifferences } from './books/differences';
 import { CycleEnded, detailsOf, type SyncRun } from './run';
 import type { SyncSession, SyncStatus } from './status';
 
 export interface SyncSteps extends Record<Phase, (run: SyncRun) => Promise<unknown>> {
-  /** Finds out which sales' numbers other tills have used. Missing where sales aren't sent. */
+  /** Finds out in which series this till numbers its sales. Missing where sales aren't sent. */
   numberSales?(run: SyncRun): Promise<void>;
   countPending(exec: ErpExecutor): Promise<number>;
   /** Counts the rows that these steps never send. They are in no cloud, though nothing is pending. */
@@ -157,9 +155,8 @@ export class SyncEngine {
   private begin(session: SyncSession): Running {
     const cycle = new Cycle(session, this.device);
     const [numbered, pushed] = [milestone(), milestone()];
-    // After a sign-in on empty books the old sales are still on their way.
-    const lacksSales = session.cloudBooks && !this.device.getCursor('sales');
-    if (lacksSales && this.steps.numberSales) this.device.numberSalesAfter(numbered.reached);
+    const lacksSeries = session.cloudBooks && this.device.series.getSeries() === undefined;
+    if (lacksSeries && this.steps.numberSales) this.device.numberSalesAfter(numbered.reached);
     // A cycle that was ended may still be busy with its last write.
     const earlier = this.running?.finished ?? Promise.resolve();
     const finished = earlier
@@ -179,24 +176,17 @@ export class SyncEngine {
     try {
       cycle.phase = 'push';
       const cloudBooks = session.cloudBooks ?? null;
-      const isRestored = await beginAfterRestore(run, cloudBooks, this.device);
       await run.inTurn((exec) => linkToCloudBooks(exec, cloudBooks, () => this.device.clearCursors()));
       await this.steps.numberSales?.(run);
       numbered.reach();
       hadWork = (await run.inTurn(countPending)) > 0;
       await this.runPhase(cycle, 'feed');
       await this.runPhase(cycle, 'push');
-      if (isRestored) {
-        // The cloud has answered with deletions where it holds a later version of what the backup had not sent.
-        await this.runPhase(cycle, 'feed');
-        await run.inTurn((exec) => exec.writeTx([FORGET_RESTORE]));
-      }
       pushed.reach();
       const { baseUrl, apiKey, token } = this.device.credentialsOf(session);
       const access = { baseUrl, apiKey: apiKey !== '', token: token !== '' };
       log.info(`sync: runPullEntities start ${JSON.stringify(access)}`);
       await this.runPhase(cycle, 'pull');
-      await run.inTurn(storeCarriedOver);
       this.unlisted = run.unlisted;
       for (const listener of [...this.pullCompletedListeners]) await listener(run);
       log.info('sync: cycle complete (LegacySyncFlow)');

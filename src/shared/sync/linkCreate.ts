@@ -1,115 +1,100 @@
-// Gives a row that was sent its cloud id. That may come with the answer, with the answer to a retry, or only with a pull
-// that lists the row's `client_uid`. Whenever it comes, a row that was edited since it was first sent is then due as an
-// edit, and one that was deleted is reported as deleted.
+// What follows once the cloud has stored a new row and told its id.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
-import type { Row } from '../db/rows';
-import { DELETED_TAVO_TYPE } from '../erp/write/deletions';
+import { LOAN_ENTRY_TYPE } from '../erp/codes';
+import { isLoanLeg } from '../erp/notes';
+import {
+  DELETED_TAVO_SOURCE,
+  DELETED_TAVO_TYPE,
+  type DeletedTavoType,
+  type DeletionSource,
+} from '../erp/write/deletions';
 import { insertRow } from '../erp/write/rowStatements';
+import { num, str } from '../records/values';
 import { localIdOf } from './ids';
-import { keyOf, type SyncedTable } from './sharing';
-import { markLegsSent } from './unsent';
+import { SYNCED, deletionTypeOf, keyOf, type SyncedTable } from './sharing';
+import { takenInCloud } from './takenInCloud';
+import { LEG_OF, markLegsSent } from './unsent';
 
-/** The state of a row that this till had sent. */
-type OwnRow = { kind: 'linked'; localId: number } | { kind: 'deleted' };
+type Fields = Readonly<Record<string, unknown>>;
 
 interface Answered {
   writeBack?: readonly SqlStatement[] | undefined;
-  /** Another till has made the same, and the cloud made one record of the two. */
-  isShared?: boolean;
+  /** The row is due as an edit at once. */
+  editFollows?: boolean | undefined;
 }
 
 /**
- * Stores the cloud id of the row that was sent under `clientUid`. Answers null, and writes nothing, when no row of this
- * till waits for one under that name. The pull calls this for each row, before it looks for the local one.
+ * Stores the cloud id of a new row. `row` is as it was sent: one that was edited since is then due as an edit, and one
+ * that was deleted since is reported as deleted.
  */
 export async function linkCreate(
   exec: ErpExecutor,
   table: SyncedTable,
-  clientUid: unknown,
+  row: Fields,
   remoteId: number,
-  { writeBack = [], isShared = false }: Answered = {},
-): Promise<OwnRow | null> {
-  if (typeof clientUid !== 'string') return null;
-  const [sent] = await exec.query<Row<'unanswered_creates'>>(
-    'SELECT * FROM unanswered_creates WHERE client_uid = ? AND +record_table = ?',
-    [clientUid, table],
-  );
-  if (!sent) return null;
-  const localId = sent.local_id;
-  const answered = {
-    sql: 'DELETE FROM unanswered_creates WHERE record_table = ? AND local_id = ?',
-    params: [table, localId],
+  { writeBack = [], editFollows }: Answered = {},
+): Promise<void> {
+  const { changedAt } = SYNCED[table];
+  const key = num(row[keyOf(table)]);
+  const holder = await localIdOf(exec, table, remoteId);
+  const copy = holder === null || holder === key ? [] : removeCopy(table, holder, row);
+  const isStored = (await exec.query(`SELECT 1 FROM ${table} WHERE ${keyOf(table)} = ?`, [key])).length > 0;
+  if (!isStored) return exec.writeTx([...copy, ...reportDeleted(table, row, remoteId)]);
+  const marks = {
+    sql: `UPDATE ${table} SET sync = 1, remote_id = ?${changedAt ? ', synced_last_updated = ?' : ''} WHERE ${keyOf(table)} = ?`,
+    params: [remoteId, ...(changedAt ? [editFollows ? null : str(row[changedAt]) || null] : []), key],
   };
-  const stored = await exec.query(`SELECT 1 FROM ${table} WHERE ${keyOf(table)} = ?`, [localId]);
-  if (stored.length > 0) {
-    const replaced = sent.replaces === null ? [] : markReplaced(sent);
-    await exec.writeTx([answered, ...markCreated(table, localId, remoteId), ...replaced, ...writeBack]);
-    return { kind: 'linked', localId };
-  }
-  // The cloud answers an item code or brand name that it knows with the id of the first record. So another row here may
-  // have this id already.
-  const successor = await localIdOf(exec, table, remoteId);
-  // Whoever deleted their own new record didn't mean the other till's, which the next pull brings.
-  const isOwn = successor === null && !isShared;
-  await exec.writeTx([answered, ...(isOwn ? reportDeleted(sent, remoteId) : [])]);
-  return successor === null ? { kind: 'deleted' } : { kind: 'linked', localId: successor };
+  await exec.writeTx([...copy, marks, ...markPartsSent(table, key), ...writeBack]);
 }
+
+const LINES = { sales: ['sale_items', 'sale_id'], purchases: ['purchase_items', 'purchase_id'] } as const;
 
 /**
- * Whether an edited sale or purchase waits to be sent under the `client_uid` of its version before the edit. What the
- * cloud lists under that name may still be the old version, so only the answer to a push can link the two.
+ * A sale whose answer was lost came down with the next pull like another till's, which moves no stock and no balance
+ * here. Now the cloud has recognised it. Of anything else, the cloud took the new row for another one.
  */
-export async function isEarlierSelf(exec: ErpExecutor, table: SyncedTable, clientUid: unknown): Promise<boolean> {
-  if (typeof clientUid !== 'string' || (table !== 'sales' && table !== 'purchases')) return false;
-  const [heir] = await exec.query<{ id: number }>(
-    `SELECT id FROM unanswered_creates CROSS JOIN ${table} ON id = local_id WHERE client_uid = ? AND +record_table = ?`,
-    [clientUid, table],
-  );
-  // A `client_uid` that was made for this very row ends in its key, or in its key and a fingerprint.
-  return heir !== undefined && !clientUid.split('-').slice(-2).includes(String(heir.id));
+function removeCopy(table: SyncedTable, key: number, row: Fields): SqlStatement[] {
+  if (table !== 'sales' && table !== 'purchases')
+    throw new Error(takenInCloud(table, asDeletion(table, row).reference ?? row.name));
+  const [lines, document] = LINES[table];
+  return [
+    `DELETE FROM bank_go WHERE ${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE ${document} = ?)`,
+    `DELETE FROM payments WHERE ${document} = ?`,
+    `DELETE FROM ${lines} WHERE ${document} = ?`,
+    `DELETE FROM ${table} WHERE id = ?`,
+  ].map((sql) => ({ sql, params: [key] }));
 }
 
-const markCreated = (table: SyncedTable, localId: number, remoteId: number): SqlStatement[] => [
-  { sql: `UPDATE ${table} SET sync = 1, remote_id = ? WHERE ${keyOf(table)} = ?`, params: [remoteId, localId] },
-  ...(table === 'sales' ? [{ sql: 'UPDATE payments SET sync = 1 WHERE sale_id = ?', params: [localId] }] : []),
-  ...(table === 'units' ? [markConversionsUnsent(localId)] : []),
-  ...markLegsSent(table, localId),
-];
-
-/** The cloud has deleted what an edited record replaces. Of a sale or purchase that is noted since it was edited. */
-const markReplaced = ({
-  record_table,
-  deleted_as: type,
-  local_id: replaced_by,
-  replaces: del_id,
-}: Row<'unanswered_creates'>): SqlStatement[] => [
-  ...(record_table === 'sales' || record_table === 'purchases' || type === null || del_id === null
-    ? []
-    : [insertRow('deleted_tavo', { user_id: SYNC_USER, del_id, type, sync: 1, replaced_by })]),
-  {
-    sql: 'UPDATE deleted_tavo SET sync = 1 WHERE sync = 0 AND +type = ? AND replaced_by = ?',
-    params: [type, replaced_by],
-  },
-];
-
-/** A unit that is new to the cloud has no conversions there. */
-const markConversionsUnsent = (unitId: number): SqlStatement => ({
-  sql: 'UPDATE unit_conversions SET unsent = 1 WHERE ? IN (big_unit_id, small_unit_id)',
-  params: [unitId],
-});
+function markPartsSent(table: SyncedTable, key: number): SqlStatement[] {
+  const also: Partial<Record<SyncedTable, string>> = {
+    sales: 'UPDATE payments SET sync = 1 WHERE sale_id = ?',
+    // A unit that is new to the cloud has no conversions there.
+    units: 'UPDATE unit_conversions SET unsent = 1 WHERE ? IN (big_unit_id, small_unit_id)',
+  };
+  const sql = also[table];
+  return [...(sql ? [{ sql, params: [key] }] : []), ...markLegsSent(table, key)];
+}
 
 /** The user who is named for a deletion that the sync itself makes. */
 export const SYNC_USER = 1;
 
-/** Has the cloud's copy of a record deleted at the next push. */
-export function reportDeleted(
-  record: Pick<Row<'unanswered_creates'>, 'local_id' | 'deleted_as' | 'reference' | 'replaced_by'>,
-  remoteId: number,
-): SqlStatement[] {
-  const { local_id, deleted_as: type, reference, replaced_by } = record;
-  if (type === null) return [];
-  const report = insertRow('deleted_tavo', { user_id: SYNC_USER, del_id: remoteId, type, reference, replaced_by });
+/** Has the cloud's copy of a row deleted at the next push. */
+export function reportDeleted(table: SyncedTable, row: Fields, remoteId: number): SqlStatement[] {
+  const { type, reference } = asDeletion(table, row);
+  if (!type) return [];
+  const report = insertRow('deleted_tavo', { user_id: SYNC_USER, del_id: remoteId, type, reference });
   return type === DELETED_TAVO_TYPE.product
-    ? [insertRow('product_deletes', { product_id: local_id, remote_product_id: remoteId }), report]
+    ? [insertRow('product_deletes', { product_id: num(row.id), remote_product_id: remoteId }), report]
     : [report];
+}
+
+/** The type under which a row's deletion is reported, and the number, code or name that this frees in the cloud. */
+export function asDeletion(
+  table: SyncedTable,
+  row: Fields,
+): { type: DeletedTavoType | undefined; reference: string | null } {
+  const ofLoan = table === 'bank_go' && (row.type === LOAN_ENTRY_TYPE || isLoanLeg(row.notes));
+  const type = ofLoan ? DELETED_TAVO_TYPE.loanTxn : deletionTypeOf(table);
+  const source: DeletionSource | null = type ? DELETED_TAVO_SOURCE[type] : null;
+  return { type, reference: source?.reference ? str(row[source.reference]) || null : null };
 }

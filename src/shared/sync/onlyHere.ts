@@ -1,14 +1,8 @@
 import type { ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
-import { linkedCloudBooks, type AttachedBooks } from './cloudBooks';
+import { linkedCloudBooks } from './cloudBooks';
 import { NOT_SENT } from './sharing';
 import { LEG_OF } from './unsent';
-
-/** Columns of sent rows that no cloud service gets: their name in the shop's words, and the rows that hold them. */
-const ONLY_HERE = {
-  ...tablesThatAre('onlyHere'),
-  'fiscal numbers': "sales WHERE tax_authority_status <> 'not_applicable'",
-};
 
 /** Where a sale stands with the tax authority. */
 export const TAX_COLUMNS = [
@@ -19,16 +13,14 @@ export const TAX_COLUMNS = [
   'tax_authority_tax',
 ] as const;
 
-/** The lists of an item that no cloud service gets, with their columns. */
-export const ITEM_LISTS = {
-  product_batches: ['batch_no', 'qty', 'sort_order'],
-  product_serials: ['serial_no', 'sort_order'],
-  product_bom_items: ['line_type', 'raw_material_id', 'label', 'qty', 'price_per_unit', 'cost', 'sort_order'],
-} as const;
-
-/** Columns and rows that are sent only to a service with the protocol extensions. */
-const ONLY_WITH_EXTENSIONS = {
-  ...tablesThatAre('onlyWithExtensions'),
+/** What only TAVO's own service gets: its name in the shop's words, and the rows that hold it. */
+const ONLY_HERE = {
+  ...Object.fromEntries(
+    Object.entries(NOT_SENT).flatMap(([table, sharing]) =>
+      sharing.kind === 'onlyHere' ? [[sharing.called, table]] : [],
+    ),
+  ),
+  'fiscal numbers': "sales WHERE tax_authority_status <> 'not_applicable'",
   'notes on sales': "sales WHERE note <> ''",
   'tax rates on sales':
     'sales WHERE CAST(order_tax_id AS REAL) <> 0 OR id IN (SELECT sale_id FROM sale_items WHERE item_tax <> 0)',
@@ -49,27 +41,17 @@ export interface NotAlwaysSent {
   quote_items: 'base_quantity';
 }
 
-function tablesThatAre(kind: 'onlyHere' | 'onlyWithExtensions'): Record<string, string> {
-  const tables: Record<string, string> = {};
-  for (const [table, sharing] of Object.entries(NOT_SENT)) if (sharing.kind === kind) tables[sharing.called] = table;
-  return tables;
-}
-
 /** Names the data in these books that no sync would bring back after they were emptied. */
 export async function heldOnlyHere(exec: ErpExecutor): Promise<string[]> {
-  const uncarried = { ...ONLY_HERE, ...((await linkedCloudBooks(exec)) === null && ONLY_WITH_EXTENSIONS) };
+  if ((await linkedCloudBooks(exec)) !== null) return [];
   const held: string[] = [];
-  for (const [name, rows] of Object.entries(uncarried)) if (await hasAny(exec, rows)) held.push(name);
+  for (const [name, rows] of Object.entries(ONLY_HERE)) if (await hasAny(exec, rows)) held.push(name);
   return held;
 }
 
 /** Whether any of these tables has a row that the cloud has taken. */
-export async function hasSentAny(
-  exec: ErpExecutor,
-  tables: Iterable<TableName>,
-  books: AttachedBooks = 'main',
-): Promise<boolean> {
-  for (const table of tables) if (await hasAny(exec, `${books}.${table} WHERE remote_id IS NOT NULL`)) return true;
+export async function hasSentAny(exec: ErpExecutor, tables: Iterable<TableName>): Promise<boolean> {
+  for (const table of tables) if (await hasAny(exec, `${table} WHERE remote_id IS NOT NULL`)) return true;
   return false;
 }
 

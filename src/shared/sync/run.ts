@@ -19,14 +19,20 @@ export interface SyncRun extends Cursors {
    * waits meanwhile, so a turn takes a page of rows at most.
    */
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
-  /** Whether the service said at sign-in that it knows `client_uid` and the other protocol extensions. */
-  readonly knowsExtensions: boolean;
+  /** Whether the service is TAVO's own, which shares the whole books. */
+  readonly isOwnService: boolean;
   /** Tells this installation from the shop's other tills. */
   readonly deviceId: string;
+  /** The series in which this computer numbers its documents; undefined until a service has given it one. */
+  getSeries(): string | undefined;
+  setSeries(series: string): Promise<void>;
   /** The cloud's address, which the paths of its pictures are relative to. */
   readonly baseUrl: string;
   /** A stored picture as a data URL, or null when there is no such file. */
   readImage(reference: string): Promise<string | null>;
+  hasImage(reference: string): Promise<boolean>;
+  /** Stores a picture of another till under the name that it has there. */
+  keepImage(reference: string, dataUrl: string): Promise<void>;
   /** The password that waits in the protected storage under this name, or null. */
   readPassword(name: string): Promise<string | null>;
   /** The pull adds the tables whose list this cloud service doesn't offer. */

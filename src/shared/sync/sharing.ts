@@ -38,13 +38,8 @@ export type SyncedTable = keyof typeof TABLES;
 export const SYNCED: Readonly<Record<SyncedTable, Synced>> = TABLES;
 
 type NotSent =
-  /**
-   * The shop would lose these rows, so a sign-out keeps the books and calls them by this name. `restored/carryOver.ts`
-   * takes them over when a restore replaces the books.
-   */
+  /** Only TAVO's own service gets them. With any other a sign-out keeps the books and calls these rows by this name. */
   | { kind: 'onlyHere'; called: string }
-  /** The same, but a service with the protocol extensions gets them. */
-  | { kind: 'onlyWithExtensions'; called: string }
   /** They go up and come down as fields of another table's row. */
   | { kind: 'partOfOwner' }
   /** They come from the cloud, and nobody changes them here. */
@@ -60,7 +55,7 @@ export const NOT_SENT: Readonly<Record<Exclude<TableName, SyncedTable>, NotSent>
   product_serials: { kind: 'onlyHere', called: 'serial numbers' },
   product_bom_items: { kind: 'onlyHere', called: 'recipes' },
   fiscal_year_closes: { kind: 'onlyHere', called: 'closed years' },
-  product_barcodes: { kind: 'onlyWithExtensions', called: 'extra barcodes' },
+  product_barcodes: { kind: 'onlyHere', called: 'extra barcodes' },
 
   sale_items: { kind: 'partOfOwner' },
   purchase_items: { kind: 'partOfOwner' },
@@ -80,23 +75,15 @@ export const NOT_SENT: Readonly<Record<Exclude<TableName, SyncedTable>, NotSent>
   unanswered_creates: { kind: 'notes' },
   app_kv: { kind: 'notes' },
   stored_writes: { kind: 'notes' },
+  records: { kind: 'notes' },
+  taking_in: { kind: 'notes' },
   analytics_events: { kind: 'notes' },
   update_check_marker: { kind: 'notes' },
 };
-
-/** In `app_kv`, before the table and cloud id of a record. `restored/carryOver.ts` has what waits there. */
-export const WAITING_FOR_PULL = 'sync.waiting.';
-
-/** In `app_kv`, before the table and reference of a deleted record. `pull/knownOnlyHere.ts` has what is kept there. */
-export const KNOWN_ONLY_HERE = 'sync.onlyHere.';
 
 export const isSyncedTable = (table: string): table is SyncedTable => Object.hasOwn(SYNCED, table);
 
 /** How the deletion of a row is reported. Entries of loans, which `bank_go` also holds, have a type of their own. */
 export const deletionTypeOf = (table: SyncedTable): DeletedTavoType | undefined => SYNCED[table].deletedAs?.[0];
-
-/** The time of a row's latest edit. An account's time of change also moves with every entry. */
-export const editTimeOf = (table: SyncedTable): string | undefined =>
-  table === 'accounts' ? 'edited_at' : SYNCED[table].changedAt;
 
 export const keyOf = (table: TableName): string => (isSyncedTable(table) && SYNCED[table].key) || 'id';

@@ -1,19 +1,26 @@
 import type { SyncSteps } from './engine';
-import { askFirst } from './firstQuestion';
-import { noteHeard } from './heard';
-import { pullMasterData, runFeed, runPull } from './pull';
-import { countPending, countWebPendingSync, runPlainPush, runPush } from './push';
+import { countDue, shareBooks } from './books/exchange';
+import { sharePictures } from './books/pictures';
+import { askForSeries } from './books/series';
+import { pullMasterData, pullStaff, runFeed, runPull } from './pull';
+import { countPending, countPendingStaff, countWebPendingSync, pushStaff, runPlainPush, runPush } from './push';
+import { linkedCloudBooks } from './cloudBooks';
 
 /** The cycle of a program with a host. */
 export const SYNC_STEPS: SyncSteps = {
-  numberSales: askFirst,
-  feed: runFeed,
-  push: runPush,
-  async pull(run) {
-    await runPull(run);
-    await noteHeard(run);
+  numberSales: async (run) => (run.isOwnService ? askForSeries(run) : undefined),
+  feed: async (run) => (run.isOwnService ? undefined : runFeed(run)),
+  push: async (run) => {
+    if (!run.isOwnService) return runPush(run);
+    await shareBooks(run);
+    await sharePictures(run);
+    await pushStaff(run);
   },
-  countPending,
+  pull: async (run) => (run.isOwnService ? pullStaff(run) : runPull(run)),
+  countPending: async (exec) =>
+    (await linkedCloudBooks(exec)) === null
+      ? countPending(exec)
+      : (await countDue(exec)) + (await countPendingStaff(exec)),
 };
 
 /** The cycle of the browser build and the phone, which share master data only. */

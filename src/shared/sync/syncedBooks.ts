@@ -1,12 +1,9 @@
 import type { ErpExecutor } from '../db/executor';
 import type { Books } from '../erp/books/books';
 import { SyncEngine, type EngineDevice, type SyncSteps } from './engine';
-import { NOTE_FORMER_KEYS } from './formerKeys';
-import { FORGET_HEARD } from './heard';
+import { FORGET_MARK } from './books/exchange';
+import { KEEP_PRINTED_NUMBERS } from './books/printedNumbers';
 import { hasSentAny, heldOnlyHere } from './onlyHere';
-import { FORGET_RESTORE, isComparisonDue } from './restored/comparison';
-import { FORGET_ORIGINS } from './origins';
-import { NAME_BOOKS_ANEW } from './sameBooks';
 import type { WipeOutcome } from './status';
 
 export interface SyncedBooksOptions {
@@ -39,14 +36,13 @@ export function openSyncedBooks({ books, device, steps, isSaleOpen }: SyncedBook
 
   books.onReset(async () => {
     engine.endCycle('The sync was stopped, because the books were emptied.');
-    const forget = [FORGET_HEARD, FORGET_RESTORE, ...FORGET_ORIGINS];
-    await books.executor.writeTx([...NOTE_FORMER_KEYS, ...forget, NAME_BOOKS_ANEW]);
+    await books.executor.writeTx([FORGET_MARK, ...KEEP_PRINTED_NUMBERS]);
     // With the old cursors the next pull would ask only for later changes, and the empty books would stay empty.
     await device.clearCursors();
   });
 
   const reasonToKeep = async (exec: ErpExecutor): Promise<WipeOutcome | undefined> => {
-    if (engine.getSyncStatus().running || (await isComparisonDue(exec))) return { kind: 'running' };
+    if (engine.getSyncStatus().running) return { kind: 'running' };
     const count = await steps.countPending(exec);
     if (count > 0) return { kind: 'pending', count };
     const neverSent = (await steps.countNeverSent?.(exec)) ?? 0;

@@ -5,9 +5,8 @@
 // last sent or pulled. The two are only tested for being equal, so it doesn't matter whose clock wrote them.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
-import type { TableName } from '../db/rows';
 import { purchasesNamedIn } from '../erp/notes';
-import { SYNCED, deletionTypeOf, type SyncedTable } from './sharing';
+import { SYNCED, type SyncedTable } from './sharing';
 
 // The conditions below are for a WHERE on the table under its own name. A plus before a column keeps SQLite from going
 // by that column's index, which would walk through all that was ever sent.
@@ -77,29 +76,8 @@ const SHARE_UNSENT = `EXISTS (SELECT 1 FROM deposits WHERE deposits.company_id =
 /** Whether the row with this cloud id was deleted or replaced here, and that hasn't been sent yet. */
 export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, remoteId: number): Promise<boolean> {
   const { deletedAs = [] } = SYNCED[table];
-  const waiting = await exec.query(
-    `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type IN (${deletedAs.join(', ')}) AND del_id = ?
-      UNION ALL SELECT 1 FROM unanswered_creates WHERE record_table = ? AND replaces = ? LIMIT 1`,
-    [remoteId, table, remoteId],
-  );
-  return waiting.length > 0;
-}
-
-/** Whether any deletion of such a row hasn't been sent yet. That of an edited document goes with the new one. */
-export async function isAnyDeletionWaiting(exec: ErpExecutor, table: SyncedTable): Promise<boolean> {
-  const { deletedAs = [] } = SYNCED[table];
-  const sql = `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND replaced_by IS NULL AND +type IN (${deletedAs.join(', ')}) LIMIT 1`;
-  return (await exec.query(sql)).length > 0;
-}
-
-/** The cloud id of the document that this one was saved in the place of, if the cloud still has that. */
-export async function replacedBy(exec: ErpExecutor, table: TableName, key: number): Promise<number | null> {
-  if (table !== 'sales' && table !== 'purchases') return null;
-  const [earlier] = await exec.query<{ id: number | null }>(
-    'SELECT max(del_id) AS id FROM deleted_tavo WHERE sync = 0 AND +type = ? AND replaced_by = ?',
-    [deletionTypeOf(table), key],
-  );
-  return earlier?.id ?? null;
+  const sql = `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type IN (${deletedAs.join(', ')}) AND del_id = ? LIMIT 1`;
+  return (await exec.query(sql, [remoteId])).length > 0;
 }
 
 /**

@@ -9,7 +9,8 @@ import {
   type NonLedgerDocRow,
 } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { formatReference, largestNumber } from '#shared/rules/numbering';
+import { formatReference, largestNumber, padded } from '#shared/rules/numbering';
+import { DEFAULTS } from '#shared/settings/defaults';
 import { getSettings } from '../settings/settingsStore';
 import { erpRepository } from './erpRepository';
 import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, txnsByRef } from './mirror';
@@ -25,6 +26,9 @@ const unpaidSales = followLedger(() =>
 
 /** The first ledger document with this reference: a sale, if there is one. */
 export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => txnsByRef(ref)[0];
+
+/** All of them. A purchase may have the number of a sale. */
+export const getTxnsByRef = (ref: string): readonly LedgerTxnRow[] => txnsByRef(ref);
 
 /** The names that the items of a document had when it was stored, one for each line. None if they can't be read. */
 export const itemNamesOf = ({ __src }: StoredDoc): Promise<string[]> => erpRepository.itemNames(__src).catch(() => []);
@@ -52,9 +56,15 @@ export async function nextSaleRef(): Promise<string> {
 }
 
 function numberingOf(docKey: DocKey, fallbackPrefix: string) {
-  const format = getSettings().docNumberFormats[docKey];
-  const prefix = format?.prefix || fallbackPrefix;
-  const after = (largest: number): string =>
-    formatReference(prefix, Math.max(largest + 1, format?.startNumber || 1), format?.digits || 1);
+  const { docNumberFormats, sync } = getSettings();
+  const format = docNumberFormats[docKey];
+  const typed = format?.prefix || fallbackPrefix;
+  // Whoever gives each till a prefix of its own needs no letter besides.
+  const series = typed === DEFAULTS.docNumberFormats[docKey]?.prefix ? sync.series : undefined;
+  const prefix = series ? `${typed}-${series}` : typed;
+  const after = (largest: number): string => {
+    const number = Math.max(largest + 1, format?.startNumber || 1);
+    return series ? prefix + padded(number, format?.digits) : formatReference(prefix, number, format?.digits || 1);
+  };
   return { prefix, after };
 }

@@ -31,18 +31,22 @@ export const partyColumn = (field: PartyText): ListColumn<PartyRow> => {
   return textColumn(field, heading, 150, (party) => party[field]);
 };
 
+/** An amount, which some records may lack. */
 export const moneyColumn = <T>(
   key: string,
   label: string,
   width: number | undefined,
-  amountOf: (record: T) => number,
+  amountOf: (record: T) => number | undefined,
 ): ListColumn<T> => ({
   key,
   label,
   width,
   align: 'right',
   sortType: 'num',
-  value: (record) => formatRs(amountOf(record)),
+  value: (record) => {
+    const amount = amountOf(record);
+    return amount === undefined ? '' : formatRs(amount);
+  },
   sortBy: amountOf,
 });
 

@@ -42,8 +42,8 @@ const choicesFor = (hasOtherTills: boolean): { answer: LaterChanges; label: stri
     answer: 'keep',
     label: 'Keep the later changes',
     effect: hasOtherTills
-      ? 'Later sales, prices and other later changes come back with the next sync. Your other tills stay as they are.'
-      : 'Later sales, prices and other later changes come back after the restart.',
+      ? 'Later sales, prices and other later changes are kept. Your other tills stay as they are.'
+      : 'Later sales, prices and other later changes are kept.',
   },
 ];
 

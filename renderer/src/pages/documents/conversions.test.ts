@@ -11,7 +11,7 @@ type Target = Conversion['target'];
 
 const toggles = vi.hoisted(() => ({ txn_negative_stock: false }));
 vi.mock('#data/settings/settingsStore', () => ({
-  getSettings: () => ({ toggles, docNumberFormats: {} }),
+  getSettings: () => ({ toggles, docNumberFormats: {}, sync: {} }),
   sellsWithoutStock: () => toggles.txn_negative_stock,
 }));
 afterEach(() => {

@@ -1,5 +1,5 @@
 import { ApiError } from '#shared/apiError';
-import { extensionsOf } from '#shared/sync/protocolExtensions';
+import { cloudBooksIn } from '#shared/sync/cloudBooks';
 import {
   genericResponseSchema,
   loginResponseSchema,
@@ -158,7 +158,7 @@ export function buildAndWriteSessionFromProvisioning(answer: ProvisioningEnvelop
     saleId: answer.sale_id ?? null,
     deployCompleted: answer.deploy_completed !== false,
     menuSyncPending: answer.menu_sync_pending === true,
-    cloudBooks: extensionsOf(answer)?.books_id,
+    cloudBooks: cloudBooksIn(answer),
   });
 }
 
@@ -186,7 +186,7 @@ const signIn = (answer: LoginResponse, user: UserRecord): Session =>
     token: answer.token ?? null,
     clientId: answer.client_id ?? null,
     biller: answer.biller ?? null,
-    cloudBooks: extensionsOf(answer)?.books_id,
+    cloudBooks: cloudBooksIn(answer),
   });
 
 function complete(session: Session): Session {

@@ -69,11 +69,23 @@ function separatorOf(text: string): string {
   return [',', ';', '\t'].reduce((best, next) => (fields(next) > fields(best) ? next : best));
 }
 
+/** A cell that is merged over several lines belongs to each that holds more, as the customer of a bill does. */
+function fillMerged(sheet: WorkSheet | undefined): void {
+  const lines = sheet?.['!data'] ?? [];
+  for (const { s: first, e: last } of sheet?.['!merges'] ?? []) {
+    const cell = lines[first.r]?.[first.c];
+    if (!cell) continue;
+    for (const line of lines.slice(first.r + 1, last.r + 1))
+      if (line?.some((own) => valueOf(own) !== null)) line[first.c] = cell;
+  }
+}
+
 /**
  * The rows and columns that hold a value. A sheet may claim a million formatted, empty rows, or have one forgotten cell
  * in its last corner.
  */
 function gridOf(sheet: WorkSheet | undefined): CellValue[][] {
+  fillMerged(sheet);
   const lines: CellObject[][] = [];
   const used = new Set<number>();
   sheet?.['!data']?.forEach((line) => {

@@ -218,6 +218,22 @@ describe('reading a workbook', () => {
     ]);
   });
 
+  it('gives a cell that is merged over several lines to each that holds more', async () => {
+    const sheet = utils.aoa_to_sheet([
+      ['Bill', 'Item'],
+      [101, 'Tea'],
+      [null, 'Soap'],
+      [null, null],
+      [102, 'Salt'],
+    ]);
+    sheet['!merges'] = [utils.decode_range('A2:A4')];
+    expect((await parseSheet(sheet)).rows).toEqual([
+      { Bill: 101, Item: 'Tea' },
+      { Bill: 101, Item: 'Soap' },
+      { Bill: 102, Item: 'Salt' },
+    ]);
+  });
+
   it('gives the right day though a workbook counts its days from 1904', async () => {
     const workbook = utils.book_new(utils.aoa_to_sheet([['Day'], [{ t: 'n', v: 44259, z: 'dd/mm/yyyy' }], [44259]]));
     workbook.Workbook = { WBProps: { date1904: true } };

@@ -31,7 +31,9 @@ const openSync = openOnce(async () => {
       credentialsOf: ({ token }) => ({ baseUrl: API_BASE_URL, token, apiKey: API_KEY }),
       deviceId: await deviceIdIn(books.executor),
       // In these builds the item's row itself holds the picture.
-      readImage: async () => null,
+      images: { readImage: async () => null, hasImage: async () => true, keepImage: async () => undefined },
+      // Their sales never leave the device.
+      series: { getSeries: () => '', setSeries: async () => undefined },
       readPassword: async () => null,
       getCursor: (entity) => getSettings().webSyncCursors?.[entity] ?? null,
       setCursor: (entity, value) => saveSettings({ webSyncCursors: { [entity]: value ?? undefined } }),

@@ -25,6 +25,41 @@ export const program = tables({
     },
   },
 
+  /**
+   * The lasting name and the version of each record that tills share. Triggers keep it, whoever writes, so nothing has to
+   * remember it (`src/shared/sync/books`).
+   */
+  records: {
+    since: '0056_records.sqm',
+    columns: {
+      uid: 'TEXT PRIMARY KEY NOT NULL',
+      record_table: 'TEXT NOT NULL',
+      /** In that table. A deleted record keeps it, and so does one that others name before it has arrived. */
+      key: 'INTEGER',
+      /** Microseconds, but always later than the version before. 0 until the record arrives. */
+      version: 'INTEGER NOT NULL',
+      gone: 'INTEGER NOT NULL DEFAULT 0',
+      /** The version that the service is known to have. */
+      told: 'INTEGER NOT NULL DEFAULT 0',
+      /** The record as the service has it, where edits of two tills are joined field by field. */
+      base: 'TEXT',
+    },
+    indexes: {
+      idx_records_due: 'version <> told, record_table',
+    },
+    unique: {
+      idx_records_key: 'record_table, key',
+    },
+  },
+
+  /** Has a row while the till takes in what others have changed. Its own versions then stay. */
+  taking_in: {
+    since: '0056_records.sqm',
+    columns: {
+      id: 'INTEGER PRIMARY KEY',
+    },
+  },
+
   /** Usage events waiting to be sent. */
   analytics_events: {
     since: '0018_analytics_events.sqm',

@@ -49,10 +49,11 @@ const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
   adjustments: { adjustment_items: 'SELECT id FROM adjustment_items WHERE adjustment_id = ROW.id' },
 
   companies: { companies: 'SELECT ROW.id' },
-  categories: { categories: 'SELECT ROW.id' },
+  // The items of a category or brand show it only while it is there.
+  categories: { categories: 'SELECT ROW.id', products: 'SELECT id FROM products WHERE category_id = ROW.id' },
   units: { units: 'SELECT ROW.id' },
   unit_conversions: { unit_conversions: 'SELECT ROW.id' },
-  brands: { brands: 'SELECT ROW.id' },
+  brands: { brands: 'SELECT ROW.id', products: 'SELECT id FROM products WHERE brand = ROW.id' },
   expense_categories: { expense_categories: 'SELECT ROW.id' },
 
   expenses: { expenses: 'SELECT ROW.id' },

@@ -68,7 +68,7 @@ export const BOOK_COLUMNS = {
     'unit_cost',
     'net_unit_cost',
   ],
-  deposits: ['id', 'date', 'company_id', 'amount', 'paid_by', 'note', 'type'],
+  deposits: ['id', 'date', 'company_id', 'amount', 'paid_by', 'note', 'type', 'v_no'],
   quotes: [
     'id',
     'date',

@@ -219,7 +219,7 @@ function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): LedgerTxnRow {
     id: 0,
     docKey,
     type: DOC_KINDS[docKey].txnTitle,
-    ref: paymentRef(payment.id),
+    ref: str(payment.v_no) || paymentRef(payment.id),
     date: dbDateToDisplay(payment.date),
     partyId: num(payment.company_id),
     itemId: null,

@@ -9,6 +9,8 @@ import { reading, type Keys, type Select } from './reading';
 
 const NO_PICTURE = 'no_image.png';
 
+/** An item keeps the category and the brand that it had when they were deleted, as another till may bring them back. */
+type StoredItem = Stored<'products'> & { known_category: number | null; known_brand: number | null };
 type StoredBomLine = Stored<'product_bom_items'> & { raw_material_unit: number | null };
 interface StoredAdjustmentLine extends Stored<'adjustment_items'> {
   date: string | null;
@@ -27,8 +29,10 @@ interface ItemExtras {
 
 /** Products and services with their stock, barcodes, materials, batches and serial numbers, oldest first. */
 export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<ItemRow[]> {
-  const products = await rowsFor<Stored<'products'>>(exec, keys, {
-    select: `${columnsOf('products')} FROM products`,
+  const products = await rowsFor<StoredItem>(exec, keys, {
+    select: `${columnsOf('products')},
+      (SELECT id FROM categories WHERE id = category_id) AS known_category, (SELECT id FROM brands WHERE id = brand) AS known_brand
+      FROM products`,
     key: 'products.id',
     order: 'ORDER BY products.id',
   });
@@ -109,20 +113,20 @@ const ADJUSTMENT_LINES: Select<StoredAdjustmentLine> = (among) =>
 /** The lines of stock adjustments. */
 export const ADJUSTMENTS = reading([ADJUSTMENT_LINES], (lines) => ({ adjustments: lines.map(mapAdjustmentRow) }));
 
-function mapItemRow(product: Stored<'products'>, extras: ItemExtras): ItemRow {
+function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {
   const isService = str(product.type).toLowerCase() === 'service';
   const barcode = str(product.code);
   return {
     id: product.id,
     name: str(product.name),
     kind: isService ? 'service' : 'product',
-    categoryId: nullable(product.category_id),
+    categoryId: nullable(product.known_category),
     unitId: nullable(product.unit),
     saleUnitId: nullable(product.sale_unit),
     purchaseUnitId: nullable(product.purchase_unit),
     secondaryUnitId: nullable(product.secondary_unit_id),
     conversionRate: nullable(product.conversion_rate),
-    brandId: nullable(product.brand),
+    brandId: nullable(product.known_brand),
     ...pricesOf(product),
     stock: isService ? null : countedStock(num(extras.stock ?? product.quantity)),
     barcode,

@@ -45,11 +45,12 @@ export const EXPENSES = reading([EXPENSE_ROWS], (expenses) => ({
   expenses: expenses.map((expense) => ({ under: num(expense.category_id), row: mapExpenseRow(expense) })),
 }));
 
-type StoredEntry = Stored<'bank_go'>;
+type StoredEntry = Stored<'bank_go'> & { v_no: string | null };
 
 // CROSS JOIN keeps the order of the two: the entries are found by their keys, not by going through each account's.
 const ENTRY_ROWS: Select<StoredEntry & Pick<Stored<'accounts'>, 'a_type'>> = (among) =>
-  `SELECT entry.id, entry.a_id, entry.timestamp, entry.price, entry.notes, entry.source, entry.type, entry.item_id, account.a_type
+  `SELECT entry.id, entry.a_id, entry.timestamp, entry.price, entry.notes, entry.source, entry.type, entry.item_id, account.a_type,
+    iif(entry.type = ${DEPOSIT_LEG_TYPE}, (SELECT v_no FROM deposits WHERE id = entry.item_id), NULL) AS v_no
   FROM bank_go AS entry CROSS JOIN accounts AS account ON account.a_id = entry.a_id
   WHERE ${among('entry.id')} ORDER BY entry.id`;
 
@@ -126,8 +127,8 @@ const mapLoanAccountRow = (account: Stored<'accounts'>): LoanAccountRow => ({
 
 function mapBankGoToBankTxn(entry: StoredEntry): BankTxnRow {
   const { t, r } = decodeMoneyNotes(entry.notes);
-  // A payment gets its number as it is stored, and another one on each till, so its note can't hold that.
-  const ref = r || (entry.type === DEPOSIT_LEG_TYPE ? paymentRef(num(entry.item_id)) : '');
+  // A payment gets its number as it is stored, so its note can't hold that.
+  const ref = r || (entry.type === DEPOSIT_LEG_TYPE ? str(entry.v_no) || paymentRef(num(entry.item_id)) : '');
   return { id: entry.id, date: stampToDisplay(entry.timestamp), type: t, ref, ...movement(entry) };
 }
 

@@ -34,7 +34,7 @@ export async function largestSaleNumber(exec: ErpExecutor, prefix: string): Prom
  * The largest number among the references of a prefix in the table of sales, as `largestNumber` counts them. It is a
  * few steps in an index: for each count of digits, with and without a hyphen, the last reference of that length.
  */
-export async function largestStoredNumber(exec: ErpExecutor, prefix: string): Promise<number> {
+async function largestStoredNumber(exec: ErpExecutor, prefix: string): Promise<number> {
   const candidates = await exec.query<{ ref?: string }>(
     `WITH RECURSIVE heads (head) AS (VALUES (?), (?)),
       widths (lowest, highest) AS (

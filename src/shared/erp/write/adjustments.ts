@@ -2,7 +2,6 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
-import { touchOfItem } from './itemTouch';
 import { insertRow, updateRow, type Computed } from './rowStatements';
 
 /** What is added to the stock of each item, by its id. */
@@ -14,7 +13,6 @@ type StockChanges = ReadonlyMap<number, number>;
  */
 export function buildAdjustStock(changes: StockChanges, createdBy: number, reason?: string): SqlStatement[] {
   const changed = JSON.stringify([...changes]);
-  const touched = touchOfItem();
   return [
     {
       // An item that never moved here has its stock on its own row.
@@ -30,9 +28,9 @@ export function buildAdjustStock(changes: StockChanges, createdBy: number, reaso
       params: [changed, DEFAULT_WAREHOUSE_ID],
     },
     {
-      sql: `UPDATE products SET quantity = coalesce(quantity, 0) + delta, updated_at = ${touched.sql} FROM ${CHANGED}
+      sql: `UPDATE products SET quantity = coalesce(quantity, 0) + delta, updated_at = ? FROM ${CHANGED}
         WHERE products.id = item_id`,
-      params: [...touched.params, changed],
+      params: [new Date().toISOString(), changed],
     },
     ...buildAdjustmentRecords(changes, 'Stock adjustment', createdBy, reason),
   ];

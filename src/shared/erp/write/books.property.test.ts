@@ -213,7 +213,13 @@ function expectSoundAllocations(shop: TestShop) {
 
 /** Everything but what deletions, the first cash and the times of changes leave for good. */
 function traces(shop: TestShop) {
-  const { deleted_tavo: _deleted, sqlite_sequence: _sequence, accounts: _accounts, ...rest } = shop.everything();
+  const {
+    deleted_tavo: _deleted,
+    records: _records,
+    sqlite_sequence: _sequence,
+    accounts: _accounts,
+    ...rest
+  } = shop.everything();
   return rounded({
     ...rest,
     products: shop.rows('SELECT id, code, name, price, total(cost) AS cost, quantity FROM products GROUP BY id'),

@@ -49,6 +49,13 @@ export interface DeletionSource {
   reference?: string;
 }
 
+/** For changes that give no record a new version. The triggers that do so look for a row in `taking_in`. */
+export const quietly = (statements: readonly SqlStatement[]): SqlStatement[] => [
+  { sql: 'INSERT INTO taking_in (id) VALUES (1)' },
+  ...statements,
+  { sql: 'DELETE FROM taking_in' },
+];
+
 /** Deletes one record and notes that for the cloud. What belongs to the record is its own area's to clear. */
 export async function deleteRecord(
   exec: ErpExecutor,
@@ -88,28 +95,19 @@ export async function buildDeletedTavoRecord(
 
 /**
  * An edited sale or purchase is stored as a new row, and its old one is deleted. This notes that the two are one document,
- * for the transaction that has done both. Without it the cloud would keep a document twice that two tills have edited.
+ * for the transaction that has done both. Without it the shop would have a document twice that two tills have edited.
  */
-export async function noteReplaced(
-  exec: ErpExecutor,
+export function noteReplaced(
   table: 'sales' | 'purchases',
   edited: LedgerSource | undefined,
   by: Computed,
-): Promise<SqlStatement[]> {
+): SqlStatement[] {
   if (edited?.table !== table) return [];
-  const type = table === 'sales' ? DELETED_TAVO_TYPE.sale : DELETED_TAVO_TYPE.purchase;
-  const known = await knownToCloudAs(exec, type, edited.pk);
-  const [first] = await exec.query<{ id: number }>(`SELECT coalesce(first_id, id) AS id FROM ${table} WHERE id = ?`, [
-    edited.pk,
-  ]);
   return [
-    { sql: `UPDATE ${table} SET first_id = ? WHERE id = (${by.sql})`, params: [first?.id ?? null, ...by.params] },
+    // It keeps its name.
+    { sql: `DELETE FROM records WHERE record_table = ? AND key = (${by.sql})`, params: [table, ...by.params] },
     {
-      sql: `UPDATE deleted_tavo SET replaced_by = (${by.sql}) WHERE sync = 0 AND +type = ? AND (del_id = ? OR replaced_by = ?)`,
-      params: [...by.params, type, known?.id ?? null, edited.pk],
-    },
-    {
-      sql: `UPDATE unanswered_creates SET replaced_by = (${by.sql}) WHERE record_table = ? AND ? IN (local_id, replaced_by)`,
+      sql: `UPDATE records SET key = (${by.sql}), gone = 0, version = version + 1 WHERE record_table = ? AND key = ?`,
       params: [...by.params, table, edited.pk],
     },
   ];

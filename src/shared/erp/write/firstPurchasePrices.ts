@@ -61,10 +61,10 @@ async function pricesGivenBy(exec: ErpExecutor, { table, pk }: LedgerSource) {
     .filter(({ cost, elsewhere }) => inPaisas(elsewhere) !== cost);
 }
 
-const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity)`;
+export const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity)`;
 /** The cost is stored in whole paisas. */
-const isCost = (line: string): string => `abs(${paidForOne(line)} - products.cost) < 0.0051`;
-const isOfBill = (line: string): string =>
+export const isCost = (line: string): string => `abs(${paidForOne(line)} - products.cost) < 0.0051`;
+export const isOfBill = (line: string): string =>
   `(SELECT lower(status) FROM purchases WHERE id = ${line}.purchase_id) IS NOT '${PURCHASE_STATUS.return}'`;
 
 async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>): Promise<SqlStatement[]> {

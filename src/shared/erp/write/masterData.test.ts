@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { hydrateItems } from '../read/items';
 import type { ErpWriteOp } from '../writeOp';
 import { PIECE, SOAP, openTestShop } from './testShop';
 
@@ -12,7 +13,7 @@ describe('categories and brands', () => {
       remove: 'deleteCategory',
       table: 'categories',
       link: (categoryId: number): ErpWriteOp => ({ kind: 'setItemCategory', itemId: SOAP, categoryId }),
-      column: 'category_id',
+      field: 'categoryId',
       type: 15,
     },
     {
@@ -21,12 +22,12 @@ describe('categories and brands', () => {
       remove: 'deleteBrand',
       table: 'brands',
       link: (brandId: number): ErpWriteOp => ({ kind: 'setItemBrand', itemId: SOAP, brandId }),
-      column: 'brand',
+      field: 'brandId',
       type: 11,
     },
   ] as const)(
     '$remove takes it off its items, which are sent again',
-    async ({ create, update, remove, table, link, column, type }) => {
+    async ({ create, update, remove, table, link, field, type }) => {
       const shop = openTestShop();
       await shop.write({ kind: create, name: 'Acme' });
       const id = shop.number(`SELECT max(id) FROM ${table}`);
@@ -36,7 +37,7 @@ describe('categories and brands', () => {
       await shop.write(link(id));
       shop.db.exec(`UPDATE products SET updated_at = '${LONG_AGO}'`);
       await shop.write({ kind: remove, id });
-      expect(shop.rows(`SELECT id FROM products WHERE ${column} IS NOT NULL`)).toEqual([]);
+      expect((await hydrateItems(shop.exec)).map((item) => item[field])).not.toContain(id);
       expect(shop.rows('SELECT id FROM products WHERE updated_at > ?', LONG_AGO)).toEqual([{ id: SOAP }]);
       expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: id, type }]);
     },

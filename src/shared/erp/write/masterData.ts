@@ -1,9 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { deleteRecord } from './deletions';
+import { deleteRecord, quietly } from './deletions';
 import { str } from '../../records/values';
 import type { WriteFields } from '../writeOp';
 import type { WriteHandlers } from './handler';
-import { touchOfItem } from './itemTouch';
 import { keepPacks } from './renamedUnits';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
@@ -31,7 +30,7 @@ export const masterDataWrites: WriteHandlers<
     },
   ],
   deleteCategory: async ({ id }, { exec, createdBy }) => [
-    unlinkItems('category_id', id),
+    ...showWithout('category_id', id),
     ...(await deleteRecord(exec, 'category', id, createdBy)),
   ],
 
@@ -70,7 +69,7 @@ export const masterDataWrites: WriteHandlers<
     return [updateRow('brands', id, { name, last_updated: now() })];
   },
   deleteBrand: async ({ id }, { exec, createdBy }) => [
-    unlinkItems('brand', id),
+    ...showWithout('brand', id),
     ...(await deleteRecord(exec, 'brand', id, createdBy)),
   ],
 };
@@ -80,14 +79,9 @@ const UNIT_COLUMNS: ColumnsByField<WriteFields['createUnit'], 'units'> = {
   short: (code) => ({ code }),
 };
 
-/** Takes a category or brand off its items, and marks them as edited so that the cloud hears of it. */
-function unlinkItems(column: 'category_id' | 'brand', id: number): SqlStatement {
-  const time = touchOfItem();
-  return {
-    sql: `UPDATE products SET ${column} = NULL, updated_at = ${time.sql} WHERE ${column} = ?`,
-    params: [...time.params, id],
-  };
-}
+/** The items of a deleted category or brand show none from now on. Only another cloud service is told so of each. */
+const showWithout = (column: 'category_id' | 'brand', id: number): SqlStatement[] =>
+  quietly([{ sql: `UPDATE products SET updated_at = ? WHERE ${column} = ?`, params: [new Date().toISOString(), id] }]);
 
 async function assertBrandNameFree(exec: ErpExecutor, name: string, ownId = 0): Promise<void> {
   const taken = await exec.query('SELECT id FROM brands WHERE name = ? COLLATE NOCASE AND id <> ?', [name, ownId]);

@@ -10,6 +10,7 @@ import { deleteRecord } from './deletions';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';
+import { newPaymentNumber } from './series';
 import { entriesOf, newPayments, settlementOf, type Payment } from './settlement';
 
 /** Amounts this close count as equal when payments are spread over purchases. */
@@ -31,7 +32,12 @@ export async function buildPayment(
       .flatMap((entry) => moneyLegStatements('deposits', { ...entry, createdBy }, pk));
   if (!edited) {
     const { statements, values } = await spread(exec, draft);
-    const payment = insertRow('deposits', { ...values, created_by: createdBy, updated_by: createdBy });
+    const payment = insertRow('deposits', {
+      ...values,
+      v_no: newPaymentNumber(),
+      created_by: createdBy,
+      updated_by: createdBy,
+    });
     return [...statements, payment, ...book(newPayments(draft, settlementOf(draft)))];
   }
   const { pk, said } = edited;

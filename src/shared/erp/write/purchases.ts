@@ -12,7 +12,6 @@ import { deleteRecord, noteReplaced } from './deletions';
 import { documentAmounts, productsOfLines, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored, sumOf } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
-import { CLOUD_BOOKS_KEY } from './itemTouch';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
 import {
@@ -87,7 +86,7 @@ export async function buildPurchaseInsert(
   const ofPurchase = { date, purchase_id: purchaseId, reference_no: draft.ref, type: 'out', supplier_id: supplierId };
   return [
     purchase,
-    ...(await noteReplaced(exec, 'purchases', edited, purchaseId)),
+    ...noteReplaced('purchases', edited, purchaseId),
     ...lines,
     ...(await moveStockOfLines(exec, draft, baseQtys, isReturn ? -1 : 1)),
     ...(isReturn ? [] : await pricesFromBill(exec, draft.items, baseQtys, edited)),
@@ -197,23 +196,14 @@ async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {
   });
 }
 
-/**
- * Sets a payment against other purchases. A service with the protocol extensions is told just that: the whole payment
- * would undo an edit that another till has made of it meanwhile.
- */
+/** Sets a payment against other purchases. */
 function setAllocations(depositId: number, shares: readonly PurchaseAllocation[], purchaseId: Computed): SqlStatement {
   return {
     sql: `UPDATE deposits SET
         note = replace(?, '"id":${THIS_PURCHASE},', '"id":' || (${purchaseId.sql}) || ','),
         updated_at = ?,
-        only_shares_moved = iif(updated_at IS synced_last_updated, EXISTS (SELECT 1 FROM app_kv WHERE key = ?), only_shares_moved)
+        only_shares_moved = 1
       WHERE id = ?`,
-    params: [
-      encodePurchaseAllocations(shares),
-      ...purchaseId.params,
-      new Date().toISOString(),
-      CLOUD_BOOKS_KEY,
-      depositId,
-    ],
+    params: [encodePurchaseAllocations(shares), ...purchaseId.params, new Date().toISOString(), depositId],
   };
 }

@@ -92,7 +92,7 @@ export async function buildSaleInsert(
   const ofSale = { date, sale_id: saleId, reference_no: draft.ref, type: 'in', customer_id: customerId };
   return [
     sale,
-    ...(await noteReplaced(exec, 'sales', edited, saleId)),
+    ...noteReplaced('sales', edited, saleId),
     ...lines,
     ...stock,
     ...paymentStatements(payments, createdBy, ofSale),

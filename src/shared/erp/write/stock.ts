@@ -41,11 +41,19 @@ export async function moveStockOfLines(
   const moved = new Map<number, number>();
   items.forEach(({ itemId }, i) => moved.set(itemId, (moved.get(itemId) ?? 0) + (baseQtys[i] ?? 0)));
   if (onlyInStock) await assertInStock(exec, moved);
-  const belowZero = allowNegativeStock ? undefined : await stockBelowZero(exec, [...moved.keys()]);
+  // Stock that stopped at zero would depend on the order in which tills hear of each other's sales.
+  const isExact = allowNegativeStock || (await isShared(exec));
+  const belowZero = isExact ? undefined : await stockBelowZero(exec, [...moved.keys()]);
   return [...moved].flatMap(([itemId, baseQty]) =>
     moveStock(itemId, sign * baseQty, belowZero && (belowZero.get(itemId) ?? 0)),
   );
 }
+
+/** The key in `app_kv` for the name of the books at TAVO's own service that these are a copy of. */
+export const CLOUD_BOOKS_KEY = 'sync.cloudBooks';
+
+const isShared = async (exec: ErpExecutor): Promise<boolean> =>
+  (await exec.query('SELECT 1 FROM app_kv WHERE key = ?', [CLOUD_BOOKS_KEY])).length > 0;
 
 /** Two tills may both have found the last packet on the shelf. Only here one comes after the other. */
 async function assertInStock(exec: ErpExecutor, wanted: ReadonlyMap<number, number>): Promise<void> {

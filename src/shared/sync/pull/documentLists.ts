@@ -6,8 +6,6 @@ import { needs, type References } from './references';
 
 /** A list of headers, whose documents are then fetched with their lines. */
 export interface DocumentList extends CloudList {
-  table: TableName;
-  detailPath: string;
   itemsTable: TableName;
   /** Ties lines and payments to the header. */
   itemsFk: string;
@@ -18,7 +16,7 @@ export interface DocumentList extends CloudList {
   /** Stored with a new row where the cloud says nothing. */
   defaults?: Values;
   lineDefaults?: Values;
-  /** Columns that the plain protocol doesn't carry. Its null leaves them as they are. */
+  /** Columns that the protocol doesn't carry. Its null leaves them as they are. */
   kept?: readonly string[];
   keptInLines?: readonly string[];
   /** What happens to a new document whose number is taken: it is refused, or gets a suffix. */
@@ -29,18 +27,13 @@ export interface DocumentList extends CloudList {
   fetchedOnce?: true;
 }
 
-const totalPagesPath = ['total_pages'];
 const IN_WAREHOUSE = { warehouse_id: DEFAULT_WAREHOUSE_ID };
 
 export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
   {
-    name: 'sales',
     table: 'sales',
     path: '/api/sales',
-    responseKey: 'sales',
-    totalPagesPath,
     cursorFields: ['updated_at'],
-    detailPath: '/api/sync/sales-detail',
     itemsTable: 'sale_items',
     itemsFk: 'sale_id',
     references: { customer_id: needs('companies', 0) },
@@ -51,13 +44,9 @@ export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
     paid: { party: 'customer_id', status: 'sale_status' },
   },
   {
-    name: 'purchases',
     table: 'purchases',
     path: '/api/purchases',
-    responseKey: 'purchases',
-    totalPagesPath,
     cursorFields: ['updated_at'],
-    detailPath: '/api/sync/purchases-detail',
     itemsTable: 'purchase_items',
     itemsFk: 'purchase_id',
     references: { supplier_id: needs('companies', 0) },
@@ -68,13 +57,9 @@ export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
 ];
 
 export const ADJUSTMENTS: DocumentList = {
-  name: 'adjustments',
   table: 'adjustments',
   path: '/api/adjustments',
-  responseKey: 'adjustments',
-  totalPagesPath,
   cursorFields: ['updated_at', 'date'],
-  detailPath: '/api/sync/adjustments-detail',
   itemsTable: 'adjustment_items',
   itemsFk: 'adjustment_id',
   fixed: IN_WAREHOUSE,
@@ -84,13 +69,9 @@ export const ADJUSTMENTS: DocumentList = {
 
 export const DOC_PULL_CONFIGS: readonly DocumentList[] = [
   {
-    name: 'quotes',
     table: 'quotes',
     path: '/api/quotes',
-    responseKey: 'quotes',
-    totalPagesPath,
     cursorFields: ['updated_at'],
-    detailPath: '/api/sync/quotes-detail',
     itemsTable: 'quote_items',
     itemsFk: 'quote_id',
     references: {
@@ -104,12 +85,8 @@ export const DOC_PULL_CONFIGS: readonly DocumentList[] = [
     onClash: 'suffix',
   },
   {
-    name: 'transfers',
     table: 'transfers',
     path: '/api/transfers',
-    responseKey: 'transfers',
-    totalPagesPath,
-    detailPath: '/api/sync/transfers-detail',
     itemsTable: 'transfer_items',
     itemsFk: 'transfer_id',
     fixed: { from_warehouse_id: DEFAULT_WAREHOUSE_ID, to_warehouse_id: DEFAULT_WAREHOUSE_ID },

@@ -3,10 +3,9 @@ import { Computed } from '../../erp/write/rowStatements';
 import { num, str, word } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
-import { linkCreate } from '../linkCreate';
 import { isDeletionWaiting } from '../unsent';
 import { cloudId, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
-import { dropLeg, legsOfOwner, upsertPulledBankGoLeg } from './legs';
+import { legsOfOwner, upsertPulledBankGoLeg } from './legs';
 import { withIds } from './pager';
 import type { Intake } from './references';
 import { deleteRow, inStep, putRow, storedRows, withoutNulls, type RowKey, type StoredRow } from './rowWriter';
@@ -20,16 +19,11 @@ interface PaidDocument {
   party: 'customer_id' | 'supplier_id';
 }
 
-/**
- * Stores the cloud ids of a document's payments that this till had sent without an answer. Answers `deleted` when one
- * of the payments was deleted here and that hasn't been sent yet.
- */
-export async function linkPayments(exec: ErpExecutor, document: CloudRow): Promise<'deleted' | 'linked'> {
-  for (const { id, row } of withIds(rowsOf(document.payments))) {
-    await linkCreate(exec, 'payments', row.client_uid, id);
-    if (await isDeletionWaiting(exec, 'payments', id)) return 'deleted';
-  }
-  return 'linked';
+/** Whether one of a document's payments was deleted here, and that hasn't been sent yet. */
+export async function isPaymentDeleted(exec: ErpExecutor, document: CloudRow): Promise<boolean> {
+  for (const { id } of withIds(rowsOf(document.payments)))
+    if (await isDeletionWaiting(exec, 'payments', id)) return true;
+  return false;
 }
 
 /** A cheque's number and status, which not every push carries. */
@@ -46,7 +40,7 @@ export async function putPayments(intake: Intake, document: PaidDocument, row: C
   for (const payment of rowsOf(row.payments)) {
     const id = cloudId(payment.id);
     const stored = takeOut(left, id) ?? takeOut(left, null);
-    const pulled = withoutNulls(intake, valuesOf('payments', payment), KEPT);
+    const pulled = withoutNulls(valuesOf('payments', payment), KEPT);
     const values: Values = {
       ...pulled,
       reference_no: str(pulled.reference_no),
@@ -62,8 +56,8 @@ export async function putPayments(intake: Intake, document: PaidDocument, row: C
     );
   }
   for (const gone of left) {
-    const legs = await legsOfOwner(intake, 'payments', gone.key);
-    statements.push(...legs.flatMap((leg) => dropLeg(intake, leg)), deleteRow('payments', gone.key));
+    const legs = await legsOfOwner(intake.exec, 'payments', gone.key);
+    statements.push(...legs.map((leg) => deleteRow('bank_go', leg.key)), deleteRow('payments', gone.key));
   }
   return statements;
 }

@@ -1,16 +1,13 @@
-import type { SqlStatement } from '../../db/executor';
-import { DEFAULT_WAREHOUSE_ID, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../../erp/codes';
-import { reckonBalance } from '../../erp/write/loans';
+import { DEFAULT_WAREHOUSE_ID, MONEY_LEG_TYPE } from '../../erp/codes';
 import { num, str, word } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
 import { cloudId, type Values } from './cloudRows';
 import { applyPulledUnitConversions, itemValues, keepPacksOfUnit, putBarcodes } from './items';
-import { ownNamesake, sameItem } from './twins';
-import { followEntry, upsertPulledBankGoLeg } from './legs';
+import { upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
-import { expects, names, needs, remapFk, type Intake } from './references';
-import { reckonPaidUnlessTold, sharesByLocalKeys } from './shares';
+import { names, needs, remapFk, type Intake } from './references';
+import { reckonPaid, sharesByLocalKeys } from './shares';
 import { CUSTOM_ROLES } from './staff';
 import { pulledBalance, upsertPulledProductStock } from './totals';
 
@@ -18,42 +15,36 @@ const PAGES = ['total_pages'];
 const NESTED_PAGES = ['pagination', 'total_pages'];
 
 const categoryPull: PullEntityConfig = {
-  name: 'categories',
   table: 'categories',
   path: '/api/categories',
-  responseKey: 'categories',
   cursorFields: ['updated_at'],
   references: { parent_id: needs('categories') },
-  twin: ownNamesake('categories'),
+  knownBy: ['name'],
 };
 
 const expenseCategoryPull: PullEntityConfig = {
-  name: 'expense_categories',
   table: 'expense_categories',
   path: '/api/expense-categories',
-  responseKey: 'expense_categories',
   totalPagesPath: PAGES,
-  references: { parent_id: needs('expense_categories'), account_id: expects('accounts') },
-  twin: ownNamesake('expense_categories'),
+  references: { parent_id: needs('expense_categories'), account_id: names('accounts') },
+  knownBy: ['name'],
 };
 
-export const PRODUCTS: PullEntityConfig = {
-  name: 'products',
+const PRODUCTS: PullEntityConfig = {
   table: 'products',
   path: '/api/products',
-  responseKey: 'products',
   cursorFields: ['updated_at'],
   totalPagesPath: PAGES,
   matchByLocalId: true,
-  naturalKey: { column: 'code' },
-  twin: sameItem,
+  naturalKey: 'code',
+  knownBy: ['code', 'name', 'unit'],
   references: {
     unit: needs('units'),
-    sale_unit: expects('units'),
-    purchase_unit: expects('units'),
-    secondary_unit_id: expects('units'),
-    category_id: expects('categories'),
-    brand: expects('brands'),
+    sale_unit: names('units'),
+    purchase_unit: names('units'),
+    secondary_unit_id: names('units'),
+    category_id: names('categories'),
+    brand: names('brands'),
   },
   overrides: itemValues,
   along: putBarcodes,
@@ -61,7 +52,6 @@ export const PRODUCTS: PullEntityConfig = {
 };
 
 const paymentsIn: PullEntityConfig = {
-  name: 'deposits',
   table: 'deposits',
   path: '/api/deposits',
   responseKey: 'data',
@@ -76,7 +66,7 @@ const paymentsIn: PullEntityConfig = {
     const { note = before } = values;
     return [
       ...(await upsertPulledBankGoLeg(intake, { table: 'deposits', key, sign: isOut ? -1 : 1, label }, row)),
-      ...(note === before ? [] : reckonPaidUnlessTold(intake.run, before, note)),
+      ...(note === before ? [] : reckonPaid(before, note)),
     ];
   },
 };
@@ -95,41 +85,35 @@ export const PAYMENTS_OUT: PullEntityConfig = {
  */
 export const PULL_ENTITIES: readonly PullEntityConfig[] = [
   {
-    name: 'companies',
     table: 'companies',
     path: '/api/companies',
     responseKey: 'data',
     cursorFields: ['last_updated'],
     totalPagesPath: NESTED_PAGES,
+    knownBy: ['name', 'phone'],
   },
   categoryPull,
   categoryPull,
   {
-    name: 'brands',
     table: 'brands',
     path: '/api/brands',
-    responseKey: 'brands',
     cursorFields: ['last_updated'],
-    naturalKey: { column: 'name', inAnyCase: true },
-    twin: ownNamesake('brands'),
+    naturalKey: 'name',
+    knownBy: ['name'],
   },
   {
-    name: 'accounts',
     table: 'accounts',
     path: '/api/accounts',
-    responseKey: 'accounts',
     pk: 'a_id',
     cursorFields: ['updated_at'],
     references: { biller_id: needs('billers') },
     overrides: (intake, { row, stored }) => pulledBalance(intake, row, stored),
   },
   {
-    name: 'units',
     table: 'units',
     path: '/api/units',
-    responseKey: 'units',
     totalPagesPath: PAGES,
-    twin: ownNamesake('units'),
+    knownBy: ['name'],
     along: keepPacksOfUnit,
     atEnd: applyPulledUnitConversions,
   },
@@ -137,10 +121,8 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
   paymentsIn,
   {
     // Cheques. Their list goes by a cheque's date, so a cursor would hide one that is dated back.
-    name: 'payments',
     table: 'payments',
     path: '/api/sync/payments-changes',
-    responseKey: 'payments',
     totalPagesPath: PAGES,
     references: { customer_id: needs('companies'), supplier_id: needs('companies') },
     overrides: () => ({ sale_id: null, purchase_id: null }),
@@ -150,20 +132,18 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     },
   },
   CUSTOM_ROLES,
-  { name: 'tax_rates', table: 'tax_rates', path: '/api/tax-rates', responseKey: 'tax_rates', totalPagesPath: PAGES },
-  { name: 'billers', table: 'billers', path: '/api/billers', responseKey: 'billers', totalPagesPath: PAGES },
+  { table: 'tax_rates', path: '/api/tax-rates', totalPagesPath: PAGES },
+  { table: 'billers', path: '/api/billers', totalPagesPath: PAGES },
   expenseCategoryPull,
   expenseCategoryPull,
   {
-    name: 'expenses',
     table: 'expenses',
     path: '/api/expenses',
-    responseKey: 'expenses',
     totalPagesPath: PAGES,
     references: {
       category_id: needs('expense_categories'),
       purchase_id: names('purchases'),
-      brand_id: expects('brands'),
+      brand_id: names('brands'),
     },
     overrides: () => ({ warehouse_id: DEFAULT_WAREHOUSE_ID }),
     along(intake, { row, key }) {
@@ -172,14 +152,12 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     },
   },
   {
-    name: 'bank_go',
     table: 'bank_go',
     path: '/api/sync/bank-entries-changes',
     responseKey: 'bank_entries',
     totalPagesPath: PAGES,
     references: { a_id: needs('accounts') },
     overrides: bankEntryValues,
-    along: async (intake, arrival) => balanceAfterEntry(intake, arrival),
   },
 ];
 
@@ -189,9 +167,4 @@ async function bankEntryValues(intake: Intake, { row, values }: Arrival): Promis
   // The money that a loan entry moved. Here a `source` would make it one side of a transfer.
   const entry = await remapFk(intake, row, { item_id: needs('bank_go') });
   return entry && { ...entry, source: null };
-}
-
-function balanceAfterEntry(intake: Intake, { values, stored }: Arrival): SqlStatement[] {
-  const moves = followEntry(intake, stored?.values, values);
-  return moves.length > 0 && values.type === LOAN_ENTRY_TYPE ? [reckonBalance(num(values.a_id), '')] : moves;
 }

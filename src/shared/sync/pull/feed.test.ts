@@ -99,3 +99,22 @@ it('reports an entry that fails, leaves its record whole, and applies the next',
     'sync: pullAndApplyDeletedTavo row 3 (type=1, del_id=5) — no local match, skipped',
   ]);
 });
+
+it('keeps as new ones what unsent work names', async () => {
+  const shop = openPullingShop();
+  await shop.post(draftOf('sale-invoices', BY_BANK));
+  const gone: Parameters<typeof shop.feed> = [
+    [DELETED.party, CLOUD.customer],
+    [DELETED.party, CLOUD.supplier],
+    [DELETED.product, CLOUD.soap],
+    [DELETED.bankAccount, CLOUD.bank],
+  ];
+  expect(await shop.feed(...gone)).toBe(1);
+  expect(
+    shop.rows('SELECT name, remote_id, sync FROM companies WHERE remote_id IS NOT NULL OR sync = 0'),
+  ).toContainEqual({
+    ...{ name: 'Asif', remote_id: null, sync: 0 },
+  });
+  const { items, bankAccounts } = await shop.books();
+  expect([items[0]?.name, bankAccounts[0]?.name]).toEqual(['Soap', 'Habib']);
+});

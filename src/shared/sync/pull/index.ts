@@ -1,3 +1,4 @@
 export { runFeed } from './feed';
 export { pullMasterData } from './masterData';
 export { runPull } from './runPull';
+export { pullStaff } from './staff';

@@ -1,11 +1,10 @@
 // The parts of pulled items and units that aren't copied column by column.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { keepPacks, rateForAnyNames } from '../../erp/write/renamedUnits';
+import { insertRow } from '../../erp/write/rowStatements';
 import { num, str } from '../../records/values';
-import { codeKey } from '../../rules/itemCodes';
 import { localIdOf } from '../ids';
-import { noteDifference } from '../push/joined';
-import { cloudId, rowsOf, type CloudRow, type Values } from './cloudRows';
+import { cloudId, type CloudRow, type Values } from './cloudRows';
 import type { ListedRow } from './pager';
 import type { Arrival } from './pullEntity';
 import type { Intake } from './references';
@@ -15,12 +14,9 @@ import { commit, deleteRow, putRow, storedRows } from './rowWriter';
 export async function itemValues(intake: Intake, { row, values, stored }: Arrival): Promise<Values> {
   const own = stored?.values;
   return {
-    // A service with the protocol extensions is told units and packs as they are.
-    ...(!intake.run.knowsExtensions && {
-      ...(await unitsOfItem(intake.exec, values, own)),
-      // An item without packs goes up as one with packs of 1.
-      ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
-    }),
+    ...(await unitsOfItem(intake.exec, values, own)),
+    // An item without packs goes up as one with packs of 1.
+    ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
     ...(await rateOfItem(intake.exec, values, own)),
     ...(values.image !== undefined && pictureOf(row, own, intake.run.baseUrl)),
   };
@@ -44,8 +40,7 @@ async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | unde
   const buysInOther = unit !== null && pulled.purchase_unit !== unit;
   const secondary = buysInOther ? pulled.purchase_unit : (values.secondary_unit_id ?? null);
   const sameUnits = own?.unit === unit && own.secondary_unit_id === secondary;
-  // A service without the protocol extensions isn't told in which of its two units an item is sold and bought. Its
-  // answer to that says nothing.
+  // The cloud isn't told in which of its two units an item is sold and bought. Its answer to that says nothing.
   const isAsPushed = pulled.sale_unit === unit && pulled.purchase_unit === (secondary ?? unit);
   const units = {
     secondary_unit_id: secondary,
@@ -72,22 +67,14 @@ function pictureOf(row: CloudRow, own: Values | undefined, baseUrl: string): Val
   return { image, synced_image: image };
 }
 
-/**
- * Gives an item the barcodes that the cloud has of it. Where that says nothing of them, they stay. The user is told of one
- * that had to go to another item.
- */
+/** Only TAVO's own service says which barcodes an item has besides its code. */
 export async function putBarcodes({ exec, run }: Intake, { row, stored, key }: Arrival): Promise<SqlStatement[]> {
-  if (!run.knowsExtensions || typeof row.barcodes !== 'string') return [];
-  const own = stored ? await storedRows(exec, 'product_barcodes', 'product_id = ?', stored.key) : [];
-  const codes = row.barcodes.split('\n').filter((code) => code !== '');
-  const known = [stored?.values.code, stored?.values.box_barcode, ...own.map(({ values }) => values.product_code)];
-  const lost = rowsOf(row.taken_codes).filter(({ code }) => known.some((one) => codeKey(str(one)) === code));
+  if (!run.isOwnService || !Array.isArray(row.barcodes)) return [];
+  const known = stored ? await storedRows(exec, 'product_barcodes', 'product_id = ?', stored.key) : [];
+  if (known.map(({ values }) => values.product_code).join() === row.barcodes.join()) return [];
   return [
-    ...lost.map(({ code, by }) =>
-      noteDifference(`${str(row.name)}: it no longer has the barcode ${str(code)}, as “${str(by)}” had it first`),
-    ),
-    ...codes.flatMap((code, place) => putRow('product_barcodes', own[place], { product_id: key, product_code: code })),
-    ...own.slice(codes.length).map((gone) => deleteRow('product_barcodes', gone.key)),
+    ...known.map((one) => deleteRow('product_barcodes', one.key)),
+    ...row.barcodes.map((code) => insertRow('product_barcodes', { product_id: key, product_code: str(code) })),
   ];
 }
 
@@ -100,22 +87,16 @@ export async function keepPacksOfUnit({ exec }: Intake, { values, stored }: Arri
 }
 
 /**
- * Stores how many of other units one pulled unit is. It runs when all units are here, and neither deletes a
- * conversion nor changes one that is unsent.
+ * Stores how many of another unit one pulled unit is. It runs when all units are here, and neither deletes a conversion
+ * nor changes one that is unsent.
  */
 export async function applyPulledUnitConversions(exec: ErpExecutor, { id, row }: ListedRow): Promise<void> {
+  if (str(row.operator).trim() !== '*') return;
   const big = await localIdOf(exec, 'units', id);
-  for (const conversion of conversionsOf(row)) {
-    const small = await localIdOf(exec, 'units', cloudId(conversion.base_unit));
-    const factor = num(conversion.operation_value);
-    if (big === null || small === null || small === big || factor <= 0) continue;
-    const [stored] = await storedRows(exec, 'unit_conversions', PAIR, big, small);
-    if (stored?.values.unsent) continue;
+  const small = await localIdOf(exec, 'units', cloudId(row.base_unit));
+  const factor = num(row.operation_value);
+  if (big === null || small === null || small === big || factor <= 0) return;
+  const [stored] = await storedRows(exec, 'unit_conversions', PAIR, big, small);
+  if (!stored?.values.unsent)
     await commit(exec, putRow('unit_conversions', stored, { big_unit_id: big, small_unit_id: small, factor }));
-  }
-}
-
-function conversionsOf(unit: CloudRow): CloudRow[] {
-  if (Array.isArray(unit.conversions)) return rowsOf(unit.conversions);
-  return str(unit.operator).trim() === '*' ? [unit] : [];
 }

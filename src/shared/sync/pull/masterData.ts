@@ -24,8 +24,8 @@ const CALLED: Partial<Record<TableName, string>> = { companies: 'parties', produ
 /** Brings in the master data that has changed in the cloud. */
 export async function pullMasterData(run: SyncRun): Promise<void> {
   for (const config of PULL_ENTITIES) {
-    const changed = MASTER_DATA[config.name];
-    if (changed) await pullEntity(run, { ...config, ...changed });
+    const changed = MASTER_DATA[config.table];
+    if (changed) await pullEntity(run, { ...config, ...changed, sendsNoEdits: true });
   }
   for (const table of run.unlisted)
     run.failed(table, new Error(`The TAVO service doesn't list your ${CALLED[table] ?? table} yet.`));

@@ -10,12 +10,13 @@ const ROWS_PER_TURN = 20;
 
 /** One list of the cloud. */
 export interface CloudList {
-  /** In the log, and the key of its cursor. */
-  name: string;
   /** Where its rows are stored. */
-  table?: TableName;
+  table: TableName;
+  /** In the log, and the key of its cursor, unless that is the table. */
+  name?: string;
   path: string;
-  responseKey: string;
+  /** Where an answer has its rows, unless that is under the table's name. */
+  responseKey?: string;
   /** The field that holds a row's id, unless that is `id`. */
   pk?: string;
   /** The first of these that a row has feeds the cursor. Without them the list is asked for whole each time. */
@@ -52,10 +53,8 @@ interface Pass {
  * oldest row that was listed and not taken. A route that the cloud hasn't built ends it quietly.
  */
 export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass) => Promise<void>): Promise<number> {
-  // A service with the protocol extensions stamps every row of every list.
-  const cursorFields = run.knowsExtensions ? ['updated_at'] : list.cursorFields;
-  const { lines } = list;
-  const since = cursorFields ? run.getCursor(list.name) : null;
+  const { cursorFields, lines, table, name = table } = list;
+  const since = cursorFields ? run.getCursor(name) : null;
   const stamps = new Map<number, string>();
   const open = new Set<number>();
   let pulled = 0;
@@ -77,7 +76,7 @@ export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass)
         if (taking === 'taken') open.delete(listed.id);
         if (taking !== 'skipped') pulled += 1;
       } catch (error) {
-        run.failed(`${list.name} ${listed.id}`, error, lines && `${lines.rowFailed(listed)} ${detailsOf(error)}`);
+        run.failed(`${name} ${listed.id}`, error, lines && `${lines.rowFailed(listed)} ${detailsOf(error)}`);
       }
     }
   }
@@ -89,19 +88,19 @@ export async function pullList(run: SyncRun, list: CloudList, work: (pass: Pass)
   try {
     await work({ pages, take });
     const cursor = cursorBefore(open, stamps);
-    if (cursor > (since ?? '')) await run.setCursor(list.name, cursor);
+    if (cursor > (since ?? '')) await run.setCursor(name, cursor);
   } catch (error) {
     if (isUnimplementedBackendRoute(error)) {
-      const notBuilt = `sync: ${list.name} — ${list.path} isn't implemented on the backend yet (404), skipping`;
+      const notBuilt = `sync: ${name} — ${list.path} isn't implemented on the backend yet (404), skipping`;
       run.log.warn(lines?.notBuilt ?? notBuilt);
-      if (list.table) run.unlisted.add(list.table);
-    } else run.failed(list.name, error, lines && `${lines.failed} ${detailsOf(error)}`);
+      if (table !== 'deleted_tavo') run.unlisted.add(table);
+    } else run.failed(name, error, lines && `${lines.failed} ${detailsOf(error)}`);
   }
   return pulled;
 }
 
 async function* listPages(run: SyncRun, list: CloudList, since: string | null): AsyncGenerator<ListedRow[]> {
-  const { path, responseKey, totalPagesPath, pk } = list;
+  const { table, path, responseKey = table, totalPagesPath, pk } = list;
   const listed = new Set<number>();
   for (let page = 1; ; page++) {
     const query = new URLSearchParams({

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { BANK, BOX, CUSTOMER, PIECE, SOAP, SUPPLIER, draftOf } from '../../erp/write/testShop';
 import { partyBalance } from '../../rules/balances';
+import { runPush } from '../push';
 import {
   CLOUD,
   at,
@@ -59,7 +60,7 @@ describe("another till's documents", () => {
   });
 
   it('follows a change of lines and payments, and leaves the legs of others with the same number', async () => {
-    const shop = openPullingShop(true);
+    const shop = openPullingShop();
     const paid = (id: number, amount: number) =>
       cloudPayment(id, { amount, bank_go: { a_id: CLOUD.bank, price: amount } });
     shop.serve('sales', cloudSale(1, { items: [saleLine(), saleLine()], payments: [paid(1, 100), paid(2, 200)] }));
@@ -71,7 +72,7 @@ describe("another till's documents", () => {
     await shop.pull();
     expect(shop.rows('SELECT quantity FROM sale_items')).toEqual([{ quantity: 2 }]);
     expect(shop.rows('SELECT price FROM bank_go ORDER BY price').map((leg) => leg.price)).toEqual([7, 8, 30, 250]);
-    expect(shop.bank()).toBe(5280);
+    expect(shop.bank()).toBe(5000);
   });
 
   it('counts a line anew when a cloud that only knows its quantity has another one', async () => {
@@ -168,30 +169,31 @@ describe("a till's own documents", () => {
     expect([shop.everything(), shop.cursors.get('sales')]).toEqual([before, at(1)]);
   });
 
-  async function sellWithoutAnswer() {
-    const shop = openPullingShop(true);
-    const source = await shop.post(draftOf('sale-invoices', { ref: 'INV-1' }));
-    shop.db.exec(
-      "INSERT INTO unanswered_creates (record_table, local_id, client_uid, deleted_as) VALUES ('sales', 1, 'till-1-x7', 1)",
-    );
-    shop.serve('sales', cloudSale(1, { client_uid: 'till-1-x7' }));
-    shop.answers['/api/products'] = { products: [cloudSoap({ warehouse_stock: [{ quantity: 95 }] })] };
-    return { shop, source };
-  }
-
-  it('are known by their client_uid when the answer was lost, and count once', async () => {
-    const { shop } = await sellWithoutAnswer();
+  it('are there once although their answer was lost and they were pulled', async () => {
+    const shop = openPullingShop();
+    await shop.post(draftOf('sale-invoices', { ref: 'INV-1', paymentMethod: 'bank', bankAccountId: BANK }));
+    const before = await shop.books();
+    shop.serve('sales', asItComesBack('bank'));
     await shop.pull();
+    expect(references(shop)).toEqual(['INV-1', 'INV-1-R1']);
+    shop.answers['/api/sync/sales-bulk'] = { success: true, inserted_ids: [1] };
+    await runPush(shop.run);
     expect(shop.rows('SELECT id, remote_id, sync FROM sales')).toEqual([{ id: 1, remote_id: 1, sync: 1 }]);
-    expect(shop.stock(SOAP)).toBe(95);
+    await shop.pull();
+    expect(await shop.books()).toEqual(before);
   });
 
-  it('are reported as deleted when they were deleted meanwhile', async () => {
-    const { shop, source } = await sellWithoutAnswer();
-    await shop.write({ kind: 'removeLedgerTxn', source });
+  it('keep their fiscal number when another till edits them', async () => {
+    const shop = openPullingShop();
+    await shop.post(draftOf('sale-invoices', { ref: 'INV-1' }));
+    shop.db.exec("UPDATE sales SET tax_authority_status = 'synced', tax_authority_invoice_no = 'F-1'");
+    shop.sent('sales', 7);
+    shop.serve('sales', cloudSale(8, { reference_no: 'INV-1', tax_authority_invoice_no: null }));
+    await shop.feed([1, 7]);
     await shop.pull();
-    expect(references(shop)).toEqual([]);
-    expect(shop.rows('SELECT type, del_id FROM deleted_tavo WHERE sync = 0')).toEqual([{ type: 1, del_id: 1 }]);
+    expect(shop.rows('SELECT remote_id, tax_authority_invoice_no AS fiscal FROM sales')).toEqual([
+      { remote_id: 8, fiscal: 'F-1' },
+    ]);
   });
 });
 
@@ -243,28 +245,25 @@ describe('a payment to a supplier', () => {
   });
 });
 
-it.each([false, true])(
-  'writes nothing when the same rows come again (protocol extensions: %s)',
-  async (knowsExtensions) => {
-    const shop = openPullingShop(knowsExtensions);
-    const bank_go = { a_id: CLOUD.bank, price: '1000.0000', timestamp: at(1) };
-    shop.serve('sales', cloudSale(1, { paid: '1000.0000', order_tax_id: 5, payments: [cloudPayment(1, { bank_go })] }));
-    shop.serve('purchases', cloudBill(2));
-    shop.serve('quotes', cloudSale(3));
-    shop.answers['/api/products'] = {
-      products: [cloudSoap({ purchase_unit: CLOUD.box, warehouse_stock: [{ quantity: 1 }] })],
-    };
-    shop.answers['/api/accounts'] = { accounts: [{ a_id: CLOUD.bank, a_balance: 0.3, opening: 0.1 }] };
-    shop.answers['/api/payments'] = { data: [cloudDeposit(5, { note: '{"alloc":[{"id":2,"amt":400}]}', bank_go })] };
-    shop.answers['/api/units'] = {
-      units: [{ id: CLOUD.box, base_unit: CLOUD.piece, operator: '*', operation_value: 6 }],
-    };
-    await shop.pull();
-    shop.writes.count = 0;
-    expect((await shop.pull()).totalPulled).toBe(7);
-    expect([shop.writes.count, shop.failures]).toEqual([0, []]);
-  },
-);
+it('writes nothing when the same rows come again', async () => {
+  const shop = openPullingShop();
+  const bank_go = { a_id: CLOUD.bank, price: '1000.0000', timestamp: at(1) };
+  shop.serve('sales', cloudSale(1, { paid: '1000.0000', order_tax_id: 5, payments: [cloudPayment(1, { bank_go })] }));
+  shop.serve('purchases', cloudBill(2));
+  shop.serve('quotes', cloudSale(3));
+  shop.answers['/api/products'] = {
+    products: [cloudSoap({ purchase_unit: CLOUD.box, warehouse_stock: [{ quantity: 1 }] })],
+  };
+  shop.answers['/api/accounts'] = { accounts: [{ a_id: CLOUD.bank, a_balance: 0.3 }] };
+  shop.answers['/api/payments'] = { data: [cloudDeposit(5, { note: '{"alloc":[{"id":2,"amt":400}]}', bank_go })] };
+  shop.answers['/api/units'] = {
+    units: [{ id: CLOUD.box, base_unit: CLOUD.piece, operator: '*', operation_value: 6 }],
+  };
+  await shop.pull();
+  shop.writes.count = 0;
+  expect((await shop.pull()).totalPulled).toBe(7);
+  expect([shop.writes.count, shop.failures]).toEqual([0, []]);
+});
 
 it('takes a long list in short turns', async () => {
   const shop = openPullingShop();

@@ -2,14 +2,12 @@ import type { SqlStatement } from '../../db/executor';
 import { SALE_STATUS } from '../../erp/codes';
 import { num, str } from '../../records/values';
 import type { SyncRun } from '../run';
-import { replacedBy } from '../unsent';
 import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
 import type { DocumentList } from './documentLists';
-import { linkPayments, putPayments } from './documentPayments';
-import { knownBefore } from './knownOnlyHere';
-import { isAccountToCome } from './legs';
+import { isPaymentDeleted, putPayments } from './documentPayments';
+import { notedFiscalNumber } from './fiscalNumbers';
 import { chunksOf, pullList, withIds, type ListedRow, type Taking } from './pager';
-import { expects, needs, remapFk, type Intake } from './references';
+import { names, needs, remapFk, type Intake } from './references';
 import {
   PulledRowConflictError,
   commit,
@@ -32,7 +30,7 @@ const TXN_PULL_DETAIL_CHUNK = 50;
  * pulled with the items.
  */
 export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<number> =>
-  pullList(run, list, async (pass) => {
+  pullList(run, { ...list, totalPagesPath: ['total_pages'] }, async (pass) => {
     const ids = new Set<number>();
     for await (const headers of pass.pages()) {
       const wanted = new Set(headers.map(({ id }) => id));
@@ -46,7 +44,9 @@ export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<num
     }
     for (const some of chunksOf([...ids], TXN_PULL_DETAIL_CHUNK)) {
       const query = new URLSearchParams({ ids: some.join(',') });
-      const documents = withIds(rowsOf(readPath(await run.request(`${list.detailPath}?${query}`), ['data'])));
+      const documents = withIds(
+        rowsOf(readPath(await run.request(`/api/sync/${list.table}-detail?${query}`), ['data'])),
+      );
       await pass.take(documents, (exec, listed) => applyPulledDoc({ run, exec, provisional: false }, list, listed));
     }
   });
@@ -54,34 +54,30 @@ export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<num
 /**
  * Stores a document whole or not at all. One that is here is changed in place, and keeps what the cloud doesn't carry.
  */
-async function applyPulledDoc(intake: Intake, list: DocumentList, listed: ListedRow): Promise<Taking> {
+async function applyPulledDoc(intake: Intake, list: DocumentList, { id, row }: ListedRow): Promise<Taking> {
   const { exec } = intake;
   const { table, paid } = list;
-  const { id, row } = listed;
-  if (paid && (await linkPayments(exec, row)) === 'deleted') return 'skipped';
-  const copy = await localCopyOf(exec, table, listed);
-  if (copy === 'deleted' || copy?.unsent) return 'skipped';
+  const copy = await localCopyOf(exec, table, id);
+  if (copy === 'deleted' || copy?.unsent || (paid && (await isPaymentDeleted(exec, row)))) return 'skipped';
 
   const isReturn = paid !== undefined && str(row[paid.status]).toLowerCase() === SALE_STATUS.return;
   const keys = await remapFk(intake, row, list.references);
   const lines = keys && (await linesOf(intake, list, row, isReturn));
-  if (!lines || (paid && (await isAccountToCome(intake, rowsOf(row.payments))))) return 'skipped';
+  if (!lines) return 'skipped';
 
-  const pulled = { ...withoutNulls(intake, valuesOf(table, row), list.kept), ...keys, ...list.fixed };
-  const place = await placeOf(intake, list, copy, id, pulled);
-  if (place === 'held') return 'skipped';
-  const { stored, reference } = place;
+  const pulled = { ...withoutNulls(valuesOf(table, row), list.kept), ...keys, ...list.fixed };
+  const { stored, reference } = await placeOf(intake, list, copy, id, pulled);
   const header: Values = {
     ...(!stored && list.defaults),
     ...(isReturn ? absolute(pulled) : pulled),
     ...reference,
+    ...(table === 'sales' && !stored && (await notedFiscalNumber(exec, pulled))),
     ...(table === 'purchases' && stored && (await paidWithShares(intake, stored, row))),
   };
   const key = keyFor(table, stored, id);
   await commit(exec, [
     ...putRow(table, stored, { ...header, ...inStep(table, stored, header, id) }),
     ...(Array.isArray(row.items) ? await putLines(intake, list, key, lines) : []),
-    ...(await knownBefore(exec, table, header, key)),
     ...(paid ? await putPayments(intake, { ...paid, itemsFk: list.itemsFk, key, header, isReturn }, row) : []),
   ]);
   return intake.provisional ? 'provisional' : 'taken';
@@ -101,38 +97,30 @@ const absolute = (values: Values): Values =>
     ]),
   );
 
-/**
- * Which row a document is stored in, and under which reference when its own is taken here. `held` when both tills have
- * edited one document, and the next push or feed tells which row is which.
- */
+/** Which row a document is stored in, and under which reference when its own is taken here. */
 async function placeOf(
   intake: Intake,
   { table, onClash }: DocumentList,
   stored: StoredRow | undefined,
   id: number,
   { reference_no: wanted }: Values,
-): Promise<{ stored: StoredRow | undefined; reference?: Values } | 'held'> {
+): Promise<{ stored: StoredRow | undefined; reference?: Values }> {
   if (!onClash || !wanted || stored?.values.reference_no === wanted) return { stored };
   const [holder] = await storedRows(intake.exec, table, 'reference_no = ?', wanted);
   if (!holder) return { stored };
   const holderId = holder.values.remote_id;
-  // A service with the protocol extensions gives no number twice. So the document here is an earlier form of the pulled
-  // one, or another edit of it.
-  const isSame = holderId !== null || (await replacedBy(intake.exec, table, holder.key)) !== null;
-  if (!stored && onClash === 'refuse' && intake.run.knowsExtensions && isSame) return 'held';
   if (!stored && holderId === null && !holder.unsent) return { stored: holder };
   if (!stored && holderId !== null && onClash === 'refuse') {
     throw new PulledRowConflictError(table, 'reference_no', wanted, id, holder);
   }
-  // The cloud gives one of two documents with the same number a new one, or has done so already. Until that is pulled,
-  // this one gets a suffix.
-  if (holderId === null || intake.run.knowsExtensions) intake.provisional = true;
+  // The cloud gives one of the two a new number once the own one is sent. Until that is pulled, this one gets a suffix.
+  if (holderId === null) intake.provisional = true;
   return { stored, reference: { reference_no: `${wanted}-R${id}` } };
 }
 
-/** A service without the protocol extensions doesn't count the payments to the supplier into what is paid of a bill. */
-async function paidWithShares({ run, exec }: Intake, bill: StoredRow, row: CloudRow): Promise<Values> {
-  const shares = run.knowsExtensions ? 0 : await sharesIn(exec, bill.key);
+/** The cloud doesn't count the payments to the supplier into what is paid of a bill. */
+async function paidWithShares({ exec }: Intake, bill: StoredRow, row: CloudRow): Promise<Values> {
+  const shares = await sharesIn(exec, bill.key);
   if (shares === 0) return {};
   const paid = rowsOf(row.payments).reduce((sum, payment) => sum + Math.abs(num(payment.amount)), shares);
   return { paid: Math.min(paid, Math.abs(num(row.grand_total ?? bill.values.grand_total))) };
@@ -140,7 +128,7 @@ async function paidWithShares({ run, exec }: Intake, bill: StoredRow, row: Cloud
 
 /** A line whose item was deleted names none. */
 const ITEM = { product_id: needs('products', 0) };
-const ITEM_AND_UNIT = { ...ITEM, product_unit_id: expects('units') };
+const ITEM_AND_UNIT = { ...ITEM, product_unit_id: names('units') };
 
 /** A document's lines with local keys, or null while one of their items isn't here. */
 async function linesOf(intake: Intake, list: DocumentList, row: CloudRow, isReturn: boolean): Promise<Values[] | null> {
@@ -156,22 +144,21 @@ async function linesOf(intake: Intake, list: DocumentList, row: CloudRow, isRetu
 
 /**
  * Lines have no cloud ids. Each pulled line is written over the first stored line of the same item, so that columns
- * stay which the cloud lacks. A service with the protocol extensions has all columns of a line, and their order.
+ * stay which the cloud lacks.
  */
 async function putLines(
-  intake: Intake,
+  { exec }: Intake,
   { itemsTable, itemsFk, lineDefaults, keptInLines }: DocumentList,
   key: RowKey,
   lines: readonly Values[],
 ): Promise<SqlStatement[]> {
-  const { exec, run } = intake;
   const left = typeof key === 'number' ? await storedRows(exec, itemsTable, `${itemsFk} = ?`, key) : [];
   const puts = lines.flatMap((line) => {
     const isSameItem = ({ values }: StoredRow) => line.product_id === 0 || values.product_id === line.product_id;
-    const place = run.knowsExtensions ? 0 : left.findIndex(isSameItem);
+    const place = left.findIndex(isSameItem);
     const [stored] = place < 0 ? [] : left.splice(place, 1);
     const values = stored
-      ? { ...withoutOldCount(stored, line), ...withoutNulls(intake, line, keptInLines) }
+      ? { ...withoutOldCount(stored, line), ...withoutNulls(line, keptInLines) }
       : { ...lineDefaults, ...line };
     return putRow(itemsTable, stored, { ...values, [itemsFk]: key });
   });

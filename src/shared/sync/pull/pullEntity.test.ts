@@ -117,6 +117,20 @@ describe('unsent work', () => {
     expect([shop.everything(), shop.cursors.size]).toEqual([before, 0]);
   });
 
+  it('is found again when its answer was lost, and what was edited since is sent', async () => {
+    const shop = openPullingShop();
+    shop.answers['/api/companies'] = { data: [cloudParty(9, { name: 'Chand', phone: '', city: 'Lahore' })] };
+    shop.answers['/api/categories'] = { categories: [{ id: 5, code: 'a', name: 'Drinks', updated_at: at(1) }] };
+    await shop.write({ kind: 'createCategory', name: 'Drinks' });
+    shop.db.exec(`UPDATE companies SET city = 'Karachi' WHERE id = ${CUSTOMER + 2}`);
+    await shop.pull();
+    expect(shop.rows('SELECT remote_id FROM categories')).toEqual([{ remote_id: 5 }]);
+    expect(shop.rows('SELECT remote_id, city FROM companies WHERE id > 702')).toEqual([
+      { remote_id: 9, city: 'Karachi' },
+    ]);
+    expect(shop.cursors.get('companies')).toBeUndefined();
+  });
+
   it('leaves the leg of an edited expense alone', async () => {
     const shop = openPullingShop();
     const form = { categoryId: 61, date: '10/03/2025', total: 50, paymentMethod: 'bank', bankAccountId: BANK } as const;
@@ -154,22 +168,16 @@ describe('unsent work', () => {
     expect([shop.stock(SOAP), shop.bank(), shop.cursors.size]).toEqual([100, 5000, 0]);
   });
 
-  it.each([
-    { knowsExtensions: false, account: { a_balance: 4600 } },
-    { knowsExtensions: true, account: { a_balance: 1, opening: 5000 } },
-  ])(
-    'counts an unsent sale and a pulled payment into a balance once: $account',
-    async ({ knowsExtensions, account }) => {
-      const shop = openPullingShop(knowsExtensions);
-      await shop.post(draftOf('sale-invoices', { paymentMethod: 'bank', bankAccountId: BANK }));
-      shop.answers['/api/accounts'] = { accounts: [{ a_id: CLOUD.bank, updated_at: at(1), ...account }] };
-      shop.answers['/api/payments'] = { data: [cloudDeposit(1, { bank_go: { a_id: CLOUD.bank, price: -400 } })] };
-      for (const pull of [1, 2]) {
-        await shop.pull();
-        expect([pull, (await shop.books()).bankAccounts]).toMatchObject([pull, [{ balance: 5600, opening: 5000 }]]);
-      }
-    },
-  );
+  it('counts an unsent sale and a pulled payment into a balance once', async () => {
+    const shop = openPullingShop();
+    await shop.post(draftOf('sale-invoices', { paymentMethod: 'bank', bankAccountId: BANK }));
+    shop.answers['/api/accounts'] = { accounts: [{ a_id: CLOUD.bank, updated_at: at(1), a_balance: 4600 }] };
+    shop.answers['/api/payments'] = { data: [cloudDeposit(1, { bank_go: { a_id: CLOUD.bank, price: -400 } })] };
+    for (const pull of [1, 2]) {
+      await shop.pull();
+      expect([pull, (await shop.books()).bankAccounts]).toMatchObject([pull, [{ balance: 5600, opening: 5000 }]]);
+    }
+  });
 });
 
 describe('items', () => {
@@ -273,10 +281,13 @@ describe('money', () => {
   });
 
   it('books a loan entry and the money that it moved', async () => {
-    const shop = openPullingShop(true);
+    const shop = openPullingShop();
     const notes = JSON.stringify({ t: 'Loan Received', k: 'disbursement' });
     shop.answers['/api/accounts'] = {
-      accounts: [{ a_id: 5, a_title: 'Loan', a_type: 'loan', a_balance: 300, opening: 0 }],
+      accounts: [
+        { a_id: 5, a_title: 'Loan', a_type: 'loan', a_balance: 300 },
+        { a_id: CLOUD.bank, a_balance: 5300 },
+      ],
     };
     shop.answers['/api/sync/bank-entries-changes'] = {
       bank_entries: [

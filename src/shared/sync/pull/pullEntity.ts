@@ -1,12 +1,10 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { num } from '../../records/values';
-import { formerKeyOf } from '../formerKeys';
+import { isSameName } from '../../rules/sameName';
 import { localIdOf } from '../ids';
 import type { SyncRun } from '../run';
 import { valuesOf, type CloudRow, type Values } from './cloudRows';
-import { knownBefore } from './knownOnlyHere';
-import { isAccountToCome } from './legs';
 import { pullList, type CloudList, type ListedRow, type Taking } from './pager';
 import { remapFk, type Intake, type References } from './references';
 import { commit, inStep, keyFor, localCopyOf, putRow, storedRows, type RowKey, type StoredRow } from './rowWriter';
@@ -22,14 +20,13 @@ export interface Arrival {
 
 /** A list of the cloud whose rows each become one row here. */
 export interface PullEntityConfig extends CloudList {
-  table: TableName;
   references?: References;
-  /** A column that no two rows share. */
-  naturalKey?: { column: string; inAnyCase?: true };
-  /**
-   * Finds the row that this till has made of the same thing, and that the cloud will join with this one once it is sent.
-   */
-  twin?(exec: ErpExecutor, pulled: Values, row: CloudRow): Promise<StoredRow | undefined>;
+  /** A column that no two rows share, whatever its letter case. */
+  naturalKey?: 'code' | 'name';
+  /** Columns by which the cloud's copy of a new row is known when its answer was lost. */
+  knownBy?: readonly string[];
+  /** Edits are never sent, so such a row is in step at once. */
+  sendsNoEdits?: true;
   /** Rows that an earlier version sent took the cloud's id as their own key. */
   matchByLocalId?: true;
   /** Columns that are stored otherwise than they come; null when the row has to wait. */
@@ -59,29 +56,25 @@ export const pullEntity = (run: SyncRun, config: PullEntityConfig): Promise<numb
   });
 
 /** Writes one row. It never changes a local key, nor a row with unsent work. */
-async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed: ListedRow): Promise<Taking> {
+async function upsertPulledRow(intake: Intake, config: PullEntityConfig, { id, row }: ListedRow): Promise<Taking> {
   const { exec } = intake;
   const { table } = config;
-  const { id, row } = listed;
-  const copy = await localCopyOf(exec, table, listed);
+  const copy = await localCopyOf(exec, table, id);
   if (copy === 'deleted') return 'skipped';
   const keys = await remapFk(intake, row, config.references);
-  if (!keys || (await isAccountToCome(intake, [row]))) return 'skipped';
+  if (!keys) return 'skipped';
   const pulled = { ...valuesOf(table, row), ...keys };
-  const stored = copy ?? (await unlinkedTwin(exec, config, listed, pulled));
-  // What this till has counted of it goes up first. The cloud's total would take its place.
-  if (!copy && stored?.unsent) return 'skipped';
+  if (!copy && (await linkUnanswered(exec, config, id, pulled))) return 'skipped';
+  const stored = copy ?? (config.matchByLocalId && (await sentByEarlierVersion(exec, table, id)));
 
   if (!stored?.unsent) {
     const arrival = { row, values: pulled, stored, key: keyFor(table, stored, id) };
     const overrides = await config.overrides?.(intake, arrival);
     if (overrides === null) return 'skipped';
     const values = { ...pulled, ...overrides, ...(await keyMeanwhile(intake, config, stored, id, pulled)) };
-    const formerKey = stored ? undefined : await formerKeyOf(exec, table, id);
     await commit(exec, [
-      ...putRow(table, stored, { ...formerKey, ...values, ...inStep(table, stored, values, id) }),
+      ...putRow(table, stored, { ...values, ...inStep(table, stored, values, id) }),
       ...((await config.along?.(intake, { ...arrival, values })) ?? []),
-      ...(await knownBefore(exec, table, values, arrival.key)),
     ]);
   }
   await config.after?.(intake, stored?.key ?? num(await localIdOf(exec, table, id)), row);
@@ -89,17 +82,31 @@ async function upsertPulledRow(intake: Intake, config: PullEntityConfig, listed:
   return intake.provisional ? 'provisional' : 'taken';
 }
 
-/** Finds the row here that stands for the pulled record but doesn't have its cloud id yet. */
-async function unlinkedTwin(
+/** An item that an earlier version sent took the cloud's id as its own key. */
+export const sentByEarlierVersion = async (
   exec: ErpExecutor,
-  { table, twin, matchByLocalId }: PullEntityConfig,
-  { id, row }: ListedRow,
-  values: Values,
-): Promise<StoredRow | undefined> {
-  const [sameKey] = matchByLocalId
-    ? await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id)
-    : [];
-  return sameKey ?? twin?.(exec, values, row);
+  table: TableName,
+  id: number | null,
+): Promise<StoredRow | undefined> =>
+  (await storedRows(exec, table, 'id = ? AND +sync = 1 AND +remote_id IS NULL', id))[0];
+
+/**
+ * Gives a new row of this till the id of the pulled record that agrees with it. The push goes first, so the row was sent
+ * and its answer lost, or the cloud has refused a second one. From now on it is due as an edit, or as removed.
+ */
+export async function linkUnanswered(
+  exec: ErpExecutor,
+  { table, knownBy = [], sendsNoEdits }: Pick<PullEntityConfig, 'table' | 'knownBy' | 'sendsNoEdits'>,
+  id: number,
+  pulled: Values,
+): Promise<boolean> {
+  const [first] = knownBy;
+  if (!first || !pulled[first]) return false;
+  const own = await storedRows(exec, table, `${first} = ? COLLATE NOCASE AND remote_id IS NULL`, pulled[first]);
+  const same = own.find(({ values }) => knownBy.every((column) => isSameName(values[column], pulled[column])));
+  if (same)
+    await commit(exec, putRow(table, same, sendsNoEdits ? inStep(table, same, {}, id) : { remote_id: id, sync: 1 }));
+  return same !== undefined;
 }
 
 /**
@@ -113,12 +120,10 @@ async function keyMeanwhile(
   id: number,
   values: Values,
 ): Promise<Values> {
-  if (!naturalKey) return {};
-  const { column, inAnyCase } = naturalKey;
-  const wanted = values[column];
-  if (!wanted || wanted === stored?.values[column]) return {};
-  const holders = await storedRows(intake.exec, table, `${column} = ?${inAnyCase ? ' COLLATE NOCASE' : ''}`, wanted);
+  const wanted = naturalKey && values[naturalKey];
+  if (!wanted || wanted === stored?.values[naturalKey]) return {};
+  const holders = await storedRows(intake.exec, table, `${naturalKey} = ? COLLATE NOCASE`, wanted);
   if (holders.every(({ key }) => key === stored?.key)) return {};
   intake.provisional = true;
-  return { [column]: `${wanted}-R${id}` };
+  return { [naturalKey]: `${wanted}-R${id}` };
 }

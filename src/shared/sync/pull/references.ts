@@ -2,8 +2,6 @@ import type { ErpExecutor } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { localIdOf } from '../ids';
 import type { SyncRun } from '../run';
-import { isSyncedTable, type SyncedTable } from '../sharing';
-import { isDeletionWaiting } from '../unsent';
 import { cloudId, type CloudRow, type Values } from './cloudRows';
 
 /** One pulled row while it is stored, with all that belongs to it. */
@@ -20,11 +18,8 @@ export interface Intake {
 /** A column that names another row. */
 export interface Reference {
   table: TableName;
-  /**
-   * While that row isn't here, the one that names it waits, waits if the other is sure to come, is stored without it, or
-   * keeps the cloud's id.
-   */
-  missing: 'wait' | 'waitIfToCome' | 'none' | 'asSent';
+  /** While that row isn't here, the one that names it waits, is stored without it, or keeps the cloud's id. */
+  missing: 'wait' | 'none' | 'asSent';
   /** Stored where a record names no row, unless null is stored there. */
   none?: 0;
 }
@@ -32,16 +27,7 @@ export interface Reference {
 export type References = Readonly<Record<string, Reference>>;
 
 export const needs = (table: TableName, none?: 0): Reference => ({ table, missing: 'wait', none });
-export const expects = (table: SyncedTable): Reference => ({ table, missing: 'waitIfToCome' });
 export const names = (table: TableName): Reference => ({ table, missing: 'none' });
-
-/**
- * Whether a row that is missing here will be pulled. A service with the protocol extensions names none that is gone, so
- * what names it should wait: stored without it and then edited here, it would be sent without it. Any other service may
- * name a row for ever that it no longer has.
- */
-export const isToCome = async ({ run, exec }: Intake, table: TableName, id: number): Promise<boolean> =>
-  run.knowsExtensions && !(isSyncedTable(table) && (await isDeletionWaiting(exec, table, id)));
 
 /** The local keys for the cloud's ids in a row, or null when the row has to wait for another. */
 export async function remapFk(intake: Intake, row: CloudRow, references: References = {}): Promise<Values | null> {
@@ -50,7 +36,7 @@ export async function remapFk(intake: Intake, row: CloudRow, references: Referen
     const id = cloudId(row[column]);
     const key = await localIdOf(intake.exec, table, id);
     if (id !== null && key === null) {
-      if (missing === 'wait' || (missing === 'waitIfToCome' && (await isToCome(intake, table, id)))) return null;
+      if (missing === 'wait') return null;
       if (missing !== 'asSent') intake.provisional = true;
     }
     keys[column] = key ?? (missing === 'asSent' ? id : null) ?? none;

@@ -2,14 +2,10 @@ import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { Computed } from '../../erp/write/rowStatements';
 import { num } from '../../records/values';
-import { isEarlierSelf, linkCreate } from '../linkCreate';
-import { isSentByAnother } from '../origins';
 import { takenInCloud } from '../takenInCloud';
 import { SYNCED, isSyncedTable, keyOf } from '../sharing';
 import { hasUnsentWork, isDeletionWaiting } from '../unsent';
 import type { Values } from './cloudRows';
-import type { ListedRow } from './pager';
-import type { Intake } from './references';
 
 /** A pulled row's code, name or reference belongs to a row here that is another one in the cloud. */
 export class PulledRowConflictError extends Error {
@@ -47,22 +43,13 @@ export async function storedRows(
   return rows.map((values) => ({ key: num(values[key]), values, unsent: values.has_unsent_work === 1 }));
 }
 
-/**
- * The row here for a pulled record. That may be one that this till sent without an answer. `deleted` when the row was
- * deleted or replaced here, and that hasn't been sent yet. So is one that this till has out of the same backup as the
- * till that sent it: the next push makes one of the two.
- */
+/** The row here for a pulled record. `deleted` when it was deleted here, and that hasn't been sent yet. */
 export async function localCopyOf(
   exec: ErpExecutor,
   table: TableName,
-  { id, row }: ListedRow,
+  id: number,
 ): Promise<StoredRow | 'deleted' | undefined> {
-  if (isSyncedTable(table)) {
-    if (await isEarlierSelf(exec, table, row.client_uid)) return 'deleted';
-    await linkCreate(exec, table, row.client_uid, id, { isShared: row.shared === 1 });
-  }
   const [stored] = await storedRows(exec, table, 'remote_id = ?', id);
-  if (!stored && isSyncedTable(table) && (await isSentByAnother(exec, table, row.made_as))) return 'deleted';
   return stored ?? (isSyncedTable(table) && (await isDeletionWaiting(exec, table, id)) ? 'deleted' : undefined);
 }
 
@@ -109,16 +96,9 @@ const same = (stored: SqlValue | undefined, value: SqlValue | Computed): boolean
   stored === value ||
   (typeof stored === 'number' && typeof value === 'string' && value !== '' && Number(value) === stored);
 
-/**
- * Leaves out nulls in columns that the plain protocol doesn't carry, where they say nothing. A service with the protocol
- * extensions gets these columns too, so there a null is a change.
- */
-export const withoutNulls = ({ run }: Intake, values: Values, columns: readonly string[] = []): Values =>
-  run.knowsExtensions
-    ? values
-    : Object.fromEntries(
-        Object.entries(values).filter(([column, value]) => value !== null || !columns.includes(column)),
-      );
+/** Leaves out nulls in columns that the protocol doesn't carry, where they say nothing. */
+export const withoutNulls = (values: Values, columns: readonly string[] = []): Values =>
+  Object.fromEntries(Object.entries(values).filter(([column, value]) => value !== null || !columns.includes(column)));
 
 export const deleteRow = (table: TableName, key: number): SqlStatement => ({
   sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`,

@@ -1,7 +1,7 @@
 import { messageOf } from '#basics/errors';
 import type { SyncRun } from '../run';
 import { ADJUSTMENTS, DOC_PULL_CONFIGS, TXN_PULL_CONFIGS, type DocumentList } from './documentLists';
-import { PAYMENTS_OUT, PRODUCTS, PULL_ENTITIES } from './entities';
+import { PAYMENTS_OUT, PULL_ENTITIES } from './entities';
 import { pullDocsWithItems } from './pullDocsWithItems';
 import { pullEntity, type PullEntityConfig } from './pullEntity';
 import { pullSharedUsers } from './staff';
@@ -41,7 +41,6 @@ interface PullOutcome {
 export async function runPull(run: SyncRun): Promise<PullOutcome> {
   const outcome: PullOutcome = { pulledByEntity: {}, totalPulled: 0 };
   const failedEntities = new Map<string, string>();
-  const unanswered = await unansweredMovements(run);
   for (const { entity, pull } of PULL_STEPS) {
     const pulled = await pull({
       ...run,
@@ -53,9 +52,6 @@ export async function runPull(run: SyncRun): Promise<PullOutcome> {
     outcome.pulledByEntity[entity] = (outcome.pulledByEntity[entity] ?? 0) + pulled;
     outcome.totalPulled += pulled;
   }
-  // A document whose answer was lost has turned out to be in the cloud. The stock pulled before counts it twice: in the
-  // cloud's total, and as unsent. So the items are pulled again.
-  if (unanswered > 0 && (await unansweredMovements(run)) < unanswered) await pullEntity(run, PRODUCTS);
   if (failedEntities.size > 0) {
     const failures = JSON.stringify([...failedEntities].map(([entity, error]) => ({ entity, error })));
     const of = `${failedEntities.size} of ${PULL_STEPS.length}`;
@@ -67,13 +63,4 @@ export async function runPull(run: SyncRun): Promise<PullOutcome> {
     run.log.info(`sync: pull mostly succeeded (${outcome.totalPulled} rows) ${despite}`);
   }
   return outcome;
-}
-
-async function unansweredMovements(run: SyncRun): Promise<number> {
-  const [movements] = await run.inTurn((exec) =>
-    exec.query<{ count: number }>(
-      "SELECT count(*) AS count FROM unanswered_creates WHERE record_table IN ('sales', 'purchases', 'adjustments')",
-    ),
-  );
-  return movements?.count ?? 0;
 }

@@ -3,8 +3,6 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { decodePurchaseAllocations, encodePurchaseAllocations } from '../../erp/notes';
 import { num } from '../../records/values';
 import { localIdOf } from '../ids';
-import type { SyncRun } from '../run';
-import { hasUnsentWork } from '../unsent';
 import { cloudId, type CloudRow, type Values } from './cloudRows';
 import type { Intake } from './references';
 
@@ -21,8 +19,7 @@ export async function sharesByLocalKeys(intake: Intake, row: CloudRow): Promise<
   return { note: encodePurchaseAllocations(shares) };
 }
 
-// A service without the protocol extensions only knows what was paid of a bill when it was sent. So the shares are
-// added here. One with them tells what is paid of a bill, but the pull leaves a bill with unsent work as it is.
+// The cloud only knows what was paid of a bill when it was sent. So the shares are added here.
 
 const SHARES = `(SELECT total(json_extract(share.value, '$.amt'))
   FROM deposits, json_each(CASE WHEN json_valid(deposits.note) THEN deposits.note END, '$.alloc') AS share
@@ -36,29 +33,9 @@ export async function sharesIn(exec: ErpExecutor, purchaseId: number): Promise<n
 }
 
 /** Updates what is paid of the bills that a payment's note names, or named before a change. */
-export const reckonPaid = (notes: readonly unknown[], only = '1'): SqlStatement[] =>
+export const reckonPaid = (...notes: unknown[]): SqlStatement[] =>
   notes.flatMap(decodePurchaseAllocations).map(({ id }) => ({
     sql: `UPDATE purchases SET paid = min(grand_total, ${SHARES} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id))
-      WHERE id = ? AND ${only}`,
+      WHERE id = ?`,
     params: [id],
   }));
-
-/** The same after a pull, which has brought what is paid of the other bills. */
-export const reckonPaidUnlessTold = ({ knowsExtensions }: SyncRun, ...notes: unknown[]): SqlStatement[] =>
-  reckonPaid(notes, knowsExtensions ? hasUnsentWork('purchases') : undefined);
-
-/**
- * Has the bills of a deleted payment pulled again, with all that changed after them. The payment may have been set
- * against them by an edit that never reached the cloud, which then has nothing new to tell of them.
- */
-export async function pullBillsAgain(run: SyncRun, exec: ErpExecutor, note: unknown): Promise<void> {
-  const cursor = run.getCursor('purchases');
-  if (!run.knowsExtensions || !cursor) return;
-  const [bills] = await exec.query<{ oldest: string | null }>(
-    'SELECT min(updated_at) AS oldest FROM purchases WHERE id IN (SELECT value FROM json_each(?))',
-    [JSON.stringify(decodePurchaseAllocations(note).map(({ id }) => id))],
-  );
-  const oldest = bills?.oldest;
-  // The list goes on after its cursor, and a stamp without its last digit comes just before the whole one.
-  if (oldest && oldest <= cursor) await run.setCursor('purchases', oldest.slice(0, -1));
-}

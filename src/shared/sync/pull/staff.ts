@@ -4,16 +4,16 @@ import { str } from '../../records/values';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf } from './cloudRows';
 import { withIds, type ListedRow } from './pager';
-import type { PullEntityConfig } from './pullEntity';
-import { commit, deleteRow, inStep, localCopyOf, putRow, storedRows } from './rowWriter';
+import { linkUnanswered, pullEntity, type PullEntityConfig } from './pullEntity';
+import { commit, deleteRow, inStep, putRow, storedRows } from './rowWriter';
 
 export const CUSTOM_ROLES: PullEntityConfig = {
-  name: 'custom_roles',
   table: 'custom_roles',
   path: '/api/roles',
   responseKey: 'roles',
   cursorFields: ['updated_at'],
   totalPagesPath: ['total_pages'],
+  knownBy: ['local_id'],
   async overrides({ exec }, { row, stored }) {
     // With its old `local_id`, the till that made the role can change it again after its books were emptied.
     const named = str(row.local_id);
@@ -25,6 +25,12 @@ export const CUSTOM_ROLES: PullEntityConfig = {
     };
   },
 };
+
+/** Brings in the staff and their roles alone. */
+export async function pullStaff(run: SyncRun): Promise<void> {
+  await pullEntity(run, CUSTOM_ROLES);
+  await pullSharedUsers(run);
+}
 
 /** Makes the staff here the same as in the cloud, but for unsent changes. Answers how many users came. */
 export async function pullSharedUsers(run: SyncRun): Promise<number> {
@@ -50,19 +56,18 @@ async function takeRoster(exec: ErpExecutor, roster: readonly ListedRow[]): Prom
   const neverArrived = await storedRows(exec, 'shared_users', 'deleted = 1 AND remote_id IS NULL');
   await commit(
     exec,
-    [...gone, ...neverArrived].flatMap(({ key }) => [
-      deleteRow('shared_users', key),
-      { sql: "DELETE FROM unanswered_creates WHERE record_table = 'shared_users' AND local_id = ?", params: [key] },
-    ]),
+    [...gone, ...neverArrived].map(({ key }) => deleteRow('shared_users', key)),
   );
   return pulled;
 }
 
-async function takeUser(exec: ErpExecutor, listed: ListedRow): Promise<boolean> {
-  const { id, row } = listed;
-  const stored = await localCopyOf(exec, 'shared_users', listed);
-  if (stored === 'deleted' || stored?.unsent) return false;
-  const { name = '', phone = null, role = null, username = null } = valuesOf('shared_users', row);
+async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<boolean> {
+  const [stored] = await storedRows(exec, 'shared_users', 'remote_id = ?', id);
+  if (stored?.unsent) return false;
+  const pulled = valuesOf('shared_users', row);
+  if (!stored && (await linkUnanswered(exec, { table: 'shared_users', knownBy: ['username'] }, id, pulled)))
+    return false;
+  const { name = '', phone = null, role = null, username = null } = pulled;
   const values = {
     local_id: stored?.values.local_id ?? (await newLocalId(exec, id)),
     ...{ name, phone, role, username },

@@ -14,7 +14,7 @@ type Fields = Record<string, unknown>;
 type Answer = Fields | ((query: URLSearchParams) => Fields);
 
 /** The test shop, in step with a cloud that answers what a test has put into `answers`, and 404 to all else. */
-export function openPullingShop(knowsExtensions = false) {
+export function openPullingShop() {
   const shop = openTestShop();
   for (const [table, key, localId, remoteId] of [
     ['units', 'id', PIECE, CLOUD.piece],
@@ -30,7 +30,7 @@ export function openPullingShop(knowsExtensions = false) {
     );
   }
   const answers: Record<string, Answer> = {};
-  const watched = watchedRun(shop.exec, knowsExtensions, async (address) => {
+  const watched = watchedRun(shop.exec, async (address) => {
     const [path = '', query] = address.split('?');
     const answer = answers[path];
     if (!answer) throw new ApiError('Not found', 404);
@@ -68,7 +68,7 @@ export function openPullingShop(knowsExtensions = false) {
 }
 
 /** A run that notes its requests, failures, log and writes. */
-export function watchedRun(exec: ErpExecutor, knowsExtensions: boolean, request: SyncRun['request']) {
+function watchedRun(exec: ErpExecutor, request: SyncRun['request']) {
   const requests: string[] = [];
   const failures: string[] = [];
   const cursors = new Map<string, string | null>();
@@ -88,9 +88,13 @@ export function watchedRun(exec: ErpExecutor, knowsExtensions: boolean, request:
           return exec.writeTx(statements);
         },
       }),
-    knowsExtensions,
+    isOwnService: false,
     deviceId: 'till 1',
     baseUrl: 'https://cloud.test',
+    getSeries: () => undefined,
+    setSeries: async () => undefined,
+    hasImage: async () => false,
+    keepImage: async () => undefined,
     readImage: async () => null,
     readPassword: async () => null,
     getCursor: (entity) => cursors.get(entity) ?? null,

@@ -5,61 +5,37 @@ import { balanceOrNothing } from '../../rules/balances';
 import { remoteIdOf } from '../ids';
 import { BANK_ENTRY_STANDALONE, LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsent';
 import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
-import { bulk, creates, notBuilt, nth, updates, type Answer, type Building } from './task';
+import { bulk, creates, editsOf, notBuilt, nth, type Answer, type Building } from './task';
 
 export const ACCOUNTS = creates({
   name: 'Accounts',
   logAs: 'syncaccounts',
   notBuilt: notBuilt('/api/sync/accounts-bulk', 'accounts'),
   table: 'accounts',
-  route: bulk('accounts'),
   editFollows: true,
-  async record(account, building) {
-    const opening = await openingOf(account, building);
-    return {
+  record: async (account, building) =>
+    ({
       ...pick(account, 'a_title a_description a_account a_phone a_name a_url a_default warehouse_id a_type'),
       ...pick(account, 'acc_code card_type card_limit due_date'),
-      a_balance: opening,
-      ...(building.knowsExtensions && { opening }),
-    } satisfies BookFields<'accounts', 'a_id'>;
-  },
+      a_balance: await openingOf(account, building),
+    }) satisfies BookFields<'accounts', 'a_id'>,
 });
 
-export const ACCOUNT_UPDATES = updates({
-  name: 'Account Updates',
-  logAs: 'syncAccountUpdates',
-  notBuilt: notBuilt('POST /api/sync/accounts-bulk', 'account updates'),
-  table: 'accounts',
-  route: bulk('accounts'),
-  async record(account, building) {
-    // A service with the protocol extensions adds up the entries itself. If the account were sent for a mere entry,
-    // that would undo another till's edit of its name.
-    if (building.knowsExtensions && account.edited_at === null) return null;
-    return {
-      ...stripLocalCols(account, 'a_id', 'edited_at'),
-      created_at: cloudTime(account.created_at),
-      updated_at: cloudTime(account.updated_at),
-      biller_id: await remoteIdOf(building.exec, 'billers', account.biller_id),
-      id: account.remote_id,
-      ...(building.knowsExtensions && { opening: await openingOf(account, building) }),
-    };
-  },
-  writeBack: ({ a_id, edited_at }) => [
-    { sql: 'UPDATE accounts SET edited_at = NULL WHERE a_id = ? AND edited_at = ?', params: [a_id, edited_at] },
-  ],
-});
+export const ACCOUNT_UPDATES = editsOf('Account', 'accounts', async (account, { exec }) => ({
+  ...stripLocalCols(account, 'a_id', 'edited_at'),
+  created_at: cloudTime(account.created_at),
+  updated_at: cloudTime(account.updated_at),
+  biller_id: await remoteIdOf(exec, 'billers', account.biller_id),
+}));
 
-/**
- * To a service without the protocol extensions, the money legs of expenses, sales and purchases go without their
- * account.
- */
+/** The money legs of expenses, sales and purchases go up without their account. */
 const NAMES_ITS_ACCOUNT = `NOT ${LEG_OF.expenses} AND NOT (${LEG_OF.payments} AND EXISTS (
   SELECT 1 FROM payments WHERE payments.id = bank_go.item_id AND coalesce(sale_id, purchase_id) IS NOT NULL))`;
 
 /** The account's balance before all entries that are sent by themselves. The cloud adds those to it. */
-async function openingOf(account: Row<'accounts'>, { exec, knowsExtensions }: Building): Promise<number> {
+async function openingOf(account: Row<'accounts'>, { exec }: Building): Promise<number> {
   const [movements] = await exec.query<{ count: number; sum: number }>(
-    `SELECT count(*) AS count, total(price) AS sum FROM bank_go WHERE a_id = ? AND ${knowsExtensions ? 1 : NAMES_ITS_ACCOUNT}`,
+    `SELECT count(*) AS count, total(price) AS sum FROM bank_go WHERE a_id = ? AND ${NAMES_ITS_ACCOUNT}`,
     [account.a_id],
   );
   if (!movements?.count) return account.a_balance;

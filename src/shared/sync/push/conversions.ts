@@ -30,22 +30,22 @@ async function pushUnitConversions(run: SyncRun): Promise<void> {
         WHERE big.remote_id IS NOT NULL AND small.remote_id IS NOT NULL AND factor > 0 ORDER BY conversion.id`,
     ),
   );
-  const unsent = conversions.filter((conversion) => conversion.unsent);
-  // A service without the protocol extensions stores one conversion for each big unit. It gets the whole list whenever
-  // that has changed.
-  const listed = run.knowsExtensions ? unsent : [...new Map(conversions.map((one) => [one.big, one])).values()];
-  const units = listed.map(({ big, small, factor }) => ({
+  // The cloud stores one conversion for each big unit. It gets the whole list whenever that has changed.
+  const listed = new Map(conversions.map((one) => [one.big, one]));
+  const units = [...listed.values()].map(({ big, small, factor }) => ({
     id: big,
     base_unit: small,
     operator: '*',
     operation_value: factor,
   }));
   const signature = JSON.stringify(units);
-  if (units.length > 0 && (run.knowsExtensions || signature !== run.getCursor(LIST_SENT))) {
+  if (units.length > 0 && signature !== run.getCursor(LIST_SENT)) {
     if (!(await sendList(run, units))) return;
-    if (!run.knowsExtensions) await run.setCursor(LIST_SENT, signature);
+    await run.setCursor(LIST_SENT, signature);
   }
-  const marks = unsent.map(({ id }) => ({ sql: 'UPDATE unit_conversions SET unsent = 0 WHERE id = ?', params: [id] }));
+  const marks = conversions
+    .filter(({ unsent }) => unsent)
+    .map(({ id }) => ({ sql: 'UPDATE unit_conversions SET unsent = 0 WHERE id = ?', params: [id] }));
   if (marks.length > 0) await run.inTurn((exec) => exec.writeTx(marks));
 }
 

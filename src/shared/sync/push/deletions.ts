@@ -25,20 +25,7 @@ const deletedRecords = (name: string, due: string): RowTask =>
     writeBack: (key) => [{ sql: 'UPDATE deleted_tavo SET sync = 1 WHERE rowid = ?', params: [key] }],
   });
 
-const DELETIONS = deletedRecords('Deleted Records', `+type IS NOT ${DELETED_TAVO_TYPE.expenseCategory}`);
-
-const IS_REPLACED = `(type = ${DELETED_TAVO_TYPE.sale} AND replaced_by IN (SELECT id FROM sales)
-  OR type = ${DELETED_TAVO_TYPE.purchase} AND replaced_by IN (SELECT id FROM purchases))`;
-
-/** A service with the protocol extensions deletes the old form of an edited document when it gets the new one. */
-export const DELETED_RECORDS: RowTask = {
-  ...DELETIONS,
-  async pack(key, exec, run) {
-    const sql = `SELECT 1 FROM deleted_tavo WHERE rowid = ? AND ${IS_REPLACED}`;
-    const isReplaced = run.knowsExtensions && (await exec.query(sql, [key])).length > 0;
-    return isReplaced ? null : DELETIONS.pack(key, exec, run);
-  },
-};
+export const DELETED_RECORDS = deletedRecords('Deleted Records', `+type IS NOT ${DELETED_TAVO_TYPE.expenseCategory}`);
 
 /** The cloud keeps a category that has expenses, so these go when all expenses have been deleted or moved there. */
 export const DELETED_EXPENSE_CATEGORIES = deletedRecords(

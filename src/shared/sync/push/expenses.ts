@@ -1,7 +1,6 @@
 import type { Row } from '../../db/rows';
 import { cloudTime, pick, type BookFields } from './fields';
-import { legExtensions, legOf } from './legs';
-import { bulk, creates, notBuilt, updates, type Building } from './task';
+import { creates, editsOf, notBuilt, type Building } from './task';
 
 const categoryRecord = async (category: Row<'expense_categories'>, { refs }: Building) =>
   ({
@@ -16,50 +15,29 @@ export const EXPENSE_CATEGORIES = creates({
   logAs: 'syncexpensecategory',
   notBuilt: notBuilt('POST /api/sync/expense-categories-bulk', 'expense categories'),
   table: 'expense_categories',
-  route: bulk('expense-categories'),
   record: categoryRecord,
 });
 
-export const EXPENSE_CATEGORY_UPDATES = updates({
-  name: 'Expense Category Updates',
-  logAs: 'syncExpenseCategoryUpdates',
-  notBuilt: notBuilt('POST /api/sync/expense-categories-bulk', 'expense category updates'),
-  table: 'expense_categories',
-  route: bulk('expense-categories'),
-  record: async (category, building) => ({ id: category.remote_id, ...(await categoryRecord(category, building)) }),
-});
+export const EXPENSE_CATEGORY_UPDATES = editsOf('Expense Category', 'expense_categories', categoryRecord);
 
-async function expenseRecord(expense: Row<'expenses'>, building: Building) {
-  const { refs, knowsExtensions } = building;
-  const leg = knowsExtensions ? await legOf(building, 'expenses', expense.id) : null;
-  return {
+const expenseRecord = async (expense: Row<'expenses'>, { refs }: Building) =>
+  ({
     ...pick(expense, 'sync reference amount created_by date note warehouse_id location gold gold_rate is_voided'),
     ...pick(expense, 'is_approved reason paid_by cheque_no cc_no cc_holder cc_month cc_year cc_type attachment'),
     category_id: await refs.of('expense_categories', expense, 'category_id'),
     brand_id: (await refs.of('brands', expense, 'brand_id')) || null,
     purchase_id: await refs.of('purchases', expense, 'purchase_id'),
-    ...(knowsExtensions && { bank_detail: leg && legExtensions(leg) }),
-  } satisfies BookFields<'expenses'>;
-}
+  }) satisfies BookFields<'expenses'>;
 
 export const EXPENSES = creates({
   name: 'Expenses',
   logAs: 'syncexpenses',
   notBuilt: notBuilt('/api/sync/expenses-bulk', 'this entity'),
   table: 'expenses',
-  route: bulk('expenses'),
   record: expenseRecord,
 });
 
-export const EXPENSE_UPDATES = updates({
-  name: 'Expense Updates',
-  logAs: 'syncExpenseUpdates',
-  notBuilt: notBuilt('POST /api/sync/expenses-bulk', 'expense updates'),
-  table: 'expenses',
-  route: bulk('expenses'),
-  record: async (expense, building) => ({
-    id: expense.remote_id,
-    ...(await expenseRecord(expense, building)),
-    last_updated: cloudTime(expense.last_updated),
-  }),
-});
+export const EXPENSE_UPDATES = editsOf('Expense', 'expenses', async (expense, building) => ({
+  ...(await expenseRecord(expense, building)),
+  last_updated: cloudTime(expense.last_updated),
+}));

@@ -20,9 +20,8 @@ export function pick(row: Fields, ...names: string[]): Fields {
 
 /**
  * What the record of a row has to hold: the columns that the books read, but for its key. A record that names its
- * columns `satisfies` this, so that the compiler asks for a new one. A column that the plain protocol doesn't have is
- * sent only to a service with the protocol extensions, and gets a line in `onlyHere.ts`. Besides its key a record can
- * leave out columns that say what the request tells anyway.
+ * columns `satisfies` this, so that the compiler asks for a new one. A column that the protocol doesn't have gets a
+ * line in `onlyHere.ts`. Besides its key a record can leave out columns that say what the request tells anyway.
  */
 export type BookFields<T extends BookTable, Key extends ColumnName<T> | 'id' = 'id'> = Fields &
   Readonly<Record<Exclude<(typeof BOOK_COLUMNS)[T][number], Key | LeftOut<T>>, unknown>>;

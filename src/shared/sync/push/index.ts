@@ -3,11 +3,15 @@ import { detailsOf, type SyncRun } from '../run';
 import { checkedAs } from './logLines';
 import { runTask } from './runner';
 import { PLAIN_CREATES } from './plainCreates';
+import { STAFF_TASKS } from './staff';
 import type { PushTask } from './task';
 import { PUSH_TASKS } from './tasks';
 
 /** Sends all that is due, each row once. What fails is noted and stays due for the next cycle. */
 export const runPush = (run: SyncRun): Promise<void> => runTasks(PUSH_TASKS, run);
+
+/** The same for the staff and their roles alone. */
+export const pushStaff = (run: SyncRun): Promise<void> => runTasks(STAFF_TASKS, run);
 
 /** The same for a build without a host, which sends new master data and nothing else. */
 export const runPlainPush = (run: SyncRun): Promise<void> => runTasks(PLAIN_CREATES, run);
@@ -48,6 +52,9 @@ async function checkTasks(tasks: readonly PushTask[], exec: ErpExecutor, run: Sy
  * emptied when it answers 0.
  */
 export const countPending = (exec: ErpExecutor): Promise<number> => countAllDue(PUSH_TASKS, exec);
+
+/** The same for the staff and their roles alone. */
+export const countPendingStaff = (exec: ErpExecutor): Promise<number> => countAllDue(STAFF_TASKS, exec);
 
 /** How many pending rows a build without a host would send. */
 export const countWebPendingSync = (exec: ErpExecutor): Promise<number> => countAllDue(PLAIN_CREATES, exec);

@@ -1,10 +1,8 @@
 // Parties, and the lists that items are filed under.
-import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { STORED_PARTY_COLUMNS } from '../../records/parties';
-import { cloudTime, pick, stripLocalCols, type BookFields, type Fields } from './fields';
-import { takeDifferences } from './joined';
-import { bulk, creates, notBuilt, updates, type Building } from './task';
+import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
+import { creates, editsOf, notBuilt, type Building } from './task';
 
 const partyRecord = (party: Row<'companies'>) =>
   pick(
@@ -18,18 +16,13 @@ export const COMPANIES = creates({
   name: 'Companies',
   logAs: 'synccompanies',
   table: 'companies',
-  route: bulk('companies'),
   record: partyRecord,
 });
 
-export const COMPANY_UPDATES = updates({
-  name: 'Company Updates',
-  logAs: 'syncCompanyUpdates',
-  notBuilt: notBuilt('POST /api/sync/companies-bulk', 'company updates'),
-  table: 'companies',
-  route: bulk('companies'),
-  record: (party) => ({ id: party.remote_id, ...partyRecord(party), last_updated: cloudTime(party.last_updated) }),
-});
+export const COMPANY_UPDATES = editsOf('Company', 'companies', (party) => ({
+  ...partyRecord(party),
+  last_updated: cloudTime(party.last_updated),
+}));
 
 const categoryRecord = async (category: Row<'categories'>, { refs }: Building) =>
   ({
@@ -42,18 +35,10 @@ export const CATEGORY = creates({
   name: 'Category',
   logAs: 'synccategory',
   table: 'categories',
-  route: bulk('categories'),
   record: categoryRecord,
 });
 
-export const CATEGORY_UPDATES = updates({
-  name: 'Category Updates',
-  logAs: 'syncCategoryUpdates',
-  notBuilt: notBuilt('POST /api/sync/categories-bulk', 'category updates'),
-  table: 'categories',
-  route: bulk('categories'),
-  record: async (category, building) => ({ id: category.remote_id, ...(await categoryRecord(category, building)) }),
-});
+export const CATEGORY_UPDATES = editsOf('Category', 'categories', categoryRecord);
 
 const unitRecord = (unit: Row<'units'>) => stripLocalCols(unit, 'last_updated');
 
@@ -62,34 +47,11 @@ export const UNITS = creates({
   logAs: 'syncunits',
   notBuilt: notBuilt('/api/sync/units-bulk', 'this entity'),
   table: 'units',
-  route: bulk('units'),
   // Conversions follow by themselves. What a pull has left of one on the row names a unit by another service's id.
-  record: async (unit, { exec, knowsExtensions }) => ({
-    ...unitRecord(unit),
-    ...{ base_unit: null, operator: null, operation_value: null },
-    ...(knowsExtensions && { factors: await factorsOf(exec, unit) }),
-  }),
-  writeBack: takeDifferences('units'),
+  record: (unit) => ({ ...unitRecord(unit), base_unit: null, operator: null, operation_value: null }),
 });
 
-/** How many of smaller units this one makes. By that the cloud tells whether two tills mean the same by a box. */
-export const factorsOf = (exec: ErpExecutor, { id }: Pick<Row<'units'>, 'id'>): Promise<Fields[]> =>
-  exec.query(
-    `SELECT name, factor FROM unit_conversions JOIN units ON units.id = small_unit_id
-        WHERE big_unit_id = ? AND factor > 1
-      UNION ALL SELECT name, 1 / factor FROM unit_conversions JOIN units ON units.id = big_unit_id
-        WHERE small_unit_id = ? AND factor > 0 AND factor < 1`,
-    [id, id],
-  );
-
-export const UNIT_UPDATES = updates({
-  name: 'Unit Updates',
-  logAs: 'syncUnitUpdates',
-  notBuilt: notBuilt('POST /api/sync/units-bulk', 'unit updates'),
-  table: 'units',
-  route: bulk('units'),
-  record: (unit) => ({ ...unitRecord(unit), id: unit.remote_id }),
-});
+export const UNIT_UPDATES = editsOf('Unit', 'units', unitRecord);
 
 const brandRecord = (brand: Row<'brands'>) => ({
   ...stripLocalCols(brand),
@@ -101,15 +63,7 @@ export const BRANDS = creates({
   logAs: 'syncbrands',
   notBuilt: notBuilt('/api/sync/brands-bulk', 'this entity'),
   table: 'brands',
-  route: bulk('brands'),
   record: brandRecord,
 });
 
-export const BRAND_UPDATES = updates({
-  name: 'Brand Updates',
-  logAs: 'syncBrandUpdates',
-  notBuilt: notBuilt('POST /api/sync/brands-bulk', 'brand updates'),
-  table: 'brands',
-  route: bulk('brands'),
-  record: (brand) => ({ ...brandRecord(brand), id: brand.remote_id }),
-});
+export const BRAND_UPDATES = editsOf('Brand', 'brands', brandRecord);

@@ -1,13 +1,11 @@
 // Cheques, the payments made with documents, and payments in and out.
-import type { SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../../erp/notes';
 import { isPlainObject } from '../../settings/merge';
-import { isEdited } from '../unsent';
+import { LEG_OF, isEdited } from '../unsent';
 import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
-import { legExtensions, legOf } from './legs';
 import { References } from './references';
-import { bulk, cloudIdOf, creates, dueRow, notBuilt, nth, updates, type Building, type RowTask } from './task';
+import { cloudIdOf, creates, dueRow, notBuilt, nth, updates, type Building, type RowTask } from './task';
 
 type Payment = Row<'payments'>;
 
@@ -23,7 +21,7 @@ const RECEIVED_SOURCE = 24;
 
 export const OF_NO_DOCUMENT = '+sale_id IS NULL AND +purchase_id IS NULL';
 
-const PAYMENT_TASK = { table: 'payments', noun: 'payment', route: bulk('payments') } as const;
+const PAYMENT_TASK = { table: 'payments', noun: 'payment' } as const;
 const skipping = (what: string) => notBuilt('POST /api/sync/payments-bulk', what);
 
 /**
@@ -65,10 +63,6 @@ export const PURCHASE_PAYMENTS = creates({
       supplier_id: await building.refs.party(payment, 'supplier_id'),
       ...pick(payment, 'date reference_no amount paid_by created_by'),
       type: payment.type || 'paid',
-      ...(building.knowsExtensions && {
-        ...pick(payment, 'cheque_no note'),
-        ...(await bankDetailOf(payment, building)),
-      }),
     }) satisfies DocumentPayment<'purchase_id' | 'supplier_id'>,
 });
 
@@ -86,7 +80,6 @@ export const SALE_PAYMENTS = creates({
       customer_id: await building.refs.party(payment, 'customer_id'),
       ...pick(payment, 'date reference_no amount paid_by created_by'),
       type: payment.type || 'received',
-      ...(building.knowsExtensions && pick(payment, 'cheque_no note')),
       ...(await bankDetailOf(payment, building)),
     }) satisfies DocumentPayment<'sale_id' | 'customer_id'>,
 });
@@ -115,24 +108,18 @@ export const SALE_PAYMENT_IDS: RowTask = {
       async settle(exec, answer) {
         const sale = nth(answer.data, 0);
         const payments: unknown[] = isPlainObject(sale) && Array.isArray(sale.payments) ? sale.payments : [];
-        const ids = keepPaymentIds(
-          saleId,
-          payments.map((one) => isPlainObject(one) && one.id),
-        );
+        // They come in the order in which they were sent.
+        const ids = payments.map((one, position) => ({
+          sql: `UPDATE payments SET remote_id = ? WHERE +remote_id IS NULL
+            AND id = (SELECT id FROM payments WHERE sale_id = ? ORDER BY id LIMIT 1 OFFSET ?)`,
+          params: [cloudIdOf(isPlainObject(one) && one.id), saleId, position],
+        }));
         await exec.writeTx(ids);
         return ids.length > 0;
       },
     };
   },
 };
-
-/** Gives the payments of a sale the cloud's ids, which come in their order. */
-export const keepPaymentIds = (saleId: number, ids: unknown): SqlStatement[] =>
-  (Array.isArray(ids) ? ids : []).map((id, position) => ({
-    sql: `UPDATE payments SET remote_id = ? WHERE +remote_id IS NULL
-      AND id = (SELECT id FROM payments WHERE sale_id = ? ORDER BY id LIMIT 1 OFFSET ?)`,
-    params: [cloudIdOf(id), saleId, position],
-  }));
 
 /**
  * Sends the status of a document's cheque when it was settled. The cheque can't be replaced by a new payment, since
@@ -152,11 +139,21 @@ export const PAYMENT_UPDATES = updates({
     supplier_id: await building.refs.party(payment, 'supplier_id'),
     pos_paid: payment.pos_paid ?? 0,
     pos_balance: payment.pos_balance ?? 0,
-    // Sent without this field, a cheque that bounced here would keep the money that it brought when another till
-    // cleared it.
-    ...(building.knowsExtensions && { bank_detail: null, ...(await bankDetailOf(payment, building)) }),
   }),
 });
+
+/**
+ * The money leg: the entry by which a payment or deposit moved an account's balance. Null when it moved none. Throws
+ * `Waiting` for an account that was never sent.
+ */
+async function legOf({ exec, refs }: Building, owner: 'payments' | 'deposits', id: number) {
+  const [leg] = await exec.query<Row<'bank_go'>>(
+    `SELECT * FROM bank_go WHERE item_id = ? AND ${LEG_OF[owner]} ORDER BY id`,
+    [id],
+  );
+  const a_id = leg ? await refs.of('accounts', leg, 'a_id', 'its bank_go account') : null;
+  return leg && a_id ? { ...leg, a_id } : null;
+}
 
 async function bankDetailOf(payment: Payment, building: Building) {
   const leg = await legOf(building, 'payments', payment.id);
@@ -170,7 +167,6 @@ async function bankDetailOf(payment: Payment, building: Building) {
       source: paid ? PAID_SOURCE : received,
       type: paid ? MONEY_OUT : MONEY_IN,
       price: leg.price ?? payment.amount,
-      ...(building.knowsExtensions && legExtensions(leg)),
     },
   };
 }
@@ -180,7 +176,6 @@ export const DEPOSITS = creates({
   logAs: 'syncdeposits',
   noun: 'deposit',
   table: 'deposits',
-  route: bulk('deposits'),
   async record(deposit, building) {
     const date = cloudTime(deposit.date);
     const leg = await legOf(building, 'deposits', deposit.id);
@@ -191,7 +186,6 @@ export const DEPOSITS = creates({
       type: deposit.type,
       source: DEPOSIT_SOURCE,
       timestamp: date,
-      ...(building.knowsExtensions && legExtensions(leg)),
     };
     return {
       ...stripLocalCols(deposit, 'updated_at', 'only_shares_moved'),
@@ -201,20 +195,6 @@ export const DEPOSITS = creates({
       ...(bank_detail && { bank_detail }),
     };
   },
-});
-
-/**
- * Tells of payments to suppliers only which bills they pay since one of those was edited. A service without the protocol
- * extensions gets such a payment anew (`replacements.ts`).
- */
-export const MOVED_SHARES = updates({
-  name: 'Moved Shares',
-  logAs: 'syncMovedShares',
-  noun: 'deposit',
-  table: 'deposits',
-  route: bulk('deposits'),
-  only: 'only_shares_moved = 1',
-  record: async (deposit, building) => ({ id: deposit.remote_id, note: await noteOf(deposit, building) }),
 });
 
 /**

@@ -1,18 +1,15 @@
 // New master data as a build without a host sends it: a row at a time, whole, to the plain route of its list. Edits,
 // deletions and documents stay on the device.
+import type { ErpExecutor } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { storedStock } from '../../erp/write/adjustments';
 import { remoteIdOf } from '../ids';
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { keyOf, type SyncedTable } from '../sharing';
+import { linkCreate } from '../linkCreate';
+import type { SyncedTable } from '../sharing';
 import { isNew } from '../unsent';
-import { stripLocalCols, type Fields } from './fields';
-import { asDeletion } from './pendingCreates';
-import { barcodesOf } from './items';
-import { takeDifferences } from './joined';
-import { factorsOf } from './masterData';
+import { partsOf, stripLocalCols, type Fields } from './fields';
 import { unsentDeletionOf } from './references';
-import { creates, dueRow, succeeded, type Answer, type Building, type RowTask } from './task';
+import { creates, dueRow, succeeded, type Building, type RowTask } from './task';
 
 interface PlainCreate<T extends SyncedTable> {
   table: T;
@@ -22,16 +19,9 @@ interface PlainCreate<T extends SyncedTable> {
   local?: (keyof Row<T>)[];
   /** Fields that are sent in another form than they are stored in. */
   changed?: (row: Row<T>, building: Building) => Fields | Promise<Fields>;
-  writeBack?: (row: Row<T>, answer: Answer) => SqlStatement[];
 }
 
-function plainCreates<T extends SyncedTable>({
-  table,
-  createIdKey,
-  local = [],
-  changed,
-  writeBack,
-}: PlainCreate<T>): RowTask {
+function plainCreates<T extends SyncedTable>({ table, createIdKey, local = [], changed }: PlainCreate<T>): RowTask {
   const task = creates({
     name: table,
     logAs: `push(${table})`,
@@ -39,7 +29,6 @@ function plainCreates<T extends SyncedTable>({
     route: { path: `/api/${table}` },
     idIn: (answer) => succeeded(answer) && answer[createIdKey],
     record: async (row, building) => ({ ...stripLocalCols(row, ...local), ...(await changed?.(row, building)) }),
-    writeBack,
   });
   return {
     ...task,
@@ -55,20 +44,12 @@ async function revive(exec: ErpExecutor, table: SyncedTable, key: number): Promi
   const row = await dueRow(exec, table, isNew(table), key);
   const deletion = row && (await unsentDeletionOf(exec, table, row));
   if (!deletion) return false;
-  const { remoteId } = deletion;
-  await exec.writeTx([
-    {
-      sql: `UPDATE ${table} SET sync = 1, remote_id = ?, synced_last_updated = NULL WHERE ${keyOf(table)} = ?`,
-      params: [remoteId, key],
-    },
-    {
-      sql: 'UPDATE deleted_tavo SET sync = 1 WHERE del_id = ? AND type = ?',
-      params: [remoteId, asDeletion(table, row).deleted_as],
-    },
-    ...(table === 'products'
-      ? [{ sql: 'UPDATE product_deletes SET sync = 1 WHERE remote_product_id = ?', params: [remoteId] }]
-      : []),
-  ]);
+  const { id, type } = deletion;
+  const withdrawn = [
+    { sql: 'UPDATE deleted_tavo SET sync = 1 WHERE del_id = ? AND type = ?', params: [id, type] },
+    { sql: "UPDATE product_deletes SET sync = 1 WHERE remote_product_id = ? AND ? = 'products'", params: [id, table] },
+  ];
+  await linkCreate(exec, table, row, id, { editFollows: true, writeBack: withdrawn });
   return true;
 }
 
@@ -88,25 +69,11 @@ export const PLAIN_CREATES: readonly RowTask[] = [
     changed: async ({ biller_id }, { exec }) => ({ biller_id: await remoteIdOf(exec, 'billers', biller_id) }),
   }),
   // Which unit it is a multiple of was pulled from the cloud, perhaps from another shop's books.
-  plainCreates({
-    table: 'units',
-    createIdKey: 'id',
-    changed: async (unit, { exec, knowsExtensions }) => ({
-      base_unit: null,
-      ...(knowsExtensions && { factors: await factorsOf(exec, unit) }),
-    }),
-    writeBack: takeDifferences('units'),
-  }),
-  plainCreates({
-    table: 'products',
-    createIdKey: 'product_id',
-    local: ['synced_image'],
-    changed: itemFields,
-    writeBack: takeDifferences('products'),
-  }),
+  plainCreates({ table: 'units', createIdKey: 'id', changed: () => ({ base_unit: null }) }),
+  plainCreates({ table: 'products', createIdKey: 'product_id', local: ['synced_image'], changed: itemFields }),
 ];
 
-async function itemFields(item: Row<'products'>, { exec, refs, knowsExtensions }: Building): Promise<Fields> {
+async function itemFields(item: Row<'products'>, { exec, refs, isOwnService }: Building): Promise<Fields> {
   return {
     unit: await refs.of('units', item, 'unit'),
     sale_unit: await refs.of('units', item, 'sale_unit'),
@@ -116,11 +83,8 @@ async function itemFields(item: Row<'products'>, { exec, refs, knowsExtensions }
     brand: await refs.of('brands', item, 'brand'),
     // These builds don't send sales, so the cloud gets the stock as it is now.
     quantity: (await storedStock(exec, item.id)).shown,
-    ...(knowsExtensions && {
-      // These builds keep a picture in its row.
-      image: undefined,
-      image_base64: item.image,
-      barcodes: await barcodesOf(exec, item),
+    ...(isOwnService && {
+      barcodes: (await partsOf(exec, 'product_barcodes', 'product_id', item.id)).map((one) => one.product_code),
     }),
   };
 }

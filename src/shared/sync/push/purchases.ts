@@ -3,11 +3,10 @@ import type { Row } from '../../db/rows';
 import { PURCHASE_STATUS } from '../../erp/codes';
 import { cloudTime, partsOf, pick, signed, type BookFields } from './fields';
 import { takeRenamed } from './renamed';
-import { bulk, creates, notBuilt, updates, type Building } from './task';
+import { creates, notBuilt, updates, type Building } from './task';
 
 const PURCHASE_TASK = {
   table: 'purchases',
-  route: bulk('purchases'),
   notBuilt: notBuilt('/api/sync/purchases-bulk', 'this entity'),
 } as const;
 
@@ -15,7 +14,7 @@ export const PURCHASES = creates({
   ...PURCHASE_TASK,
   name: 'Purchases',
   logAs: 'syncpurchases',
-  alwaysNamed: true,
+  isNamed: true,
   record: async (purchase, building) =>
     ({
       ...(await purchaseRecord(purchase, building)),
@@ -31,33 +30,26 @@ export const PURCHASES = creates({
   writeBack: takeRenamed('purchases', 'syncpurchases'),
 });
 
-/**
- * Sends the purchases of which a payment to the supplier has paid something. A service with the protocol extensions works
- * that out from the payments, and the rest of the purchase may have been edited on another till since.
- */
+/** Sends the purchases of which a payment to the supplier has paid something. */
 export const PURCHASE_UPDATES = updates({
   ...PURCHASE_TASK,
   name: 'Purchase Updates',
   logAs: 'syncPurchaseUpdates',
-  record: async (purchase, building) =>
-    building.knowsExtensions
-      ? null
-      : {
-          id: purchase.remote_id,
-          ...(await purchaseRecord(purchase, building)),
-          grand_total: purchase.grand_total,
-          updated_at: cloudTime(purchase.updated_at),
-        },
+  record: async (purchase, building) => ({
+    id: purchase.remote_id,
+    ...(await purchaseRecord(purchase, building)),
+    grand_total: purchase.grand_total,
+    updated_at: cloudTime(purchase.updated_at),
+  }),
 });
 
-async function purchaseRecord(purchase: Row<'purchases'>, { exec, refs, knowsExtensions }: Building) {
+async function purchaseRecord(purchase: Row<'purchases'>, { exec, refs }: Building) {
   const lineRecord = async (line: Row<'purchase_items'>) =>
     ({
       ...(await refs.line(line)),
       ...pick(line, 'product_code product_name quantity unit_cost net_unit_cost item_tax tax_rate_id discount'),
       ...pick(line, 'item_discount subtotal unit_quantity warehouse_id date status product_unit_code scheme gst cgst'),
       ...pick(line, 'sgst igst pieces_in_box supplier_part_no purchase_item_id'),
-      ...(knowsExtensions && pick(line, 'base_quantity')),
       // The cloud's spelling.
       quantity_recieved: line.quantity_received,
     }) satisfies BookFields<'purchase_items', 'purchase_id'>;

@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { ApiError } from '../../apiError';
 import { BANK, BOX, CUSTOMER, PIECE, SOAP, TEA, draftOf, openTestShop } from '../../erp/write/testShop';
-import { linkCreate } from '../linkCreate';
 import { SYNCED, isSyncedTable, type SyncedTable } from '../sharing';
 import { isEdited, isNew } from '../unsent';
 import { countPending, runPush } from '.';
@@ -14,9 +13,9 @@ const REFUSED = { success: false, message: 'No room' };
 const party = (name: string) => ({ name, phone: '', email: '', gstin: '', openingBalance: 0, address: '' });
 const nextMillisecond = () => new Promise((resolve) => setTimeout(resolve, 2));
 
-function openTill(knowsExtensions = false) {
+function openTill() {
   const shop = openTestShop();
-  const seen = testRun(shop.exec, { knowsExtensions });
+  const seen = testRun(shop.exec);
   return {
     ...shop,
     seen,
@@ -31,8 +30,8 @@ function openTill(knowsExtensions = false) {
   };
 }
 
-async function tillInStep(knowsExtensions = false) {
-  const till = openTill(knowsExtensions);
+async function tillInStep() {
+  const till = openTill();
   await till.push();
   return till;
 }
@@ -140,12 +139,8 @@ describe('references', () => {
   });
 });
 
-it.each([
-  [true, 5000],
-  // The purchase's leg never names its account there, so it stays in the balance.
-  [false, 4000],
-])('openings leave out the movements that follow (protocol extensions: %s)', async (knowsExtensions, opening) => {
-  const till = openTill(knowsExtensions);
+it('openings leave out the movements that follow', async () => {
+  const till = openTill();
   const byBank = { paymentMethod: 'bank', bankAccountId: BANK } as const;
   await till.write({ kind: 'adjustStock', itemId: SOAP, delta: 5 });
   await till.post(draftOf('sale-invoices', { items: [{ itemId: SOAP, qty: 2, unitId: BOX, price: 500 }] }));
@@ -159,7 +154,8 @@ it.each([
   const sent = await till.push();
   expect(till.stock(SOAP)).toBe(91);
   expect(recordsTo(sent, 'products')[0]).toMatchObject({ code: 'soap', quantity: 100 });
-  expect(recordsTo(sent, 'accounts')[0]).toMatchObject({ a_title: 'Habib', a_balance: opening });
+  // The purchase's leg never names its account, so it stays in the balance.
+  expect(recordsTo(sent, 'accounts')[0]).toMatchObject({ a_title: 'Habib', a_balance: 4000 });
 });
 
 describe('while a request is under way', () => {
@@ -210,24 +206,15 @@ describe('while a request is under way', () => {
   });
 });
 
-it('reports a deleted row whose id only the pull shows', async () => {
-  const till = await tillInStep(true);
+it('reports a new row that is deleted while it is sent', async () => {
+  const till = await tillInStep();
   const source = await till.post(draftOf('payment-in', { paymentMethod: 'cheque' }));
-  const [lost] = await till.push(() => Promise.reject(new Error('No answer')));
-  await till.write({ kind: 'removeLedgerTxn', source });
-  expect(await linkCreate(till.exec, 'deposits', 'another-1', 44)).toBeNull();
-  expect(await linkCreate(till.exec, 'deposits', lost?.record.client_uid, 55)).toEqual({ kind: 'deleted' });
+  await till.push(async () => {
+    await till.write({ kind: 'removeLedgerTxn', source });
+    return { success: true, inserted_ids: [55] };
+  });
   expect(await till.push()).toMatchObject([{ record: { type: 7, del_id: 55 } }]);
-});
-
-it('names a row alike in every copy of the books, and another row with its id otherwise', async () => {
-  const nameOf = async (amount: number) => {
-    const till = openTill(true);
-    await till.write({ kind: 'createCheque', date, ref: '77', amount, direction: 'in', partyId: 0 });
-    return recordsTo(await till.push(), 'payments')[0]?.client_uid;
-  };
-  expect(await nameOf(5)).toBe(await nameOf(5));
-  expect(await nameOf(5)).not.toBe(await nameOf(6));
+  expect(await till.pending()).toBe(0);
 });
 
 it('takes over a renamed number, and keeps the cloud id where that is taken here', async () => {
@@ -294,8 +281,8 @@ describe('what no update carries', () => {
 });
 
 describe('with nothing to send', () => {
-  it.each([true, false])('nothing is sent or written (protocol extensions: %s)', async (knowsExtensions) => {
-    const till = openTill(knowsExtensions);
+  it('nothing is sent or written', async () => {
+    const till = openTill();
     for (const docKey of ['sale-invoices', 'purchase-bills', 'payment-in'] as const) await till.post(draftOf(docKey));
     await till.push();
     const changes = till.number('SELECT total_changes()');

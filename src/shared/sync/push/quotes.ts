@@ -21,13 +21,18 @@ export const QUOTATIONS = creates({
         ...pick(line, 'unit_quantity gst cgst sgst igst salesman_commission pgst padd_gst padv_tax pieces_in_box'),
         ...pick(line, 'scheme gst_type addgst_type discount_type'),
         warehouse_id: line.warehouse_id ?? quote.warehouse_id,
-        ...(building.knowsExtensions && pick(line, 'base_quantity')),
       }) satisfies BookFields<'quote_items', 'quote_id'>;
     const lines = await partsOf(building.exec, 'quote_items', 'quote_id', quote.id);
     return { ...(await headerOf(quote, building)), items: await Promise.all(lines.map(lineRecord)) };
   },
   idIn: (answer) => succeeded(answer) && answer.quote_id,
-  writeBack: takeRenamed('quotes', 'syncquotes'),
+  writeBack: (quote, answer, run) => [
+    ...takeRenamed('quotes', 'syncquotes')(quote, answer, run),
+    {
+      sql: 'UPDATE quotes SET lines_edited = 0 WHERE id = ? AND updated_at IS ?',
+      params: [quote.id, quote.updated_at],
+    },
+  ],
 });
 
 /** Sends changes of the header only. A quotation with other lines is replaced (`replacements.ts`). */

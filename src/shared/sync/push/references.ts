@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
+import { asDeletion } from '../linkCreate';
 import { keyOf, type SyncedTable } from '../sharing';
 import type { Fields } from './fields';
-import { asDeletion } from './pendingCreates';
 
 /** Thrown for a row that can't be sent before another one. It stays pending, and the message tells the log why. */
 export class Waiting extends Error {}
@@ -59,18 +59,14 @@ export class References {
 }
 
 /** The deletion of a record under the same number, code or name that the cloud hasn't heard of. */
-export async function unsentDeletionOf(
-  exec: ErpExecutor,
-  table: SyncedTable,
-  row: Fields,
-): Promise<{ remoteId: number; reference: string } | undefined> {
-  const { deleted_as, reference } = asDeletion(table, row);
-  if (reference === null) return undefined;
-  const [deletion] = await exec.query<{ del_id: number }>(
-    'SELECT del_id FROM deleted_tavo WHERE sync = 0 AND +type = ? AND reference = ? COLLATE NOCASE LIMIT 1',
-    [deleted_as, reference],
+export async function unsentDeletionOf(exec: ErpExecutor, table: SyncedTable, row: Fields) {
+  const { type, reference } = asDeletion(table, row);
+  if (!type || reference === null) return undefined;
+  const [deletion] = await exec.query<{ id: number }>(
+    'SELECT del_id AS id FROM deleted_tavo WHERE sync = 0 AND +type = ? AND reference = ? COLLATE NOCASE LIMIT 1',
+    [type, reference],
   );
-  return deletion && { remoteId: deletion.del_id, reference };
+  return deletion && { ...deletion, type, reference };
 }
 
 export const CONVERSION_UNSENT = 'unsent = 1 AND factor > 0';

@@ -1,6 +1,7 @@
 import type { SqlStatement } from '../../db/executor';
+import { SALE_NUMBERS_ELSEWHERE } from '../../erp/read/saleNumbers';
+import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import type { SyncRun } from '../run';
-import { noteNumberTaken } from '../saleNumbers';
 import { nth, type Answer } from './task';
 
 /** Takes over the number that the cloud gave a document whose own was taken by another till. */
@@ -13,6 +14,7 @@ export const takeRenamed =
     // If another document here has that number, this one keeps its own. It must get its cloud id all the same, or it
     // would be sent again in every cycle.
     const sql = `UPDATE OR IGNORE ${table} SET reference_no = ? WHERE id = ? AND reference_no = ?`;
-    const taken = table === 'sales' ? noteNumberTaken(reference_no) : [];
+    // The other till's sale with it is yet to be pulled. The next sale mustn't take it again.
+    const taken = table === 'sales' ? noteSaleNumber(SALE_NUMBERS_ELSEWHERE, reference_no) : [];
     return [{ sql, params: [renamed, id, reference_no] }, ...taken];
   };

@@ -3,13 +3,14 @@ import type { SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { SyncRun } from '../run';
 import { isRemoved } from '../unsent';
-import { pick } from './fields';
+import { pick, type Fields } from './fields';
 import {
   bulk,
   creates,
   failedChunkOf,
   notBuilt,
   nth,
+  remoteIdIn,
   reports,
   succeeded,
   updates,
@@ -18,10 +19,64 @@ import {
   type RowTask,
 } from './task';
 
-type User = Row<'shared_users'>;
+interface StaffList<T extends 'shared_users' | 'custom_roles'> {
+  table: T;
+  /** One of them, in the names of the tasks. */
+  called: 'Shared User' | 'Custom Role';
+  /** The same in the paths and in the log. */
+  short: 'User' | 'Role';
+  record: (row: Row<T>, building: Building) => Fields;
+  /** A new password, which is sent along. */
+  passwordOf?: (row: Row<T>, run: SyncRun) => Promise<string | null>;
+  writeBack?: (row: Row<T>) => SqlStatement[];
+}
 
-const accepts = (answer: Answer): boolean => succeeded(answer) && !failedChunkOf(answer);
-const idIn = (answer: Answer): unknown => (succeeded(answer) ? nth(answer.insertedIds, 0) : null);
+/** Removals and edits go first, since they may free the user name that a new user takes. */
+function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T>): readonly RowTask[] {
+  const { table, called, short, record, passwordOf, writeBack } = list;
+  const path = `${short.toLowerCase()}s`;
+  const [one, several] = [called.toLowerCase(), `${called.toLowerCase()}s`];
+  const accepts = (answer: Answer): boolean => succeeded(answer) && !failedChunkOf(answer);
+  return [
+    reports({
+      name: `${called} Deletes`,
+      logAs: `sync${short}Deletes`,
+      notBuilt: notBuilt(`POST /api/sync/${path}-delete`, `${one} deletes`),
+      table,
+      due: isRemoved(table),
+      route: { path: `/api/sync/${path}-delete`, envelope: 'ids' },
+      record: remoteIdIn,
+      accepts,
+      writeBack: (key) => [{ sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] }],
+    }),
+    updates({
+      name: `${called} Updates`,
+      logAs: `sync${short}Updates`,
+      notBuilt: notBuilt(`POST /api/sync/${path}-bulk`, `${one} updates`),
+      table,
+      route: bulk(path),
+      record: (row, building) => ({ sync: 1, id: remoteIdIn(row), ...record(row, building) }),
+      async slowFields(row, run) {
+        const password = await passwordOf?.(row, run);
+        return password ? { password } : {};
+      },
+      accepts,
+      writeBack,
+    }),
+    creates({
+      name: `${called}s`,
+      logAs: `sync${path}`,
+      notBuilt: notBuilt(`/api/sync/${path}-bulk`, several),
+      table,
+      only: 'deleted = 0',
+      route: bulk(path),
+      record: (row, building) => ({ sync: 0, ...record(row, building) }),
+      slowFields: async (row, run) => (passwordOf ? { password: await passwordOf(row, run) } : {}),
+      idIn: (answer) => (succeeded(answer) ? nth(answer.insertedIds, 0) : null),
+      writeBack,
+    }),
+  ];
+}
 
 function parsed(permissions: string | null): unknown {
   try {
@@ -31,105 +86,28 @@ function parsed(permissions: string | null): unknown {
   }
 }
 
-const userRecord = (user: User) => ({
-  ...pick(user, 'name phone role username'),
-  permissions: parsed(user.permissions),
-});
-
-/** The column holds only a name, under which the password lies in the protected storage until the cloud has it. */
-const passwordOf = async ({ password }: User, run: SyncRun): Promise<string | null> =>
-  password && run.readPassword(password);
-
-/** A password that was changed during the request has another name, and is still to be sent. */
-const forgetPassword = ({ id, password }: User): SqlStatement[] => [
-  { sql: 'UPDATE shared_users SET password = NULL WHERE id = ? AND password = ?', params: [id, password] },
-];
-
-const SHARED_USERS = creates({
-  name: 'Shared Users',
-  logAs: 'syncusers',
-  notBuilt: notBuilt('/api/sync/users-bulk', 'shared users'),
-  table: 'shared_users',
-  only: 'deleted = 0',
-  route: bulk('users'),
-  record: (user) => ({ sync: 0, ...userRecord(user) }),
-  slowFields: async (user, run) => ({ password: await passwordOf(user, run) }),
-  idIn,
-  writeBack: forgetPassword,
-});
-
-const SHARED_USER_UPDATES = updates({
-  name: 'Shared User Updates',
-  logAs: 'syncUserUpdates',
-  notBuilt: notBuilt('POST /api/sync/users-bulk', 'shared user updates'),
-  table: 'shared_users',
-  route: bulk('users'),
-  record: (user) => ({ sync: 1, id: user.remote_id, ...userRecord(user) }),
-  async slowFields(user, run) {
-    const password = await passwordOf(user, run);
-    return password ? { password } : {};
-  },
-  accepts,
-  writeBack: forgetPassword,
-});
-
-const SHARED_USER_DELETES = reports({
-  name: 'Shared User Deletes',
-  logAs: 'syncUserDeletes',
-  notBuilt: notBuilt('POST /api/sync/users-delete', 'shared user deletes'),
-  table: 'shared_users',
-  due: isRemoved('shared_users'),
-  route: { path: '/api/sync/users-delete', envelope: 'ids' },
-  record: (user) => user.remote_id,
-  accepts,
-  writeBack: (key) => [{ sql: 'DELETE FROM shared_users WHERE id = ?', params: [key] }],
-});
-
-const roleRecord = (role: Row<'custom_roles'>, { knowsExtensions }: Building) => ({
-  ...pick(role, 'name description'),
-  permissions: parsed(role.permissions),
-  ...(knowsExtensions && pick(role, 'local_id')),
-});
-
-const CUSTOM_ROLES = creates({
-  name: 'Custom Roles',
-  logAs: 'syncroles',
-  notBuilt: notBuilt('/api/sync/roles-bulk', 'custom roles'),
-  table: 'custom_roles',
-  only: 'deleted = 0',
-  route: bulk('roles'),
-  record: (role, building) => ({ sync: 0, ...roleRecord(role, building) }),
-  idIn,
-});
-
-const CUSTOM_ROLE_UPDATES = updates({
-  name: 'Custom Role Updates',
-  logAs: 'syncRoleUpdates',
-  notBuilt: notBuilt('POST /api/sync/roles-bulk', 'custom role updates'),
-  table: 'custom_roles',
-  route: bulk('roles'),
-  record: (role, building) => ({ sync: 1, id: role.remote_id, ...roleRecord(role, building) }),
-  accepts,
-});
-
-const CUSTOM_ROLE_DELETES = reports({
-  name: 'Custom Role Deletes',
-  logAs: 'syncRoleDeletes',
-  notBuilt: notBuilt('POST /api/sync/roles-delete', 'custom role deletes'),
-  table: 'custom_roles',
-  due: isRemoved('custom_roles'),
-  route: { path: '/api/sync/roles-delete', envelope: 'ids' },
-  record: (role) => role.remote_id,
-  accepts,
-  writeBack: (key) => [{ sql: 'DELETE FROM custom_roles WHERE id = ?', params: [key] }],
-});
-
-/** Removals and edits go first, since they may free the user name that a new user takes. */
 export const STAFF_TASKS: readonly RowTask[] = [
-  SHARED_USER_DELETES,
-  SHARED_USER_UPDATES,
-  SHARED_USERS,
-  CUSTOM_ROLE_DELETES,
-  CUSTOM_ROLE_UPDATES,
-  CUSTOM_ROLES,
+  ...staffTasks({
+    table: 'shared_users',
+    called: 'Shared User',
+    short: 'User',
+    record: (user) => ({ ...pick(user, 'name phone role username'), permissions: parsed(user.permissions) }),
+    // The column holds only a name, under which the password lies in the protected storage until the cloud has it.
+    passwordOf: async ({ password }, run) => password && run.readPassword(password),
+    // A password that was changed during the request has another name, and is still to be sent.
+    writeBack: ({ id, password }) => [
+      { sql: 'UPDATE shared_users SET password = NULL WHERE id = ? AND password = ?', params: [id, password] },
+    ],
+  }),
+  ...staffTasks({
+    table: 'custom_roles',
+    called: 'Custom Role',
+    short: 'Role',
+    record: (role, { isOwnService }) => ({
+      ...pick(role, 'name description'),
+      // By that the users of the role name it.
+      ...(isOwnService && { local_id: role.local_id }),
+      permissions: parsed(role.permissions),
+    }),
+  }),
 ];

@@ -1,19 +1,12 @@
 // The tasks of the push, and the three ways to make one: `creates`, `updates` and `reports`.
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
-import { str } from '../../records/values';
-import { asFirstDevice, editorOf } from '../firstDevice';
-import type { EditExtensions } from '../protocolExtensions';
 import { isPlainObject } from '../../settings/merge';
 import { linkCreate } from '../linkCreate';
-import { LOST_VERSION, isLostName } from '../lostRecords';
 import type { RequestOptions, SyncRun } from '../run';
-import { originOf } from '../origins';
-import { SYNCED, editTimeOf, keyOf, type SyncedTable } from '../sharing';
-import { isEdited, isNew, markLegsSent, replacedBy } from '../unsent';
+import { SYNCED, keyOf, type SyncedTable } from '../sharing';
+import { isEdited, isNew, markLegsSent } from '../unsent';
 import type { Fields } from './fields';
-import { notePendingCreate, pendingCreateOf } from './pendingCreates';
-import { assertNoUnansweredNamesake, assertOwnId, isApart } from './namesakes';
 import { References } from './references';
 
 interface Due {
@@ -72,13 +65,14 @@ export interface RowRequest {
 export interface Building {
   exec: ErpExecutor;
   refs: References;
-  knowsExtensions: boolean;
+  isOwnService: boolean;
 }
 
 interface Spec<T extends TableName> extends Texts {
   name: string;
   table: T;
-  route: Route | ((row: Row<T>) => Route);
+  /** Unless it is the bulk route of the table. */
+  route?: Route | ((row: Row<T>) => Route);
   /** Narrows the rows down, where several tasks share a table. */
   only?: string;
   /** Fields that need a file or a secret to be read. The till would wait for that in a turn, so it is done outside. */
@@ -90,8 +84,8 @@ interface Spec<T extends TableName> extends Texts {
 interface CreateSpec<T extends SyncedTable> extends Spec<T> {
   record: (row: Row<T>, building: Building) => Fields | Promise<Fields>;
   wholePage?: boolean;
-  /** Any service is sent its `client_uid`. */
-  alwaysNamed?: true;
+  /** Goes up under a `client_uid`. By that the cloud knows a create that is repeated because its answer was lost. */
+  isNamed?: true;
   /**
    * A create doesn't carry all fields that can be edited, so a row that was edited before it was sent goes once more,
    * as an update.
@@ -103,42 +97,16 @@ interface CreateSpec<T extends SyncedTable> extends Spec<T> {
 
 /** Sends the rows that the cloud doesn't know, and keeps the ids that it gives them. */
 export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
-  const { table, idIn = insertedId } = spec;
+  const { table, isNamed, editFollows, idIn = insertedId } = spec;
   return rowTask(spec, isNew(table), async (row, key, building, run) => {
-    const earlier = run.knowsExtensions ? await replacedBy(building.exec, table, key) : null;
-    // The record that this one replaces gives its number up.
-    if (earlier === null) await building.refs.assertNameFree(table, row);
-    const fields = await spec.record(row, building);
-    const tried = await pendingCreateOf(building.exec, table, key);
-    if (!tried) await assertNoUnansweredNamesake(building.exec, table, row);
-    const { client_uid, replaces } =
-      tried ??
-      (await notePendingCreate(building.exec, run, {
-        ...{ table, key, row, fields },
-        keepsSnapshot: spec.editFollows,
-        replaces: earlier,
-      }));
-    const named = (run.knowsExtensions || spec.alwaysNamed) && { client_uid };
-    // The cloud may still know the row's last edit, and would take this one for its repetition.
-    const prefix = isLostName(client_uid) ? `${LOST_VERSION}.` : '';
-    const isOther =
-      run.knowsExtensions &&
-      (await isApart(building.exec, table, { ...fields, ...row }, { isRepeated: Boolean(tried) }));
+    await building.refs.assertNameFree(table, row);
+    const record = await spec.record(row, building);
     return {
-      record: {
-        ...fields,
-        ...named,
-        ...(await editName(building.exec, run, table, key, row, prefix)),
-        ...(run.knowsExtensions && (await originOf(building.exec, table, key, row))),
-        ...(replaces !== null && { replaces }),
-        ...(isOther && { apart: true }),
-      },
+      record: isNamed ? { ...record, client_uid: `${run.deviceId}-${key}` } : record,
       async settle(exec, answer, position) {
         const id = cloudIdOf(idIn(answer, position));
         if (id === null) return false;
-        await assertOwnId(exec, table, row, id);
-        const isShared = nth(answer.shared, position) === true;
-        await linkCreate(exec, table, client_uid, id, { writeBack: spec.writeBack?.(row, answer, run), isShared });
+        await linkCreate(exec, table, row, id, { editFollows, writeBack: spec.writeBack?.(row, answer, run) });
         return true;
       },
     };
@@ -146,8 +114,7 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
 }
 
 interface UpdateSpec<T extends SyncedTable> extends Spec<T> {
-  /** Null when this service doesn't need to know of the change. */
-  record: (row: Row<T>, building: Building) => Fields | null | Promise<Fields | null>;
+  record: (row: Row<T>, building: Building) => Fields | Promise<Fields>;
   accepts?: (answer: Answer) => boolean;
 }
 
@@ -156,44 +123,30 @@ export function updates<T extends SyncedTable>(spec: UpdateSpec<T>): RowTask {
   const { table, accepts = succeeded } = spec;
   return rowTask(spec, isEdited(table), async (row, key, building, run) => {
     await building.refs.assertNameFree(table, row);
-    const record = await spec.record(row, building);
-    const sent = markSent(table, key, row);
-    if (record === null) return building.exec.writeTx([sent]).then(() => null);
-    const { known_at } = run.knowsExtensions ? await originOf(building.exec, table, key, row) : {};
     return {
-      record: {
-        ...record,
-        ...(SYNCED[table].changedAt && {
-          ...(await editName(building.exec, run, table, key, row)),
-          ...editedFrom(run, row),
-        }),
-        ...(known_at !== undefined && { known_at }),
-      },
+      record: await spec.record(row, building),
       async settle(exec, answer) {
         if (!accepts(answer)) return false;
-        await exec.writeTx([sent, ...markLegsSent(table, key), ...(spec.writeBack?.(row, answer, run) ?? [])]);
+        const writeBack = spec.writeBack?.(row, answer, run) ?? [];
+        await exec.writeTx([markSent(table, key, row), ...markLegsSent(table, key), ...writeBack]);
         return true;
       },
     };
   });
 }
 
-/** The `edit_uid` of the row's latest edit. */
-async function editName(
-  exec: ErpExecutor,
-  run: SyncRun,
-  table: SyncedTable,
-  key: number,
-  row: Fields,
-  prefix = '',
-): Promise<EditExtensions> {
-  if (!run.knowsExtensions) return {};
-  const time = str(row[editTimeOf(table) ?? '']);
-  return { edit_uid: `${prefix}${await editorOf(exec, run, table, key, time)}-${key}-${time}` };
-}
+export const remoteIdIn = ({ remote_id }: Fields): number => Number(remote_id);
 
-const editedFrom = ({ knowsExtensions }: SyncRun, row: Fields): EditExtensions =>
-  knowsExtensions ? { edited_from: str(row.synced_last_updated) } : {};
+/** Sends the edited rows of a list, each whole and with its cloud id. `called` is one of them: "Company". */
+export function editsOf<T extends SyncedTable>(called: string, table: T, record: UpdateSpec<T>['record']): RowTask {
+  return updates({
+    name: `${called} Updates`,
+    logAs: `sync${called.replace(' ', '')}Updates`,
+    notBuilt: notBuilt(`POST /api/sync/${table.replaceAll('_', '-')}-bulk`, `${called.toLowerCase()} updates`),
+    table,
+    record: async (row, building) => ({ ...(await record(row, building)), id: remoteIdIn(row) }),
+  });
+}
 
 function markSent(table: SyncedTable, key: number, row: Readonly<Record<string, unknown>>): SqlStatement {
   const { changedAt } = SYNCED[table];
@@ -230,18 +183,21 @@ type Packed = { record: Fields | number | null } & Pick<RowRequest, 'settle'>;
 function rowTask<T extends TableName>(
   spec: Spec<T> & Pick<RowTask, 'wholePage'>,
   condition: string,
-  pack: (row: Row<T>, key: number, building: Building, run: SyncRun) => Promise<Packed | null>,
+  pack: (row: Row<T>, key: number, building: Building, run: SyncRun) => Promise<Packed>,
 ): RowTask {
-  const { name, table, logAs, noun, notBuilt, wholePage, route, slowFields } = spec;
+  const { name, table, logAs, noun, notBuilt, wholePage, slowFields, route = bulk(table.replaceAll('_', '-')) } = spec;
   const due = spec.only ? `${condition} AND ${spec.only}` : condition;
   return {
     ...{ name, table, due, logAs, noun, notBuilt, wholePage },
     async pack(key, exec, run) {
       const row = await dueRow(exec, table, due, key);
-      const building = { exec, refs: new References(exec), knowsExtensions: run.knowsExtensions };
-      const packed = row && (await pack(row, key, building, await asFirstDevice(exec, run, table, key)));
-      if (!row || !packed) return null;
-      const { record, settle } = packed;
+      if (!row) return null;
+      const { record, settle } = await pack(
+        row,
+        key,
+        { exec, refs: new References(exec), isOwnService: run.isOwnService },
+        run,
+      );
       return {
         row,
         route: typeof route === 'function' ? route(row) : route,

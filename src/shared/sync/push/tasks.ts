@@ -13,15 +13,7 @@ import {
   UNITS,
   UNIT_UPDATES,
 } from './masterData';
-import {
-  DEPOSITS,
-  MOVED_SHARES,
-  PAYMENTS,
-  PAYMENT_UPDATES,
-  PURCHASE_PAYMENTS,
-  SALE_PAYMENTS,
-  SALE_PAYMENT_IDS,
-} from './payments';
+import { DEPOSITS, PAYMENTS, PAYMENT_UPDATES, PURCHASE_PAYMENTS, SALE_PAYMENTS, SALE_PAYMENT_IDS } from './payments';
 import { PURCHASES, PURCHASE_UPDATES } from './purchases';
 import { QUOTATIONS, QUOTATION_UPDATES } from './quotes';
 import { REPLACEMENTS } from './replacements';
@@ -70,7 +62,6 @@ export const PUSH_TASKS: readonly PushTask[] = [
   SALE_PAYMENT_IDS,
   PAYMENT_UPDATES,
   DEPOSITS,
-  MOVED_SHARES,
   QUOTATION_UPDATES,
   QUOTATIONS,
 ];

@@ -24,10 +24,7 @@ function agreeingCloud(): Cloud {
 }
 
 /** A till's side of a cycle, which keeps what it sends. */
-export function testRun(
-  exec: ErpExecutor,
-  { knowsExtensions = false, cloud = agreeingCloud(), deviceId = 'till' } = {},
-) {
+export function testRun(exec: ErpExecutor, { cloud = agreeingCloud(), deviceId = 'till' } = {}) {
   const cursors = new Map<string, string | null>();
   const seen = {
     sent: [] as Sent[],
@@ -44,9 +41,13 @@ export function testRun(
       return seen.between(sent, () => cloud(path, options));
     },
     inTurn: (work) => work(exec),
-    knowsExtensions,
+    isOwnService: false,
     deviceId,
     baseUrl: 'https://cloud.test',
+    getSeries: () => undefined,
+    setSeries: async () => undefined,
+    hasImage: async () => false,
+    keepImage: async () => undefined,
     readImage: async (reference) => (reference.startsWith('/products/') ? `data:${reference}` : null),
     readPassword: async (name) => `the password of ${name}`,
     getCursor: (name) => cursors.get(name) ?? null,

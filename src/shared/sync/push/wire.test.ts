@@ -1,4 +1,4 @@
-// The requests to a service without the protocol extensions.
+// The requests as any cloud service knows them.
 import { beforeAll, describe, expect, it } from 'vitest';
 import { openBusyShop } from '../../erp/checks/testWrites';
 import { BANK, BOX, CUSTOMER, EGGS, SOAP, SUPPLIER, draftOf, openTestShop } from '../../erp/write/testShop';
@@ -7,8 +7,8 @@ import type { Fields } from './fields';
 import { testRun, type Sent } from './testPush';
 
 /**
- * The fields that the plain protocol has, so this list doesn't grow. A new column that turns up in a record is sent only
- * to a service with the protocol extensions, as `buildProductPushRec` and `BookFields` say.
+ * The fields that the protocol has, so this list doesn't grow. A new column that turns up in a record is left out there, as
+ * `buildProductPushRec` and `BookFields` say.
  */
 const FIELDS = {
   party: `group_id group_name customer_group_id customer_group_name name company vat_no address city state
@@ -148,7 +148,7 @@ describe('with one of everything new, and then edited or deleted', () => {
   ])('%s, to %s', (round, to, shapes) => {
     const records = rounds[round].filter((sent) => sent.to.startsWith(to)).flatMap((sent) => sent.records);
     const sentShapes = new Set(records.map((record) => Object.keys(record).sort().join(' ')));
-    expect([...sentShapes].map(names), 'only fields of the plain protocol').toEqual(shapes.map(names));
+    expect([...sentShapes].map(names), 'only fields of the protocol').toEqual(shapes.map(names));
   });
 
   it.each([

@@ -1,247 +1,351 @@
 import {
   SAMPLE_TXNS,
+  boxesOfLine,
+  formatNum,
   formatRs,
+  getItemById,
   getItemName,
   getItemsByName,
   getPartyByName,
   getPartyName,
+  getTxnsByRef,
   getUnitShort,
   isBoxLikeUnit,
   nextFormattedRef,
   txnsByKind,
+  type ItemRow,
+  type LedgerDraft,
+  type LedgerLine,
   type LedgerTxnRow,
 } from '#data/books';
-import { getSettings } from '#data/settings/settingsStore';
+import { moneyColumn } from '#forms/lists/columns';
 import type { ListColumn } from '#kit';
-import type { ItemRow } from '#shared/records/items';
+import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
-import { counted } from '#shared/rules/counted';
+import { parseDisplayDate } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
-import { dateIn, notClear, numberIn, unitFigureIn } from './cellTexts';
-import { besideMonthFirst, withDayFirst } from './dateOrder';
-import { exported, type FileTable, type ImportExportDomain, type RowValues } from './domain';
-import { withUnitsOfHeadings } from './headingUnits';
-import { isUnitName, soldIn, type SoldIn } from './productUnits';
+import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
+import { dateIn, figureIn, isFilled, isTotal } from './cells';
+import { Refusal, exported, type ImportExportDomain, type ListRow } from './domain';
+import { ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 interface LedgerKind {
-  key: string;
-  label: string;
+  key: 'sales' | 'purchases';
   docKey: 'sale-invoices' | 'purchase-bills';
   fallbackPrefix: string;
   partyLabel: string;
   /** What one document is, as the headings of its price and date call it. */
-  txnName: 'Sale' | 'Purchase';
+  named: 'Sale' | 'Purchase';
 }
 
-/** The ways to pay that a sheet can name, credit last. */
-const METHODS = methodsFor('doc')
-  .map(({ method }) => method)
-  .sort((a, b) => Number(isOnCredit(a)) - Number(isOnCredit(b)));
+/** The ways to pay that a sheet can name. */
+export const METHODS = methodsFor('doc');
+
+/**
+ * How a document of the time before these books is paid. The program knows no rule for it, so it moves no money: today's
+ * cash and balances have it already.
+ */
+const OLD_BOOKS = 'old books';
+
+export const isKnownMethod = (text: string): boolean =>
+  [...PAYMENT_METHODS, OLD_BOOKS].some((method) => method === text.trim().toLowerCase());
 
 export const SALES = makeLedgerDomain({
   key: 'sales',
-  label: 'Sales',
   docKey: 'sale-invoices',
   fallbackPrefix: 'INV',
   partyLabel: 'Customer',
-  txnName: 'Sale',
+  named: 'Sale',
 });
 
 export const PURCHASES = makeLedgerDomain({
   key: 'purchases',
-  label: 'Purchases',
   docKey: 'purchase-bills',
   fallbackPrefix: 'BILL',
   partyLabel: 'Supplier',
-  txnName: 'Purchase',
+  named: 'Purchase',
 });
 
-/** One row is one new document with one line. An export has the first line of each document. */
-function makeLedgerDomain({ key, label, docKey, fallbackPrefix, partyLabel, txnName }: LedgerKind): ImportExportDomain {
-  const domain: ImportExportDomain = {
+function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: LedgerKind): ImportExportDomain {
+  const { txnTitle, isSale, table } = DOC_KINDS[docKey];
+  const methods = METHODS.map(({ method }) => method).reverse();
+  return {
     key,
-    label,
+    label: `${named}s`,
+    noun: named.toLowerCase(),
     matching: 'always creates',
-    prepared: withWholePrices,
-    withContext: (rows, mapping) => withDayFirst(withUnitsOfHeadings(rows, mapping, ['qty', 'price'], itemOf)),
     dbColumns: [
       {
         key: 'date',
         label: 'Date',
         required: true,
-        alsoCalled: ['Bill Date', 'Invoice Date', `${txnName} Date`, 'Voucher Date'],
-        shown: (text) => dateIn(text) ?? text,
+        alsoCalled: `Bill Date, ${named} Date, Voucher Date, Day, Tareekh, تاریخ`,
       },
-      { key: 'party', label: partyLabel, required: true },
-      { key: 'item', label: 'Item', required: true, alsoCalled: ['Product', 'Product Name', 'Description'] },
-      { key: 'qty', label: 'Quantity', required: true },
       {
-        key: 'unit',
-        label: 'Unit',
-        alsoCalled: ['UOM', 'Unit of Measure'],
-        isKnownBy: (cells) => cells.every(isUnitName),
+        key: 'party',
+        label: partyLabel,
+        alsoCalled: `${partyLabel} Name, Party, Party Name, Name, Account Name, نام, گاہک, کسٹمر, سپلائر, پارٹی`,
       },
+      {
+        key: 'item',
+        label: 'Item',
+        required: true,
+        alsoCalled: 'Item Name, Product, Product Name, Description, Particulars, آئٹم, چیز, تفصیل',
+      },
+      { key: 'qty', label: 'Quantity', required: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
+      { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ' },
       {
         key: 'price',
         label: 'Price',
         required: true,
-        alsoCalled: ['Unit Price', `${txnName} Price`, 'Rate', 'Unit Rate', `${txnName} Rate`],
+        orElse: 'total',
+        alsoCalled: `Unit Price, ${named} Price, Item Price, قیمت, ریٹ`,
       },
-      { key: 'paymentMethod', label: `Payment Method (${METHODS.join('/')})` },
       {
-        key: 'ref',
-        label: 'Reference No.',
-        alsoCalled: ['Bill No', 'Invoice No', 'Inv No', 'Voucher No', 'Receipt No'],
+        key: 'paymentMethod',
+        label: `Payment Method (${methods.join('/')})`,
+        alsoCalled: 'Payment, Paid By, Payment Type, Payment Mode, Mode, Terms, Status, ادائیگی',
       },
+      { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },
+      {
+        key: 'total',
+        label: 'Total',
+        isExtra: true,
+        alsoCalled: 'Net Total, Net Amount, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
+      },
+      { key: 'unpaid', label: 'Unpaid', isExtra: true, alsoCalled: 'Due, Balance Due, Amount Due, Remaining' },
     ],
-    resolveRow(values) {
-      const { date: typedDate = '', qty: typedQty = '', unit = '', price: typedPrice = '', ref = '' } = values;
-      const partyName = values.party?.trim();
-      if (!partyName) return { error: 'party is required' };
+    gather: billsIn,
+    plan(rows) {
+      const bill = billOf(rows);
+      const { ref = '', party: partyName = '', date: typedDate = '' } = bill;
+      const lines = rows.map(lineIn);
       const party = getPartyByName(partyName);
-      if (!party) return { error: `party '${partyName}' not found — import Parties first` };
-      const itemName = values.item?.trim();
-      if (!itemName) return { error: 'item is required' };
-      const item = itemOf(values);
-      if (!item) return { error: `item '${itemName}' not found — import Products first` };
-      const [ofQty, ofPrice] = [unitFigureIn(typedQty), unitFigureIn(typedPrice)];
-      if (!ofQty || !ofPrice) return { error: ofQty ? notClear('price', typedPrice) : notClear('quantity', typedQty) };
-      const [qty, price] = [numberIn(ofQty.amount), numberIn(ofPrice.amount)];
-      if (qty <= 0) return { error: 'quantity must be greater than zero' };
-      // A document without a day would be in no report, and in no closed year.
-      if (!typedDate.trim()) return { error: 'date is required' };
       const date = dateIn(typedDate);
-      if (!date) return { error: `date '${typedDate.trim()}' is not valid. Write the day first, such as 31/12/2025` };
+      if (partyName && !party) throw new Refusal(`party '${partyName}' not found — import Parties first`);
+      if (!typedDate) throw new Refusal('date is required');
+      if (!date) throw new Refusal(`date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
 
-      const sold = soldIn([unit, ofQty.unit, ofPrice.unit], item);
-      if ('error' in sold) return sold;
-      const paymentMethod = word(values.paymentMethod?.trim().toLowerCase(), 'credit');
-      const total = withoutDust(qty * price);
-      const draft = {
+      const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
+      const total = totalIn(rows, sum);
+      const due = figureIn(bill.unpaid ?? '')?.amount;
+      // Who owes less than the whole has paid the rest.
+      const method = word(bill.paymentMethod?.toLowerCase(), party && (due ?? total) >= total ? 'credit' : 'cash');
+      const unpaid = due ?? (isOnCredit(method) ? total : 0);
+      const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
+      const paid = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
+      const text = () =>
+        [
+          `${named} of ${inWords(date)}`,
+          lines.map((line) => line.text).join(', '),
+          formatRs(total),
+          unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : paid,
+        ].join(' · ');
+      const stored = ref && getTxnsByRef(ref).find(({ __src }) => __src.table === table);
+      if (stored && stored.date === date && formatRs(stored.total) === formatRs(total))
+        return { action: 'keep', name, text, writes: [] };
+      if (stored)
+        throw new Refusal(`another document has the number ${ref}. Give this one a number of its own, or none`);
+      if (!isKnownMethod(method)) throw new Refusal(`'${method}' is no way to pay that the shop knows`);
+      if (unpaid > total) throw new Refusal(`${formatRs(unpaid)} can't be unpaid of ${formatRs(total)}`);
+      if (unpaid > 0 && !party) throw new Refusal('party is required');
+
+      const areGoodsCounted = bill.shelf === 'stay';
+      const isMoneyCounted = bill.money === 'stay';
+      const draft: LedgerDraft = {
         docKey,
-        type: DOC_KINDS[docKey].txnTitle,
-        ref: ref.trim() || nextFormattedRef(docKey, SAMPLE_TXNS, fallbackPrefix),
+        type: txnTitle,
+        ref: ref || nextFormattedRef(docKey, SAMPLE_TXNS, fallbackPrefix),
         date,
-        partyId: party.id,
-        items: [{ itemId: item.id, ...countedLine(item, sold, qty, price) }],
+        partyId: party?.id ?? null,
+        items: lines.map(({ line }) => line),
         total,
-        balance: isOnCredit(paymentMethod) ? total : 0,
-        paymentMethod,
+        // What the whole bill is less than its items is a discount. What it is more is a tax.
+        ...(total !== sum && {
+          subtotal: sum,
+          discount: withoutDust(Math.max(0, sum - total)),
+          tax: withoutDust(Math.max(0, total - sum)),
+        }),
+        balance: isMoneyCounted ? 0 : unpaid,
+        paymentMethod: isMoneyCounted ? word(OLD_BOOKS, 'cash') : method,
+        ...(areGoodsCounted && { allowNegativeStock: true }),
       };
-      return { action: 'create', op: { kind: 'postLedgerTxn', draft } };
+      const sign = isSale ? -1 : 1;
+      const moved = lines.map(({ line, baseQty }) => ({ id: line.itemId, stockDelta: sign * baseQty }));
+      // Today's stock was counted after such a document, so what that one moves is given back.
+      const back = moved
+        .filter(({ stockDelta }) => stockDelta !== 0)
+        .map((one) => ({ ...one, stockDelta: -one.stockDelta }));
+      return {
+        action: 'create',
+        name,
+        text,
+        writes: [
+          { kind: 'postLedgerTxn', draft },
+          ...(areGoodsCounted && back.length > 0 ? [{ kind: 'setItemFigures' as const, items: back }] : []),
+        ],
+        moves: {
+          stock: areGoodsCounted ? 0 : moved.reduce((all, { stockDelta }) => all + stockDelta, 0),
+          cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,
+          [isSale ? 'toReceive' : 'toPay']: draft.balance,
+        },
+        codes: ref ? [ref] : [],
+      };
     },
-    misfitsAmong: (rows) =>
-      new Map([...numberedTwice(rows, key, (row) => !('error' in domain.resolveRow(row))), ...besideMonthFirst(rows)]),
-    warningFor: (rows) =>
-      [debtWarning(rows, domain, partyLabel), getSettings().checks.it_stock ? STOCK_WARNINGS[txnName] : '']
-        .join(' ')
-        .trim(),
     ...exported({
-      columns: columnsOf(partyLabel),
-      id: ({ __src }) => __src.pk,
-      records: () => txnsByKind(docKey),
+      columns: columnsOf(partyLabel, isSale),
+      id: ({ id }) => id,
+      records: () => txnsByKind(docKey).flatMap(exportedLines),
       domain: 'ledger',
       beside: ['partyNames', 'itemNames', 'units'],
     }),
   };
-  return domain;
 }
 
-const itemOf = ({ item = '' }: RowValues): ItemRow | undefined => getItemsByName(item)[0];
-
-/** Old lists are full of bills that were paid long ago. */
-function debtWarning(rows: readonly RowValues[], { resolveRow }: ImportExportDomain, partyLabel: string): string {
-  const owed = rows.flatMap((row) => {
-    if (row.paymentMethod?.trim()) return [];
-    // Any number will do, and finding the next one takes long in a long history.
-    const resolved = resolveRow({ ...row, ref: '1' });
-    return 'op' in resolved && resolved.op.kind === 'postLedgerTxn' ? [resolved.op.draft] : [];
-  });
-  const total = withoutDust(owed.reduce((sum, draft) => sum + draft.total, 0));
-  const parties = counted(new Set(owed.map(({ partyId }) => partyId)).size, partyLabel.toLowerCase());
-  return total > 0
-    ? `Without a payment method, ${formatRs(total)} would be added to the balance of ${parties}. Write cash into the column Payment Method of what is paid.`
-    : '';
-}
-
-const STOCK_WARNINGS: Readonly<Record<LedgerKind['txnName'], string>> = {
-  Sale: "The goods are taken off today's stock. Leave out what was sold before that was counted.",
-  Purchase: "The goods are added to today's stock. Leave out what was bought before that was counted.",
-};
-
-/**
- * An export rounds the price of a piece. Of 48 pieces at 45.833, its total of 2,200 says that two boxes were sold at
- * 1,100.
- */
-function withWholePrices(table: FileTable): FileTable {
-  if (!['Quantity', 'Price', 'Total'].every((header) => table.headers.includes(header))) return table;
-  return { ...table, rows: table.rows.map((row) => ({ ...row, Price: wholePriceIn(row) })) };
-}
-
-function wholePriceIn({ Quantity, Price = null, Total }: FileTable['rows'][number]): typeof Price {
-  const [qty = 0, price = 0, total = 0] = [Quantity, Price, Total].map((cell) => numberIn(String(cell ?? '')));
-  const lost = Math.abs(qty * price - total);
-  return lost > 0 && lost <= qty * LARGEST_ROUNDED_OFF ? total / qty : Price;
-}
-
-/** Exported prices have three decimals. */
-const LARGEST_ROUNDED_OFF = 0.0005;
-
-/** The rows whose number another document has: one in the books, or one that an earlier row makes. */
-function numberedTwice(
-  rows: readonly RowValues[],
-  table: string,
-  isImported: (row: RowValues) => boolean,
-): ReadonlyMap<RowValues, string> {
-  const misfits = new Map<RowValues, string>();
-  const stored = new Set(SAMPLE_TXNS.flatMap(({ __src, ref }) => (__src.table === table ? [ref] : [])));
-  const first = new Map<string, number>();
-  for (const [index, row] of rows.entries()) {
-    const ref = row.ref?.trim();
-    if (!ref) continue;
-    const earlier = first.get(ref);
-    if (stored.has(ref)) misfits.set(row, `the number ${ref} is in the books already. ${OTHER_NUMBER}`);
-    else if (earlier) misfits.set(row, `row ${earlier} has the number ${ref} too. ${ONE_EACH} ${OTHER_NUMBER}`);
-    else if (isImported(row)) first.set(ref, index + 1);
+/** Rows with one number, day and party are one bill. So are those that name no day and party, with the row above them. */
+function billsIn(rows: readonly ListRow[]): ListRow[][] {
+  const bills = new Map<string, ListRow[]>();
+  let key = '';
+  for (const row of rows) {
+    const [ref = '', ...others] = ['ref', 'date', 'party'].map((field) => row.cells[field]?.trim() ?? '');
+    const isNext = !others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!row.cells.item?.trim();
+    if (!isNext) key = ref ? [ref, ...others].join(' | ') : `row ${row.number}`;
+    bills.set(key, [...(bills.get(key) ?? []), row]);
   }
-  return misfits;
+  return [...bills.values()];
 }
 
-const ONE_EACH = 'Each row becomes a document of its own.';
-const OTHER_NUMBER = 'If this is another document, give it a number of its own, or none';
-
-/** A line in boxes is stored as what is in them, as the till stores it. */
-function countedLine(item: ItemRow, { unitId, size }: SoldIn, qty: number, price: number) {
-  if (!isBoxLikeUnit(item, unitId)) return { qty, unitId, price };
-  return { qty: withoutDust(qty * size), unitId: item.unitId ?? 0, price: price / size };
+/** What a bill says of itself: each field from the first row that has it. */
+function billOf(rows: readonly ListRow[]): Partial<Record<string, string>> {
+  const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text.trim()));
+  return Object.fromEntries(filled.reverse().map(([key, text]) => [key, text.trim()]));
 }
 
-function columnsOf(partyLabel: string): ListColumn<LedgerTxnRow>[] {
+interface BillLine {
+  qty: number;
+  price: number;
+  line: LedgerLine;
+  /** What it moves, in the item's own unit. */
+  baseQty: number;
+  text: string;
+}
+
+function lineIn({ cells, leftOut }: ListRow): BillLine {
+  const { item: typed = '', unit = '' } = cells;
+  const itemName = typed.trim();
+  const [item] = getItemsByName(itemName);
+  const [qty, price, total] = [cells.qty, cells.price, cells.total].map((text = '') => figureIn(text));
+  if (leftOut) throw new Refusal(leftOut);
+  if (!itemName) throw new Refusal('item is required');
+  if (isTotal(itemName)) throw new Refusal('it is a total of other rows');
+  if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
+  if (!qty || qty.amount <= 0) throw new Refusal('quantity must be greater than zero');
+  const ofOne = isFilled(cells.price ?? '') ? price?.amount : total && total.amount / qty.amount;
+  if (ofOne === undefined) throw new Refusal(`price '${cells.price?.trim() ?? ''}' is not a number`);
+
+  const names = [unit, qty.word, price?.word ?? ''].filter(isFilled);
+  const [sold = unitSold('', item), other] = names.map((name) => unitSold(name, item));
+  if (other && other.unitId !== sold.unitId)
+    throw new Refusal(`it names two units, ${names.join(' and ')}. Write its quantity and price for one of them`);
+  // A line in boxes is stored as what is in them, as the till stores it.
+  const line = isBoxLikeUnit(item, sold.unitId)
+    ? { qty: withoutDust(qty.amount * sold.size), unitId: item.unitId ?? 0, price: ofOne / sold.size }
+    : { qty: qty.amount, unitId: sold.unitId, price: ofOne };
+  return {
+    qty: qty.amount,
+    price: ofOne,
+    line: { itemId: item.id, ...line },
+    baseQty: item.kind === 'service' ? 0 : withoutDust(qty.amount * sold.size),
+    text: [formatNum(qty.amount), getUnitShort(sold.unitId), item.name].filter(Boolean).join(' '),
+  };
+}
+
+/** An item without a unit is counted in whatever it is sold in. */
+function unitSold(name: string, item: ItemRow): UnitOfItem {
+  if (ownUnitOf(item) || !name) return unitOfItem(name, item);
+  const unit = unitCalled(name);
+  if (!unit) throw new Refusal(`unit '${name}' not found — import Units first`);
+  return { unitId: unit.id, size: 1 };
+}
+
+/** The total of a bill. Some lists have that of each row, and some that of the whole bill, once or beside each row. */
+function totalIn(rows: readonly ListRow[], sum: number): number {
+  const texts = rows.map(({ cells }) => cells.total ?? '').filter(isFilled);
+  const totals = texts.map((text) => figureIn(text)?.amount ?? NaN);
+  if (totals.some((total) => !(total >= 0))) throw new Refusal(`total '${texts[0]}' is not a number`);
+  const [first = sum] = totals;
+  const ofRows = withoutDust(totals.reduce((all, total) => all + total, 0));
+  const listed = totals.length > 1 && (ofRows === sum || new Set(totals).size > 1) ? ofRows : first;
+  // An export has three decimals. What is lost by that is no discount.
+  return formatNum(listed) === formatNum(sum) ? sum : listed;
+}
+
+export const inWords = (date: string): string =>
+  parseDisplayDate(date)?.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year: 'numeric' }) ?? date;
+
+/** The rows of bills without a number that are in the books, by their day, party, items and amounts. */
+export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[] {
+  const keyOf = (date = '', partyId = 0, itemId = 0, amount = 0): string =>
+    [date, partyId, itemId, amount.toFixed(2)].join(' ');
+  const keysOf = (bill: readonly ListRow[]): string[] => {
+    const { date = '', party = '' } = billOf(bill);
+    const [day, partyId] = [dateIn(date), getPartyByName(party)?.id];
+    return bill.map(({ cells }) => {
+      const [qty = 0, price, total] = [cells.qty, cells.price, cells.total].map((text = '') => figureIn(text)?.amount);
+      return keyOf(day, partyId, getItemsByName(cells.item ?? '')[0]?.id, price === undefined ? total : qty * price);
+    });
+  };
+  const unnumbered = billsIn(rows).filter((bill) => !billOf(bill).ref);
+  const docs = unnumbered.length > 0 ? txnsByKind(list === SALES.key ? 'sale-invoices' : 'purchase-bills') : [];
+  const stored = new Set(
+    docs.flatMap(({ date, partyId, items }) =>
+      items.map(({ itemId, qty, price }) => keyOf(date, partyId, itemId, qty * price)),
+    ),
+  );
+  return unnumbered.filter((bill) => keysOf(bill).every((key) => stored.has(key))).flat();
+}
+
+/** A line of a document as an export has it. What is said of the whole document stands beside its first one. */
+interface ExportedLine {
+  id: string;
+  txn: LedgerTxnRow;
+  line?: LedgerLine;
+  isFirst: boolean;
+}
+
+const exportedLines = (txn: LedgerTxnRow): ExportedLine[] =>
+  (txn.items.length > 0 ? txn.items : [undefined]).map((line, place) => ({
+    id: `${txn.__src.pk}-${place}`,
+    txn,
+    line,
+    isFirst: place === 0,
+  }));
+
+/** A line as it was entered: two boxes at 1,100, not 24 pieces at 45.833. */
+function asEntered(line: LedgerLine, isSale: boolean): Pick<LedgerLine, 'qty' | 'price' | 'unitId'> {
+  const item = getItemById(line.itemId);
+  const boxes = item && boxesOfLine(item, line, isSale);
+  const units = [item?.secondaryUnitId, unitCalled('Box')?.id];
+  const unitId = boxes && units.find((id) => isBoxLikeUnit(item, id));
+  return boxes && unitId ? { ...boxes, unitId } : { ...line, unitId: line.unitId || (item?.unitId ?? 0) };
+}
+
+function columnsOf(partyLabel: string, isSale: boolean): ListColumn<ExportedLine>[] {
+  const entered = ({ line }: ExportedLine) => line && asEntered(line, isSale);
   return [
-    { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ date }) => date },
-    { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ ref }) => ref },
-    { key: 'party', label: partyLabel, width: 180, value: ({ partyId }) => getPartyName(partyId) },
-    { key: 'item', label: 'Item', width: 180, value: ({ items }) => getItemName(items[0]?.itemId) },
-    { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: ({ items }) => items[0]?.qty },
-    { key: 'unit', label: 'Unit', width: 80, value: ({ items }) => getUnitShort(items[0]?.unitId) },
-    {
-      key: 'price',
-      label: 'Price',
-      align: 'right',
-      sortType: 'num',
-      value: ({ items: [line] }) => line && formatRs(line.price),
-      sortBy: ({ items }) => items[0]?.price,
-    },
-    {
-      key: 'total',
-      label: 'Total',
-      align: 'right',
-      sortType: 'num',
-      value: ({ total }) => formatRs(total),
-      sortBy: ({ total }) => total,
-    },
-    { key: 'paymentMethod', label: 'Payment Method', value: ({ paymentMethod }) => paymentMethod },
+    { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ txn }) => txn.date },
+    { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ txn }) => txn.ref },
+    { key: 'party', label: partyLabel, width: 180, value: ({ txn }) => getPartyName(txn.partyId) },
+    { key: 'item', label: 'Item', width: 180, value: ({ line }) => getItemName(line?.itemId) },
+    { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => entered(line)?.qty },
+    { key: 'unit', label: 'Unit', width: 80, value: (line) => getUnitShort(entered(line)?.unitId) },
+    moneyColumn('price', 'Price', undefined, (line) => entered(line)?.price),
+    moneyColumn('total', 'Total', undefined, ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
+    { key: 'paymentMethod', label: 'Payment Method', value: ({ txn }) => txn.paidBy ?? txn.paymentMethod },
+    // Payments to a supplier are documents of their own. What they settled was unpaid when the bill was stored.
+    moneyColumn('unpaid', 'Unpaid', undefined, ({ txn, isFirst }) =>
+      isFirst ? txn.balance + (txn.allocated ?? 0) : undefined,
+    ),
   ];
 }

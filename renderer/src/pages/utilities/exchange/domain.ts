@@ -1,6 +1,5 @@
 import { useFromBooks, type Followed } from '#data/books';
 import { useListRows, type GridRow, type GridRows, type ListColumn } from '#kit';
-import type { ParsedWorkbook } from '#services/spreadsheets';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 
@@ -8,22 +7,13 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 export interface ImportExportDomain extends ExportedList {
   key: string;
   label: string;
+  /** What one record is called: "product". */
+  noun: string;
   dbColumns: readonly ImportColumn[];
-  /** Reads what only the headings of a file, or two of its columns together, say about a cell. */
-  prepared?: (table: FileTable) => FileTable;
-  /** Adds to the rows what the headings that feed them, by the keys of the columns, and the other rows say about them. */
-  withContext?: (rows: readonly RowValues[], mapping: Mapping) => readonly RowValues[];
-  /** Finds out what importing a row would do to the present books, and writes nothing. */
-  resolveRow: (values: RowValues) => ResolvedRow;
-  /** The rows of a file that don't fit its other rows, each with the reason why it can't be imported. */
-  misfitsAmong?: (rows: readonly RowValues[]) => ReadonlyMap<RowValues, string>;
-  /** A warning to show before these rows are imported; undefined when there is none. */
-  warningFor?: (rows: readonly RowValues[], mapping: Mapping) => string | undefined;
-  /** What the button beside that warning does: the file as it is then, and which of its columns feed which fields. */
-  remedy?: {
-    label: string;
-    apply: (table: FileTable, mapping: Mapping) => Promise<{ table: FileTable; chosen: Mapping }>;
-  };
+  /** Puts the rows together that are about one record. */
+  gather: (rows: readonly ListRow[]) => readonly (readonly ListRow[])[];
+  /** Finds out what importing one record would do to the present books, and writes nothing. May throw a `Refusal`. */
+  plan: (rows: readonly ListRow[]) => Planned;
   /** How an import treats a row whose record is already there. */
   matching: 'updates' | 'always creates';
 }
@@ -32,37 +22,63 @@ export interface ImportColumn {
   key: string;
   label: string;
   required?: true;
-  /** Other headings that mean this field, the clearest first. */
-  alsoCalled?: readonly string[];
-  /** What a number that is stored with the record counts. */
-  figure?: 'money' | 'count';
-  /** Another field that says the same in other words, so that a list needs only one of the two. */
+  /** A field from which this one follows, so that a list needs only one of the two. */
   orElse?: string;
   /**
-   * Whether cells are those of this column, which then is found by them, whatever it is called. A column with exactly the
-   * right name goes first.
+   * Other headings that mean this field, the clearest first, with commas between them. Where the label is among them, its
+   * place counts.
    */
-  isKnownBy?: (cells: readonly string[]) => boolean;
-  /** Whether each cell says one of two things, such as Dr or Cr. */
-  isOneOfTwo?: true;
-  /** How the preview shows a cell, where it doesn't show the cell's own text. */
-  shown?: (text: string, row: RowValues) => string;
+  alsoCalled?: string;
+  /** A field that lists have in another form, and that an empty list for filling in leaves out. */
+  isExtra?: true;
+  /** A field before this one that says the same better. */
+  onlyWithout?: string;
 }
 
-/** The first sheet of a file: its headings and rows. */
-export interface FileTable {
-  headers: readonly string[];
-  rows: readonly ParsedWorkbook['rows'][number][];
+/** A row of a list: the text of each field by the key of its column, empty where there is none. */
+export interface ListRow {
+  /** Its place in the file, counted from 1. */
+  number: number;
+  cells: Readonly<Record<string, string>>;
+  /** Why it isn't imported. */
+  leftOut?: string;
+  /** Whether another row has its name, and another phone or code, so that its name alone doesn't tell its record. */
+  isOther?: boolean;
 }
 
-/** The header that feeds each import column, by its key. */
-export type Mapping = Readonly<Record<string, string>>;
+/** What an import makes of the rows about one record. */
+export interface Planned {
+  /** 'keep' when the books say the same already. */
+  action: 'create' | 'update' | 'keep';
+  name: string;
+  /** The record as it will be stored, in the words of its page. Only a few of a long list are read. */
+  text: () => string;
+  /** Records that it names and that have to be stored first. */
+  needs?: readonly ErpWriteOp[];
+  writes: readonly ErpWriteOp[];
+  /** What the record changes beside itself. */
+  moves?: Moves;
+  /** Rows about it that aren't imported. */
+  leftOut?: readonly LeftOut[];
+  /** Codes or numbers that no other record may have. */
+  codes?: readonly string[];
+}
 
-/** The texts of a row by the keys of the import columns; empty where there is none. */
-export type RowValues = Readonly<Record<string, string>>;
+export interface LeftOut {
+  row: number;
+  why: string;
+}
 
-/** The one write that imports a row, or why it can't be imported. */
-export type ResolvedRow = { action: 'create' | 'update'; op: ErpWriteOp } | { error: string };
+/** Amounts by which an import changes what the shop has, is owed, and owes. */
+export interface Moves {
+  stock?: number;
+  cash?: number;
+  toReceive?: number;
+  toPay?: number;
+}
+
+/** Says why rows can't be imported. */
+export class Refusal extends Error {}
 
 /** The part of a domain that exports its records. */
 interface ExportedList {
@@ -74,7 +90,7 @@ interface ExportedList {
 
 interface Exported<T> {
   columns: readonly ListColumn<T>[];
-  id: (record: T) => number;
+  id: (record: T) => number | string;
   records: () => readonly T[];
   /** The domain of the records. */
   domain: ErpDomain;

@@ -14,5 +14,7 @@ export const IMPORT_EXPORT_DOMAINS: readonly ImportExportDomain[] = [
   PURCHASES,
 ];
 
+export const LABELS = IMPORT_EXPORT_DOMAINS.map(({ label }) => label);
+
 export const getDomain = (key: unknown): ImportExportDomain =>
   IMPORT_EXPORT_DOMAINS.find((domain) => domain.key === key) ?? PRODUCTS;

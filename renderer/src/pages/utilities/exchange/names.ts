@@ -9,22 +9,35 @@ import {
 } from '#data/books';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
-import { exported, type ImportExportDomain } from './domain';
+import { Refusal, exported, type ImportExportDomain } from './domain';
+import { gatherBy, tell } from './records';
 
 const CATEGORY_COLUMNS: ListColumn<CategoryRow>[] = [{ key: 'name', label: 'Name', value: ({ name }) => name }];
 
 export const CATEGORIES: ImportExportDomain = {
   key: 'categories',
   label: 'Categories',
+  noun: 'category',
   matching: 'updates',
-  dbColumns: [{ key: 'name', label: 'Category Name', required: true, alsoCalled: ['Group', 'Group Name'] }],
-  resolveRow({ name: typed = '' }) {
-    const name = typed.trim();
-    if (!name) return { error: 'category name is required' };
+  dbColumns: [
+    {
+      key: 'name',
+      label: 'Category Name',
+      required: true,
+      alsoCalled: 'Name, Category, Group, Group Name, نام, کیٹیگری, قسم',
+    },
+  ],
+  gather: (rows) => gatherBy(rows, { named: getCategoriesByName, columns: [], markOf: () => '', hasMark: () => false }),
+  plan(rows) {
+    // Of a name in several rows, the last way to write it holds.
+    const name = rows.at(-1)?.cells.name?.trim();
+    if (!name) throw new Refusal('category name is required');
     const [category] = getCategoriesByName(name);
-    return category
-      ? { action: 'update', op: { kind: 'updateCategory', id: category.id, name } }
-      : { action: 'create', op: { kind: 'createCategory', name } };
+    const text = () => tell({ 'called {}': name }, category && { 'called {}': category.name });
+    if (!category) return { action: 'create', name, text, writes: [{ kind: 'createCategory', name }] };
+    return category.name === name
+      ? { action: 'keep', name, text, writes: [] }
+      : { action: 'update', name, text, writes: [{ kind: 'updateCategory', id: category.id, name }] };
   },
   ...exported({
     columns: CATEGORY_COLUMNS,
@@ -42,19 +55,29 @@ const UNIT_COLUMNS: ListColumn<UnitRow>[] = [
 export const UNIT_NAMES: ImportExportDomain = {
   key: 'units',
   label: 'Units',
+  noun: 'unit',
   matching: 'updates',
   dbColumns: [
-    { key: 'full', label: 'Full Name', required: true, alsoCalled: ['Unit Name', 'Unit', 'UOM'] },
-    { key: 'short', label: 'Short Name', required: true, alsoCalled: ['Abbreviation', 'Symbol'] },
+    {
+      key: 'full',
+      label: 'Full Name',
+      required: true,
+      alsoCalled: 'Unit Name, Name, Unit, UOM, یونٹ, نام',
+    },
+    { key: 'short', label: 'Short Name', required: true, alsoCalled: 'Abbreviation, Symbol, Short, مخفف' },
   ],
-  resolveRow({ full: typedFull = '', short: typedShort = '' }) {
-    const [full, short] = [typedFull.trim(), typedShort.trim()];
-    if (!full || !short) return { error: 'full and short unit names are required' };
+  gather: (rows) => rows.map((row) => [row]),
+  plan(rows) {
+    const [full = '', short = ''] = [rows[0]?.cells.full?.trim(), rows[0]?.cells.short?.trim()];
+    if (!full || !short) throw new Refusal('full and short unit names are required');
     // Units are matched by their full name, because many may share a short name such as "pc".
     const unit = getUnitsByName(full).find((one) => normLower(one.full) === normLower(full));
-    return unit
-      ? { action: 'update', op: { kind: 'updateUnit', id: unit.id, changes: changesOf(unit, { full, short }) } }
-      : { action: 'create', op: { kind: 'createUnit', full, short } };
+    const text = () => tell({ 'in short {}': short }, unit && { 'in short {}': unit.short });
+    if (!unit) return { action: 'create', name: full, text, writes: [{ kind: 'createUnit', full, short }] };
+    const changes = changesOf(unit, { full, short });
+    return Object.keys(changes).length === 0
+      ? { action: 'keep', name: full, text, writes: [] }
+      : { action: 'update', name: full, text, writes: [{ kind: 'updateUnit', id: unit.id, changes }] };
   },
   ...exported({ columns: UNIT_COLUMNS, id: ({ id }) => id, records: () => UNITS, domain: 'units' }),
 };

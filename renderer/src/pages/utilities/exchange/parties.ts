@@ -1,81 +1,74 @@
-import { PARTIES } from '#data/books';
+import { PARTIES, formatRs, getPartiesByName, type PartyForm, type PartyRow } from '#data/books';
+import { moneyColumn, partyColumn } from '#forms/lists/columns';
+import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField } from '#shared/records/parties';
-import { TOTAL_LINE, codeIn, isTotalLine, whyShortened } from './cellTexts';
-import { exported, type ImportColumn, type ImportExportDomain } from './domain';
-import { namesakesAmong } from './namesakes';
-import { balanceWarning, balancesOfOneParty, openingIn, shownBalance } from './partyBalances';
-import { COLUMNS, OTHER_TEXTS, PHONES, partyOf } from './partyRecords';
-import { withSides } from './sidedColumns';
-import { areSides } from './sides';
+import { codeIn, figureIn, isFilled, isTotal, whyShortened, withoutNumberFormat } from './cells';
+import { Refusal, exported, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
+import { gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+
+/** The texts that follow the balance in an imported or exported list. */
+const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
+
+const COLUMNS: ListColumn<PartyRow>[] = [
+  { ...partyColumn('name'), label: 'Name', width: 200 },
+  partyColumn('phone'),
+  { key: 'type', label: 'Type', width: 100, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
+  moneyColumn('openingBalance', PARTY_FIELDS.openingBalance.label, undefined, ({ openingBalance }) => openingBalance),
+  ...OTHER_TEXTS.map(partyColumn),
+];
 
 export const PARTY_LIST: ImportExportDomain = {
   key: 'parties',
   label: 'Parties',
+  noun: 'party',
   matching: 'updates',
-  prepared: withSides,
   dbColumns: [
     { ...typed('name'), required: true },
     typed('phone'),
     { key: 'type', label: 'Type (Customer/Supplier)' },
-    { ...typed('openingBalance'), figure: 'money', orElse: 'balance', shown: shownBalance },
+    typed('openingBalance'),
     {
-      key: 'balance',
-      label: "Today's Balance",
-      figure: 'money',
-      orElse: 'openingBalance',
-      alsoCalled: [
-        'Closing Balance',
-        'Current Balance',
-        'Net Balance',
-        'Balance Due',
-        'Amount Due',
-        'Outstanding',
-        'Outstanding Balance',
-        'Closing',
-        'Receivable',
-        'Payable',
-      ],
-      shown: shownBalance,
+      key: 'debit',
+      label: 'Owes the Shop (Dr)',
+      isExtra: true,
+      alsoCalled:
+        "Closing Balance Debit, Closing Debit, Balance Debit, Receivable, Debit, To Receive, You'll Get, بنام",
+      onlyWithout: 'openingBalance',
     },
     {
-      key: 'side',
-      label: 'Dr/Cr',
-      alsoCalled: ['Cr/Dr', 'D/C', 'C/D', 'Debit/Credit', 'Balance Type'],
-      isKnownBy: areSides,
-      isOneOfTwo: true,
+      key: 'credit',
+      label: 'The Shop Owes (Cr)',
+      isExtra: true,
+      alsoCalled: "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Credit, To Pay, You'll Give, جمع",
+      onlyWithout: 'openingBalance',
     },
+    { key: 'side', label: 'Dr/Cr', isExtra: true, alsoCalled: 'D/C, Debit/Credit, Balance Type' },
     ...OTHER_TEXTS.map(typed),
   ],
-  resolveRow(values) {
-    const { name = '' } = values;
-    if (!name.trim()) return { error: 'party name is required' };
-    if (isTotalLine(name)) return { error: TOTAL_LINE };
-    const party = partyOf(values);
-    const balance = openingIn(values, party);
-    if ('error' in balance) return balance;
-    const shortened = whyShortened(PARTY_TEXTS.map((field) => values[field] ?? ''));
-    if (shortened) return { error: shortened };
-    // The column "type" isn't imported, because every party can be a customer and a supplier.
-    const form = {
-      ...eachPartyText((field) => codeIn(values[field] ?? '') || undefined),
-      name: name.trim(),
-      openingBalance: balance.opening,
+  gather: (rows) => gatherBy(rows, PARTY_FINDER),
+  plan(rows) {
+    const party = rows[0] && partyOf(rows[0]);
+    const { said, leftOut } = saidBy(rows, fieldsIn);
+    const { name } = said;
+    // Every party can be a customer and a supplier, so the column "type" isn't stored.
+    const changes = changesOf(party ?? {}, said);
+    const before = party?.balance ?? 0;
+    const balance = before + Number(said.openingBalance ?? party?.openingBalance ?? 0) - (party?.openingBalance ?? 0);
+    const text = () => tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before));
+    if (party && Object.keys(changes).length === 0) return { action: 'keep', name, text, writes: [], leftOut };
+    return {
+      action: party ? 'update' : 'create',
+      name,
+      text,
+      writes: [party ? { kind: 'updateParty', id: party.id, changes } : { kind: 'createParty', form: said }],
+      moves: {
+        toReceive: Math.max(0, balance) - Math.max(0, before),
+        toPay: Math.max(0, -balance) - Math.max(0, -before),
+      },
+      leftOut,
     };
-    return party
-      ? { action: 'update', op: { kind: 'updateParty', id: party.id, changes: changesOf(party, form) } }
-      : { action: 'create', op: { kind: 'createParty', form } };
   },
-  misfitsAmong(rows) {
-    const namesakes = new Map(namesakesAmong(rows, PHONES));
-    return new Map([
-      ...[...namesakes].map(([row, first]) => [row, hasNamesake(first)] as const),
-      ...balancesOfOneParty(rows, (row) => namesakes.has(row)).map(
-        ([row, other]) => [row, hasOtherBalance(other)] as const,
-      ),
-    ]);
-  },
-  warningFor: balanceWarning,
   ...exported({ columns: COLUMNS, id: ({ id }) => id, records: () => PARTIES, domain: 'parties' }),
 };
 
@@ -85,8 +78,41 @@ function typed(field: PartyField): ImportColumn {
   return { key: field, label: heading, alsoCalled };
 }
 
-const hasNamesake = (row: number): string =>
-  `row ${row} has the same name with another phone. Give each party a name of its own, such as one with the street`;
+/** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */
+const numberKey = (number = ''): string => withoutNumberFormat(number).replace(/\D/g, '').slice(-10);
+const NUMBERS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tellsApart);
 
-const hasOtherBalance = (row: number): string =>
-  `row ${row} has a balance of the same party. Give the party one row with all that is owed`;
+export const PARTY_FINDER: Finder<PartyRow> = {
+  named: getPartiesByName,
+  columns: COLUMNS,
+  markOf: ({ cells }) => NUMBERS.map((field) => numberKey(cells[field])).find(Boolean) ?? '',
+  hasMark: (party, mark) => mark !== '' && NUMBERS.some((field) => numberKey(party[field]) === mark),
+};
+
+/** The stored party that a row is about. */
+export const partyOf = (row: ListRow): PartyRow | undefined => recordOf(row, PARTY_FINDER);
+
+/** What one row says about its party. */
+function fieldsIn({ cells, leftOut }: ListRow): PartyForm {
+  const { name = '', openingBalance = '', side = '' } = cells;
+  const why = leftOut ?? whyShortened(PARTY_TEXTS.map((field) => cells[field] ?? ''));
+  if (why) throw new Refusal(why);
+  if (!name.trim()) throw new Refusal('party name is required');
+  if (isTotal(name)) throw new Refusal('it is a total of other rows');
+  const texts = Object.entries(eachPartyText((field) => codeIn(cells[field] ?? ''))).filter(([, text]) => text);
+  const said = { ...Object.fromEntries(texts), name: name.trim() };
+  if (!isFilled(openingBalance)) return said;
+  const figure = figureIn(openingBalance);
+  if (!figure || figure.word || (isFilled(side) && figure.amount !== 0))
+    throw new Refusal(
+      `balance '${`${openingBalance} ${side}`.trim()}' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes`,
+    );
+  return { ...said, openingBalance: figure.amount };
+}
+
+const factsOf = (party: Partial<PartyForm>, balance: number): Facts => ({
+  '{}': balance === 0 ? 'owes nothing' : `${balance > 0 ? 'owes' : 'is owed'} ${formatRs(Math.abs(balance))}`,
+  ...Object.fromEntries(
+    PARTY_TEXTS.filter((field) => field !== 'name').map((field) => [`${typed(field).label}: {}`, party[field] ?? '']),
+  ),
+});

@@ -1,69 +1,133 @@
 import {
   ITEMS,
+  formatNum,
+  formatRs,
   getCategoriesByName,
-  getCategoryById,
+  getCategoryName,
+  getItemsByName,
+  getUnitShort,
   normLower,
   takenCode,
   type ItemInput,
   type ItemRow,
 } from '#data/books';
+import { moneyColumn } from '#forms/lists/columns';
+import type { ListColumn } from '#kit';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { changesOf } from '#shared/records/changes';
-import { newCodesOf } from '#shared/rules/itemCodes';
-import { itemEditOf } from '#shared/rules/itemEdits';
-import { TOTAL_LINE, codesIn, countIn, isTotalLine, whyShortened } from './cellTexts';
-import { exported, type ImportExportDomain, type RowValues } from './domain';
-import { warningOfUnits, withUnits } from './missingUnits';
-import { codesOf, codesOfUnit } from './productCodes';
-import { COLUMNS, itemOf } from './productColumns';
-import { FIGURES, figuresOf, pricesOf, saidByOthers, withPricesOfPacks, type RowFigures } from './productFigures';
-import { misfitsAmong } from './productMisfits';
-import { withContext } from './productRows';
-import { isUnitName } from './productUnits';
+import { roundToCents, withoutDust } from '#shared/rules/amounts';
+import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
+import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
+import { isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
+import { codeIn, codesIn, figureIn, isFilled, isTotal, whyShortened } from './cells';
+import { Refusal, exported, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
+import { gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+import { isPackOf, ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
+
+/** What an export says of the stock of a service. */
+const NO_STOCK = '—';
+
+export const isService = (row: ListRow, item = itemOf(row)): boolean =>
+  item ? item.kind === 'service' : row.cells.stock === NO_STOCK;
+
+const COLUMNS: readonly ListColumn<ItemRow>[] = [
+  { key: 'name', label: 'Name', width: 220, value: ({ name }) => name },
+  { key: 'category', label: 'Category', value: ({ categoryId }) => getCategoryName(categoryId) },
+  { key: 'unit', label: 'Unit', width: 90, value: ({ unitId }) => getUnitShort(unitId) },
+  moneyColumn('salePrice', 'Sale Price', undefined, ({ salePrice }) => salePrice),
+  moneyColumn('purchasePrice', 'Purchase Price', undefined, ({ purchasePrice }) => purchasePrice),
+  {
+    key: 'stock',
+    label: 'Stock',
+    align: 'right',
+    sortType: 'num',
+    width: 90,
+    value: ({ stock }) => (stock === null ? NO_STOCK : formatNum(stock)),
+    sortBy: ({ stock }) => stock,
+  },
+  { key: 'barcode', label: 'Barcode', sortType: 'text', value: ({ barcode }) => barcode },
+  { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ itemCode }) => itemCode },
+];
+
+export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePrice' | 'stock' })[] = [
+  {
+    key: 'salePrice',
+    label: 'Sale Price',
+    alsoCalled: 'Retail Price, Retail, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
+  },
+  {
+    key: 'purchasePrice',
+    label: 'Purchase Price',
+    alsoCalled: 'Buying Price, Cost Price, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
+  },
+  {
+    key: 'stock',
+    label: 'Stock',
+    alsoCalled:
+      'Closing Stock, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Closing Balance Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
+  },
+];
 
 export const PRODUCTS: ImportExportDomain = {
   key: 'products',
   label: 'Products',
+  noun: 'product',
   matching: 'updates',
   dbColumns: [
     {
       key: 'name',
       label: 'Item Name',
       required: true,
-      alsoCalled: ['Item', 'Product', 'Product Name', 'Item Description', 'Product Description'],
+      alsoCalled:
+        'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, چیز, چیز کا نام, اشیاء, پروڈکٹ, تفصیل',
     },
-    { key: 'category', label: 'Category', alsoCalled: ['Group', 'Item Group', 'Product Group'] },
-    {
-      key: 'unit',
-      label: 'Unit',
-      alsoCalled: ['UOM', 'Unit of Measure'],
-      isKnownBy: (cells) => cells.every(isUnitName),
-    },
+    { key: 'category', label: 'Category', alsoCalled: 'Group, Item Group, Product Group, کیٹیگری, قسم' },
+    { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ' },
     ...FIGURES,
-    { key: 'barcode', label: 'Barcode', shown: (text) => codesIn(text).join(', ') },
-    { key: 'itemCode', label: 'Item Code', alsoCalled: ['Item No', 'Product No', 'Product Code', 'SKU'] },
+    { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, UPC, بارکوڈ' },
+    {
+      key: 'itemCode',
+      label: 'Item Code',
+      alsoCalled: 'Product Code, Stock Code, SKU, Code, Item No, Product No, کوڈ',
+    },
   ],
-  resolveRow(values) {
-    const { name = '' } = values;
-    if (!name.trim()) return { error: 'item name is required' };
-    if (isTotalLine(name)) return { error: TOTAL_LINE };
-    const item = itemOf(values);
-    const read = figuresOf(values, item);
-    if ('error' in read) return read;
-    const codes = item && read.row.size !== 1 ? codesOfUnit(values, item, read.row) : codesOf(values, item);
-    if ('error' in codes) return codes;
-    const form = { ...formOf(values, item, read), ...codes };
-    const shortened = whyShortened(newCodesOf(form, item));
-    if (shortened) return { error: shortened };
-    const taken = takenCode(form, item);
-    if (taken) return { error: taken.message };
-    if (!item) return { action: 'create', op: { kind: 'createItem', form } };
-    const changes = withPricesOfPacks(changesOf(item, form), form);
-    return { action: 'update', op: { kind: 'updateItem', ...itemEditOf(item, changes) } };
+  gather: (rows) => gatherBy(rows, ITEM_FINDER),
+  plan(rows) {
+    const item = rows[0] && itemOf(rows[0]);
+    const unit = ownUnitIn(rows, item);
+    const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, item, unit));
+    const known = ownUnitOf(item) ?? unitCalled(unit);
+    const form = { ...said, unitId: known?.id ?? null };
+    const why = whyShortened(newCodesOf(form, item)) ?? takenCode(form, item)?.message;
+    if (why) throw new Refusal(why);
+
+    const changes = item ? changesIn(form, item) : { kind: 'product' as const, stock: 0, ...form };
+    const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
+    const needs = missingIn(rows, known ? '' : unit);
+    const category = needs.find((op) => op.kind === 'createCategory')?.name;
+    const text = () =>
+      tell(
+        factsOf({ ...after, itemCode: said.itemCode }, known?.short ?? unit, category),
+        item && factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
+      );
+    const { name } = said;
+    if (item && Object.keys(changes).length === 0 && needs.length === 0)
+      return { action: 'keep', name, text, writes: [], leftOut };
+    return {
+      action: item ? 'update' : 'create',
+      name,
+      text,
+      needs,
+      writes: [
+        item
+          ? { kind: 'updateItem', ...itemEditOf(item, changes) }
+          : { kind: 'createItem', form: { ...changes, name } },
+      ],
+      moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
+      leftOut,
+      codes: newCodesOf(form, item).map(codeKey),
+    };
   },
-  withContext,
-  misfitsAmong,
-  warningFor: warningOfUnits,
-  remedy: { label: 'Add units', apply: withUnits },
   ...exported({
     columns: COLUMNS,
     id: ({ id }) => id,
@@ -73,24 +137,129 @@ export const PRODUCTS: ImportExportDomain = {
   }),
 };
 
-/** The fields of a row's item. Those that the row leaves out stay as they are stored. */
-function formOf(values: RowValues, item: ItemRow | undefined, read: RowFigures): ItemInput {
-  const { name = '', category = '' } = values;
-  const { amount = '', per } = read.figures.stock ?? {};
-  const isService = item?.kind === 'service' && !/\p{Number}/u.test(amount);
-  return {
-    name: name.trim(),
-    kind: isService ? 'service' : 'product',
-    categoryId: categoryIdOf(category, item),
-    unitId: read.row.unitId,
-    ...pricesOf(read, item, saidByOthers(values)),
-    stock: isService ? null : countIn(amount, item?.stock ?? undefined, per?.size),
-  };
+export const ITEM_FINDER: Finder<ItemRow> = {
+  named: getItemsByName,
+  columns: COLUMNS,
+  // A carton has another barcode than a piece of the same item.
+  markOf: ({ cells: { unit = '', barcode = '', itemCode = '' } }) =>
+    isOfSeveral(unit) ? '' : codeKey([...codesIn(barcode), ...codesIn(itemCode)][0] ?? ''),
+  hasMark: (item, mark) => codesOfItem(item).some((code) => codeKey(code) === mark),
+};
+
+/** The stored item that a row is about, if there is one. */
+export const itemOf = (row: ListRow): ItemRow | undefined => recordOf(row, ITEM_FINDER);
+
+/** Whether a cell is what an export says of its item. */
+export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
+  !!item && COLUMNS.find((column) => column.key === key)?.value(item) === cells[key];
+
+/** The name of the unit that an item is counted in: its own one, or the first that the list gives it. */
+export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
+  const own = ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit ?? '').find(isUnitName);
+  const ofFigures = () => rows.flatMap(({ cells }) => FIGURES.map(({ key }) => figureIn(cells[key] ?? '')?.word ?? ''));
+  return (own ?? ofFigures().find(isUnitName) ?? '').trim();
 }
 
-function categoryIdOf(name: string, item: ItemRow | undefined): number | null {
-  const stored = getCategoryById(item?.categoryId);
-  const isSame = stored && normLower(stored.name) === normLower(name);
-  const named = name && !isSame ? getCategoriesByName(name)[0] : undefined;
-  return named?.id ?? item?.categoryId ?? null;
+/** A packing such as 24x250ml is none, unless the shop has such a unit. */
+const isUnitName = (text: string): boolean => isFilled(text) && (!/\d/.test(text) || !!unitCalled(text));
+
+/** What one row says about its item. */
+function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemInput {
+  const { cells } = row;
+  const name = cells.name?.trim() ?? '';
+  if (row.leftOut) throw new Refusal(row.leftOut);
+  if (!name) throw new Refusal('item name is required');
+  if (isTotal(name)) throw new Refusal('it is a total of other rows');
+  const inUnit = (named = ''): UnitOfItem => {
+    if (item && ownUnitOf(item)) return unitOfItem(named, item);
+    if (isFilled(named) && normLower(named) !== normLower(unit) && !isSameUnit(named, unit))
+      throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
+    return { unitId: 0, size: 1 };
+  };
+
+  const ofRow = inUnit(cells.unit);
+  const codes = item && isPackOf(item, ofRow) ? packCodeIn(cells, item) : codesOf(cells, item);
+  const said: ItemInput = { name, ...codes };
+  for (const { key, label } of FIGURES) {
+    const text = cells[key] ?? '';
+    if (!isFilled(text) || isAsExported(row, key, item)) continue;
+    const figure = figureIn(text);
+    if (!figure) throw new Refusal(`${label.toLowerCase()} '${text.trim()}' is not a number`);
+    Object.assign(said, storedAs(key, figure.amount, figure.word ? inUnit(figure.word) : ofRow, item));
+  }
+  const [category] = getCategoriesByName(cells.category ?? '');
+  if (category && !isAsExported(row, 'category', item)) said.categoryId = category.id;
+  if (isService(row, item)) said.kind = said.stock === undefined ? 'service' : 'product';
+  return said;
+}
+
+/** A carton's price is the carton's, and leaves that of a piece alone. Any other unit is counted as what is in it. */
+function storedAs(
+  key: (typeof FIGURES)[number]['key'],
+  amount: number,
+  per: UnitOfItem,
+  item: ItemRow | undefined,
+): Partial<ItemInput> {
+  if (key === 'stock') return { stock: withoutDust(amount * per.size) };
+  if (!item || !isPackOf(item, per)) return { [key]: withoutDust(amount / per.size) };
+  const pack = key === 'salePrice' ? 'boxPrice' : 'packCost';
+  // One without a price of its own costs what is in it.
+  return item[pack] === null && withoutDust(item[key] * per.size) === amount ? {} : { [pack]: amount };
+}
+
+/** The edit of an item that rows say something about. */
+function changesIn(form: Partial<ItemInput>, item: ItemRow): Partial<ItemInput> {
+  const { packCost, boxPrice } = form;
+  const changes = changesOf(item, form);
+  // What a piece costs the shop follows from its carton. Its sale price is the shop's own choice.
+  if (changes.packCost && form.purchasePrice === undefined && item.packQty)
+    changes.purchasePrice = roundToCents(changes.packCost / item.packQty);
+  // Left out, the price of a whole carton would follow that of a piece.
+  if (changes.salePrice !== undefined && boxPrice !== undefined) changes.boxPrice = boxPrice;
+  if (changes.purchasePrice !== undefined && packCost !== undefined) changes.packCost = packCost;
+  return changes;
+}
+
+/**
+ * The codes of a row. An item is stored under one code. The row's other one, and the one that the item had before, stay
+ * codes that find it, so that the labels on the shelf still scan.
+ */
+function codesOf(cells: ListRow['cells'], item: ItemRow | undefined): Partial<ItemInput> {
+  const itemCode = codeIn(cells.itemCode ?? '');
+  const [barcode = '', ...more] = codesIn(cells.barcode ?? '');
+  if (!itemCode && !barcode) return {};
+  const { itemCode: own = '', boxBarcode, altBarcodes = [] } = item ?? {};
+  const code = itemCode || (newCodesOf({ barcode }, item).length > 0 ? barcode : own);
+  const codes = { itemCode: code, barcode: code };
+  // Often the row's barcode is the code that the item had.
+  const given = [...new Map([barcode, ...more, own].map((one) => [codeKey(one), one])).values()];
+  const others = newCodesOf({ altBarcodes: given }, { ...codes, boxBarcode, altBarcodes });
+  return others.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...others] } : codes;
+}
+
+/** A scan of a carton's barcode must not sell a single piece. */
+function packCodeIn({ barcode = '', itemCode = '' }: ListRow['cells'], item: ItemRow): Partial<ItemInput> {
+  const [code] = newCodesOf({ altBarcodes: [...codesIn(barcode), ...codesIn(itemCode)] }, item);
+  return code === undefined || item.boxBarcode ? {} : { boxBarcode: code };
+}
+
+/** The unit and the category that rows name and the shop doesn't have yet. */
+function missingIn(rows: readonly ListRow[], unit: string): ErpWriteOp<'createUnit' | 'createCategory'>[] {
+  const category = rows.map(({ cells }) => cells.category?.trim() ?? '').find(isFilled) ?? '';
+  const needs: ErpWriteOp<'createUnit' | 'createCategory'>[] = [];
+  if (unit) needs.push({ kind: 'createUnit', full: unit, short: unit });
+  if (category && getCategoriesByName(category).length === 0) needs.push({ kind: 'createCategory', name: category });
+  return needs;
+}
+
+function factsOf(item: Partial<ItemInput>, unit: string, category = getCategoryName(item.categoryId)): Facts {
+  const { salePrice = 0, boxPrice, purchasePrice, stock, secondaryUnitId } = item;
+  return {
+    'sells at {}': `${formatRs(salePrice)}${unit && ` a ${unit}`}`,
+    [`{} a ${getUnitShort(secondaryUnitId) || 'Box'}`]: boxPrice ? formatRs(boxPrice) : '',
+    'costs {}': purchasePrice ? formatRs(purchasePrice) : '',
+    '{} in stock': stock === null || stock === undefined ? '' : formatNum(stock),
+    '{}': category,
+    'code {}': item.itemCode ?? '',
+  };
 }

@@ -5,9 +5,8 @@ import { connectionState } from '#device/connection';
 import { notify, reasonOf } from '#kit';
 import { getSession } from '#services/cloud/session';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
-import { whyNoValue } from './cellTexts';
-import { rowsOf } from './columnMatching';
-import type { FileTable, ImportExportDomain, Mapping, ResolvedRow, RowValues } from './domain';
+import type { ImportExportDomain, LeftOut } from './domain';
+import type { ImportPlan, PlannedRecord } from './planImport';
 
 export interface ImportResult {
   created: number;
@@ -18,34 +17,28 @@ export interface ImportResult {
 }
 
 /**
- * Imports rows one after another, each in a write of its own. So sales can be saved in between, and a row finds the
- * records that earlier rows created. The import goes on when its page is left, and never fails.
+ * Imports records one after another, each in writes of its own. So sales can be saved in between. The import goes on when
+ * its page is left, and never fails.
  */
-export async function runImport(
-  domain: ImportExportDomain,
-  rows: FileTable['rows'],
-  mapping: Mapping,
-): Promise<ImportResult> {
-  const counts = { create: 0, update: 0 };
-  const errors: string[] = [];
+export async function runImport(domain: ImportExportDomain, plan: ImportPlan): Promise<ImportResult> {
+  const counts = { create: 0, update: 0, keep: 0 };
+  const leftOut: LeftOut[] = [...plan.leftOut];
   const importer = signedInUser();
-  const listed = rowsOf(domain, { rows }, mapping);
-  const misfits = domain.misfitsAmong?.(listed);
-  // Nobody could tell which rows are in the books if the window closed now, and sales imported again are posted twice.
+  const records = plan.records.filter(({ action }) => action !== 'keep');
+  // Nobody could tell which rows are in the books if the window closed now.
   setActiveSaleInProgress(true);
-  for (const [index, values] of listed.entries()) {
-    showProgress({ done: index, total: rows.length });
+  for (const [index, record] of records.entries()) {
+    showProgress({ done: index, total: records.length, plan });
     try {
       if (signedInUser() !== importer) throw new Error('You signed out, which ended the import.');
-      counts[await importRow(domain, values, misfits)]++;
+      await importRecord(domain, record);
+      counts[record.action]++;
     } catch (error) {
-      errors.push(`Row ${index + 1}: ${reasonOf(error, 'failed')}`);
+      leftOut.push(...record.rows.map(({ number }) => ({ row: number, why: reasonOf(error, 'failed') })));
       // After a sign-out, or without the host, every further row would fail as well.
       if (signedInUser() === importer && connectionState() === 'connected') continue;
-      if (index + 1 < rows.length)
-        errors.push(
-          `All rows from row ${index + 1} on were left out. Import them again from a file without the others.`,
-        );
+      const others = records.slice(index + 1).flatMap(({ rows }) => rows);
+      leftOut.push(...others.map(({ number }) => ({ row: number, why: 'the import ended before it' })));
       break;
     }
   }
@@ -53,47 +46,30 @@ export async function runImport(
   showProgress(undefined);
 
   const { create: created, update: updated } = counts;
-  const skipped = rows.length - created - updated;
+  const skipped = new Set(leftOut.map(({ row }) => row)).size;
   notify({
     title: `${domain.label}: ${created} created, ${updated} updated${skipped > 0 ? `, ${skipped} skipped` : ''}`,
     intent: skipped > 0 ? 'warning' : 'success',
   });
+  const errors = leftOut.sort((one, other) => one.row - other.row).map(({ row, why }) => `Row ${row}: ${why}`);
   return { created, updated, skipped, errors };
 }
 
 const signedInUser = () => getSession()?.user.id;
 
-export type Misfits = ReadonlyMap<RowValues, string> | undefined;
-
-/** What importing a row would do to the present books, or why it can't be imported. */
-export function resolve(
-  { dbColumns, resolveRow }: ImportExportDomain,
-  values: RowValues,
-  misfits: Misfits,
-): ResolvedRow {
-  const error = whyNoValue(values, dbColumns);
-  if (error) return { error };
-  const resolved = resolveRow(values);
-  const misfit = misfits?.get(values);
-  return misfit && !('error' in resolved) ? { error: misfit } : resolved;
-}
-
-async function importRow(
-  domain: ImportExportDomain,
-  values: RowValues,
-  misfits: Misfits,
-): Promise<'create' | 'update'> {
+/** The books may have changed since the import was planned, so each record is looked at again. */
+async function importRecord({ plan }: ImportExportDomain, { rows }: PlannedRecord): Promise<void> {
   // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
-  const resolved = resolve(domain, values, misfits);
-  if ('error' in resolved) throw new Error(resolved.error);
-  await write(resolved.op);
-  return resolved.action;
+  const { needs = [], writes } = plan(rows);
+  for (const op of needs) await write(op);
+  for (const op of needs.length > 0 ? plan(rows).writes : writes) await write(op);
 }
 
 interface ImportProgress {
   done: number;
   total: number;
+  plan: ImportPlan;
 }
 
 /** Kept outside the page, which may be left and opened again while an import runs. */

@@ -1,18 +1,41 @@
+import { utils, write } from '@e965/xlsx';
 import { readWorkbook } from '#services/spreadsheets/readFiles';
-import { writeXlsx } from '#services/spreadsheets/writeFiles';
-import { mappingOf, matchColumns, tableOf } from './columnMatching';
-import { getDomain } from './domains';
+import { LABELS, getDomain } from './domains';
+import { planImport } from './planImport';
+import type { Answers } from './questions';
 import { runImport } from './runImport';
+import { matchColumns, tableOf } from './table';
 
-export type Cells = Record<string, string | number>;
+type Cell = string | number | null;
 
-/** Imports a sheet as its page does, with the columns that match by themselves. */
-export function importRows(
-  key: string,
-  records: readonly Cells[],
-  file = writeXlsx([{ name: 'List', rows: records }]),
-) {
-  const domain = getDomain(key);
-  const table = tableOf(readWorkbook(file, 'list'), true, domain);
-  return runImport(domain, table.rows, mappingOf(domain.dbColumns, matchColumns(domain.dbColumns, table).mapping, {}));
+/** A workbook as base64, with cells merged as in "B1:C1". */
+export function workbookOf(lines: readonly (readonly Cell[])[], ...merged: string[]): string {
+  const sheet = utils.aoa_to_sheet(lines.map((line) => [...line]));
+  sheet['!merges'] = merged.map((range) => utils.decode_range(range));
+  return write(utils.book_new(sheet), { type: 'base64', bookType: 'xlsx' }) as string;
 }
+
+export const csvOf = (...lines: string[]): string => Buffer.from(lines.join('\n')).toString('base64');
+
+/** What the page shows of a file before it is imported, with the columns that match by themselves. */
+function planOf(key: string, file: string, answers: Answers = {}) {
+  const domain = getDomain(key);
+  const table = tableOf(readWorkbook(file, 'list'), true, domain, LABELS);
+  return planImport(domain, table, matchColumns(domain.dbColumns, table), answers);
+}
+
+/** The same as texts: each question with its answers, each record, and each row that is left out. */
+export function shownOf(key: string, file: string, answers?: Answers): string[] {
+  const { questions, records, leftOut } = planOf(key, file, answers);
+  return [
+    ...questions.map(({ text, answers: choices, answer }) =>
+      [`${text}?`, ...choices.map(({ id, label }) => (id === answer ? `[${label}]` : label))].join(' / '),
+    ),
+    ...records.map(({ action, name, text }) => `${action} ${name}: ${text()}`),
+    ...leftOut.map(({ row, why }) => `Row ${row}: ${why}`),
+  ];
+}
+
+/** Imports a file as its page does. */
+export const importFile = (key: string, file: string, answers?: Answers) =>
+  runImport(getDomain(key), planOf(key, file, answers));

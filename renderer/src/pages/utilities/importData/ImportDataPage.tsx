@@ -9,13 +9,13 @@ import type { ParsedWorkbook } from '#services/spreadsheets';
 import { counted } from '#shared/rules/counted';
 import { DomainTabs } from '../exchange/DomainTabs';
 import { getDomain } from '../exchange/domains';
+import { sheetWith } from '../exchange/table';
 import { ColumnMapper } from './ColumnMapper';
 import { importSpreadsheet, importSpreadsheetWeb, parseSpreadsheetFile } from './readSpreadsheet';
 
 const IMPORT_TIPS = [
   'Keep column headers close to the template so obvious fields auto-map',
   'Existing master records are matched by name and updated in place — nothing is duplicated',
-  'Products take over only the categories and units that the shop has — import those first',
   'Sales/Purchases rows require the party and item to already exist — import those first',
 ];
 
@@ -63,7 +63,7 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
           onBrowse={() => void load(importSpreadsheetWeb(), 'Could not read file')}
           onButton={() => void load(importSpreadsheet(), 'Import failed')}
         />
-        <Caption>Supported formats: Excel (.xlsx) and comma-separated values (.csv).</Caption>
+        <Caption>Supported formats: Excel (.xlsx, .xls) and comma-separated values (.csv).</Caption>
         {parsed ? (
           <span>
             <strong>{parsed.fileName || `${domain.key}-import.xlsx`}</strong> ready to map
@@ -73,8 +73,8 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
         )}
         {parsed && holdsOtherList(parsed) && (
           <Caption>
-            Only the first sheet of the file is imported: “{parsed.sheetNames[0]}”. If your list is on another one, move
-            that sheet to the front and choose the file again.
+            Only one sheet of the file is imported: “{sheetWith(domain.label, parsed)}”. If your list is on another one,
+            move that sheet to the front and choose the file again.
           </Caption>
         )}
       </Panel>

@@ -3,7 +3,7 @@ import { base64In, dataUrlOf } from '#services/files/dataUrl';
 import { parseWorkbookBase64, type ParsedWorkbook } from '#services/spreadsheets';
 
 const LARGEST_MB = 5;
-const ACCEPT = '.xlsx,.csv';
+const ACCEPT = '.xlsx,.xls,.csv';
 
 /** Reads a file that was dropped on the page. */
 export async function parseSpreadsheetFile(file: File): Promise<ParsedWorkbook> {
@@ -13,7 +13,7 @@ export async function parseSpreadsheetFile(file: File): Promise<ParsedWorkbook> 
 
 /** Lets the user choose a file, and reads it; null when they don't. */
 export const importSpreadsheet = async (): Promise<ParsedWorkbook | null> =>
-  read(await pickFile({ filters: [{ name: 'Spreadsheets', extensions: ['xlsx', 'csv'] }], accept: ACCEPT }));
+  read(await pickFile({ filters: [{ name: 'Spreadsheets', extensions: ['xlsx', 'xls', 'csv'] }], accept: ACCEPT }));
 
 /** The same with the browser's own chooser. */
 export const importSpreadsheetWeb = async (): Promise<ParsedWorkbook | null> => read(await pickFileWeb(ACCEPT));

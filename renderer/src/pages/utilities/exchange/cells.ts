@@ -1,0 +1,103 @@
+// What people write into the cells of a list. A cell that could mean something else than it seems to says nothing.
+import { formatDMY, readTypedDate } from '#shared/rules/dates';
+
+/** Whether a cell holds a value. An export writes a dash where there is none, and many a list "N/A". */
+export const isFilled = (text: string): boolean =>
+  /[\p{Letter}\p{Number}]/u.test(text) && !/^\s*(n\/?a|none|null)\s*$/i.test(text);
+
+/** The one number of a cell, below zero in brackets or with a minus, and the word beside it: "12 kg", "1500 Cr". */
+interface Figure {
+  amount: number;
+  word: string;
+}
+
+const NUMBER = /\d{1,3}(?: \d{3})+(?:\.\d+)?|\d[\d,]*(?:\.\d+)?(?:e[-+]?\d+)?|\.\d+/gi;
+/** "Rs", and the dash of "1500/-". */
+const CURRENCY = /(?<!\p{Letter})(rs|pkr|rupees|only|روپے)(?!\p{Letter})\.?|₨|\/[-=]/giu;
+const AROUND = /^(?<word>[\p{Letter}\p{Mark}.\s]*)(?<before>[-−–(+]?)\s*#\s*(?<behind>[-−–)]?)(?<behindWord>[^\d#]*)$/u;
+
+/** The figure in a cell; nothing for words, and for "5-3", "1/2" or "2 ctn 3 pcs", which only the shop can work out. */
+export function figureIn(text: string): Figure | undefined {
+  if (/^\s*(nil|zero|clear|cleared|settled)\W*$/i.test(text)) return { amount: 0, word: '' };
+  const plain = inLatinDigits(text).replace(CURRENCY, ' ').trim();
+  const [number, another] = plain.match(NUMBER) ?? [];
+  const around = AROUND.exec(number ? plain.replace(number, '#') : '')?.groups;
+  if (!number || another || !around) return undefined;
+  const { word = '', before = '', behind = '', behindWord = '' } = around;
+  const [first, ...others] = [word, behindWord].map(wordIn).filter(Boolean);
+  if (others.length > 0 || (before === '(') !== (behind === ')') || (first && !/\p{Letter}/u.test(first)))
+    return undefined;
+  const amount = Number(number.replace(/[, ]/g, ''));
+  return { amount: behind || /[^+]/.test(before) ? -amount : amount, word: first ?? '' };
+}
+
+/** "Ctn" for "/Ctn", "per Ctn." and "(Ctn)". */
+const wordIn = (text: string): string =>
+  text
+    .replace(/^[\s/(+]*(per\s)?/i, '')
+    .replace(/[\s).]+$/, '')
+    .trim();
+
+/** Urdu and Arabic digits, such as those of "۴۵۰". Their codes end in the digit's own value. */
+const inLatinDigits = (text: string): string =>
+  text
+    .replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
+    .replace(/٬/g, ',')
+    .replace(/٫/g, '.');
+
+/** What a spreadsheet program shows for a formula without a result. */
+export const FAILED_FORMULA =
+  /^(#(DIV\/0!|N\/A|NAME\?|NULL!|NUM!|REF!|VALUE!|SPILL!|CALC!|FIELD!|BLOCKED!|CONNECT!|BUSY!|UNKNOWN!|GETTING_DATA)|Err:\d{3})$/;
+
+/** The code in a cell. Lists write a dash, a 0 or "N/A" where there is none. */
+export function codeIn(text: string): string {
+  const code = withoutNumberFormat(text.trim());
+  return isFilled(code) && !/^(0+|nil)$/i.test(code) ? code : '';
+}
+
+/** The codes in a cell, which may list several barcodes of one product: "8961000000017, 8961000000024". */
+export const codesIn = (text: string): string[] =>
+  (LISTED_BARCODES.test(text.trim()) ? text.split(/[,;/|\s]+/) : [text]).map(codeIn).filter(Boolean);
+
+const LISTED_BARCODES = /^\d{8,14}(\s*[,;/|\s]\s*\d{8,14})+$/;
+
+/**
+ * A CSV file holds a long code as its column showed it: "8,961,000,000,017" or "8961000000017.00". A short code may have
+ * its comma or point on purpose.
+ */
+export function withoutNumberFormat(code: string): string {
+  const digits = code.replace(/\.0+$/, '').replaceAll(',', '');
+  return /^\d{1,3}(,\d{2,3})*,\d{3}(\.0+)?$|^\d+\.0+$/.test(code) && digits.length >= 8 ? digits : code;
+}
+
+/** How a list holds a long code that its program took for a number: "8.96E+12", or 8960000000000 once it was opened again. */
+const SHORTENED = /^\d([.,]\d+)?E\+\d+$|^(?=\d{10})[1-9]\d*0{5}$/i;
+
+/** Why a row with these codes or phone numbers can't be imported; nothing when they are whole. */
+export function whyShortened(codes: readonly string[]): string | undefined {
+  const shortened = codes.find((code) => SHORTENED.test(code.trim()));
+  return (
+    shortened &&
+    `the spreadsheet program shortened a number to ${shortened}. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`
+  );
+}
+
+const TOTAL = /^(grand|sub|net|g)?[\s.-]*totals?\b|^(کل|ٹوٹل|میزان|مجموعہ)/i;
+const OF_TOTAL = /totals?|grand|sub|net|qty|quantity|stock|items|products|amount|value|balance|sales?|rs|pkr|pcs|g\b/gi;
+
+/** Whether a row sums up the ones above it, as the last line of many lists does: "Grand Total Rs." But "Total Shampoo" is a product. */
+export const isTotal = (name: string): boolean =>
+  TOTAL.test(name.trim()) && !/[a-z\d]/i.test(name.replace(OF_TOTAL, ''));
+
+/** A day as a workbook stores it: 45721 is 05/03/2025. Five digits reach from 1927 to 2173. */
+export const isDayNumber = (text: string): boolean => /^\s*\d{5}(\.\d+)?\s*$/.test(text);
+
+/** A cell's date as the books take it, with the day first; nothing when it names no day of the calendar. */
+export function dateIn(text: string): string | undefined {
+  const typed = inLatinDigits(text).trim();
+  if (isDayNumber(typed)) return formatDMY(new Date(1899, 11, 30 + Math.floor(Number(typed))));
+  return readTypedDate(typed.replace(BESIDE_DATE, ''));
+}
+
+/** Many lists have the time behind the date, or the name of the day before it: "Mon, 05/03/2026 14:30". */
+const BESIDE_DATE = /[T, ]+\d{1,2}:\d{2}.*$|^(mon|tue|wed|thu|fri|sat|sun)[a-z]*[,. ]+/gi;

@@ -1,0 +1,337 @@
+// Lists as shops have them: what the page asks about them, and what it says that will be stored.
+import { beforeEach, expect, it } from 'vitest';
+import { write } from '#data/books';
+import { openTestBooks } from '#data/books/testBooks';
+import type { Answers } from './questions';
+import { csvOf, shownOf, workbookOf } from './testImport';
+
+const [PCS, CTN, BOX, KG, GRAM] = [901, 902, 903, 904, 905];
+
+beforeEach(async () => {
+  await openTestBooks(({ db }) =>
+    db.exec(`
+      DELETE FROM units;
+      DELETE FROM products;
+      INSERT INTO units (id, code, name) VALUES
+        (${PCS}, 'Pcs', 'Piece'), (${CTN}, 'Ctn', 'Carton'), (${BOX}, 'Box', 'Box'), (${KG}, 'Kg', 'Kilogram'), (${GRAM}, 'g', 'Gram');
+      INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (${KG}, ${GRAM}, 1000), (${BOX}, ${PCS}, 10)`),
+  );
+  const carton = { unitId: PCS, secondaryUnitId: CTN, conversionRate: 24, packQty: 24 };
+  for (const form of [
+    { name: 'Fanta', ...carton, salePrice: 60, purchasePrice: 50, stock: 48 },
+    { name: 'Pepsi', ...carton, salePrice: 60, purchasePrice: 50, boxPrice: 1320, packCost: 1150, stock: 48 },
+    { name: 'Tea', unitId: PCS, salePrice: 200, stock: 20 },
+    { name: 'Sugar', unitId: KG, salePrice: 150, stock: 50 },
+  ])
+    await write({ kind: 'createItem', form: { itemCode: form.name, ...form } });
+});
+
+const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode';
+
+it.each<[name: string, shown: string[], list: string, file: string, answers?: Answers]>([
+  [
+    'headings over two lines, a group, a total',
+    [
+      'Rows with nothing but a name, such as “DRINKS”, are? / [headings] / products',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 in stock',
+      'create 7up: sells at Rs 60 a Pcs · costs Rs 50 · 12 in stock',
+      'Row 2: it has nothing but a name, like the heading of a group',
+      'Row 4: it is a total of other rows',
+    ],
+    'products',
+    workbookOf(
+      [
+        ['Karachi Traders'],
+        ['Date:', '5/3/2026'],
+        ['Item', 'Price', null, 'Stock'],
+        [null, 'Purchase', 'Sale', null],
+        ['Tea', 200, 250, 20],
+        ['DRINKS'],
+        ['7up', 50, 60, 12],
+        ['Total', null, null, 32],
+      ],
+      'B3:C3',
+      'A3:A4',
+      'D3:D4',
+    ),
+  ],
+  [
+    'sizes that are no units',
+    [
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'create 7up: sells at Rs 60 a Pcs · 0 in stock',
+    ],
+    'products',
+    csvOf('Product,Packing,M.R.P.', '7up,24x250ml,60'),
+  ],
+  [
+    'two lists side by side',
+    [
+      'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · 20 in stock',
+      'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
+      'create Soap: sells at Rs 90 a Pcs · 0 in stock',
+      'create Salt: sells at Rs 40 a Pcs · 0 in stock',
+    ],
+    'products',
+    workbookOf([
+      ['Item', 'Price', null, 'Item', 'Price'],
+      ['Tea', 250, null, 'Soap', 90],
+      ['Sugar', 150, null, 'Salt', 40],
+    ]),
+  ],
+  [
+    'Urdu headings and digits, dozens and kilos',
+    [
+      'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
+      'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
+      'create چاول: sells at Rs 450 a Kg · 12 in stock',
+    ],
+    'products',
+    csvOf('نام,قیمت,یونٹ,اسٹاک,کیٹیگری', 'انڈے,300,Dozen,۱۰,Food', 'چینی,150,Kg,50,Food', 'چاول,Rs 450/-,,12 kg,'),
+  ],
+  [
+    'stock',
+    [
+      "The list has another stock than the books: 24 instead of 20 for “Tea”? / Leave the stock as it is / Set it to the list's",
+      'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · 24 (before: 20) in stock',
+    ],
+    'products',
+    csvOf(HEAD, 'Tea,Pcs,250,,24,'),
+  ],
+  [
+    'cartons',
+    [
+      'Sale Price 1440 of “Fanta” means? / 1440 a Pcs / [1440 a Ctn]',
+      'Purchase Price 1250 of “Fanta” means? / 1250 a Pcs / [1250 a Ctn]',
+      'Stock 5 of “Fanta” means? / 5 Pcs / [5 Ctn]',
+      "The list has another stock than the books: 120 instead of 48 for “Fanta”? / Leave the stock as it is / Set it to the list's",
+      'update Fanta: sells at Rs 60 a Pcs · costs Rs 52.08 (before: Rs 50) · 120 (before: 48) in stock',
+      'update Pepsi: sells at Rs 60 a Pcs · Rs 65 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+    ],
+    'products',
+    csvOf(HEAD, 'Fanta,Ctn,1440,1250,5,222', 'Pepsi,Ctn,65,1150,,'),
+  ],
+  [
+    'cartons without unit',
+    [
+      'Sale Price 1400 of “Pepsi” means? / [1400 a Pcs] / 1400 a Ctn',
+      'update Pepsi: sells at Rs 1,400 a Pcs (before: Rs 60 a Pcs) · Rs 30,800 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+    ],
+    'products',
+    csvOf('Item Name,Price', 'Pepsi,1400'),
+  ],
+  [
+    'names twice',
+    [
+      '“Milk” stands in several rows, with 50 and 70. It has? / 120, all together / 70, the last of them',
+      'create Milk: sells at Rs 100 a Pcs · 50 in stock',
+      'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
+      'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
+      'Row 2: another row says something else about “Milk”. Leave one of the two out',
+      'Row 5: “Kurkure” in another row has 111 too',
+    ],
+    'products',
+    csvOf(
+      HEAD,
+      'Milk,Pcs,100,,50,',
+      'Milk,Pcs,100,,70,',
+      'Kurkure,Pcs,50,,,111',
+      'Kurkure,Pcs,100,,,128',
+      'Lays,Pcs,5,,,111',
+    ),
+  ],
+  [
+    'not clear',
+    [
+      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      "Row 1: sale price 'ask' is not a number",
+      "Row 2: stock '2 ctn 3 pcs' is not a number",
+      "Row 3: sale price '5-3' is not a number",
+      "Row 4: “Tea” is counted in Pcs, and nothing says how many Pcs one Dozen is. Write the row for Pcs, or add Dozen to the item's units in its form first",
+      'Row 5: it is counted in Pcs, and Box is another unit. Write the row for Pcs',
+      'Row 6: the spreadsheet program shortened a number to 8.96E+12. Format its column as text, type the number again, and save the file anew. Or choose no column for it above',
+      'Row 7: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
+    ],
+    'products',
+    csvOf(
+      HEAD,
+      'A,,ask,,,',
+      'B,Pcs,5,,2 ctn 3 pcs,',
+      'C,Pcs,5-3,,,',
+      'Tea,Dozen,5,,,',
+      'D,Pcs,5,,10 Box,',
+      'E,Pcs,5,,,8.96E+12',
+      '#NAME?,Pcs,,,,',
+    ),
+  ],
+  [
+    'parties',
+    [
+      'create Zain: is owed Rs 1,500 · Phone: 03001234567',
+      'create Omar: is owed Rs 200',
+      'create Sana: owes Rs 700',
+      'Row 1: the spreadsheet program shortened a number to 3.0012E+09. Format its column as text, type the number again, and save the file anew. Or choose no column for it above',
+      'Row 5: it is a total of other rows',
+    ],
+    'parties',
+    csvOf(
+      'Name,Phone,Balance',
+      'Ali,3.0012E+09,500',
+      'Zain,03001234567,1500 Cr',
+      'Omar,,(200)',
+      'Sana,,Rs 700/-',
+      'Total,,2900',
+    ),
+  ],
+  [
+    'parties plain',
+    [
+      '“Ali” stands in several rows, with 500 and 700. It has? / 1200, all together / 700, the last of them',
+      '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      '9,000 for “Lever” (supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
+      'create Ali: owes Rs 500',
+      'create Lever: owes Rs 9,000',
+      'Row 3: another row says something else about “Ali”. Leave one of the two out',
+    ],
+    'parties',
+    csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700'),
+  ],
+  [
+    'two columns',
+    ['create Ali: owes Rs 1,000', 'create Zain: is owed Rs 250'],
+    'parties',
+    csvOf(
+      'Particulars,Opening Balance,,Transactions,,Closing Balance,',
+      ',Debit,Credit,Debit,Credit,Debit,Credit',
+      'Ali,700,,300,,1000,',
+      'Zain,,300,50,,,250',
+    ),
+  ],
+  [
+    'words',
+    [
+      '40 for “Sana” (Lena) means that? / “Sana” owes the shop / the shop owes “Sana”',
+      'create Ali: owes Rs 500',
+      'create Zain: is owed Rs 300',
+      'create Omar: owes nothing',
+      "Row 4: balance '40 Lena' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+    ],
+    'parties',
+    csvOf('Name,Balance,Dr/Cr', 'Ali,500,Dr', 'Zain,300,Cr', 'Omar,0,Settled', 'Sana,40,Lena'),
+  ],
+  [
+    'credit',
+    [
+      '500 for “Ali” (Credit) means that? / “Ali” owes the shop / the shop owes “Ali”',
+      "Row 1: balance '500 Credit' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
+    ],
+    'parties',
+    csvOf('Name,Credit', 'Ali,500'),
+  ],
+  [
+    'us dates',
+    [
+      'The date in row 1 is? / 10 March 2026 / [3 October 2026]',
+      '“Udhar” means that a bill was? / not paid yet / paid: Cash / paid: Bank',
+      "Today's stock? / change with these bills / have them already, and stay",
+      "Today's cash and balances? / change with these bills / have them already, and stay",
+      'create Asif: Sale of 15 October 2026 · 1 Pcs Tea · Rs 250 · cash',
+      'create Walk-in customer: Sale of 5 November 2026 · 3 Kg Sugar · Rs 480 · cash',
+      "Row 1: 'udhar' is no way to pay that the shop knows",
+    ],
+    'sales',
+    workbookOf([
+      ['Date', 'Customer', 'Item', 'Qty', 'Price', 'Payment'],
+      [46091, 'Asif', 'Tea', 2, 250, 'Udhar'],
+      ['15/10/2026', 'Asif', 'Tea', 1, 250, 'Cash'],
+      [46153, null, 'Sugar', 3, 160, 'cash'],
+    ]),
+  ],
+  [
+    'three kinds of dates',
+    [
+      '“06/10/2026” is? / [6 October 2026] / 10 June 2026',
+      "Today's stock? / change with these bills / have them already, and stay",
+      "Today's cash and balances? / change with these bills / have them already, and stay",
+      'create Walk-in customer: Sale of 3 October 2026 · 2 Pcs Tea · Rs 500 · cash',
+      'create Walk-in customer: Sale of 4 October 2026 · 1.5 Kg Sugar · Rs 240 · cash',
+      'create Walk-in customer: Sale of 5 October 2026 · 1 Pcs Tea · Rs 250 · cash',
+      'create Walk-in customer: Sale of 6 October 2026 · 1 Pcs Tea · Rs 250 · cash',
+      "Row 5: date 'someday' is not valid. Write the day first, such as 31/12/2025",
+    ],
+    'sales',
+    csvOf(
+      'Date,Item,Qty,Amount',
+      '3-Oct-26,Tea,2,500',
+      '2026-10-04,Sugar,1.5,240',
+      '"Sat, 5 Oct 2026",Tea,1,250',
+      '06/10/2026,Tea,1,250',
+      'someday,Tea,1,250',
+    ),
+  ],
+  [
+    'bills',
+    [
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
+      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
+      "Row 5: party 'Nobody' not found — import Parties first",
+      'Row 6: party is required',
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Item,Quantity,Price,Total,Payment',
+      '15/10/2026,B-1,Asif,Tea,1,250,,credit',
+      '15/10/2026,B-1,Asif,Sugar,2,150,,credit',
+      '16/10/2026,,,Tea,2,250,450,cash',
+      ',,,Sugar,1,150,150,',
+      '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
+      '17/10/2026,B-3,,Tea,1,250,,credit',
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'what is due of a bill',
+    [
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · Rs 150 unpaid',
+      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Total,Due',
+      '25/10/2026,Asif,Tea,2,200,400,150',
+      '26/10/2026,Asif,Tea,1,200,200,200',
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'bills in merged cells, and a customer called Cash',
+    [
+      '“05/10/2026” is? / [5 October 2026] / 10 May 2026',
+      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
+      'create Walk-in customer: Sale of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
+    ],
+    'sales',
+    workbookOf(
+      [
+        ['Bill #', 'Date', 'Customer', 'Item', 'Qty', 'Rate', 'Bill Total'],
+        [101, '05/10/2026', 'Asif', 'Tea', 2, 200, 700],
+        [null, null, null, 'Sugar', 2, 150, null],
+        [102, '06/10/2026', 'Cash', 'Sugar', '5 kg', 150, 750],
+      ],
+      'A2:A3',
+      'B2:B3',
+      'C2:C3',
+      'G2:G3',
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));

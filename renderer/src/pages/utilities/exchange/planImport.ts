@@ -1,0 +1,72 @@
+// Works out what a list would do to the books, before any of it is stored.
+import { askAbout, type Answers, type Asked } from './questions';
+import { FAILED_FORMULA } from './cells';
+import {
+  Refusal,
+  type ImportColumn,
+  type ImportExportDomain,
+  type LeftOut,
+  type ListRow,
+  type Moves,
+  type Planned,
+} from './domain';
+import { rowsOf, type FileTable, type Mapping } from './table';
+
+export interface ImportPlan {
+  /** What the list can mean in two ways, and how that is answered so far. */
+  questions: readonly Asked[];
+  records: readonly PlannedRecord[];
+  leftOut: readonly LeftOut[];
+  /** How many records each outcome has. */
+  counts: Readonly<Record<Planned['action'], number>>;
+  moves: Required<Moves>;
+}
+
+export interface PlannedRecord extends Planned {
+  rows: readonly ListRow[];
+}
+
+export function planImport(
+  domain: ImportExportDomain,
+  table: FileTable,
+  mapping: Mapping,
+  answers: Answers = {},
+): ImportPlan {
+  const used = Object.fromEntries(Object.entries(mapping).filter(([, header]) => table.headers.includes(header)));
+  const listed = rowsOf(table, used).map((row) => ({ ...row, leftOut: whyNoValue(row, domain.dbColumns) }));
+  const { rows, questions } = askAbout(domain.key, listed, used, answers);
+  const leftOut: LeftOut[] = [];
+  const taken = new Map<string, string>();
+  const records = domain.gather(rows).flatMap((ofRecord): PlannedRecord[] => {
+    try {
+      const planned = domain.plan(ofRecord);
+      const { name, codes = [] } = planned;
+      const code = codes.find((one) => taken.has(one));
+      if (code !== undefined) throw new Refusal(`“${taken.get(code)}” in another row has ${code} too`);
+      codes.forEach((one) => taken.set(one, name));
+      leftOut.push(...(planned.leftOut ?? []));
+      return [{ ...planned, rows: ofRecord }];
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      leftOut.push(...ofRecord.map(({ number }) => ({ row: number, why: error.message })));
+      return [];
+    }
+  });
+  const counts = { create: 0, update: 0, keep: 0 };
+  const moves = { stock: 0, cash: 0, toReceive: 0, toPay: 0 };
+  for (const record of records) {
+    counts[record.action]++;
+    for (const [what, amount = 0] of Object.entries(record.moves ?? {})) moves[what as keyof Moves] += amount;
+  }
+  leftOut.sort((one, other) => one.row - other.row);
+  return { questions, records, leftOut, counts, moves };
+}
+
+/** Why a row can't be imported that has a failed formula in a column that feeds a field; nothing when it has none. */
+function whyNoValue({ cells }: ListRow, columns: readonly ImportColumn[]): string | undefined {
+  const failed = columns.find(({ key }) => FAILED_FORMULA.test(cells[key]?.trim() ?? ''));
+  return (
+    failed &&
+    `the formula for ${failed.label} failed with ${cells[failed.key]?.trim()}. Mend it in the file, then import this row again`
+  );
+}

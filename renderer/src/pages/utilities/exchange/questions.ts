@@ -1,0 +1,417 @@
+// What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
+import { UNITS, formatNum, formatRs, getItemsByName, getPartyByName, getTxnsByRef, getUnitShort } from '#data/books';
+import { withoutDust } from '#shared/rules/amounts';
+import { isOnCredit } from '#shared/rules/paymentMethods';
+import { dateIn, figureIn, isDayNumber, isFilled, isTotal } from './cells';
+import { METHODS, inWords, isKnownMethod, storedAlready } from './documents';
+import type { ListRow } from './domain';
+import { PARTY_FINDER, partyOf } from './parties';
+import { FIGURES, ITEM_FINDER, isAsExported, isService, itemOf, ownUnitIn } from './products';
+import { gatherBy } from './records';
+import type { Mapping } from './table';
+import { unitCalled, unitIn } from './units';
+
+/** Something that rows can mean in two ways. */
+interface Doubt {
+  /** Tells it from others of its question, such as the word that it is about. */
+  about?: string;
+  rows: readonly ListRow[];
+  text: string;
+  /** With a single one, the rows are clear and nobody is asked. */
+  answers: readonly Answer[];
+  /** The answer that holds until another one is chosen. Without one, the user has to choose. */
+  usual?: string;
+}
+
+interface Answer {
+  id: string;
+  label: string;
+  /** The cells that say this, where the row's own ones don't. */
+  cells?: (row: ListRow) => ListRow['cells'];
+  /** Why the rows stay out then. */
+  leftOut?: string;
+}
+
+interface Question {
+  id: string;
+  /** The lists that it is asked about. */
+  of: readonly string[];
+  doubts: (rows: readonly ListRow[], mapping: Mapping, list: string) => readonly Doubt[];
+}
+
+/** The answers to questions, by their ids. */
+export type Answers = Readonly<Record<string, string>>;
+
+/** A question as the page shows it. */
+export interface Asked extends Pick<Doubt, 'text' | 'answers'> {
+  id: string;
+  /** The id of the answer; none while the user has to choose. */
+  answer?: string;
+}
+
+/** Answers what the rows of a list say, and what had to be asked for that. Later questions see what earlier answers made. */
+export function askAbout(
+  list: string,
+  listed: readonly ListRow[],
+  mapping: Mapping,
+  answers: Answers,
+): { rows: readonly ListRow[]; questions: readonly Asked[] } {
+  let rows = listed;
+  const questions: Asked[] = [];
+  for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
+    const open = rows.filter(({ leftOut }) => !leftOut);
+    for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(open, mapping, list)) {
+      if (unclear.length === 0) continue;
+      const id = about === undefined ? question.id : `${question.id}: ${about.toLowerCase()}`;
+      const isAsked = choices.length > 1;
+      const answer = isAsked ? choices.find((one) => one.id === (answers[id] ?? usual)) : choices[0];
+      if (isAsked) questions.push({ id, text, answers: choices, answer: answer?.id });
+      const numbers = new Set(unclear.map(({ number }) => number));
+      const answered = (row: ListRow): ListRow =>
+        numbers.has(row.number)
+          ? { ...row, leftOut: answer?.leftOut, cells: { ...row.cells, ...answer?.cells?.(row) } }
+          : row;
+      if (answer?.cells ?? answer?.leftOut) rows = rows.map(answered);
+    }
+  }
+  return { rows, questions };
+}
+
+const PRODUCTS = ['products'];
+const PARTIES = ['parties'];
+const DOCUMENTS = ['sales', 'purchases'];
+
+const QUESTIONS: readonly Question[] = [
+  {
+    id: 'headings',
+    of: PRODUCTS,
+    doubts(rows) {
+      const bare = rows.filter(
+        ({ cells: { name = '', ...others } }) =>
+          isFilled(name) &&
+          !Object.values(others).some(isFilled) &&
+          !isTotal(name) &&
+          getItemsByName(name).length === 0,
+      );
+      const why = 'it has nothing but a name, like the heading of a group';
+      const answers = [
+        { id: 'headings', label: 'headings', leftOut: why },
+        { id: 'products', label: 'products' },
+      ];
+      const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
+      return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
+    },
+  },
+  {
+    id: 'counted in',
+    of: PRODUCTS,
+    doubts(rows) {
+      const without = rows.filter((row) => {
+        const item = itemOf(row);
+        const name = textIn([row], 'name');
+        return isFilled(name) && !isTotal(name) && !isService(row, item) && !ownUnitIn([row], item);
+      });
+      const [pieces = '', ...others] = ['Pcs', 'Kg', 'Dozen'].map((name) => unitCalled(name)?.short ?? name);
+      const units = [...new Set([pieces, ...UNITS.map(({ short }) => short), ...others])].filter(isFilled);
+      const answers = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
+      const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
+      return [{ rows: without, text, answers, usual: pieces }];
+    },
+  },
+  ...FIGURES.map(({ key, label }): Question => ({
+    id: `${key} for`,
+    of: PRODUCTS,
+    doubts(rows) {
+      const isPlain = (row: ListRow): boolean => figureIn(row.cells[key] ?? '')?.word === '';
+      const unclear = rows.filter((row) => otherUnitOf(row) && isPlain(row) && !isAsExported(row, key, itemOf(row)));
+      const [first] = unclear;
+      const inUnit = (id: string, unitOf: (row: ListRow) => string): Answer => ({
+        id,
+        label: `${textIn(unclear, key)} ${key === 'stock' ? '' : 'a '}${first && unitOf(first)}`,
+        cells: (row) => ({ [key]: `${row.cells[key]} ${unitOf(row)}` }),
+      });
+      const answers = [inUnit('own', (row) => getUnitShort(itemOf(row)?.unitId)), inUnit('other', otherUnitOf)];
+      const text = `${label} ${textIn(unclear, key)} of “${textIn(unclear, 'name')}” means`;
+      return [{ rows: unclear, text, answers, usual: textIn(unclear, 'unit') ? 'other' : 'own' }];
+    },
+  })),
+  {
+    id: 'several rows',
+    of: [...PRODUCTS, ...PARTIES],
+    doubts(rows, _mapping, list) {
+      const key = list === 'products' ? 'stock' : 'openingBalance';
+      const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
+      const [sums, lasts] = [new Map<number, string>(), new Map<number, string>()];
+      const several = records.flatMap((ofRecord) => {
+        const filled = ofRecord.filter(({ cells }) => figureIn(cells[key] ?? '')?.amount);
+        const figures = filled.map(({ cells }) => figureIn(cells[key] ?? ''));
+        const [last] = filled.slice(-1);
+        if (!last || filled.length < 2 || new Set(figures.map((figure) => figure?.word)).size > 1) return [];
+        const sum = withoutDust(figures.reduce((all, figure) => all + (figure?.amount ?? 0), 0));
+        sums.set(last.number, `${sum} ${figures[0]?.word}`.trim());
+        lasts.set(last.number, last.cells[key] ?? '');
+        return [filled];
+      });
+      const [first = []] = several;
+      const number = first.at(-1)?.number ?? 0;
+      const answer = (id: string, label: string, figures: ReadonlyMap<number, string>): Answer => ({
+        id,
+        label,
+        cells: (row) => ({ [key]: figures.get(row.number) ?? '' }),
+      });
+      const text = `“${textIn(first, 'name')}” stands in several rows, with ${first.map(({ cells }) => cells[key]?.trim()).join(' and ')}. It has`;
+      const answers = [
+        answer('together', `${sums.get(number)}, all together`, sums),
+        answer('last', `${lasts.get(number)}, the last of them`, lasts),
+      ];
+      return [{ rows: several.flat(), text, answers }];
+    },
+  },
+  {
+    id: 'stock',
+    of: PRODUCTS,
+    doubts(rows) {
+      const other = rows.flatMap((row) => {
+        const item = itemOf(row);
+        if (!item || item.stock === null || isAsExported(row, 'stock', item)) return [];
+        const figure = figureIn(row.cells.stock ?? '');
+        const size = figure && unitIn(figure.word || (row.cells.unit ?? ''), item)?.size;
+        if (!size) return [];
+        const stock = withoutDust(figure.amount * size);
+        return stock === item.stock ? [] : [{ row, text: `${formatNum(stock)} instead of ${formatNum(item.stock)}` }];
+      });
+      const unclear = other.map(({ row }) => row);
+      const text = `The list has another stock than the books: ${other[0]?.text} for “${textIn(unclear, 'name')}”`;
+      const answers = [
+        { id: 'leave', label: 'Leave the stock as it is', cells: () => ({ stock: '' }) },
+        { id: 'set', label: "Set it to the list's" },
+      ];
+      return [{ rows: unclear, text, answers }];
+    },
+  },
+  {
+    id: 'exported',
+    of: PARTIES,
+    doubts(rows) {
+      const isAsInBooks = (row: ListRow): boolean => {
+        const { balance, openingBalance } = partyOf(row) ?? {};
+        return (
+          balance !== undefined && [balance, openingBalance].map(formatRs).includes(textIn([row], 'openingBalance'))
+        );
+      };
+      return [{ rows: rows.filter(isAsInBooks), text: '', answers: [LEAVE_BALANCE] }];
+    },
+  },
+  {
+    id: 'two columns',
+    of: PARTIES,
+    doubts(rows, { debit = '', credit = '' }) {
+      const sided = rows.filter(({ cells }) => isFilled(cells.debit ?? '') || isFilled(cells.credit ?? ''));
+      const amountIn = (text = ''): number => figureIn(text)?.amount ?? 0;
+      // A single column may be called "Credit" for what customers owe.
+      const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
+      const cells = ({ cells: own }: ListRow) => ({
+        openingBalance:
+          debit && credit
+            ? withSign(withoutDust(amountIn(own.debit) - amountIn(own.credit)))
+            : `${own.debit ?? own.credit} ${figureIn(own.debit ?? own.credit ?? '')?.word ? '' : side}`,
+      });
+      return [{ rows: sided, text: '', answers: [{ id: 'net', label: '', cells }] }];
+    },
+  },
+  {
+    id: 'side',
+    of: PARTIES,
+    doubts(rows, { name: heading = '' }) {
+      // Where a minus says whose some balances are, a plain one is the party's debt.
+      const isSigned = rows.some((row) => balanceIn(row) < 0);
+      const sideOf = ({ cells: { openingBalance = '', side = '', type = '' } }: ListRow): string => {
+        const { amount, word = '' } = figureIn(openingBalance) ?? {};
+        if (!amount || openingBalance.startsWith('+')) return '';
+        if (word || side || isSigned) return word || side;
+        return /supplier|vendor/i.test(type || heading) ? 'supplier' : 'customer';
+      };
+      return wordsIn(rows, sideOf).map(([about, unclear]) => {
+        const known = SIDES.findIndex((words) => words.test(about));
+        return {
+          about,
+          rows: unclear,
+          text: `${formatNum(unclear[0] && balanceIn(unclear[0]))} for “${textIn(unclear, 'name')}” (${about}) means that`,
+          answers: known < 0 ? whose(unclear) : whose(unclear).slice(known, known + 1),
+          usual: about === 'customer' ? 'owes' : undefined,
+        };
+      });
+    },
+  },
+  {
+    id: 'balance',
+    of: PARTIES,
+    doubts(rows) {
+      const listed = rows.filter((row) => isFilled(textIn([row], 'openingBalance')) && partyOf(row));
+      const isToday = (row: ListRow): boolean => formatRs(balanceIn(row)) === formatRs(partyOf(row)?.balance);
+      const other = listed.filter((row) => !isToday(row));
+      const [inList, inBooks] = other.slice(0, 1).flatMap((row) => [balanceIn(row), partyOf(row)?.balance]);
+      const today = (row: ListRow) => {
+        const { balance = 0, openingBalance = 0 } = partyOf(row) ?? {};
+        return { openingBalance: withSign(withoutDust(balanceIn(row) - balance + openingBalance)) };
+      };
+      return [
+        { about: 'same', rows: listed.filter(isToday), text: '', answers: [LEAVE_BALANCE] },
+        {
+          rows: other,
+          text: `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(other, 'name')}”`,
+          answers: [
+            LEAVE_BALANCE,
+            { id: 'today', label: "Today's balance is the list's", cells: today },
+            { id: 'opening', label: "The list's is from before the bills in the books" },
+          ],
+        },
+      ];
+    },
+  },
+  {
+    id: 'dates',
+    of: DOCUMENTS,
+    doubts: (rows) => [datesIn(rows, false), datesIn(rows, true)],
+  },
+  {
+    id: 'walk-in',
+    of: DOCUMENTS,
+    doubts(rows) {
+      const isNobody = (name: string): boolean =>
+        /^(cash|counter|walk[- ]?in)\b|^نقد/i.test(name) && !getPartyByName(name);
+      const paidAndGone = rows.filter((row) => isNobody(textIn([row], 'party')));
+      return [{ rows: paidAndGone, text: '', answers: [{ id: 'none', label: '', cells: () => ({ party: '' }) }] }];
+    },
+  },
+  {
+    id: 'again',
+    of: DOCUMENTS,
+    doubts(rows, _mapping, list) {
+      const again = storedAlready(list, rows);
+      const text = `Some are in the books already, such as “${textIn(again, 'item')}” in row ${again[0]?.number}`;
+      const answers = [
+        { id: 'leave', label: 'Leave them out', leftOut: 'it is in the books already' },
+        { id: 'twice', label: 'Import them: they are others' },
+      ];
+      return [{ rows: again, text, answers, usual: 'leave' }];
+    },
+  },
+  {
+    id: 'payment',
+    of: DOCUMENTS,
+    doubts: (rows) =>
+      wordsIn(rows.filter(isNewBill), ({ cells: { paymentMethod = '', party = '', unpaid = '' } }) =>
+        isKnownMethod(paymentMethod) || (!isFilled(paymentMethod) && (!isFilled(party) || isFilled(unpaid)))
+          ? ''
+          : paymentMethod.trim() || NOTHING,
+      ).map(([about, unclear]) => ({
+        about,
+        rows: unclear,
+        text: about === NOTHING ? 'Without a word on its payment, a bill was' : `“${about}” means that a bill was`,
+        answers: METHODS.map(({ method, label }) => ({
+          id: method,
+          label: isOnCredit(method) ? 'not paid yet' : `paid: ${label}`,
+          cells: () => ({ paymentMethod: method }),
+        })),
+        usual: about === NOTHING ? 'credit' : undefined,
+      })),
+  },
+  ...(['shelf', 'money'] as const).map((id): Question => ({
+    id,
+    of: DOCUMENTS,
+    doubts: (rows) => [
+      {
+        rows: rows.filter(isNewBill),
+        text: id === 'shelf' ? "Today's stock" : "Today's cash and balances",
+        answers: [
+          { id: 'change', label: 'change with these bills' },
+          { id: 'stay', label: 'have them already, and stay', cells: () => ({ [id]: 'stay' }) },
+        ],
+      },
+    ],
+  })),
+];
+
+const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
+
+/** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
+function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [string, ListRow[]][] {
+  const words = new Map<string, [string, ListRow[]]>();
+  for (const row of rows) {
+    const word = wordOf(row).trim();
+    const known = words.get(word.toLowerCase());
+    if (known) known[1].push(row);
+    else if (word) words.set(word.toLowerCase(), [word, [row]]);
+  }
+  return words.size > 12 ? [] : [...words.values()];
+}
+/** Stands for an empty cell among the words of a column. */
+const NOTHING = 'nothing';
+
+/** The unit that a row's figures may be for beside its item's own one: that of its column, or else the item's carton. */
+function otherUnitOf(row: ListRow): string {
+  const item = itemOf(row);
+  const unit = textIn([row], 'unit');
+  if (!item) return '';
+  if (!isFilled(unit)) return item.packQty ? getUnitShort(item.secondaryUnitId) : '';
+  return (unitIn(unit, item)?.size ?? 1) === 1 ? '' : unit;
+}
+
+const LEAVE_BALANCE: Answer = {
+  id: 'leave',
+  label: 'Leave the balances as they are',
+  cells: () => ({ openingBalance: '' }),
+};
+const balanceIn = ({ cells }: ListRow): number => figureIn(cells.openingBalance ?? '')?.amount ?? 0;
+const withSign = (amount: number): string => `${amount < 0 ? '' : '+'}${amount}`;
+
+/** Who a balance is a debt of. A debit is what the party owes the shop, and a credit what the shop owes the party. */
+function whose(rows: readonly ListRow[]): Answer[] {
+  const cells = (sign: 1 | -1) => (row: ListRow) => ({
+    openingBalance: withSign(sign * Math.abs(balanceIn(row))),
+    side: '',
+  });
+  return [
+    { id: 'owes', label: `“${textIn(rows, 'name')}” owes the shop`, cells: cells(1) },
+    { id: 'owed', label: `the shop owes “${textIn(rows, 'name')}”`, cells: cells(-1) },
+  ];
+}
+const SIDES = [/^(dr|d|receivable|بنام)\.?$/i, /^(cr|c|payable|جمع)\.?$/i];
+
+const isNewBill = ({ cells }: ListRow): boolean => getTxnsByRef(cells.ref?.trim() ?? '').length === 0;
+
+/** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
+function daysOf(row: ListRow): readonly (string | undefined)[] {
+  const typed = textIn([row], 'date');
+  const written = isDayNumber(typed) ? (dateIn(typed) ?? '') : typed;
+  const swapped = written.replace(/^(\d{1,2})([-/.])(\d{1,2})(?=\2)/, '$3$2$1');
+  return swapped === written ? [] : [written, swapped].map(dateIn);
+}
+
+/**
+ * A spreadsheet program that reads dates the other way makes another day of them when it opens a list, and leaves
+ * 15/10/2026 a text. So cells with days are looked at apart from texts.
+ */
+function datesIn(rows: readonly ListRow[], areDays: boolean): Doubt {
+  const isDay = (row: ListRow): boolean => isDayNumber(textIn([row], 'date'));
+  const inFigures = rows.filter((row) => daysOf(row).some(Boolean));
+  const dated = inFigures.filter((row) => isDay(row) === areDays);
+  const first = dated.find((row) => daysOf(row).every(Boolean));
+  const answers = [0, 1].map((place) => ({
+    id: place === 0 ? 'written' : 'other',
+    label: inWords((first && daysOf(first)[place]) ?? ''),
+    cells: (row: ListRow) => ({ date: daysOf(row)[place] ?? daysOf(row)[1 - place] ?? '' }),
+  }));
+  // A date such as 15/10/2026 shows how the others are written.
+  const [isFirst, isOther] = [0, 1].map((place) => dated.some((row) => !daysOf(row)[1 - place]));
+  const known = !first || isFirst !== isOther ? Number(!isFirst && isOther) : undefined;
+  const wereTurned = areDays && dated.length < inFigures.length;
+  return {
+    about: areDays ? 'days' : 'texts',
+    rows: dated,
+    text: areDays ? `The date in row ${first?.number} is` : `“${first?.cells.date}” is`,
+    answers: known === undefined ? answers : answers.slice(known, known + 1),
+    usual: wereTurned ? 'other' : isFirst ? undefined : 'written',
+  };
+}

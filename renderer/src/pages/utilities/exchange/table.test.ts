@@ -1,0 +1,184 @@
+import { describe, expect, it } from 'vitest';
+import { readWorkbook } from '#services/spreadsheets/readFiles';
+import { writeCsv } from '#services/spreadsheets/writeFiles';
+import { getDomain } from './domains';
+import { matchColumns, tableOf, type FileTable } from './table';
+import { csvOf } from './testImport';
+
+describe('the columns of a file', () => {
+  /** What feeds the fields when the rows hold these cells under each heading. */
+  const match = (key: string, headers: readonly string[]) => matchColumns(getDomain(key).dbColumns, { headers });
+
+  it.each([
+    ['products', ['S#', 'Item Name', 'Retail', 'Qty'], { name: 'Item Name', salePrice: 'Retail', stock: 'Qty' }],
+    ['products', ['Sr. No.', 'ID', 'No', 'Product', 'U'], { name: 'Product' }],
+    ['products', ['Product Name', 'Price'], { name: 'Product Name', salePrice: 'Price' }],
+    ['products', ['Item', 'Code'], { name: 'Item', itemCode: 'Code' }],
+    ['products', ['#', 'نام', 'SALE-PRICE'], { name: 'نام', salePrice: 'SALE-PRICE' }],
+    [
+      'products',
+      ['Item Name / نام', 'Qeemat (Sale Price)', 'Purchase Price خرید', 'Opening Stock - Maal', 'بارکوڈ Barcode'],
+      {
+        name: 'Item Name / نام',
+        salePrice: 'Qeemat (Sale Price)',
+        purchasePrice: 'Purchase Price خرید',
+        stock: 'Opening Stock - Maal',
+        barcode: 'بارکوڈ Barcode',
+      },
+    ],
+    [
+      'products',
+      ['Name', 'Wholesale Price', 'Stock Value', 'Min Stock', 'Unit Cost', 'Stockist'],
+      { name: 'Name', purchasePrice: 'Unit Cost' },
+    ],
+    [
+      'products',
+      ['Stock Code', 'Item Name', 'Sale Price'],
+      { itemCode: 'Stock Code', name: 'Item Name', salePrice: 'Sale Price' },
+    ],
+    ['products', ['Name', 'Stock Sold', 'Stock Location', 'Price/Unit'], { name: 'Name', salePrice: 'Price/Unit' }],
+    [
+      'products',
+      ['Item', 'Opening Stock', 'Stock In', 'Stock Out', 'Closing Stock'],
+      { name: 'Item', stock: 'Closing Stock' },
+    ],
+    ['products', ['Name', 'Carton Sale Price', 'Purchase Price On', 'Price'], { name: 'Name', salePrice: 'Price' }],
+    [
+      'products',
+      ['Item #', 'Description', 'Stock in hand'],
+      { itemCode: 'Item #', name: 'Description', stock: 'Stock in hand' },
+    ],
+    [
+      'sales',
+      ['Customer Name', 'Quantity', 'Unit Price'],
+      { party: 'Customer Name', qty: 'Quantity', price: 'Unit Price' },
+    ],
+    [
+      'sales',
+      ['Bill No', 'Bill Date', 'Party', 'Product', 'Qty', 'Rate', 'Payment'],
+      {
+        ref: 'Bill No',
+        date: 'Bill Date',
+        party: 'Party',
+        item: 'Product',
+        qty: 'Qty',
+        price: 'Rate',
+        paymentMethod: 'Payment',
+      },
+    ],
+    ['sales', ['Bill', 'Date', 'Invoice Number'], { date: 'Date', ref: 'Invoice Number' }],
+    ['purchases', ['Purchase Date', 'Purchase Rate'], { date: 'Purchase Date', price: 'Purchase Rate' }],
+    ...['Mobile', 'Mobile No', 'Mobile Number', 'Contact No', 'Contact', 'Cell', 'Cell #', 'Phone Number'].map(
+      (phone): [string, string[], Record<string, string>] => ['parties', ['Contact Person', phone], { phone }],
+    ),
+    [
+      'products',
+      ['Item Description', 'UOM', 'Group', 'Pur. Rate', 'Qty In Hand'],
+      { name: 'Item Description', unit: 'UOM', category: 'Group', purchasePrice: 'Pur. Rate', stock: 'Qty In Hand' },
+    ],
+    ['products', ['Item Name', 'Item Description', 'Cash in Hand'], { name: 'Item Name' }],
+    ['units', ['Unit Name', 'Short Name'], { full: 'Unit Name', short: 'Short Name' }],
+    ['sales', ['Customer', 'Reference No.', 'Cash'], { party: 'Customer', ref: 'Reference No.' }],
+    [
+      'parties',
+      ['Sr', 'Customer', 'Phone No', 'Email Address', 'Type (Customer/Supplier)'],
+      {
+        name: 'Customer',
+        phone: 'Phone No',
+        email: 'Email Address',
+        type: 'Type (Customer/Supplier)',
+      },
+    ],
+  ])('of %s %j feed only what they name', (key, headers, expected) => expect(match(key, headers)).toEqual(expected));
+
+  const LISTS: [headings: string, fields: Record<string, string>][] = [
+    // Reports of what was bought and sold have no prices.
+    ['S#,Item Name,Opening Stock,Purchase,Sale,Closing Stock', { name: 'Item Name', stock: 'Closing Stock' }],
+    ['Item Name,Opening Stock,Purchase,Sale,Balance', { name: 'Item Name', stock: 'Balance' }],
+    ['Item Name,Stock In,Stock Out,Balance', { name: 'Item Name', stock: 'Balance' }],
+    ['Item Name,Stock (In),Stock (Out),Stock (Balance)', { name: 'Item Name', stock: 'Stock (Balance)' }],
+    ['Product,Sale Amount,Sale Qty,Retail Value,Profit', { name: 'Product' }],
+    ['Item Name,Purchase,Column D,Sale,Column F', { name: 'Item Name' }],
+    ['Item Name,Qty,Price,Qty (2),Price (2)', { name: 'Item Name' }],
+    [
+      'Item,Purchase,Sale,Purchase Price,Sale Price',
+      { name: 'Item', purchasePrice: 'Purchase Price', salePrice: 'Sale Price' },
+    ],
+    [
+      'Item,Purchase\nQty,Purchase\nPrice,Sale\nQty,Sale\nPrice',
+      { name: 'Item', purchasePrice: 'Purchase\nPrice', salePrice: 'Sale\nPrice' },
+    ],
+    // Price lists.
+    [
+      'Item Name,Cost,Retail,In Stock',
+      { name: 'Item Name', purchasePrice: 'Cost', salePrice: 'Retail', stock: 'In Stock' },
+    ],
+    [
+      'Product Name,Purchase Rate,Sale Rate,Stock in Hand',
+      { name: 'Product Name', purchasePrice: 'Purchase Rate', salePrice: 'Sale Rate', stock: 'Stock in Hand' },
+    ],
+    [
+      'Item,Price (Purchase),Price (Sale)',
+      { name: 'Item', purchasePrice: 'Price (Purchase)', salePrice: 'Price (Sale)' },
+    ],
+    [
+      'Item,Cost Price,Selling Price (Rs.)',
+      { name: 'Item', purchasePrice: 'Cost Price', salePrice: 'Selling Price (Rs.)' },
+    ],
+    ['Barcode,Description,Price in Rs', { barcode: 'Barcode', name: 'Description', salePrice: 'Price in Rs' }],
+    ['Name,Price,Retail Price,Wholesale Price', { name: 'Name', salePrice: 'Retail Price' }],
+    ['Name,Old Price,New Price', { name: 'Name', salePrice: 'New Price' }],
+    ['Name,Sale Price,Price', { name: 'Name', salePrice: 'Sale Price' }],
+    [
+      'Item Name,Unit,Opening Stock,Sale Price',
+      { name: 'Item Name', unit: 'Unit', stock: 'Opening Stock', salePrice: 'Sale Price' },
+    ],
+    ['Stock No,Name,Stock Qty', { name: 'Name', stock: 'Stock Qty' }],
+  ];
+  it.each(LISTS)('of the list %j overwrite no price or stock with another figure', (headings, fields) =>
+    expect(match('products', headings.split(','))).toEqual(fields),
+  );
+
+  it('are named by letters when the first row is data', () => {
+    const workbook = readWorkbook(writeCsv([{ Tea: 'Sugar', 5: '' }]), 'list.csv');
+    expect(tableOf(workbook, false, getDomain('products'))).toEqual({
+      headers: ['Column A', 'Column B'],
+      rows: [
+        ['5', 'Tea'],
+        [null, 'Sugar'],
+      ],
+    });
+  });
+
+  it.each<[string, string, FileTable]>([
+    [
+      'below a title and a date',
+      'Karachi Traders,,\n,,\nDate:,5/3/2026,\nItem Name,Price,\nTea,5,',
+      { headers: ['Item Name', 'Price'], rows: [['Tea', '5']] },
+    ],
+    [
+      'over two lines',
+      'Item,Price,,Stock\n,Purchase,Sale,\nTea,200,250,24',
+      { headers: ['Item', 'Price Purchase', 'Price Sale', 'Stock'], rows: [['Tea', '200', '250', '24']] },
+    ],
+    [
+      'twice side by side',
+      'Item,Price,,Item,Price\nTea,250,,Soap,90\nSalt,40,,,',
+      {
+        headers: ['Item', 'Price'],
+        rows: [
+          ['Tea', '250'],
+          ['Salt', '40'],
+          ['Soap', '90'],
+        ],
+      },
+    ],
+    [
+      'above a first row without figures',
+      'Item Name,,Category\nTea,Pcs,Drinks',
+      { headers: ['Item Name', 'Column B', 'Category'], rows: [['Tea', 'Pcs', 'Drinks']] },
+    ],
+  ])('stand %s', (_where, csv, expected) =>
+    expect(tableOf(readWorkbook(csvOf(csv), 'list.csv'), true, getDomain('products'))).toEqual(expected),
+  );
+});

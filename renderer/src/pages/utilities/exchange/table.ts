@@ -1,0 +1,195 @@
+// From the sheet of a file to the headings and rows of its list, and to the field that each heading feeds.
+import type { ParsedWorkbook } from '#services/spreadsheets';
+import { distinctNames } from '#services/spreadsheets/sheets';
+import type { ImportColumn, ImportExportDomain, ListRow } from './domain';
+
+type Line = ParsedWorkbook['sheets'][string]['grid'][number];
+
+/** A list as a file has it. */
+export interface FileTable {
+  headers: readonly string[];
+  rows: readonly Line[];
+}
+
+/** The header that feeds each import column, by its key. */
+export type Mapping = Readonly<Record<string, string>>;
+
+/** The choice for a field that no column of the file feeds. */
+export const NOT_MAPPED = '— Not mapped —';
+
+/** The sheet with a list: the one that an export of several lists named after it, or the first. */
+export const sheetWith = (label: string, { sheetNames }: Pick<ParsedWorkbook, 'sheetNames'>): string =>
+  sheetNames.find((name) => name === label) ?? sheetNames[0] ?? '';
+
+/** The lines of a list. In a CSV file with several, each stands below its name. */
+function linesOf(label: string, labels: readonly string[], grid: readonly Line[]): readonly Line[] {
+  const titles = grid.flatMap((line, place) => {
+    const [title, another] = line.filter((cell) => cell !== null);
+    return another === undefined && labels.includes(String(title)) ? [{ title, place }] : [];
+  });
+  const own = titles.findIndex(({ title }) => title === label);
+  return own < 0 ? grid : grid.slice((titles[own]?.place ?? 0) + 1, titles[own + 1]?.place);
+}
+
+/**
+ * The list of a file that is imported as records of a domain. Without a header row the columns are named by their letters,
+ * and the first line is data. `labels` are those of all domains.
+ */
+export function tableOf(
+  parsed: Pick<ParsedWorkbook, 'sheets' | 'sheetNames'>,
+  hasHeader: boolean,
+  { label, dbColumns: columns }: Pick<ImportExportDomain, 'label' | 'dbColumns'>,
+  labels: readonly string[] = [],
+): FileTable {
+  const grid = linesOf(label, labels, parsed.sheets[sheetWith(label, parsed)]?.grid ?? []);
+  const width = Math.max(0, ...grid.slice(0, LAST_HEADING).map(({ length }) => length));
+  const letters = Array.from({ length: width }, (_, place) => `Column ${String.fromCharCode(65 + place)}`);
+  if (!hasHeader) return { headers: letters, rows: grid };
+  const { headings, end } = headingsIn(grid, columns);
+  return belowEachOther({
+    headers: letters.map((letter, place) => headings[place]?.trim() || letter),
+    rows: grid.slice(end),
+  });
+}
+
+const LAST_HEADING = 20;
+
+/** The headings are the line that names the most fields. Titles, addresses and dates may stand above it. */
+function headingsIn(grid: readonly Line[], columns: readonly ImportColumn[]): { headings: string[]; end: number } {
+  const lines = grid.slice(0, LAST_HEADING).map((line, place) => {
+    const below = grid[place + 1];
+    const isWhole = !below || !goOnBelow(line, below);
+    const headings = isWhole ? line.map((cell) => String(cell ?? '')) : withLineBelow(line, below);
+    const fields = columns.filter((column) => headings.some((heading) => clearness(heading, column) >= 0));
+    return { headings, end: place + (isWhole ? 1 : 2), fields: fields.length, cells: headings.filter(Boolean).length };
+  });
+  const most = Math.max(0, ...lines.map(({ fields }) => fields));
+  return (
+    (most > 0 ? lines.find(({ fields }) => fields === most) : lines.find(({ cells }) => cells > 1)) ??
+    lines[0] ?? { headings: [], end: 0 }
+  );
+}
+
+/** Whether headings span several columns, which the next line names: "Price" above "Purchase" and "Sale". */
+function goOnBelow(line: Line, below: Line): boolean {
+  const isNamedBelow = (place: number): boolean => !!below[place] && below[place] !== line[place];
+  const isInSpan = (place: number): boolean => line[place] === null && isNamedBelow(place);
+  return (
+    below.every((cell) => cell === null || (typeof cell === 'string' && !/\p{Number}/u.test(cell))) &&
+    line.some((_, place) => isInSpan(place)) &&
+    line.every((_, place) => !isNamedBelow(place) || isInSpan(place) || isInSpan(place + 1))
+  );
+}
+
+function withLineBelow(line: Line, below: Line): string[] {
+  let above = '';
+  return line.map((cell, place) => {
+    if (cell !== null) above = String(cell);
+    const name = below[place] ?? '';
+    return name === '' ? String(cell ?? '') : name === cell ? above : `${above} ${String(name)}`.trim();
+  });
+}
+
+/** One list from a long one that was printed in several blocks side by side, each with the same headings. */
+function belowEachOther({ headers, rows }: FileTable): FileTable {
+  const [first = ''] = headers;
+  const again = headers.indexOf(first, 1);
+  const isBlocks = again > 1 && headers.every((header, place) => header === headers[place % again]);
+  if (!isBlocks) return { headers: distinctNames(headers), rows };
+  const blocks = headers.flatMap((_, place) =>
+    place % again === 0 ? [rows.map((line) => line.slice(place, place + again))] : [],
+  );
+  return { headers: headers.slice(0, again), rows: blocks.flat().filter((line) => line.some((cell) => cell !== null)) };
+}
+
+/** Finds the heading that feeds each field. Where two are equally clear, only the user knows which one counts. */
+export function matchColumns(columns: readonly ImportColumn[], { headers }: Pick<FileTable, 'headers'>): Mapping {
+  const mapping: Record<string, string> = {};
+  for (const column of columns.filter(({ onlyWithout = '' }) => !(onlyWithout in mapping))) {
+    const named = headers
+      .filter((header) => !Object.values(mapping).includes(header))
+      .map((header) => ({ header, place: clearness(header.replace(/ \(\d\)$/, ''), column) }))
+      .filter(({ place }) => place >= 0)
+      .sort((one, other) => one.place - other.place);
+    const [clearest, second] = named;
+    if (clearest && clearest.place !== second?.place) mapping[column.key] = clearest.header;
+  }
+  return mapping;
+}
+
+/** The place of a heading among the names of a field, the clearest first; below 0 when it names another thing. */
+function clearness(heading: string, column: ImportColumn): number {
+  const names = namesOf(column);
+  // In "Item Name / چیز", either language may be the one that is known.
+  const texts = [/(?!\p{Script=Latin})[\p{Letter}\p{Mark}]/gu, /\p{Script=Latin}/gu].map((other) =>
+    heading.replace(other, ' '),
+  );
+  for (const text of texts) {
+    const words = wordsOf(text);
+    if (!words) continue;
+    if (names.includes(words)) return names.indexOf(words);
+    // "Qeemat (Sale Price)" says the same twice. "Stock (Value)" doesn't.
+    const parts = text.split(/[/|()[\]\r\n,;:،؛]| [-–—] /).map(wordsOf);
+    const places = parts.filter(Boolean).map((part) => names.indexOf(part));
+    if (places.length > 0 && !places.includes(-1)) return Math.min(...places);
+  }
+  return -1;
+}
+
+const known = new Map<ImportColumn, readonly string[]>();
+
+function namesOf(column: ImportColumn): readonly string[] {
+  const { label, alsoCalled = '' } = column;
+  const others = alsoCalled.split(', ');
+  // What a label has in brackets explains its field, as in "Type (Customer/Supplier)".
+  const own = [label, label.replace(/\(.*/, '')];
+  const names = known.get(column) ?? (others.includes(label) ? others : [...own, ...others]).map(wordsOf);
+  known.set(column, names);
+  return names;
+}
+
+/** The words of a heading in one order, so that "Price (Sale)" is the Sale Price, without those that say nothing. */
+const wordsOf = (text: string): string =>
+  (
+    text
+      .toLowerCase()
+      .replaceAll('#', ' no ')
+      .replace(IN, '')
+      .replace(LONE_LETTER, '$1')
+      .match(/[\p{Letter}\p{Mark}\d]+/gu) ?? []
+  )
+    .map((word) => SHORT_FOR[word] ?? word)
+    .filter((word) => !IDLE_WORDS.has(word))
+    .sort()
+    .join(' ');
+
+/** It matters in "Stock In", and says nothing in "In Stock" and "Price in Rs". */
+const IN = /\b[io]n (?=stock|hand|rs|pkr)/g;
+
+/** "T.P." for TP. */
+const LONE_LETTER = /(?<![a-z])([a-z])\./g;
+
+const SHORT_FOR: Readonly<Record<string, string>> = {
+  number: 'no',
+  bal: 'balance',
+  quantity: 'qty',
+  amt: 'amount',
+  pur: 'purchase',
+  dr: 'debit',
+  cr: 'credit',
+  sales: 'sale',
+  selling: 'sale',
+  rate: 'price',
+  invoice: 'bill',
+  inv: 'bill',
+};
+const IDLE_WORDS = new Set(['rs', 'pkr', 'rupees', 'pcs', 'per', 'the', 'of', 'new', 'current', 'available']);
+
+/** The rows of a file with the texts of the fields that its columns feed. */
+export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[] {
+  const fields = Object.entries(mapping).map(([key, header]) => [key, headers.indexOf(header)] as const);
+  return rows.map((line, index) => ({
+    number: index + 1,
+    cells: Object.fromEntries(fields.map(([key, place]) => [key, String(line[place] ?? '')])),
+  }));
+}

@@ -1,0 +1,62 @@
+import {
+  UNITS,
+  getItemUnitFactor,
+  getTellingUnitName,
+  getUnitById,
+  getUnitShort,
+  getUnitsByName,
+  hasUnitConversion,
+  isBoxLikeUnit,
+  packOf,
+  type ItemRow,
+  type UnitRow,
+} from '#data/books';
+import { Refusal } from './domain';
+import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
+
+/** The shop's unit that a list calls so: "Pcs." may be its Piece. */
+export const unitCalled = (name: string): UnitRow | undefined =>
+  getUnitsByName(name)[0] ?? UNITS.find(({ full, short }) => areSpellings(name, short) || areSpellings(name, full));
+
+/** An item's own unit, if it has one and that isn't gone. */
+export const ownUnitOf = (item: ItemRow | undefined): UnitRow | undefined => getUnitById(item?.unitId);
+
+/** A unit that an item is priced, counted or sold in. */
+export interface UnitOfItem {
+  unitId: number;
+  /** How many of the item's own unit it holds. */
+  size: number;
+}
+
+/** The unit of an item that a list calls so, if the shop has said how many of the item's own one it holds. */
+export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
+  const own = { unitId: item.unitId ?? 0, size: 1 };
+  if (!name.trim() || getUnitsByName(name).some(({ id }) => id === item.unitId)) return own;
+  const unit = unitCalled(name);
+  const size = unit && sizeOf(item, unit.id);
+  // A bottle of what is counted in pieces is a piece.
+  return size ? { unitId: unit.id, size } : isSameUnit(name, getTellingUnitName(item.unitId)) ? own : undefined;
+}
+
+export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
+  const unit = unitIn(name, item);
+  const [own, other] = [getUnitShort(item.unitId), name.trim()];
+  if (unit) return unit;
+  throw new Refusal(
+    `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${other} is. Write the row for ${own}, or add ${other} to the item's units in its form first`,
+  );
+}
+
+/** Whether a unit is the box or carton of an item, which can have a price, a cost and a barcode of its own. */
+export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean =>
+  size > 1 && size === item.packQty && (unitId === item.secondaryUnitId || isBoxLikeUnit(item, unitId));
+
+/** What the shop has said of the box or carton of another item doesn't count. */
+function sizeOf(item: ItemRow, unitId: number): number | undefined {
+  if (isBoxLikeUnit(item, unitId)) return packOf(item);
+  const isOwn = unitId === item.secondaryUnitId && !!item.conversionRate;
+  const isOfShop = () =>
+    hasUnitConversion(item.unitId, unitId) &&
+    isSameForAllItems(getTellingUnitName(item.unitId), getTellingUnitName(unitId));
+  return isOwn || isOfShop() ? getItemUnitFactor(item, unitId) : undefined;
+}

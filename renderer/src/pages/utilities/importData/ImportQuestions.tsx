@@ -1,0 +1,46 @@
+import { Field, Radio, RadioGroup, makeStyles } from '@fluentui/react-components';
+import { OptionDropdown, useResponsiveLayout } from '#kit';
+import type { Asked } from '../exchange/questions';
+
+const MOST_BESIDE_EACH_OTHER = 4;
+
+const useStyles = makeStyles({ answers: { flexWrap: 'wrap' } });
+
+interface ImportQuestionsProps {
+  questions: readonly Asked[];
+  onAnswer: (question: string, answer: string) => void;
+}
+
+/** What a list can mean in two ways, with its own values. */
+export function ImportQuestions({ questions, onAnswer }: ImportQuestionsProps) {
+  const styles = useStyles();
+  const isPhone = useResponsiveLayout().layout === 'phone';
+  return questions.map(({ id, text, answers, answer }) => (
+    <Field
+      key={id}
+      orientation={isPhone ? 'vertical' : 'horizontal'}
+      label={`${text} …`}
+      validationState={answer === undefined ? 'warning' : 'none'}
+      validationMessage={answer === undefined ? 'Choose what the list means' : undefined}
+    >
+      {answers.length > MOST_BESIDE_EACH_OTHER ? (
+        <OptionDropdown
+          options={answers.map((one) => ({ value: one.id, label: one.label }))}
+          value={answer ?? ''}
+          onChange={(chosen) => onAnswer(id, chosen)}
+        />
+      ) : (
+        <RadioGroup
+          layout="horizontal"
+          className={styles.answers}
+          value={answer ?? ''}
+          onChange={(_, { value }) => onAnswer(id, value)}
+        >
+          {answers.map((one) => (
+            <Radio key={one.id} value={one.id} label={one.label} />
+          ))}
+        </RadioGroup>
+      )}
+    </Field>
+  ));
+}

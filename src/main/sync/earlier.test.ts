@@ -1,0 +1,50 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { brotliDecompressSync } from 'node:zlib';
+import Database from 'better-sqlite3';
+import { expect, it } from 'vitest';
+import { startCloud } from '#cloud/server';
+import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { bringUpToDate } from '../db/database';
+import { shownOf } from './testShown';
+import { TestTill, untilQuiet } from './testTills';
+
+/** What version 0055 has stored of one shop: its service, two tills, and the first one again with work that isn't sent. */
+const stored = (name: string): Buffer => readFileSync(new URL(`earlier/${name}`, import.meta.url));
+const database = (name: string): Buffer => brotliDecompressSync(stored(`${name}.db.br`));
+const read = (name: string) => JSON.parse(stored(`${name}.json`).toString());
+
+const updated = (name: string): Buffer => {
+  const db = new Database(database(name));
+  bringUpToDate(db, { info: () => undefined, warn: () => undefined });
+  const image = db.serialize();
+  db.close();
+  return image;
+};
+
+it.each([
+  ['in step', 'first', 'shown'],
+  ['with unsent work', 'firstUnsent', 'unsent'],
+])('goes on with books of the version before, %s', { timeout: 60000 }, async (_case, first, wanted) => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavo-earlier-'));
+  writeFileSync(join(folder, 'cloud.db'), database('cloud'));
+  const cloud = await startCloud({ path: join(folder, 'cloud.db'), tellOwner: () => undefined });
+  const session = { ...read('session'), baseUrl: cloud.origin };
+  const settings = structuredClone(HOST_DEFAULTS);
+  const tills = [
+    new TestTill(session, undefined, { database: updated(first), settings }),
+    new TestTill(session, undefined, { database: updated('second'), settings }),
+  ];
+  const fresh = new TestTill(session);
+  const shown = read(wanted);
+  expect(shownOf(await tills[0]!.books())).toEqual(shown);
+  if (first === 'first') {
+    await fresh.sync();
+    expect(shownOf(await fresh.books()), 'from the service alone').toEqual(shown);
+  }
+  await untilQuiet(...tills, fresh);
+  for (const till of [...tills, fresh]) expect(shownOf(await till.books())).toEqual(shown);
+  await cloud.close();
+  rmSync(folder, { recursive: true });
+});

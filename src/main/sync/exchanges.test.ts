@@ -1,0 +1,124 @@
+// The days on which a part of the shop is replaced: the service, a computer, the books. Whatever it is, each record stands once
+// on every till afterwards. The figures are worked out by hand.
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { post } from './testDocuments';
+import { shownOf } from './testShown';
+import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
+
+let service: TestService;
+let others: TestService[];
+let tills: [TestTill, TestTill, TestTill];
+
+beforeEach(async () => {
+  [service, others] = [await startTestService(), []];
+  const session = await service.openShop('owner@shop.pk');
+  tills = [new TestTill(session), new TestTill(session), new TestTill(session)];
+  await tills[0].write({ kind: 'createItem', form: { name: 'Soap', itemCode: 'soap', salePrice: 100, stock: 50 } });
+  await tills[0].write({ kind: 'createParty', form: { name: 'Bilal' } });
+  await untilQuiet(...tills);
+  // Rs 300, 200 and 100 in cash, one soap each.
+  for (const [at, till] of tills.entries()) await sell(till, `INV-${at + 1}`, 300 - at * 100);
+  await untilQuiet(...tills);
+});
+afterEach(async () => {
+  for (const one of [service, ...others]) await one.close();
+});
+
+const sell = (till: TestTill, ref: string, total: number) =>
+  post(till, 'sale-invoices', { ref, total, items: [{ itemId: 1, qty: 1, unitId: 0, price: total }] });
+
+async function signInElsewhere(till: TestTill, other?: TestService): Promise<TestService> {
+  const elsewhere = other ?? (await startTestService());
+  if (!other) others.push(elsewhere);
+  till.session = await elsewhere.signIn('owner@shop.pk');
+  return elsewhere;
+}
+
+type Exchange = () => Promise<TestTill[] | void>;
+
+const EXCHANGES: Record<string, Exchange> = {
+  async 'a new, empty service'() {
+    const anew = await signInElsewhere(tills[0]);
+    for (const till of tills.slice(1)) await signInElsewhere(till, anew);
+  },
+
+  async 'service A to B to A, with a sale at each'() {
+    const [first] = tills;
+    const before = first.session;
+    await signInElsewhere(first);
+    await sell(first, 'INV-4', 50);
+    await first.sync();
+    first.session = before;
+    await sell(first, 'INV-5', 25);
+  },
+
+  async 'a start without the address, on which one till took its own old account'() {
+    const [first] = tills;
+    const before = first.session;
+    await signInElsewhere(first);
+    await first.sync();
+    first.session = before;
+    await first.sync();
+    await signInElsewhere(first, others[0]);
+    await first.sync();
+    first.session = before;
+  },
+
+  async 'an older copy of the service, put back twice'() {
+    const copy = service.cloud.store.serialize();
+    await sell(tills[0], 'INV-4', 50);
+    await tills[0].sync();
+    await service.putBack(copy, tills);
+    await sell(tills[1], 'INV-B1', 25);
+    await tills[1].sync();
+    await service.putBack(copy, tills);
+  },
+
+  async 'a copied data folder, which goes on on another computer'() {
+    const copy = new TestTill(tills[0].session, undefined, tills[0].backUp());
+    await sell(tills[0], 'INV-4', 50);
+    await sell(copy, 'INV-D1', 25);
+    return [...tills, copy];
+  },
+
+  async 'a backup restored on a new computer while the old one goes on'() {
+    await sell(tills[0], 'INV-4', 50);
+    const backup = tills[0].backUp();
+    const computer = new TestTill(tills[0].session);
+    await computer.restore(backup, { answer: 'keep' });
+    await sell(tills[0], 'INV-5', 25);
+    return [...tills, computer];
+  },
+
+  async 'both tills back to their own backups, each with a sale that the other has not heard of'() {
+    const backups: [TestTill, ReturnType<TestTill['backUp']>][] = [];
+    for (const [at, till] of tills.slice(0, 2).entries()) {
+      await sell(till, at === 0 ? 'INV-4' : 'INV-B1', 50 / (at + 1));
+      backups.push([till, till.backUp()]);
+    }
+    await untilQuiet(...tills);
+    for (const [till, backup] of backups) await till.restore(backup, { answer: 'undo' });
+  },
+};
+
+/** What was sold in each: the three sales of Rs 600 from before, and what the exchange has added. */
+const SOLD: Record<string, [count: number, cash: number]> = {
+  'a new, empty service': [3, 600],
+  'a start without the address, on which one till took its own old account': [3, 600],
+};
+
+it.each(Object.keys(EXCHANGES))('%s leaves every record once on every till', { timeout: 60_000 }, async (name) => {
+  const all = (await EXCHANGES[name]?.()) ?? tills;
+  await untilQuiet(...all);
+  const fresh = new TestTill(all[0]?.session ?? tills[0].session);
+  await fresh.sync();
+  const [count, cash] = SOLD[name] ?? [5, 675];
+  for (const till of [...all, fresh]) {
+    const shown = shownOf(await till.books());
+    expect([shown.ledger.length, shown.cash, shown.parties.length, shown.items.map(({ stock }) => stock)]).toEqual([
+      ...[count, cash, 1],
+      [50 - count],
+    ]);
+    expect(shown).toEqual(shownOf(await fresh.books()));
+  }
+});

@@ -1,0 +1,20 @@
+import { str } from '../../records/values';
+import { codesOfItem, newCodesOf, type ItemCodes } from '../../rules/itemCodes';
+import type { Body } from './pack';
+
+export const codesInBody = ({ code, box_barcode, product_barcodes }: Body): ItemCodes => ({
+  itemCode: str(code),
+  boxBarcode: str(box_barcode),
+  altBarcodes: Array.isArray(product_barcodes) ? (product_barcodes as Body[]).map((one) => str(one.product_code)) : [],
+});
+
+/**
+ * Whether a code stands for a piece of both, or for a box of both. A carton that has its own item isn't the bottle whose
+ * box carries that code.
+ */
+export const shareCode = (one: ItemCodes, other: ItemCodes): boolean =>
+  haveCommon({ ...one, boxBarcode: '' }, { ...other, boxBarcode: '' }) ||
+  haveCommon({ boxBarcode: one.boxBarcode }, { boxBarcode: other.boxBarcode });
+
+const haveCommon = (one: ItemCodes, other: ItemCodes): boolean =>
+  newCodesOf(one, other).length < codesOfItem(one).length;

@@ -1,0 +1,43 @@
+// The first sync after a backup has taken the place of books that couldn't say what the service has.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { linkedCloudBooks } from '../cloudBooks';
+import { baseOf } from './merge';
+import type { SharedRecord } from './pack';
+import { bringBackEntries } from './stillNeeded';
+import { knownAs, laterThan, take, wentBackAt } from './take';
+import { keepTaxReport } from './taxReports';
+
+/**
+ * In `app_kv`: the name of the shared books that have to follow these. It stands until all of them have been compared, over any
+ * number of starts.
+ */
+export const COMPARES = 'sync.compares';
+
+/** The user's answer was about the books of that name, and about no others. */
+export async function isComparisonDue(exec: ErpExecutor): Promise<boolean> {
+  const [due] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [COMPARES]);
+  return due !== undefined && due.value === (await linkedCloudBooks(exec));
+}
+
+export const FORGET_COMPARISON: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [COMPARES] };
+
+/**
+ * Stands in for `take` meanwhile: these books hold, and the service hears of what it has otherwise. What others have done since
+ * the restore arrives as always.
+ */
+export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Promise<void> {
+  const { uid, table, version, body } = record;
+  if (version > (await wentBackAt(exec))) return take(exec, record);
+  const known = await knownAs(exec, uid);
+  const isBehind = known?.version && known.version < version;
+  const own = isBehind ? laterThan(version) : known?.version || (body ? version + 1 : version);
+  await exec.writeTx([
+    ...keepTaxReport(record),
+    ...(known && !known.gone && !body ? bringBackEntries(known, own) : []),
+    {
+      sql: `INSERT INTO records (uid, record_table, version, gone, told, base) VALUES (?, ?, ?, 1, ?, ?)
+        ON CONFLICT (uid) DO UPDATE SET version = max(version, excluded.version), told = excluded.told, base = excluded.base`,
+      params: [uid, table, own, version, baseOf(record)],
+    },
+  ]);
+}

@@ -1,0 +1,79 @@
+// What the user has to know once the books of two tills have become one: how an item differs from what this till had of it,
+// until somebody has read it.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
+import { str } from '../../records/values';
+
+const NOTED = 'sync.joined';
+const BEFORE = 'sync.before.';
+
+/** What a shopkeeper reads of each figure, and where it stands. */
+const FIGURES = {
+  'sale price': 'price',
+  'purchase price': 'cost',
+  stock: `(SELECT round(quantity, 6) FROM warehouses_products WHERE product_id = products.id AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID})`,
+  MRP: 'mrp',
+  'discount on the MRP, in percent,': 'mrp_disc_percent',
+  'wholesale price': 'wholesale_price',
+  'smallest wholesale quantity': 'min_wholesale_qty',
+  'pack size': 'pack_quantity',
+  'sale price of a box': 'pack_sale_price',
+  'purchase price of a box': 'pack_cost',
+};
+const CODES = `(SELECT json_group_array(lower(held)) FROM (SELECT code AS held UNION ALL SELECT box_barcode
+  UNION ALL SELECT product_code FROM product_barcodes WHERE product_id = products.id) WHERE held <> '')`;
+const AS_JSON = `json_array(json_array(${Object.values(FIGURES).join(', ')}), json(${CODES}))`;
+
+/**
+ * Keeps an item as it is, before it changes without anybody's doing. Its stock also changes by what the other till has sold,
+ * and is told only where that till's count takes the place of this one's.
+ */
+export const noteBefore = (item: number, { isRecounted = false } = {}): SqlStatement => ({
+  sql: `INSERT OR IGNORE INTO app_kv (key, value)
+    SELECT '${BEFORE}' || id, ${isRecounted ? AS_JSON : `json_replace(${AS_JSON}, '$[0][${STOCK}]', NULL)`} FROM products WHERE id = ?`,
+  params: [item],
+});
+const STOCK = Object.keys(FIGURES).indexOf('stock');
+
+/** Runs when all has been taken in. */
+export async function tellDifferences(exec: ErpExecutor): Promise<void> {
+  const changed = await exec.query<{ name: string; before: string; now: string }>(
+    `SELECT name, app_kv.value AS before, ${AS_JSON} AS now FROM app_kv
+      CROSS JOIN products ON products.id = CAST(substr(app_kv.key, ${BEFORE.length + 1}) AS INTEGER)
+      WHERE app_kv.key > '${BEFORE}' AND app_kv.key < '${BEFORE}:'`,
+  );
+  if (changed.length === 0) return;
+  const lines = changed.flatMap(({ name, before, now }) => {
+    const [was, hadCodes] = JSON.parse(before) as [unknown[], string[]];
+    const [is, hasCodes] = JSON.parse(now) as [unknown[], string[]];
+    const told = [
+      ...Object.keys(FIGURES).flatMap((called, at) =>
+        was[at] && was[at] !== is[at]
+          ? `its ${called} is now ${str(is[at]) || 'not set'}, and was ${str(was[at])} on this till`
+          : [],
+      ),
+      ...hadCodes.flatMap((code) =>
+        hasCodes.includes(code) ? [] : `the code ${code} stands for another item, which had it first`,
+      ),
+    ];
+    return told.length > 0 ? `${name}: ${told.join('; ')}` : [];
+  });
+  await exec.writeTx([
+    { sql: `DELETE FROM app_kv WHERE key > '${BEFORE}' AND key < '${BEFORE}:'` },
+    ...lines.map((line) => ({
+      sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
+        ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
+      params: [NOTED, line, line],
+    })),
+  ]);
+}
+
+export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
+  const lines = await exec.query<{ line: string }>(
+    'SELECT json_each.value AS line FROM app_kv, json_each(app_kv.value) WHERE app_kv.key = ?',
+    [NOTED],
+  );
+  return lines.map(({ line }) => line);
+}
+
+export const FORGET_DIFFERENCES: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [NOTED] };

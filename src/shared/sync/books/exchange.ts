@@ -1,0 +1,199 @@
+// Shares the books with TAVO's own service, which keeps the latest version of each record in the order in which they came. A
+// till takes in what has come since it last asked, and then sends what the service hasn't heard of. Whether that is new, from
+// a restored backup, or lost by the service makes no difference.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { isPlainObject } from '../../settings/merge';
+import { CycleEnded, type SyncRun } from '../run';
+import { FORGET_COMPARISON, holdAgainst, isComparisonDue } from './comparison';
+import { tellDifferences } from './differences';
+import { keepCategories, priceFromBills, settleCounts } from './figures';
+import { RECORD_TABLES, isRecordTable } from './forms';
+import { noteSent } from './merge';
+import { pack, type Body, type Known, type SharedRecord } from './pack';
+import { settleRoom } from './room';
+import { noteTold, take } from './take';
+
+/** The calls of the service. */
+export const RECORDS_PATH = '/api/books/records';
+
+/** What has come after a mark. */
+export interface Later {
+  records: SharedRecord[];
+  /** Where the next question goes on. It means something to this service only. */
+  mark: string;
+  more: boolean;
+  /** The service doesn't know the mark, so it answers from the beginning: it is another one, or an older copy of itself. */
+  anew: boolean;
+}
+
+/** In `app_kv`. It stands in the books, so a backup brings along up to where it has heard. */
+export const MARK = 'sync.mark';
+
+/** The till can't save a sale during a turn, so each is kept short. */
+const AT_ONCE = 20;
+const SENT_AT_ONCE = 100;
+const LONGEST_SENT = 2_000_000;
+
+export async function shareBooks(run: SyncRun): Promise<void> {
+  let place = { mark: await run.inTurn(markOf), isKept: true };
+  if (place.mark === '') await run.inTurn(settleCounts);
+  for (;;) {
+    place = await takeAll(run, place);
+    const sent = await sendSome(run, place);
+    if (!sent) return;
+    place = { ...place, mark: sent };
+  }
+}
+
+/** How far the till has heard. Once something couldn't be stored, that isn't kept, and comes again in the next cycle. */
+interface Place {
+  mark: string;
+  isKept: boolean;
+}
+
+async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Place> {
+  const isCompared = await run.inTurn(isComparisonDue);
+  let hasCome = false;
+  for (;;) {
+    const later = readLater(await run.request(`${RECORDS_PATH}?${new URLSearchParams({ after }).toString()}`));
+    if (later.anew) await run.inTurn((exec) => forgetTold(exec, later.records));
+    for (let start = 0; start < later.records.length; start += AT_ONCE) {
+      const some = later.records.slice(start, start + AT_ONCE);
+      await run.inTurn(async (exec) => {
+        for (const record of some)
+          isKept = (await takeOne(run, exec, record, isCompared ? holdAgainst : take)) && isKept;
+      });
+    }
+    hasCome ||= later.records.length > 0;
+    await run.inTurn(async (exec) => {
+      if (!later.more && hasCome) await settle(exec);
+      const notes = [
+        ...(later.mark !== after && isKept ? [noteMark(later.mark)] : []),
+        ...(isCompared && !later.more ? [FORGET_COMPARISON] : []),
+      ];
+      if (notes.length > 0) await exec.writeTx(notes);
+    });
+    after = later.mark;
+    if (!later.more) return { mark: after, isKept };
+  }
+}
+
+/**
+ * From now on nothing counts as told. If the service has any record that is known here, its tills and this one have met before,
+ * and where edits began is still known. Otherwise this till was used alone.
+ */
+async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): Promise<void> {
+  const uids = JSON.stringify(theirs.map(({ uid }) => uid));
+  const known = 'SELECT 1 FROM records WHERE version > 0 AND uid IN (SELECT value FROM json_each(?)) LIMIT 1';
+  const haveMet = theirs.length === 0 || (await exec.query(known, [uids])).length > 0;
+  await exec.writeTx([{ sql: `UPDATE records SET told = ${haveMet ? '-abs(told)' : '0'} WHERE told <> 0` }]);
+}
+
+/** Runs when all has been taken in. */
+async function settle(exec: ErpExecutor): Promise<void> {
+  await settleRoom(exec);
+  await keepCategories(exec);
+  await priceFromBills(exec);
+  await tellDifferences(exec);
+}
+
+/** One that can't be stored doesn't hold up the others. */
+async function takeOne(run: SyncRun, exec: ErpExecutor, record: SharedRecord, store: typeof take): Promise<boolean> {
+  try {
+    await store(exec, record);
+    return true;
+  } catch (error) {
+    if (error instanceof CycleEnded) throw error;
+    run.failed(`taking in ${record.table} ${record.uid}`, error);
+    return false;
+  }
+}
+
+/** Sends one request of what the service hasn't heard of, and answers the mark after it; null when there is nothing left. */
+async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<string | null> {
+  const records = await run.inTurn(async (exec) => {
+    const due = await dueRecords(exec);
+    const notes = noteSent(due);
+    if (notes.length > 0) await exec.writeTx(notes);
+    return due;
+  });
+  if (records.length === 0) return null;
+  const answer = await run.request(RECORDS_PATH, { method: 'POST', body: { after, records } });
+  // Another till was faster. What it has sent comes first, so that whoever comes second sees both.
+  if (!isPlainObject(answer) || typeof answer.mark !== 'string') return after;
+  const mark = answer.mark;
+  await run.inTurn((exec) => exec.writeTx([...records.map(noteTold), ...(isKept ? [noteMark(mark)] : [])]));
+  return mark;
+}
+
+/** What is named goes before what names it, and is deleted after it. */
+async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
+  const steps = [
+    ...RECORD_TABLES.map((table) => ({ table, gone: 0 })),
+    ...RECORD_TABLES.toReversed().map((table) => ({ table, gone: 1 })),
+  ];
+  for (const { table, gone } of steps) {
+    const due = await exec.query<Known>(
+      `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ${SENT_AT_ONCE}`,
+      [table, gone],
+    );
+    if (due.length > 0) return shortened(await pack(exec, due));
+  }
+  return [];
+}
+
+const IS_DUE = '(version <> told) = 1 AND version > 0';
+
+function shortened(records: SharedRecord[]): SharedRecord[] {
+  let length = 0;
+  const most = records.findIndex((record) => (length += JSON.stringify(record).length) > LONGEST_SENT);
+  return most < 0 ? records : records.slice(0, Math.max(1, most));
+}
+
+/** How many records the service hasn't heard of. */
+export async function countDue(exec: ErpExecutor): Promise<number> {
+  const [due] = await exec.query<{ count: number }>(`SELECT count(*) AS count FROM records WHERE ${IS_DUE}`);
+  return due?.count ?? 0;
+}
+
+const markOf = async (exec: ErpExecutor): Promise<string> =>
+  (await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [MARK]))[0]?.value ?? '';
+
+const noteMark = (mark: string): SqlStatement => ({
+  sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
+  params: [MARK, mark],
+});
+
+/** For books that are emptied. The service then tells them all of it again. */
+export const FORGET_MARK: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [MARK] };
+
+function readLater(answer: unknown): Later {
+  if (!isPlainObject(answer) || !Array.isArray(answer.records) || typeof answer.mark !== 'string')
+    throw new Error(
+      'The service gave an answer that TAVO can’t read. Update TAVO on the computer that runs the service.',
+    );
+  return {
+    records: answer.records.filter(isRecord),
+    mark: answer.mark,
+    more: answer.more === true,
+    anew: answer.anew === true,
+  };
+}
+
+/** What the service sends is outside input. Names in SQL only ever come from the tables. */
+export const isRecord = (value: unknown): value is SharedRecord =>
+  isPlainObject(value) &&
+  typeof value.uid === 'string' &&
+  value.uid !== '' &&
+  value.uid.length <= 200 &&
+  isRecordTable(value.table) &&
+  Number.isSafeInteger(value.version) &&
+  Number(value.version) > 0 &&
+  (value.body === null || isBody(value.body));
+
+const isBody = (value: unknown): value is Body =>
+  isPlainObject(value) &&
+  Object.values(value).every(
+    (one) =>
+      one === null || typeof one === 'string' || typeof one === 'number' || (Array.isArray(one) && one.every(isBody)),
+  );

@@ -1,0 +1,192 @@
+// Figures that follow from the records, so that no till has to send them: an item's stock, an account's balance, and what is
+// paid of a bill. Only where they begin travels with the record itself.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
+import { isCost, isOfBill, paidForOne } from '../../erp/write/firstPurchasePrices';
+import { reckonBalance } from '../../erp/write/loans';
+import { insertRow } from '../../erp/write/rowStatements';
+import { resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
+import { num } from '../../records/values';
+import { LEG_OF, LOAN_SETTLEMENT_PENDING as LEG_OF_LOAN } from '../unsent';
+import type { RecordTable } from './forms';
+
+/** What the lines of a document add to the stock of their items. */
+const MOVEMENTS: Partial<Record<RecordTable, { lines: string; of: string; added: string }>> = {
+  sales: {
+    lines: 'sale_items',
+    of: 'sale_id',
+    added: `CASE lower(document.sale_status) WHEN '${SALE_STATUS.return}' THEN 1 WHEN '${SALE_STATUS.proforma}' THEN 0 ELSE -1 END
+      * coalesce(line.base_quantity, line.quantity)`,
+  },
+  purchases: {
+    lines: 'purchase_items',
+    of: 'purchase_id',
+    added: `iif(lower(document.status) = '${PURCHASE_STATUS.return}', -1, 1) * coalesce(line.base_quantity, line.quantity)`,
+  },
+  adjustments: {
+    lines: 'adjustment_items',
+    of: 'adjustment_id',
+    added: "iif(line.type = 'subtraction', -abs(line.quantity), line.quantity)",
+  },
+};
+
+// CROSS JOIN starts from the lines, of which an index finds the few that are meant.
+const movements = (where: string): string[] =>
+  Object.entries(MOVEMENTS).map(
+    ([table, { lines, of, added }]) =>
+      `SELECT line.product_id AS item, ${added} AS added FROM ${lines} AS line CROSS JOIN ${table} AS document ON document.id = line.${of} WHERE ${where}`,
+  );
+
+/** SQL for what all documents have added to the stock of one item. */
+const addedToItem = (item: string): string =>
+  `(SELECT total(added) FROM (${movements(`line.product_id = ${item}`).join(' UNION ALL ')}))`;
+
+/** The entries that moved the money of a record. */
+const MONEY: Partial<Record<RecordTable, string>> = {
+  sales: `${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE sale_id = ?)`,
+  purchases: `${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE purchase_id = ?)`,
+  expenses: `${LEG_OF.expenses} AND item_id = ?`,
+  deposits: `${LEG_OF.deposits} AND item_id = ?`,
+  payments: `${LEG_OF.payments} AND item_id = ?`,
+  bank_go: `(id = ? OR ${LEG_OF_LOAN} AND item_id = ?)`,
+};
+
+const SHARES = `json_each(CASE WHEN json_valid(deposits.note) THEN deposits.note END, '$.alloc') AS share`;
+
+/** Adds what a stored record moves to stock, balances and bills (1), or takes it back (-1). */
+export function book(table: RecordTable, key: number, sign: 1 | -1): SqlStatement[] {
+  const [document, money] = [MOVEMENTS[table], MONEY[table]];
+  return [
+    ...(document
+      ? [
+          {
+            sql: `UPDATE warehouses_products SET quantity = quantity + ${sign} * moved.added
+              FROM (SELECT line.product_id AS item, total(${document.added}) AS added
+                FROM ${document.lines} AS line CROSS JOIN ${table} AS document ON document.id = line.${document.of}
+                WHERE line.${document.of} = ? GROUP BY line.product_id) AS moved
+              WHERE product_id = moved.item AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID}`,
+            params: [key],
+          },
+        ]
+      : []),
+    ...(money
+      ? [
+          {
+            sql: `UPDATE accounts SET a_balance = a_balance + ${sign} * moved.price
+              FROM (SELECT a_id, total(price) AS price FROM bank_go WHERE ${money} GROUP BY a_id) AS moved
+              WHERE accounts.a_id = moved.a_id AND a_type IS NOT '${A_TYPE_LOAN}'`,
+            params: table === 'bank_go' ? [key, key] : [key],
+          },
+        ]
+      : []),
+    ...(table === 'deposits'
+      ? [
+          {
+            sql: `UPDATE purchases SET paid = paid + ${sign} * share.value ->> 'amt' FROM deposits, ${SHARES}
+              WHERE deposits.id = ? AND purchases.id = share.value ->> 'id' AND purchases.supplier_id = deposits.company_id`,
+            params: [key],
+          },
+        ]
+      : []),
+  ];
+}
+
+const SHARED_IN_BILL = `(SELECT total(share.value ->> 'amt') FROM deposits, ${SHARES}
+  WHERE deposits.company_id = purchases.supplier_id AND share.value ->> 'id' = purchases.id)`;
+
+/** SQL for where the figure of a record begins, before all that other records move. */
+export const BEGINNING: Partial<Record<RecordTable, string>> = {
+  products: `round(coalesce((SELECT quantity FROM warehouses_products
+      WHERE product_id = products.id AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID}), products.quantity, 0) - ${addedToItem('products.id')}, 6)`,
+  accounts: 'round(a_balance - (SELECT total(price) FROM bank_go WHERE bank_go.a_id = accounts.a_id), 6)',
+  purchases: `round(paid - ${SHARED_IN_BILL}, 6)`,
+};
+
+/** SQL for whether somebody has counted an item, or a bill has brought some of it. */
+export const IS_COUNTED = `(coalesce(products.quantity, 0) <> 0 OR EXISTS (SELECT 1 FROM purchase_items WHERE product_id = products.id)
+  OR EXISTS (SELECT 1 FROM adjustment_items WHERE product_id = products.id))`;
+
+/** Works out the figure of a record that has just been stored. */
+export function reckon(table: RecordTable, key: number, beginning: number): SqlStatement[] {
+  if (table === 'products')
+    return [
+      {
+        sql: `INSERT INTO warehouses_products (product_id, warehouse_id, quantity) SELECT id, ${DEFAULT_WAREHOUSE_ID}, 0 FROM products
+          WHERE id = ? AND lower(type) <> 'service'
+            AND NOT EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = products.id AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID})`,
+        params: [key],
+      },
+      {
+        sql: `UPDATE warehouses_products SET quantity = ? + ${addedToItem('warehouses_products.product_id')}
+          WHERE product_id = ? AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID}`,
+        params: [beginning, key],
+      },
+    ];
+  if (table === 'accounts')
+    return [
+      {
+        sql: 'UPDATE accounts SET a_balance = ? + (SELECT total(price) FROM bank_go WHERE bank_go.a_id = accounts.a_id) WHERE a_id = ?',
+        params: [beginning, key],
+      },
+      reckonLoan(key),
+    ];
+  if (table === 'purchases')
+    return [{ sql: `UPDATE purchases SET paid = ? + ${SHARED_IN_BILL} WHERE id = ?`, params: [beginning, key] }];
+  return [];
+}
+
+/** What is owed of a loan follows from its entries alone. */
+export function reckonLoan(account: number): SqlStatement {
+  const { sql, params = [] } = reckonBalance(account, '');
+  return { sql: `${sql} AND a_type = '${A_TYPE_LOAN}'`, params };
+}
+
+/** A category that was deleted here comes back if another till had booked expenses under it: no page would show them. */
+export async function keepCategories(exec: ErpExecutor): Promise<void> {
+  const wanted = await exec.query<{ key: number; base: string }>(
+    `SELECT key, base FROM records WHERE record_table = 'expense_categories' AND gone = 1 AND base IS NOT NULL
+      AND EXISTS (SELECT 1 FROM expenses WHERE category_id = key)`,
+  );
+  if (wanted.length > 0)
+    await exec.writeTx(
+      wanted.map(({ key, base }) => insertRow('expense_categories', { id: key, name: base, code: base })),
+    );
+}
+
+/**
+ * Gives items without a purchase price that of a bill, and takes back a price whose bill is gone. One till may have deleted it
+ * while another has bought the item again.
+ */
+export async function priceFromBills(exec: ErpExecutor): Promise<void> {
+  const bills = `purchase_items AS line CROSS JOIN purchases ON purchases.id = line.purchase_id
+    WHERE line.product_id = products.id AND line.unit_cost > 0 AND ${isOfBill('line')}`;
+  const bought = `(SELECT round(${paidForOne('line')}, 2) FROM ${bills} ORDER BY purchases.date, purchases.reference_no, line.id LIMIT 1)`;
+  const priced = await exec.query<{ id: number }>(
+    `SELECT id FROM products WHERE lower(type) <> 'service' AND (coalesce(cost, 0) = 0 AND ${bought} > 0
+      OR cost > 0 AND cost = billed_cost AND NOT EXISTS (SELECT 1 FROM ${bills} AND ${isCost('line')}))`,
+  );
+  if (priced.length === 0) return;
+  await exec.writeTx([
+    {
+      sql: `UPDATE products SET cost = coalesce(${bought}, 0), billed_cost = ${bought} WHERE id IN (SELECT value FROM json_each(?))`,
+      params: [JSON.stringify(priced.map(({ id }) => id))],
+    },
+  ]);
+}
+
+/**
+ * Notes on lines of earlier versions what they moved, before they are first shared: another till may count in other units by
+ * the time it reads them.
+ */
+export async function settleCounts(exec: ErpExecutor): Promise<void> {
+  for (const table of ['sale_items', 'purchase_items'] as const) {
+    const lines = await exec.query<CountedLine & { id: number }>(
+      `SELECT line.id, product_id AS itemId, line.quantity AS qty, product_unit_id AS unitId FROM ${table} AS line
+        JOIN products ON products.id = product_id WHERE base_quantity IS NULL AND product_unit_id > 0 AND product_unit_id <> products.unit`,
+    );
+    const moved = await resolveBaseUnitQtys(exec, lines);
+    const sql = `UPDATE ${table} SET base_quantity = value ->> 1 FROM json_each(?) WHERE id = value ->> 0`;
+    if (lines.length > 0)
+      await exec.writeTx([{ sql, params: [JSON.stringify(lines.map(({ id }, at) => [id, num(moved[at])]))] }]);
+  }
+}

@@ -1,0 +1,148 @@
+// What one record consists of: a row with the rows that belong to it, in which other records are named. A new column of these
+// tables is shared without another word.
+import type { TableName } from '../../db/rows';
+import { TABLES } from '../../db/tables';
+import type { Table } from '../../db/tables/table';
+import { LOAN_ENTRY_TYPE } from '../../erp/codes';
+import { LEG_OF, LOAN_SETTLEMENT_PENDING as LEG_OF_LOAN } from '../unsent';
+
+interface Form {
+  /** The columns that hold the key of another record. */
+  names?: Readonly<Record<string, RecordTable>>;
+  /** The rows that belong to it, by their table. */
+  parts?: Readonly<Partial<Record<TableName, Part>>>;
+}
+
+export interface Part extends Form {
+  /** The column that holds the key of the row that it belongs to. */
+  of: string;
+  /** Where rows of several owners share a table. */
+  only?: string;
+}
+
+interface RecordForm extends Form {
+  key?: string;
+  /** Where a table also holds parts of other records. */
+  only?: string;
+  /** Two tills' edits of such a record both hold where they changed other fields. These only make sense together. */
+  together?: readonly (readonly string[])[];
+}
+
+const leg = (only: string): { bank_go: Part } => ({ bank_go: { of: 'item_id', only, names: { a_id: 'accounts' } } });
+const line = (of: string): Part => ({ of, names: { product_id: 'products', product_unit_id: 'units' } });
+const payments = (of: string): Part => ({
+  of,
+  names: { customer_id: 'companies', supplier_id: 'companies' },
+  parts: leg(LEG_OF.payments),
+});
+
+/** In the order in which they are sent: what others name goes first. */
+const FORMS = {
+  units: {},
+  unit_conversions: { names: { big_unit_id: 'units', small_unit_id: 'units' } },
+  categories: { names: { parent_id: 'categories' } },
+  brands: {},
+  companies: { together: [['identity_type', 'id_no']] },
+  accounts: { key: 'a_id' },
+  expense_categories: { names: { parent_id: 'expense_categories', account_id: 'accounts' } },
+  products: {
+    names: {
+      category_id: 'categories',
+      brand: 'brands',
+      unit: 'units',
+      sale_unit: 'units',
+      purchase_unit: 'units',
+      secondary_unit_id: 'units',
+    },
+    parts: {
+      product_barcodes: { of: 'product_id' },
+      product_bom_items: { of: 'product_id', names: { raw_material_id: 'products' } },
+      product_batches: { of: 'product_id' },
+      product_serials: { of: 'product_id' },
+    },
+    together: [
+      ['price', 'mrp', 'mrp_disc_percent'],
+      ['wholesale_price', 'min_wholesale_qty', 'is_wholesale_enabled'],
+      ['pack_quantity', 'pack_sale_price', 'pack_cost', 'box_barcode'],
+      ['unit', 'sale_unit', 'purchase_unit', 'secondary_unit_id', 'conversion_rate'],
+      ['cost', 'billed_cost'],
+    ],
+  },
+  purchases: {
+    names: { supplier_id: 'companies' },
+    parts: { purchase_items: line('purchase_id'), payments: payments('purchase_id') },
+  },
+  sales: {
+    names: { customer_id: 'companies' },
+    parts: { sale_items: line('sale_id'), payments: payments('sale_id') },
+  },
+  quotes: {
+    names: { customer_id: 'companies', supplier_id: 'companies' },
+    parts: { quote_items: line('quote_id') },
+  },
+  adjustments: { parts: { adjustment_items: { of: 'adjustment_id', names: { product_id: 'products' } } } },
+  expenses: { names: { category_id: 'expense_categories', brand_id: 'brands' }, parts: leg(LEG_OF.expenses) },
+  deposits: { names: { company_id: 'companies' }, parts: leg(LEG_OF.deposits) },
+  payments: {
+    only: 'coalesce(payments.sale_id, payments.purchase_id) IS NULL',
+    names: { customer_id: 'companies', supplier_id: 'companies' },
+    parts: leg(LEG_OF.payments),
+  },
+  bank_go: {
+    only: `coalesce(bank_go.type, ${LOAN_ENTRY_TYPE}) = ${LOAN_ENTRY_TYPE}`,
+    names: { a_id: 'accounts' },
+    parts: leg(LEG_OF_LOAN),
+  },
+  fiscal_year_closes: {},
+} as const satisfies Partial<Record<TableName, unknown>>;
+
+export type RecordTable = keyof typeof FORMS;
+
+export const FORM: Readonly<Record<RecordTable, RecordForm>> = FORMS;
+export const RECORD_TABLES = Object.keys(FORMS) as readonly RecordTable[];
+
+export const isRecordTable = (table: unknown): table is RecordTable => Object.hasOwn(FORMS, String(table));
+export const keyOf = (table: RecordTable): string => FORM[table].key ?? 'id';
+
+/** The columns that name records of a table, in records and their parts. */
+export function placesNaming(table: RecordTable): { place: TableName; column: string }[] {
+  const search = (place: TableName, { names = {}, parts = {} }: Form): { place: TableName; column: string }[] => [
+    ...Object.entries(names).flatMap(([column, named]) => (named === table ? { place, column } : [])),
+    ...(Object.entries(parts) as [TableName, Part][]).flatMap(([part, form]) => search(part, form)),
+  ];
+  return RECORD_TABLES.flatMap((place) => search(place, FORM[place]));
+}
+
+/**
+ * Columns that mean something on one till only, that follow from other records, or that must not be kept. Stock, balances
+ * and what is paid of a bill are worked out in `figures.ts`.
+ */
+const NOT_SHARED = new Set([
+  ...['sync', 'remote_id', 'synced_last_updated', 'synced_image', 'edited_at', 'lines_edited', 'only_shares_moved'],
+  ...['first_id', 'unsent', 'updated_at', 'last_updated', 'cvv'],
+  ...['products.quantity', 'accounts.a_balance', 'purchases.paid', 'purchases.payment_status'],
+]);
+
+/** The shared columns of a table, each with the value that a row has unless it says another. */
+export function sharedColumns(table: TableName): ReadonlyMap<string, string | number | null> {
+  const known = columnsKnown.get(table);
+  if (known) return known;
+  const { columns, later = {} }: Table = TABLES[table];
+  const shared = new Map<string, string | number | null>();
+  for (const declared of [columns, ...Object.values(later).map((added) => added.columns ?? {})])
+    for (const [name, type] of Object.entries(declared))
+      if (!type.includes('PRIMARY KEY') && !NOT_SHARED.has(name) && !NOT_SHARED.has(`${table}.${name}`))
+        shared.set(name, usualValue(type));
+  columnsKnown.set(table, shared);
+  return shared;
+}
+
+const columnsKnown = new Map<TableName, ReadonlyMap<string, string | number | null>>();
+
+function usualValue(type: string): string | number | null {
+  const [, text, number] = / DEFAULT (?:'([^']*)'|(-?[\d.]+))/.exec(type) ?? [];
+  if (text !== undefined) return text;
+  if (number !== undefined) return Number(number);
+  if (!type.includes('NOT NULL')) return null;
+  return type.startsWith('TEXT') ? '' : 0;
+}

@@ -1,0 +1,176 @@
+// Reads records as tills send them to each other: the keys of other records become their lasting names.
+import type { ErpExecutor, SqlValue } from '../../db/executor';
+import type { TableName } from '../../db/rows';
+import { decodePurchaseAllocations } from '../../erp/notes';
+import { namesOfUnits } from '../../erp/write/stock';
+import { num } from '../../records/values';
+import { paymentRef } from '../../rules/documentKinds';
+import { isTypedBackwards } from '../../rules/unitNames';
+import { rateOfPack, type Units } from '../../rules/units';
+import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
+import { BEGINNING, IS_COUNTED } from './figures';
+
+/** The columns of a row that say something unusual, and the rows that belong to it under the name of their table. */
+export interface Body {
+  [column: string]: SqlValue | readonly Body[];
+}
+
+/** One version of a record. A deleted one has no body. */
+export interface SharedRecord {
+  uid: string;
+  table: RecordTable;
+  version: number;
+  body: Body | null;
+}
+
+/** A record as its till has noted it. */
+export interface Known {
+  uid: string;
+  record_table: RecordTable;
+  key: number | null;
+  version: number;
+  gone: 0 | 1;
+  told: number;
+  base: string | null;
+}
+
+type Row = Record<string, SqlValue>;
+
+/** All records are of one table. One whose row is missing counts as deleted. */
+export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<SharedRecord[]> {
+  const [first] = known;
+  if (!first) return [];
+  const table = first.record_table;
+  const keys = known.flatMap(({ key, gone }) => (gone || key === null ? [] : key));
+  const beginning = BEGINNING[table];
+  const rows = await exec.query<Row>(
+    `SELECT *${beginning ? `, ${beginning} AS beginning` : ''}${table === 'products' ? `, ${IS_COUNTED} AS counted` : ''} FROM ${table} WHERE ${keyOf(table)} IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(keys)],
+  );
+  const names = new Names(exec);
+  const rates = table === 'units' ? await ratesOf(exec, keys) : new Map<number, Body[]>();
+  const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
+  await names.find();
+  const unitNames = table === 'products' ? await namesOfUnits(exec) : undefined;
+  const byKey = new Map(rows.map((row, at) => [num(row[keyOf(table)]), { row, body: bodies[at]?.() }]));
+  return known.map(({ uid, key, version, gone, told }) => {
+    const { row, body = null } = (!gone && key !== null && byKey.get(key)) || {};
+    if (!body || !row) return { uid, table, version, body: null };
+    const ownRates = rates.get(num(key));
+    return {
+      uid,
+      table,
+      version,
+      body: {
+        ...body,
+        ...(beginning && { beginning: num(row.beginning) }),
+        ...(unitNames && rateForAnyNames(row, unitNames)),
+        ...(row.counted && { counted: 1 }),
+        // The version that was edited. By that the other till tells what is in this one.
+        ...(FORM[table].together && told !== 0 && { from: Math.abs(told) }),
+        ...(ownRates && { rates: ownRates }),
+      },
+    };
+  });
+}
+
+/** "1 Piece = 12 Carton" is read by the names of the units, and another till may call them otherwise by now. */
+function rateForAnyNames(
+  { conversion_rate: rate, unit, secondary_unit_id: second }: Row,
+  nameOf: Units['nameOf'],
+): Body {
+  const isBackwards = num(rate) > 1 && isTypedBackwards(num(rate), nameOf(num(unit)), nameOf(num(second)));
+  return isBackwards ? { conversion_rate: rateOfPack(num(rate)) } : {};
+}
+
+/** How many of smaller units each makes. By that another till tells whether both mean the same by a box. */
+async function ratesOf(exec: ErpExecutor, units: readonly number[]): Promise<Map<number, Body[]>> {
+  const found = await exec.query<{ unit: number; name: string; factor: number }>(
+    `SELECT big_unit_id AS unit, name, factor FROM unit_conversions JOIN units ON units.id = small_unit_id WHERE factor > 1
+      UNION ALL SELECT small_unit_id, name, 1 / factor FROM unit_conversions JOIN units ON units.id = big_unit_id
+      WHERE factor > 0 AND factor < 1`,
+  );
+  const rates = new Map<number, Body[]>();
+  for (const { unit, name, factor } of found)
+    if (units.includes(unit)) rates.set(unit, [...(rates.get(unit) ?? []), { name, factor }]);
+  return rates;
+}
+
+/** The bodies can only be read once the names are found. */
+async function bodiesOf(
+  exec: ErpExecutor,
+  table: TableName,
+  { key = 'id', names: named = {}, parts = {}, of }: Partial<Part> & { key?: string },
+  rows: readonly Row[],
+  names: Names,
+): Promise<(() => Body)[]> {
+  const partsOf = new Map<TableName, Map<number, (() => Body)[]>>();
+  const keys = JSON.stringify(rows.map((row) => row[key]));
+  for (const [partTable, part] of Object.entries(parts) as [TableName, Part][]) {
+    const found = await exec.query<Row>(
+      `SELECT * FROM ${partTable} WHERE ${part.of} IN (SELECT value FROM json_each(?)) ${part.only ? `AND ${part.only}` : ''} ORDER BY id`,
+      [keys],
+    );
+    const bodies = await bodiesOf(exec, partTable, part, found, names);
+    const byOwner = new Map<number, (() => Body)[]>();
+    found.forEach((row, at) => {
+      const owner = num(row[part.of]);
+      byOwner.set(owner, [...(byOwner.get(owner) ?? []), ...bodies.slice(at, at + 1)]);
+    });
+    partsOf.set(partTable, byOwner);
+  }
+  const columns = [...sharedColumns(table)].filter(([column]) => column !== of);
+  for (const row of rows) {
+    for (const [column, otherTable] of Object.entries(named)) names.ask(otherTable, row[column]);
+    if (table === 'deposits') for (const { id } of decodePurchaseAllocations(row.note)) names.ask('purchases', id);
+  }
+  return rows.map((row) => () => {
+    const body: Body = {};
+    for (const [column, usual] of columns) {
+      const value = row[column] ?? null;
+      const otherTable = named[column];
+      if (value !== usual) body[column] = otherTable ? names.of(otherTable, value) : value;
+    }
+    if (table === 'deposits') {
+      // It keeps the number that it has here, and that is on its receipt.
+      body.v_no = row.v_no ?? paymentRef(num(row.id));
+      const shares = decodePurchaseAllocations(row.note);
+      if (shares.length > 0) body.note = null;
+      if (shares.length > 0) body.shares = shares.map(({ id, amt }) => ({ bill: names.of('purchases', id), amt }));
+    }
+    for (const [partTable, byOwner] of partsOf) {
+      const own = byOwner.get(num(row[key]));
+      if (own) body[partTable] = own.map((read) => read());
+    }
+    return body;
+  });
+}
+
+/** Finds the names of many records at once. */
+class Names {
+  private readonly asked = new Map<RecordTable, Set<SqlValue>>();
+  private readonly found = new Map<string, string>();
+
+  constructor(private readonly exec: ErpExecutor) {}
+
+  ask(table: RecordTable, key: SqlValue | undefined): void {
+    if (!key) return;
+    const keys = this.asked.get(table) ?? new Set();
+    this.asked.set(table, keys.add(key));
+  }
+
+  async find(): Promise<void> {
+    for (const [table, keys] of this.asked) {
+      const named = await this.exec.query<{ key: number; uid: string }>(
+        'SELECT key, uid FROM records WHERE record_table = ? AND key IN (SELECT value FROM json_each(?))',
+        [table, JSON.stringify([...keys])],
+      );
+      for (const { key, uid } of named) this.found.set(`${table} ${key}`, uid);
+    }
+  }
+
+  /** 0 and null name nothing, and stay as they are. */
+  of(table: RecordTable, key: SqlValue): SqlValue {
+    return key ? (this.found.get(`${table} ${String(key)}`) ?? null) : key;
+  }
+}

@@ -1,0 +1,90 @@
+// A restore puts earlier books in the place of later ones, which are attached as `replaced`. Both know each record by its
+// lasting name, so what goes back gets a new version, and the other tills hear of it like of any change.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
+import { COMPARES } from './comparison';
+import { MARK } from './exchange';
+import { RECORD_TABLES } from './forms';
+import { pack, type Known } from './pack';
+import { settleRoom } from './room';
+import { bringBackEntries } from './stillNeeded';
+import { WENT_BACK, laterThan, take } from './take';
+
+/** SQL for records of some books that are later there than in the others, or only there. */
+export const laterIn = (books: 'main' | 'replaced'): string => {
+  const others = books === 'main' ? 'replaced' : 'main';
+  return `${books}.records AS later
+    WHERE version > coalesce((SELECT version FROM ${others}.records AS known WHERE known.uid = later.uid), 0)`;
+};
+
+/** Has all tills follow the restored books, except in what the replaced ones had never heard of. */
+export async function goBack(exec: ErpExecutor): Promise<void> {
+  const now = laterThan(0);
+  const returning = await exec.query<Known>(
+    'SELECT own.* FROM main.records AS own JOIN replaced.records AS theirs USING (uid) WHERE theirs.gone AND NOT own.gone',
+  );
+  await exec.writeTx([
+    ...returning.flatMap((known) => bringBackEntries(known, now)),
+    {
+      sql: `UPDATE main.records SET version = max(theirs.version + 1, ?) FROM replaced.records AS theirs
+        WHERE theirs.uid = records.uid AND theirs.version > records.version`,
+      params: [now],
+    },
+    {
+      // Just later than what it deletes: another till may go back to a backup that has it.
+      sql: `INSERT INTO main.records (uid, record_table, version, gone)
+        SELECT uid, record_table, version + 1 - gone, 1 FROM replaced.records
+        WHERE version > 0 AND uid NOT IN (SELECT uid FROM main.records)`,
+    },
+    ...TAKE_OVER_TOLD,
+    noteWentBack(now),
+  ]);
+}
+
+/** Takes over what the replaced books have in a later version, or alone. */
+export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promise<void> {
+  const later = await exec.query<Known>(`SELECT * FROM ${laterIn('replaced')} ORDER BY key`);
+  const of = (table: string, gone: number) => later.filter((one) => one.record_table === table && one.gone === gone);
+  const AT_ONCE = 500;
+  for (const records of [
+    ...RECORD_TABLES.map((table) => of(table, 0)),
+    ...RECORD_TABLES.toReversed().map((table) => of(table, 1)),
+  ])
+    for (let start = 0; start < records.length; start += AT_ONCE)
+      for (const record of await pack(replaced, records.slice(start, start + AT_ONCE))) await take(exec, record);
+  await settleRoom(exec);
+  await exec.writeTx(TAKE_OVER_TOLD);
+}
+
+/**
+ * An edit that the backup hadn't sent yet was sent since, unless its till is lost. What was edited later was edited in it, and
+ * isn't joined with it again.
+ */
+export const FORGET_BASES: SqlStatement = { sql: 'UPDATE main.records SET base = NULL WHERE version <> abs(told)' };
+
+/** Whether books have ever been shared with TAVO's own service. */
+export const hasHeard = async (exec: ErpExecutor): Promise<boolean> =>
+  (await exec.query('SELECT 1 FROM app_kv WHERE key IN (?, ?)', [MARK, COMPARES])).length > 0;
+
+const NOTES = `('${MARK}', '${COMPARES}', '${WENT_BACK}', '${CLOUD_BOOKS_KEY}')`;
+
+/** The replaced books know best what the service has. */
+const TAKE_OVER_TOLD: readonly SqlStatement[] = [
+  'UPDATE main.records SET told = -abs(told) WHERE told > 0 AND uid NOT IN (SELECT uid FROM replaced.records)',
+  `UPDATE main.records SET told = theirs.told, base = theirs.base FROM replaced.records AS theirs
+    WHERE theirs.uid = records.uid AND (theirs.told, theirs.base) IS NOT (records.told, records.base)`,
+  `DELETE FROM main.app_kv WHERE key IN ${NOTES}`,
+  `INSERT INTO main.app_kv (key, value) SELECT key, value FROM replaced.app_kv WHERE key IN ${NOTES}`,
+].map((sql) => ({ sql }));
+
+/** The same where nobody knows what the service has: the first sync then compares it with the restored books. */
+export const goBackLater = (cloudBooks: string): SqlStatement[] => [
+  { sql: 'DELETE FROM main.app_kv WHERE key = ?', params: [MARK] },
+  { sql: 'UPDATE main.records SET told = -abs(told) WHERE told > 0' },
+  { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [COMPARES, cloudBooks] },
+  noteWentBack(laterThan(0)),
+];
+
+function noteWentBack(now: number): SqlStatement {
+  return { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [WENT_BACK, String(now)] };
+}

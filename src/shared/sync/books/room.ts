@@ -1,0 +1,111 @@
+// No two records of a kind share a number, code or name. Tills that share their books give each other no reason to, but each
+// may have been used alone before. The record that the service has had first keeps it.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { str } from '../../records/values';
+import { codesOfItem } from '../../rules/itemCodes';
+import { isSameName } from '../../rules/sameName';
+import { codesInBody } from './codes';
+import { noteBefore } from './differences';
+import type { RecordTable } from './forms';
+import { pack, type Body, type Known } from './pack';
+import { contradiction } from './twins';
+
+const UNIQUE: Partial<Record<RecordTable, string>> = {
+  sales: 'reference_no',
+  purchases: 'reference_no',
+  quotes: 'reference_no',
+  products: 'code',
+  brands: 'name',
+};
+
+/**
+ * In `told` of a record that had to make room. Its own new version may be about to come: two items can have swapped their
+ * codes. If none does, `settleRoom` has the others hear of it.
+ */
+const MADE_ROOM = -1;
+
+export async function makeRoom(
+  exec: ErpExecutor,
+  table: RecordTable,
+  key: number,
+  body: Body,
+): Promise<SqlStatement[]> {
+  if (table === 'units') return makeRoomForUnit(exec, key, body);
+  const column = UNIQUE[table];
+  if (!column) return [];
+  const taken = table === 'products' ? codesOfItem(codesInBody(body)) : [str(body[column])];
+  // As the column's index has it, or each document would be compared with all others.
+  const inAnyCase = column === 'reference_no' ? '' : 'COLLATE NOCASE';
+  const holders = await exec.query<{ id: number }>(
+    `SELECT ${table}.id FROM json_each(?) CROSS JOIN ${table} ON ${column} = value ${inAnyCase} AND ${table}.id <> ?`,
+    [JSON.stringify(taken), key],
+  );
+  const lost = table === 'products' ? await freeCodes(exec, key, body) : [];
+  const all = [...new Set([...holders.map(({ id }) => id), ...lost.map(({ item }) => item)])];
+  return [
+    ...(table === 'products' ? all.map((id) => noteBefore(id)) : []),
+    ...holders.map(({ id }) => ({
+      sql: `UPDATE ${table} SET ${column} = ${column} || '-R' || id WHERE id = ?`,
+      params: [id],
+    })),
+    ...lost.map(({ sql, item, code }) => ({ sql, params: [item, code] })),
+    ...all.map((id) => noteRoom(table, id)),
+  ];
+}
+
+const noteRoom = (table: RecordTable, key: number): SqlStatement => ({
+  sql: 'UPDATE records SET told = ? WHERE record_table = ? AND key = ?',
+  params: [MADE_ROOM, table, key],
+});
+
+/** Two tills may each have a box, and not the same number of pieces in it. The one of this till is then told by its number. */
+async function makeRoomForUnit(exec: ErpExecutor, key: number, body: Body): Promise<SqlStatement[]> {
+  const units = await exec.query<Known & { name: string }>(
+    "SELECT records.*, name FROM units CROSS JOIN records ON record_table = 'units' AND key = id WHERE id <> ? AND told = 0",
+    [key],
+  );
+  const statements: SqlStatement[] = [];
+  for (const unit of units.filter(({ name }) => isSameName(name, body.name))) {
+    const own = (await pack(exec, [unit]))[0]?.body;
+    const rate = own && contradiction(own, body);
+    if (rate && unit.key !== null)
+      statements.push(
+        {
+          sql: 'UPDATE units SET name = ? WHERE id = ?',
+          params: [`${unit.name} (${rate.factor} ${rate.name})`, unit.key],
+        },
+        noteRoom('units', unit.key),
+      );
+  }
+  return statements;
+}
+
+/** A scan finds one item. The others lose the codes that this one has. */
+async function freeCodes(exec: ErpExecutor, key: number, body: Body) {
+  const codes = codesOfItem(codesInBody(body));
+  const found: { sql: string; item: number; code: string }[] = [];
+  for (const code of codes) {
+    for (const [sql, holders] of CODES)
+      for (const { item } of await exec.query<{ item: number }>(holders, [code, key])) found.push({ sql, item, code });
+  }
+  return found;
+}
+
+const CODES: [free: string, holders: string][] = [
+  [
+    'UPDATE products SET box_barcode = NULL WHERE id = ? AND box_barcode = ? COLLATE NOCASE',
+    'SELECT id AS item FROM products WHERE box_barcode = ? COLLATE NOCASE AND id <> ?',
+  ],
+  [
+    'DELETE FROM product_barcodes WHERE product_id = ? AND product_code = ? COLLATE NOCASE',
+    'SELECT product_id AS item FROM product_barcodes WHERE product_code = ? COLLATE NOCASE AND product_id <> ?',
+  ],
+];
+
+/** Runs when all has been taken in. What still stands without its number or code is changed for good. */
+export async function settleRoom(exec: ErpExecutor): Promise<void> {
+  const left = `(version <> told) = 1 AND told = ${MADE_ROOM}`;
+  // A write that changes nothing would wake the screens.
+  if ((await exec.query(`SELECT 1 FROM records WHERE ${left} LIMIT 1`)).length > 0)
+    await exec.writeTx([{ sql: `UPDATE records SET version = version + 1, told = 0 WHERE ${left}` }]);
+}

@@ -1,0 +1,311 @@
+// Takes in what other tills have changed. The later version of a record holds.
+import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
+import type { TableName } from '../../db/rows';
+import { encodePurchaseAllocations } from '../../erp/notes';
+import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
+import { quietly } from '../../erp/write/deletions';
+import { keepPacks } from '../../erp/write/renamedUnits';
+import { noteSaleNumber } from '../../erp/write/saleNumbers';
+import { num, str } from '../../records/values';
+import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
+import { book, reckon, reckonLoan } from './figures';
+import { baseOf, joinEdits } from './merge';
+import type { Body, Known, SharedRecord } from './pack';
+import { makeRoom } from './room';
+import { bringBackEntries, isStillNeeded } from './stillNeeded';
+import { repoint, twinOf } from './twins';
+
+/** The key in `app_kv` of the time at which these books went back to a backup. */
+export const WENT_BACK = 'sync.wentBack';
+
+/** Later than a version, and later than all that anybody did until now. */
+export const laterThan = (version: number): number =>
+  Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
+
+/** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
+export async function take(exec: ErpExecutor, record: SharedRecord): Promise<void> {
+  const { uid, table, version, body } = record;
+  const known = await knownAs(exec, uid);
+  const twin = body && !known?.version ? await twinOf(exec, record) : undefined;
+  if (twin) {
+    const moved = known?.key && twin.known.key ? repoint(table, known.key, twin.known.key) : [];
+    const later = { ...record, body: twin.body, version: laterThan(version) };
+    return store(exec, twin.known, later, record, [...moved, ...twin.along]);
+  }
+  if (known && isAlive(known) && body) {
+    const joined = await joinEdits(exec, known, record);
+    const later = laterThan(Math.max(version, known.version));
+    if (joined)
+      return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
+  }
+  // What was changed here is later, and goes up next.
+  if (known && known.version >= version)
+    return exec.writeTx([
+      noteTold(record),
+      ...(body || !isAlive(known) ? [] : bringBackEntries(known, laterThan(version))),
+    ]);
+  if (body) return store(exec, known, record, record);
+  if (!known || !isAlive(known))
+    return exec.writeTx([
+      {
+        sql: `INSERT INTO records (uid, record_table, version, gone, told) VALUES (?, ?, ?, 1, ?)
+          ON CONFLICT (uid) DO UPDATE SET version = excluded.version, told = excluded.told`,
+        params: [uid, table, version, version],
+      },
+    ]);
+  // Whoever went back to a backup wants what it holds, also if another till has gone back to one without it.
+  if (version < (await wentBackAt(exec)) || (await isStillNeeded(exec, known)))
+    return exec.writeTx([
+      { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
+      ...bringBackEntries(known, laterThan(version)),
+    ]);
+  return drop(exec, known, version);
+}
+
+const isAlive = ({ gone, key }: Known): boolean => !gone && key !== null;
+
+export const knownAs = async (exec: ErpExecutor, uid: string): Promise<Known | undefined> =>
+  (await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]))[0];
+
+export const wentBackAt = async (exec: ErpExecutor): Promise<number> =>
+  num((await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [WENT_BACK]))[0]?.value);
+
+/** The service has this version of a record. */
+export const noteTold = (record: SharedRecord): SqlStatement => ({
+  sql: 'UPDATE records SET told = ?, base = iif(gone, base, ?) WHERE uid = ?',
+  params: [record.version, baseOf(record), record.uid],
+});
+
+/** Writes a record over the one that is here, if any. `told` is the one that the service has. */
+async function store(
+  exec: ErpExecutor,
+  known: Known | undefined,
+  { uid, table, version, body }: SharedRecord,
+  told: SharedRecord,
+  along: readonly SqlStatement[] = [],
+): Promise<void> {
+  if (!body) return;
+  const names = new Keys(exec, uid);
+  const key = known?.key ?? (await names.newKey(table, uid));
+  const isStored = known !== undefined && isAlive(known);
+  const before = isStored ? await packsBefore(exec, table, key, body) : [];
+  const room = await makeRoom(exec, table, key, body);
+  const row = await rowOf(names, table, FORM[table], body);
+  const columns = Object.keys(row);
+  const places = columns.map(() => '?').join(', ');
+  const parts = await partsOf(names, table, FORM[table], body, key);
+  const clear = isStored ? [...book(table, key, -1), ...clearParts(table, key)] : [];
+  const keyColumn = keyOf(table);
+  await exec.writeTx([
+    // Two tills may each have renamed one unit, and only the two names together change what a rate means.
+    ...before,
+    ...quietly([
+      ...names.reserved,
+      ...along,
+      ...room,
+      ...clear,
+      isStored
+        ? {
+            sql: `UPDATE ${table} SET (${columns.join(', ')}) = (${places}) WHERE ${keyColumn} = ?`,
+            params: [...Object.values(row), key],
+          }
+        : {
+            sql: `INSERT INTO ${table} (${[keyColumn, ...columns].join(', ')}) VALUES (?, ${places})`,
+            params: [key, ...Object.values(row)],
+          },
+      ...parts,
+      ...book(table, key, 1),
+      ...('beginning' in body ? reckon(table, key, num(body.beginning)) : []),
+      ...(table === 'bank_go' ? [reckonLoan(num(row.a_id))] : []),
+      ...(table === 'products' ? findMaterial(uid, key) : []),
+      ...(body.tax_authority_status ? noteSaleNumber(REPORTED_SALE_NUMBERS, str(body.reference_no)) : []),
+      // A twin that was made here goes by the other till's name from now on.
+      { sql: 'DELETE FROM records WHERE record_table = ? AND key = ? AND uid <> ?', params: [table, key, uid] },
+      {
+        sql: `INSERT INTO records (uid, record_table, key, version, told, base) VALUES (?, ?, ?, ?, ?, ?)
+          ON CONFLICT (uid) DO UPDATE SET key = excluded.key, version = excluded.version, gone = 0, told = excluded.told, base = excluded.base`,
+        params: [uid, table, key, version, told.version, baseOf(told)],
+      },
+    ]),
+  ]);
+}
+
+/** Deletes a record with all that it moved, as its own till did. */
+async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known, version: number): Promise<void> {
+  if (key === null) return;
+  const [entry] =
+    table === 'bank_go' ? await exec.query<{ a_id: number }>('SELECT a_id FROM bank_go WHERE id = ?', [key]) : [];
+  await exec.writeTx(
+    quietly([
+      ...book(table, key, -1),
+      ...clearParts(table, key),
+      ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
+      { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
+      ...(entry ? [reckonLoan(entry.a_id)] : []),
+      {
+        sql: 'UPDATE records SET version = ?, told = ?, gone = 1, base = NULL WHERE uid = ?',
+        params: [version, version, uid],
+      },
+    ]),
+  );
+}
+
+/** In `app_kv`, before the name of an item that hasn't arrived yet or may come back, and of one that is made of it. */
+const WAITS = 'sync.material.';
+
+const ALSO_CLEARED: Partial<Record<RecordTable, readonly string[]>> = {
+  products: [
+    'DELETE FROM warehouses_products WHERE product_id = ?',
+    `INSERT OR REPLACE INTO app_kv (key, value)
+      SELECT '${WAITS}' || used.uid || ' ' || made.uid || ' ' || sort_order, json_object('item', made.uid, 'line', sort_order)
+      FROM product_bom_items CROSS JOIN records AS used ON used.record_table = 'products' AND used.key = raw_material_id
+        CROSS JOIN records AS made ON made.record_table = 'products' AND made.key = product_id
+      WHERE raw_material_id = ?`,
+    'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?',
+  ],
+  accounts: ['DELETE FROM bank_go WHERE a_id = ?'],
+};
+
+/** Deletes the rows that belong to a record, those deepest down first. */
+function clearParts(table: RecordTable, key: number): SqlStatement[] {
+  const clear = (parts: Readonly<Partial<Record<TableName, Part>>> = {}, owners: string): string[] =>
+    (Object.entries(parts) as [TableName, Part][]).flatMap(([part, { of, only, parts: deeper }]) => {
+      const where = `${of} IN (${owners})${only ? ` AND ${only}` : ''}`;
+      return [...clear(deeper, `SELECT id FROM ${part} WHERE ${where}`), `DELETE FROM ${part} WHERE ${where}`];
+    });
+  return clear(FORM[table].parts, '?').map((sql) => ({ sql, params: [key] }));
+}
+
+/** A unit that another till has renamed holds as many of others as before. */
+async function packsBefore(
+  exec: ErpExecutor,
+  table: RecordTable,
+  key: number,
+  body: Body,
+): Promise<readonly SqlStatement[]> {
+  if (table !== 'units') return [];
+  return (await keepPacks(exec, key, { full: str(body.name), short: str(body.code) }, 'another till')).statements;
+}
+
+type Named = Pick<Part, 'names'>;
+
+/** All shared columns of a row. What its record doesn't say is as usual. */
+async function rowOf(
+  keys: Keys,
+  table: TableName,
+  { names = {} }: Named,
+  body: Body,
+): Promise<Record<string, SqlValue>> {
+  const row: Record<string, SqlValue> = {};
+  for (const [column, usual] of sharedColumns(table)) {
+    const value = body[column];
+    const said = value === undefined || typeof value === 'object' ? (value === null ? null : usual) : value;
+    const named = names[column];
+    // One that was deleted long ago has no name. Where a column must name something, it names none.
+    if (!named || typeof said !== 'string') row[column] = named && said === null ? usual : said;
+    // A recipe can't name an item that isn't here.
+    else if (column === 'raw_material_id') row[column] = await keys.ofMaterial(said, num(body.sort_order));
+    else row[column] = await keys.of(named, said);
+  }
+  if (table === 'deposits' && Array.isArray(body.shares)) {
+    const shares = [];
+    for (const { bill, amt } of body.shares as Body[])
+      if (bill) shares.push({ id: await keys.of('purchases', str(bill)), amt: num(amt) });
+    row.note = encodePurchaseAllocations(shares);
+  }
+  return row;
+}
+
+async function partsOf(
+  keys: Keys,
+  table: TableName,
+  { parts = {} }: Pick<Part, 'parts'>,
+  body: Body,
+  owner: number | string,
+) {
+  const statements: SqlStatement[] = [];
+  for (const [partTable, part] of Object.entries(parts) as [TableName, Part][]) {
+    const own = body[partTable];
+    if (!Array.isArray(own)) continue;
+    for (const one of own as Body[]) {
+      const { [part.of]: _, ...row } = await rowOf(keys, partTable, part, one);
+      const columns = Object.keys(row);
+      statements.push(
+        {
+          sql: `INSERT INTO ${partTable} (${[part.of, ...columns].join(', ')}) VALUES (${typeof owner === 'string' ? owner : '?'}, ${columns.map(() => '?').join(', ')})`,
+          params: [...(typeof owner === 'number' ? [owner] : []), ...Object.values(row)],
+        },
+        ...(await partsOf(keys, partTable, part, one, `(SELECT max(id) FROM ${partTable})`)),
+      );
+    }
+  }
+  return statements;
+}
+
+/** Puts an item that has just arrived into the recipes that name it. */
+const findMaterial = (uid: string, key: number): SqlStatement[] => [
+  {
+    sql: `UPDATE product_bom_items SET raw_material_id = ? FROM app_kv JOIN records ON uid = value ->> 'item'
+      WHERE app_kv.key > ? AND app_kv.key < ? AND product_id = records.key AND sort_order = value ->> 'line'`,
+    params: [key, `${WAITS}${uid} `, `${WAITS}${uid}!`],
+  },
+  { sql: 'DELETE FROM app_kv WHERE key > ? AND key < ?', params: [`${WAITS}${uid} `, `${WAITS}${uid}!`] },
+];
+
+/** The keys of other records. One that hasn't arrived yet gets its key already, so nothing has to wait for it. */
+class Keys {
+  readonly reserved: SqlStatement[] = [];
+  private readonly given = new Map<string, { table: RecordTable; key: number }>();
+
+  constructor(
+    private readonly exec: ErpExecutor,
+    private readonly item: string,
+  ) {}
+
+  async of(table: RecordTable, uid: string): Promise<number> {
+    const known = this.given.get(uid)?.key ?? (await knownAs(this.exec, uid))?.key;
+    if (known) return known;
+    const key = await this.newKey(table, uid);
+    this.reserved.push(
+      {
+        sql: `INSERT INTO records (uid, record_table, key, version, gone) VALUES (?, ?, ?, 0, 1)
+          ON CONFLICT (uid) DO UPDATE SET key = excluded.key`,
+        params: [uid, table, key],
+      },
+      // No new row may get it meanwhile.
+      { sql: 'UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = ?', params: [key, table] },
+      {
+        sql: 'INSERT INTO sqlite_sequence (name, seq) SELECT ?, ? WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = ?)',
+        params: [table, key, table],
+      },
+    );
+    return key;
+  }
+
+  async ofMaterial(uid: string, line: number): Promise<number | null> {
+    const known = await knownAs(this.exec, uid);
+    if (known && isAlive(known)) return known.key;
+    this.reserved.push({
+      sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
+      params: [`${WAITS}${uid} ${this.item} ${line}`, JSON.stringify({ item: this.item, line })],
+    });
+    return null;
+  }
+
+  /** The one that its name ends in, if that is free: some are printed on receipts and labels. */
+  async newKey(table: RecordTable, uid: string): Promise<number> {
+    const first = Number(/\.(\d+)$/.exec(uid)?.[1] ?? 0);
+    const [found] = await this.exec.query<{ last: number; taken: number }>(
+      `SELECT max(coalesce((SELECT max(key) FROM records WHERE record_table = ?), 0),
+          coalesce((SELECT seq FROM sqlite_sequence WHERE name = ?), 0)) AS last,
+        EXISTS (SELECT 1 FROM records WHERE record_table = ? AND key = ?)
+          OR EXISTS (SELECT 1 FROM ${table} WHERE ${keyOf(table)} = ?) AS taken`,
+      [table, table, table, first, first],
+    );
+    const given = [...this.given.values()].flatMap((one) => (one.table === table ? one.key : []));
+    const isFree = first > 0 && !found?.taken && !given.includes(first);
+    const key = isFree ? first : Math.max(num(found?.last), ...given) + 1;
+    this.given.set(uid, { table, key });
+    return key;
+  }
+}

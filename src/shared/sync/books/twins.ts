@@ -1,0 +1,125 @@
+// Two tills that were used alone may each have made the same thing. What the service has first stands, and gains what only
+// the second till had noted of it.
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { holdersOfCodes } from '../../erp/write/itemCodes';
+import { num, str } from '../../records/values';
+import { codeKey, codesOfItem } from '../../rules/itemCodes';
+import { isSameName } from '../../rules/sameName';
+import { codesInBody, shareCode } from './codes';
+import { noteBefore } from './differences';
+import { FORM, placesNaming, type RecordTable } from './forms';
+import { pack, type Body, type Known, type SharedRecord } from './pack';
+
+interface Twin {
+  /** The record of this till. From now on it goes by the other one's name. */
+  known: Known;
+  body: Body;
+  along: readonly SqlStatement[];
+}
+
+export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<Twin | undefined> {
+  const { table, body } = theirs;
+  if (!body) return undefined;
+  // The first rate between two units stands: stock has been counted by it.
+  if (table === 'unit_conversions') {
+    const [known] = await exec.query<Known>(SAME_UNITS, [str(body.big_unit_id), str(body.small_unit_id)]);
+    return known && { known, body, along: [] };
+  }
+  const candidates = await neverTold(exec, table, await alike(exec, table, body));
+  for (const known of candidates) {
+    const own = (await pack(exec, [known]))[0]?.body;
+    if (own && isSame(table, own, body)) return joined(table, known, own, body);
+  }
+  return undefined;
+}
+
+const SAME_UNITS = `SELECT records.* FROM unit_conversions CROSS JOIN records ON record_table = 'unit_conversions' AND key = id
+  WHERE big_unit_id = (SELECT key FROM records WHERE uid = ?) AND small_unit_id = (SELECT key FROM records WHERE uid = ?)`;
+
+/** The keys of rows that may stand for the same. */
+async function alike(exec: ErpExecutor, table: RecordTable, body: Body): Promise<number[]> {
+  if (table === 'products') return (await holdersOfCodes(exec, codesOfItem(codesInBody(body)))).map(({ id }) => id);
+  if (!NAMED.includes(table)) return [];
+  // There are few rows in these tables.
+  const rows = await exec.query<{ id: number; name: string }>(`SELECT id, name FROM ${table}`);
+  return rows.filter(({ name }) => isSameName(name, body.name)).map(({ id }) => id);
+}
+
+const NAMED: readonly RecordTable[] = ['units', 'categories', 'expense_categories', 'brands'];
+
+const neverTold = (exec: ErpExecutor, table: RecordTable, keys: readonly number[]): Promise<Known[]> =>
+  keys.length === 0
+    ? Promise.resolve([])
+    : exec.query<Known>(
+        'SELECT * FROM records WHERE record_table = ? AND key IN (SELECT value FROM json_each(?)) AND told = 0 AND gone = 0 ORDER BY key',
+        [table, JSON.stringify(keys)],
+      );
+
+function isSame(table: RecordTable, own: Body, theirs: Body): boolean {
+  if (!isSameName(own.name, theirs.name)) return false;
+  if (table === 'units') return contradiction(own, theirs) === undefined;
+  if (table !== 'products') return (own.parent_id ?? 0) === (theirs.parent_id ?? 0);
+  const isAsMany = own.secondary_unit_id === theirs.secondary_unit_id && own.conversion_rate === theirs.conversion_rate;
+  return (
+    shareCode(codesInBody(own), codesInBody(theirs)) &&
+    (own.unit ?? 0) === (theirs.unit ?? 0) &&
+    (isAsMany || !own.secondary_unit_id || !theirs.secondary_unit_id)
+  );
+}
+
+/** How many of other units one makes, for the first of them of which both tills say another number. */
+export function contradiction(own: Body, theirs: Body): { name: string; factor: number } | undefined {
+  const [ownRates, theirRates] = [own, theirs].map(({ rates }) => (Array.isArray(rates) ? (rates as Body[]) : []));
+  for (const { name, factor } of ownRates ?? []) {
+    const other = theirRates?.find((one) => isSameName(one.name, name));
+    if (other && Math.abs(num(other.factor) / num(factor) - 1) > 1e-6) return { name: str(name), factor: num(factor) };
+  }
+  return undefined;
+}
+
+function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin {
+  const { together = [] } = FORM[table];
+  const body: Body = { ...own, ...theirs };
+  // What only makes sense together comes from one of the two.
+  for (const group of together)
+    if (group.some((field) => field in theirs)) for (const field of group) if (!(field in theirs)) delete body[field];
+  if (table !== 'products') return { known, body, along: [] };
+  const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
+  const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter(
+    (code) => codeKey(code) !== codeKey(str(theirs.code)),
+  );
+  const apart = new Map<string, string>();
+  for (const code of barcodes) if (!apart.has(codeKey(code))) apart.set(codeKey(code), code);
+  body.product_barcodes = [...apart.values()].map((product_code) => ({ product_code }));
+  const holdsOwnCount = Boolean(own.counted) && !theirs.counted;
+  if (holdsOwnCount) body.beginning = own.beginning ?? 0;
+  const item = num(known.key);
+  return {
+    known,
+    body,
+    along: [
+      noteBefore(item, { isRecounted: !holdsOwnCount && own.beginning !== theirs.beginning }),
+      ...(own.counted && !holdsOwnCount ? [takeBackCounts(item)] : []),
+    ],
+  };
+}
+
+/**
+ * The other till's count holds. So what led to the count of this one moves nothing in the shared books. Both lines stay in
+ * the history, and no other till ever sees one without the other.
+ */
+const takeBackCounts = (item: number): SqlStatement => ({
+  sql: `INSERT INTO adjustment_items (adjustment_id, product_id, quantity, warehouse_id, type, created_at)
+    SELECT adjustment_id, product_id, abs(quantity), line.warehouse_id,
+      iif(type = 'subtraction' OR quantity < 0, 'addition', 'subtraction'), created_at
+    FROM adjustment_items AS line CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told = 0
+    WHERE product_id = ?`,
+  params: [item],
+});
+
+/** Has all that names one row of a table name another. */
+export const repoint = (table: RecordTable, from: number, to: number): SqlStatement[] =>
+  placesNaming(table).map(({ place, column }) => ({
+    sql: `UPDATE ${place} SET ${column} = ? WHERE ${column} = ?`,
+    params: [to, from],
+  }));
