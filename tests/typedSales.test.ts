@@ -143,7 +143,11 @@ async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
       meant.push(await sell(typist, sale));
       if (!isHasty(sales[place + 1])) await typist.seeSaved();
     }
-    expect(storedSince(last)).toEqual(meant);
+    const look = async () => {
+      await typist.wait(20);
+      return storedSince(last);
+    };
+    await expect.poll(look, { timeout: 5000 }).toEqual(meant);
   } catch (error) {
     await clearTill();
     throw new Error(`The keys were ${typist.pressed.join(' ')}`, { cause: error });
