@@ -42,7 +42,8 @@ const FOUND: Sale[][] = [
     { steps: [['scans', 'Cola', 1]], end: ['presses twice', 'Tea', 1] },
     { steps: [['changes the price', 'Tea', 7]], end: ['forgets to press Enter', 'Cola', 1] },
   ],
-  // F2 was lost while the last sale was still being stored, and the next customer got this one's bill.
+  // F2 was lost while the last sale was still being stored, and of a code that was being scanned then, half stayed in the
+  // search box.
   [
     { steps: [['scans', 'Cola', 1]], end: ['saves', 'Cola', 1] },
     { steps: [['scans', 'Cola', 1]], end: ['saves', 'Cola', 1] },
@@ -143,7 +144,11 @@ async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
       meant.push(await sell(typist, sale));
       if (!isHasty(sales[place + 1])) await typist.seeSaved();
     }
-    expect(storedSince(last)).toEqual(meant);
+    const look = async () => {
+      await typist.wait(20);
+      return storedSince(last);
+    };
+    await expect.poll(look, { timeout: 5000 }).toEqual(meant);
   } catch (error) {
     await clearTill();
     throw new Error(`The keys were ${typist.pressed.join(' ')}`, { cause: error });

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { SEARCH_BOX } from './till';
 
 /** What a cashier sees at a glance. */
-export interface Screen {
+interface Screen {
   /** The name of the box or button with the cursor. */
   cursor: string;
   /** The row with the cursor, or else the marked one. */

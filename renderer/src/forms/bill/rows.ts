@@ -190,7 +190,7 @@ export function withoutRow<Draft extends Rows>(draft: Draft, key: string): Draft
  * that was sold when it held more or less than today's is another unit, a serial number stands for one piece, and a
  * second bag of sugar has a weight of its own.
  */
-export function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
+function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
   const size = packing === 'box' ? packOf(item) : 1;
   const holding = rows.filter(
     (row) =>

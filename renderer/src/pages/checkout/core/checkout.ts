@@ -75,11 +75,12 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
   /** The sale that was saved last. The promise resolves when the tax authority has answered. */
   let lastSold: Promise<SavedBill> | undefined;
 
-  const startAfresh = (rows: readonly CartRow[] = [], search = ''): void => {
+  /** What is in the search box stays there: after a save, it is for the next sale. */
+  const startAfresh = (rows: readonly CartRow[] = []): void => {
     const { pricedFor } = getState().draft;
     const fresh = newSale();
     const next = rows.length > 0 ? { ...fresh, pricedFor, rows: [...rows, newRow()] } : fresh;
-    change(() => next, { drafts: [next], search });
+    change(() => next, { drafts: [next] });
   };
 
   const proceedCompleteSale = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
@@ -99,7 +100,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     storedAt = performance.now();
     // The cashier may have cancelled the sale meanwhile, and begun the next one.
     const now = getState();
-    if (now.draft.id === draft.id) startAfresh(notIn(draft, now.draft), now.search);
+    if (now.draft.id === draft.id) startAfresh(notIn(draft, now.draft));
     const isToReport = posted.taxAuthorityPending === true;
     enter({ ...PHASES.reporting, awaitsAuthority: isToReport });
     dialogs.addHeldBack();
@@ -216,6 +217,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     cancelSale(): void {
       if (getState().priceUpdateChanges) enter(ENTERING);
       startAfresh();
+      operations.setSearch('');
       services.focusSearch();
       dialogs.addHeldBack();
     },
