@@ -175,12 +175,14 @@ it('replaces a figure where a shortcut leads back to it, and refuses what can me
     ['F4', received, '12,5', '125'],
   ] as const) {
     await typeAt(shortcut, figure);
+    // Whoever goes on to another box isn't called back: what they type next is for that one.
     await till.keyboard.press('Tab');
+    expect(await box.evaluate((one) => one === document.activeElement)).toBe(false);
+    await till.keyboard.press('F2');
     await till
       .getByRole('alert')
       .filter({ hasText: /at most 100|two figures/ })
       .waitFor();
-    await till.keyboard.press('F2');
     expect(await box.evaluate((one) => one === document.activeElement)).toBe(true);
     await till.keyboard.type(right);
     expect(await box.inputValue()).toBe(right);

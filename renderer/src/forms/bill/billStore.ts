@@ -159,11 +159,6 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     enter,
     /** Whether nothing is being saved or asked, so that a save may begin. */
     isEntering: (): boolean => phase === ENTERING,
-    /** Marks the first figure that can't be meant as it was typed. */
-    markFigure(): void {
-      const fault = figureFault(state.draft, state.figures.rules);
-      if (fault) set({ fault });
-    },
     /** Marks the first thing that keeps the shown bill from being saved, and answers whether there is one. */
     markFault(): boolean {
       const fault = faultOf(state);

@@ -60,7 +60,6 @@ export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>)
     ...prompts,
     ...headOperations(store),
     /** A box for a figure was left for another one of the bill. */
-    leaveFigure: store.markFigure,
     /** Stores the typed prices of these items, and then the bill. */
     handlePriceUpdateConfirm: answerAboutPrices,
     /** Stores the bill alone. */

@@ -12,7 +12,7 @@ import { DiamondDismiss12Filled } from '@fluentui/react-icons';
 import { focusOn, useResponsiveLayout, windowUpTo } from '#kit';
 import type { BillFault, BillField, RowField } from '../faults';
 import { faultLineId } from './FaultLine';
-import { useBill, useBillEntry } from './useBill';
+import { useBill } from './useBill';
 
 const useStyles = makeStyles({
   // Above what is entered there, beneath the list that a box opens. On a page, also beneath the results of the search
@@ -64,16 +64,6 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     fallbackPositions: isBeside ? ['below-start'] : undefined,
     offset: 2,
   });
-  const { leaveFigure } = useBillEntry();
-  useEffect(() => {
-    const leave = ({ target, relatedTarget: next }: FocusEvent): void => {
-      const isFigure = target instanceof HTMLInputElement && target.inputMode === 'decimal';
-      if (isFigure && next instanceof Node && screen.current?.contains(next)) leaveFigure();
-    };
-    const bill = screen.current;
-    bill?.addEventListener('focusout', leave);
-    return () => bill?.removeEventListener('focusout', leave);
-  }, [leaveFigure, screen]);
   useEffect(() => {
     if (!fault || !screen.current) return undefined;
     const field = screen.current.querySelector<HTMLElement>('[aria-invalid=true]');
