@@ -5,6 +5,7 @@ import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor } from '#shared/db/executor';
 import { str } from '#shared/records/values';
+import { SERIES_KEY } from '#shared/erp/write/series';
 import { isSameName } from '#shared/rules/sameName';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject } from '#shared/settings/merge';
@@ -133,6 +134,7 @@ export function openRestore(options: Options): Restore {
         carryCountersOver(getDb, db);
         if (isForeign)
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
+        if (isForeign) db.prepare('DELETE FROM app_kv WHERE key = ?').run(SERIES_KEY);
       });
       // This can still refuse the restore, so the present shop is only backed up afterwards.
       await runInWorker('settleLaterChanges', { ...exchange(), answer });
@@ -204,7 +206,10 @@ async function fitSettings(path: string, present: HostSettings, isForeign: boole
       lastBackupResult: ownBackup.lastBackupResult ?? null,
     },
     // Whether this computer syncs, and who works in the shop, is no matter of its books.
-    sync: isForeign ? { ...(isPlainObject(sync) && sync), enabled: present.sync?.enabled } : present.sync,
+    // The other computer may still number its documents.
+    sync: isForeign
+      ? { ...(isPlainObject(sync) && sync), enabled: present.sync?.enabled, series: present.sync?.series }
+      : present.sync,
   };
   // Marks the shop's details as not yet sent to the account. Otherwise the next sign-in would overwrite them with those
   // of the account.

@@ -35,6 +35,18 @@ function downAfterSending(): Line {
 const refusingAllSent: Line = ({ method }, deliver) =>
   method === 'GET' ? deliver() : Promise.reject(new ApiError('Busy.', 503));
 
+it.each(['who has sold', 'who has deleted'])('keeps whom somebody has sold to, if %s syncs first', async (first) => {
+  const [partyId, item] = [(await front.books()).parties[0]?.id ?? 0, (await front.books()).items[0]?.id ?? 0];
+  const owed = { ref: 'INV-7', total: 500, balance: 500, partyId: (await back.books()).parties[0]?.id ?? 0 };
+  await post(back, 'sale-invoices', { ...owed, paymentMethod: 'credit' });
+  await front.write({ kind: 'deleteParty', id: partyId });
+  await front.write({ kind: 'deleteItem', id: item });
+  await untilQuiet(...(first === 'who has sold' ? [back, front] : [front, back]));
+  const { parties, items } = await shown(front);
+  expect([parties.map(({ name, balance }) => [name, balance]), items[0]?.stock]).toEqual([[['Bilal', 500]], 45]);
+  expect(await shown(back)).toEqual(await shown(front));
+});
+
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(back, 'sale-invoices', { total: 500 });

@@ -2,7 +2,7 @@
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { CLOUD_BOOKS_KEY } from '../erp/write/stock';
 import { isPlainObject } from '../settings/merge';
-import { SYNCED } from './sharing';
+import { SYNCED, type SyncedTable } from './sharing';
 
 /** The name of the shop's books in the answer to a sign-in, the same for owner and staff. */
 export function cloudBooksIn(answer: object): string | undefined {
@@ -15,7 +15,7 @@ export function cloudBooksIn(answer: object): string | undefined {
 
 /**
  * Notes which books at TAVO's own service these sync with; null for any other service, which then gets all rows as new ones.
- * The own one knows records by names that last, so nothing changes for it.
+ * The own one knows records by names that last. Only the staff and their roles go there as new ones.
  */
 export async function linkToCloudBooks(
   exec: ErpExecutor,
@@ -26,7 +26,9 @@ export async function linkToCloudBooks(
   if (before === cloudBooks) return;
   if (cloudBooks === null) await forgetCursors();
   await exec.writeTx([
-    ...(cloudBooks === null ? FORGET_CLOUD_IDS : []),
+    ...(cloudBooks === null
+      ? FORGET_CLOUD_IDS
+      : (['shared_users', 'custom_roles'] as const).flatMap(forgetIdsOf).map((sql) => ({ sql }))),
     { sql: 'DELETE FROM app_kv WHERE key = ?', params: [CLOUD_BOOKS_KEY] },
     ...(cloudBooks === null
       ? []
@@ -39,13 +41,17 @@ export async function linkedCloudBooks(exec: ErpExecutor): Promise<string | null
   return linked?.value ?? null;
 }
 
+function forgetIdsOf(table: SyncedTable): string[] {
+  return [
+    ...(SYNCED[table].keepsRemoved ? [`DELETE FROM ${table} WHERE deleted = 1`] : []),
+    `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE sync = 1 OR remote_id IS NOT NULL`,
+  ];
+}
+
 const FORGET_CLOUD_IDS: SqlStatement[] = [
   'INSERT INTO taking_in (id) VALUES (1)',
   'UPDATE deleted_tavo SET del_id = 0, sync = 1',
   'UPDATE product_deletes SET sync = 1 WHERE sync = 0',
-  ...Object.entries(SYNCED).flatMap(([table, { keepsRemoved }]) => [
-    ...(keepsRemoved ? [`DELETE FROM ${table} WHERE deleted = 1`] : []),
-    `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE sync = 1 OR remote_id IS NOT NULL`,
-  ]),
+  ...(Object.keys(SYNCED) as SyncedTable[]).flatMap(forgetIdsOf),
   'DELETE FROM taking_in',
 ].map((sql) => ({ sql }));

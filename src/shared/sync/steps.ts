@@ -14,6 +14,8 @@ export const SYNC_STEPS: SyncSteps = {
     if (!run.isOwnService) return runPush(run);
     await shareBooks(run);
     await sharePictures(run);
+    // Another till may have brought the staff to a new service already.
+    await pullStaff(run);
     await pushStaff(run);
   },
   pull: async (run) => (run.isOwnService ? pullStaff(run) : runPull(run)),

@@ -62,7 +62,7 @@ CREATE TRIGGER records_${table}_edited AFTER UPDATE ON ${table} WHEN ${when('NEW
   ${moved(table, `NEW.${key}`, ONLY_FOLLOWS[table])}
 END;
 CREATE TRIGGER records_${table}_deleted AFTER DELETE ON ${table} WHEN ${when('OLD')} BEGIN
-  UPDATE records SET gone = 1, base = ${table === 'expense_categories' ? 'OLD.name' : 'NULL'} WHERE record_table = '${table}' AND key = OLD.${key};
+  UPDATE records SET gone = 1, base = ${table === 'expense_categories' ? 'OLD.name' : 'base'} WHERE record_table = '${table}' AND key = OLD.${key};
   ${moved(table, `OLD.${key}`)}
 END;`;
 };

@@ -15,6 +15,10 @@ interface Base {
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
   FORM[table].together && body ? JSON.stringify({ told: body } satisfies Base) : null;
 
+/** An item or party as the service has it; also once it is deleted here, until the service has heard of that. */
+export const toldBodyOf = ({ record_table: table, base }: Known): Body | null =>
+  FORM[table].together && base ? (JSON.parse(base) as Base).told : null;
+
 /** Runs before records are sent. */
 export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
   records.flatMap(({ uid, table, version, body }) =>

@@ -9,7 +9,7 @@ import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
-import { baseOf, joinEdits } from './merge';
+import { baseOf, joinEdits, toldBodyOf } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
 import { makeRoom } from './room';
 import { bringBackEntries, isStillNeeded } from './stillNeeded';
@@ -128,6 +128,13 @@ async function store(
       },
     ]),
   ]);
+  for (const lost of names.missed) await bringBack(exec, lost);
+}
+
+/** Somebody has used a party or item since it was deleted here, where nobody knew. */
+async function bringBack(exec: ErpExecutor, known: Known): Promise<void> {
+  const told = { uid: known.uid, table: known.record_table, version: Math.abs(known.told), body: toldBodyOf(known) };
+  await store(exec, known, { ...told, version: laterThan(known.version) }, told);
 }
 
 /** Deletes a record with all that it moved, as its own till did. */
@@ -255,6 +262,8 @@ const findMaterial = (uid: string, key: number): SqlStatement[] => [
 /** The keys of other records. One that hasn't arrived yet gets its key already, so nothing has to wait for it. */
 class Keys {
   readonly reserved: SqlStatement[] = [];
+  /** Records that are deleted here, which no other till has heard yet. */
+  readonly missed: Known[] = [];
   private readonly given = new Map<string, { table: RecordTable; key: number }>();
 
   constructor(
@@ -263,8 +272,10 @@ class Keys {
   ) {}
 
   async of(table: RecordTable, uid: string): Promise<number> {
-    const known = this.given.get(uid)?.key ?? (await knownAs(this.exec, uid))?.key;
-    if (known) return known;
+    const known = this.given.get(uid) ?? (await knownAs(this.exec, uid));
+    if (known && 'gone' in known && known.gone && known.version !== Math.abs(known.told) && toldBodyOf(known))
+      this.missed.push(known);
+    if (known?.key) return known.key;
     const key = await this.newKey(table, uid);
     this.reserved.push(
       {

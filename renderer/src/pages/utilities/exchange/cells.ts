@@ -1,4 +1,5 @@
 // What people write into the cells of a list. A cell that could mean something else than it seems to says nothing.
+import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 import { formatDMY, readTypedDate } from '#shared/rules/dates';
 
 /** Whether a cell holds a value. An export writes a dash where there is none, and many a list "N/A". */
@@ -27,6 +28,8 @@ export function figureIn(text: string): Figure | undefined {
   const [first, ...others] = [word, behindWord].map(wordIn).filter(Boolean);
   if (others.length > 0 || (before === '(') !== (behind === ')') || (first && !/\p{Letter}/u.test(first)))
     return undefined;
+  // "95,50" may stand for 95.50.
+  if (number.includes(',') && figureProblem(typedFigure(number))) return undefined;
   const amount = Number(number.replace(/[, ]/g, ''));
   return { amount: behind || /[^+]/.test(before) ? -amount : amount, word: first ?? '' };
 }

@@ -143,6 +143,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'two prices',
+    [
+      '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them',
+      'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
+      'Row 2: another row says something else about “Augmentin”. Leave one of the two out',
+    ],
+    'products',
+    csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
+    { 'several rows': 'together' },
+  ],
+  [
     'not clear',
     [
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
@@ -153,6 +164,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Row 5: it is counted in Pcs, and Box is another unit. Write the row for Pcs',
       'Row 6: the spreadsheet program shortened a number to 8.96E+12. Format its column as text, type the number again, and save the file anew. Or choose no column for it above',
       'Row 7: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
+      "Row 8: sale price '95,50' is not a number",
     ],
     'products',
     csvOf(
@@ -164,6 +176,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'D,Pcs,5,,10 Box,',
       'E,Pcs,5,,,8.96E+12',
       '#NAME?,Pcs,,,,',
+      'F,Pcs,"95,50",,,',
     ),
   ],
   [

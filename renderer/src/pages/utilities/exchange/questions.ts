@@ -145,21 +145,22 @@ const QUESTIONS: readonly Question[] = [
       const several = records.flatMap((ofRecord) => {
         const filled = ofRecord.filter(({ cells }) => figureIn(cells[key] ?? '')?.amount);
         const figures = filled.map(({ cells }) => figureIn(cells[key] ?? ''));
-        const [last] = filled.slice(-1);
-        if (!last || filled.length < 2 || new Set(figures.map((figure) => figure?.word)).size > 1) return [];
+        const [[head], last] = [ofRecord, filled.at(-1)];
+        if (!head || !last || filled.length < 2 || new Set(figures.map((figure) => figure?.word)).size > 1) return [];
         const sum = withoutDust(figures.reduce((all, figure) => all + (figure?.amount ?? 0), 0));
-        sums.set(last.number, `${sum} ${figures[0]?.word}`.trim());
-        lasts.set(last.number, last.cells[key] ?? '');
-        return [filled];
+        // A later row is left out if it says something else of the record, such as another price.
+        sums.set(head.number, `${sum} ${figures[0]?.word}`.trim());
+        lasts.set(head.number, last.cells[key] ?? '');
+        return [ofRecord];
       });
       const [first = []] = several;
-      const number = first.at(-1)?.number ?? 0;
+      const number = first[0]?.number ?? 0;
       const answer = (id: string, label: string, figures: ReadonlyMap<number, string>): Answer => ({
         id,
         label,
         cells: (row) => ({ [key]: figures.get(row.number) ?? '' }),
       });
-      const text = `“${textIn(first, 'name')}” stands in several rows, with ${first.map(({ cells }) => cells[key]?.trim()).join(' and ')}. It has`;
+      const text = `“${textIn(first, 'name')}” stands in several rows, with ${first.flatMap(({ cells }) => cells[key]?.trim() || []).join(' and ')}. It has`;
       const answers = [
         answer('together', `${sums.get(number)}, all together`, sums),
         answer('last', `${lasts.get(number)}, the last of them`, lasts),
