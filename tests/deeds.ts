@@ -179,10 +179,16 @@ const stepOf = <Deed extends string>(deeds: Record<Deed, Hand>) =>
     fc.constantFrom(...GOODS.map(({ name }) => name)),
     fc.integer({ min: 1, max: 14 }),
   );
-export const SALES: fc.Arbitrary<Sale[]> = fc.array(
-  fc.record({ steps: fc.array(stepOf(DEEDS), { minLength: 1, maxLength: 9 }), end: stepOf(ENDS) }),
-  { minLength: 1, maxLength: 4 },
-);
+const ANY_SALE = fc.record({ steps: fc.array(stepOf(DEEDS), { minLength: 1, maxLength: 9 }), end: stepOf(ENDS) });
+const QUICK_SALE = fc.record({
+  steps: fc.constantFrom('Cola', 'Tea', 'Soap').map((good): Step[] => [['scans', good, 1]]),
+  end: fc.constant<Sale['end']>(['saves', 'Cola', 1]),
+});
+export const SALES = fc.array(fc.oneof({ weight: 4, arbitrary: ANY_SALE }, QUICK_SALE), { minLength: 1, maxLength: 4 });
+
+/** Whether a sale is so simple that nobody waits for the end of the last one before it. */
+export const isQuick = ({ steps, end }: Sale): boolean =>
+  end[0] === 'saves' && steps.every(([deed, good]) => deed === 'scans' && !goodNamed(good).isWeighed);
 
 const goodNamed = (name: string): Good => {
   const good = GOODS.find((one) => one.name === name);

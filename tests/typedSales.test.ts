@@ -4,7 +4,7 @@ import './randomCases';
 import fc from 'fast-check';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { SALES, sell, type Sale } from './deeds';
+import { SALES, isQuick, sell, type Sale } from './deeds';
 import { GOODS, PARTIES, round } from './meant';
 import { startShop, type Shop } from './shop';
 import { forgetOpenSales } from './till';
@@ -132,9 +132,6 @@ function storedSince(last: number) {
   });
 }
 
-/** Whether the next customer's first item comes right after the key that saves, without a look. */
-const isHasty = (next: Sale | undefined): boolean => ['scans', 'names'].includes(next?.steps[0]?.[0] ?? '');
-
 async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
   const typist = new Typist(till, seeded(pace));
   const [last] = shop.stored('SELECT coalesce(max(id), 0) FROM sales').flat() as [number];
@@ -142,13 +139,10 @@ async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
     const meant = [];
     for (const [place, sale] of sales.entries()) {
       meant.push(await sell(typist, sale));
-      if (!isHasty(sales[place + 1])) await typist.seeSaved();
+      const next = sales[place + 1];
+      if (!next || !isQuick(next)) await typist.seeSaved(() => storedSince(last).length > place);
     }
-    const look = async () => {
-      await typist.wait(20);
-      return storedSince(last);
-    };
-    await expect.poll(look, { timeout: 5000 }).toEqual(meant);
+    expect(storedSince(last)).toEqual(meant);
   } catch (error) {
     await clearTill();
     throw new Error(`The keys were ${typist.pressed.join(' ')}`, { cause: error });

@@ -53,10 +53,10 @@ export class Typist {
   }
 
   /** Waits for the next sale, as who looks up does. The program takes real time for that, and the hand rests. */
-  async seeSaved(): Promise<void> {
+  async seeSaved(isStored = (): boolean => true): Promise<void> {
     for (const patience = Date.now() + 20_000; Date.now() < patience;) {
       const { isEmpty, dialog, fault } = await this.look();
-      if (isEmpty || dialog || fault) return;
+      if ((isEmpty && isStored()) || dialog || fault) return;
       await new Promise((done) => setTimeout(done, 10));
     }
   }
