@@ -345,7 +345,8 @@ it('moves an item between categories, and a deleted category leaves its items', 
   await page.getByText('1 item in this category will be unlinked, not deleted.').waitFor();
   await finish('Delete this category?', 'Delete');
   expect(await listed()).toEqual(['Dairy2']);
-  expect(shop.stored("SELECT category_id FROM products WHERE name = 'Cake'")).toEqual([[null]]);
+  const { changes } = await page.evaluate(() => api!.erp.hydrate());
+  expect(changes.items?.put?.find(({ name }) => name === 'Cake')?.categoryId).toBeNull();
   await openTab('Products');
 });
 
