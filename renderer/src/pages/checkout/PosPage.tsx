@@ -63,7 +63,7 @@ function SalesFrom({ first, takeScanned, author, ...outlets }: SalesFromProps) {
         can: (...right) => latest.current.rights.can(...right),
         submitTaxInvoice: (sale) => latest.current.submitTaxInvoice(sale),
         printReceipt: (sale) => latest.current.printReceipt(sale),
-        printStoredReceipt: (sale) => latest.current.printStoredReceipt(sale),
+        printStoredReceipt: (...sale) => latest.current.printStoredReceipt(...sale),
         keeper: createDraftKeeper('checkout', author),
       },
       first,
