@@ -91,13 +91,6 @@ const useStyles = makeStyles({
 });
 
 /**
- * Moves the focus to the button once the dialog is open. The dialog gives it to the check box, where Enter does
- * nothing.
- */
-const focusOnceOpen = (button: HTMLElement | null): void =>
-  void requestAnimationFrame(() => focusOn(button, { preventScroll: true }));
-
-/**
  * Welcomes the user once per window until they choose not to see it again. `onOver` is called when it was closed or
  * isn't shown at all.
  */
@@ -106,6 +99,12 @@ export function BetaNoticeDialog({ onOver }: { onOver: () => void }) {
   const [open, setOpen] = useState(false);
   const [neverAgain, setNeverAgain] = useState(false);
   const [isWriting, setIsWriting] = useState(false);
+
+  const start = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    // The dialog has just given it to the check box, where Enter does nothing.
+    if (open) focusOn(start.current, { preventScroll: true });
+  }, [open]);
 
   const over = useRef(onOver);
   useEffect(() => {
@@ -171,7 +170,7 @@ export function BetaNoticeDialog({ onOver }: { onOver: () => void }) {
             >
               Share feedback
             </Button>
-            <Button appearance="primary" onClick={close} ref={focusOnceOpen}>
+            <Button appearance="primary" onClick={close} ref={start}>
               Let's get started
             </Button>
           </div>
