@@ -1,15 +1,14 @@
 // Which books at which service these sync with. Only TAVO's own service names them.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
+import { quietly } from '../erp/write/deletions';
 import { CLOUD_BOOKS_KEY } from '../erp/write/stock';
 import { isPlainObject } from '../settings/merge';
 import { SYNCED, type SyncedTable } from './sharing';
 
 /** The name of the shop's books in the answer to a sign-in, the same for owner and staff. */
 export function cloudBooksIn(answer: object): string | undefined {
-  const { books_id } = {
-    books_id: undefined,
-    ...('sync_additions' in answer && isPlainObject(answer.sync_additions) && answer.sync_additions),
-  };
+  const additions = 'sync_additions' in answer ? answer.sync_additions : undefined;
+  const books_id = isPlainObject(additions) ? additions.books_id : undefined;
   return typeof books_id === 'string' && books_id !== '' ? books_id : undefined;
 }
 
@@ -48,10 +47,10 @@ function forgetIdsOf(table: SyncedTable): string[] {
   ];
 }
 
-const FORGET_CLOUD_IDS: SqlStatement[] = [
-  'INSERT INTO taking_in (id) VALUES (1)',
-  'UPDATE deleted_tavo SET del_id = 0, sync = 1',
-  'UPDATE product_deletes SET sync = 1 WHERE sync = 0',
-  ...(Object.keys(SYNCED) as SyncedTable[]).flatMap(forgetIdsOf),
-  'DELETE FROM taking_in',
-].map((sql) => ({ sql }));
+const FORGET_CLOUD_IDS: SqlStatement[] = quietly(
+  [
+    'UPDATE deleted_tavo SET del_id = 0, sync = 1',
+    'UPDATE product_deletes SET sync = 1 WHERE sync = 0',
+    ...(Object.keys(SYNCED) as SyncedTable[]).flatMap(forgetIdsOf),
+  ].map((sql) => ({ sql })),
+);

@@ -1,7 +1,7 @@
 // What a restore marks for a service that knows records by ids of its own. The replaced books, attached as `replaced`, have
 // those of today. Both books know a record by its lasting name.
 import type { SqlStatement } from '../db/executor';
-import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE, type DeletionSource } from '../erp/write/deletions';
+import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE, quietly, type DeletionSource } from '../erp/write/deletions';
 import { SYNC_USER } from './linkCreate';
 import { SYNCED, deletionTypeOf, keyOf, type SyncedTable } from './sharing';
 import { LOAN_SETTLEMENT_PENDING } from './unsent';
@@ -9,19 +9,19 @@ import { LOAN_SETTLEMENT_PENDING } from './unsent';
 /** Runs once the versions of the restored records are settled. */
 export function markRestoredRows(): SqlStatement[] {
   const tables = (Object.keys(SYNCED) as SyncedTable[]).filter((table) => !SYNCED[table].keepsRemoved);
-  return [
-    // None of this is an edit.
-    'INSERT INTO taking_in (id) VALUES (1)',
-    'DELETE FROM main.deleted_tavo',
-    `INSERT INTO main.deleted_tavo (user_id, del_id, type, sync, reference)
+  // None of this is an edit.
+  return quietly(
+    [
+      'DELETE FROM main.deleted_tavo',
+      `INSERT INTO main.deleted_tavo (user_id, del_id, type, sync, reference)
       SELECT user_id, del_id, type, sync, reference FROM replaced.deleted_tavo`,
-    'DELETE FROM main.product_deletes',
-    `INSERT INTO main.product_deletes (product_id, remote_product_id, type, sync)
+      'DELETE FROM main.product_deletes',
+      `INSERT INTO main.product_deletes (product_id, remote_product_id, type, sync)
       SELECT product_id, remote_product_id, type, sync FROM replaced.product_deletes`,
-    ...tables.flatMap(markRows),
-    ...PARTS.flatMap(markParts),
-    'DELETE FROM taking_in',
-  ].map((sql) => ({ sql }));
+      ...tables.flatMap(markRows),
+      ...PARTS.flatMap(markParts),
+    ].map((sql) => ({ sql })),
+  );
 }
 
 /** Rows that the service has in another form are due as edits. Those that have no edits go as new ones. */

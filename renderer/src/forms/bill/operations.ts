@@ -59,7 +59,6 @@ export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>)
     ...rowOperations(store),
     ...prompts,
     ...headOperations(store),
-    /** A box for a figure was left for another one of the bill. */
     /** Stores the typed prices of these items, and then the bill. */
     handlePriceUpdateConfirm: answerAboutPrices,
     /** Stores the bill alone. */
