@@ -8,7 +8,6 @@ import { useScans } from '#services/scanning';
 import type { ItemInput, ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { secondOfName } from '../takenNames';
-import { batchNotice, batchesChange } from './full/batchStock';
 import type { OpenForm } from './full/FormBox';
 import { CodeRows, TopRow } from './full/FormHeader';
 import {
@@ -26,7 +25,9 @@ import {
 import { ManufacturingPanel } from './full/ManufacturingPanel';
 import { PricingPanel } from './full/PricingPanel';
 import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
+import { totalQty } from './full/stockRows';
 import { StockPanel, type StockDialog } from './full/StockPanel';
+import { enterToStock } from './parts/enterToStock';
 import { OpeningStockAdvice } from './parts/OpeningStockAdvice';
 import { QUICK_ADDS, type QuickAdds } from './parts/quickAdds';
 import { SelectUnitDialog } from './parts/SelectUnitDialog';
@@ -108,6 +109,7 @@ function ItemForm(props: ItemFormDialogProps) {
   });
   // In the middle of a document nobody is asked for stock: a purchase brings it, and would then count twice.
   const advisesStock = !form.opened && isProduct && !isInDocument;
+  const asksForStock = advisesStock && checks.it_stock && tab === 'pricing' && form.stock === '';
   const problems = problemsOf(form, settings);
   const refused = problems.find(({ field }) => field === refusedFor);
   const of: OpenForm = { form, change, settings, problems: refused ? [refused] : doubts };
@@ -170,6 +172,7 @@ function ItemForm(props: ItemFormDialogProps) {
           role="tabpanel"
           className={styles.panel}
           style={{ gridTemplateRows: `minmax(${tallest}px, auto)` }}
+          onKeyDown={asksForStock ? enterToStock(panel, () => show({ tab: 'stock' })) : undefined}
         >
           {tab === 'pricing' && <PricingPanel of={of} />}
           {tab === 'stock' && <StockPanel of={of} onOpen={openDialog} />}
@@ -188,19 +191,24 @@ function ItemForm(props: ItemFormDialogProps) {
       <ItemBatchesDialog
         {...frameOf('batches')}
         rows={form.batches}
-        noticeOf={(rows) => batchNotice(form, rows)}
-        onSave={(rows) => change(batchesChange(form, rows))}
+        itemId={form.opened?.id}
+        // A new item's batches are all that there is of it.
+        onSave={(batches) =>
+          change(form.opened || batches.length === 0 ? { batches } : { batches, stock: String(totalQty(batches)) })
+        }
       />
       <ItemSerialsDialog {...frameOf('serials')} rows={form.serials} onSave={(serials) => change({ serials })} />
       <ItemDateDialog
         {...frameOf('expiryDate')}
         label="Expiry Date"
+        dayOfMonth="last"
         value={form.expiryDate}
         onSave={(expiryDate) => change({ expiryDate })}
       />
       <ItemDateDialog
         {...frameOf('mfgDate')}
         label="Manufacturing Date"
+        dayOfMonth="first"
         value={form.mfgDate}
         onSave={(mfgDate) => change({ mfgDate })}
       />

@@ -52,8 +52,6 @@ export interface ItemFormState extends Record<TextField, string> {
   image: ItemRow['image'];
   custom: Partial<CustomItemFields>;
   batches: StockRow[];
-  /** The stock of a new item as it was typed, before its batches changed it. */
-  typedStock?: string;
   serials: StockRow[];
   bom: BomFormRow[];
 }

@@ -19,6 +19,7 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
 import { packOfRate } from '#shared/rules/packs';
 import { secondOfName } from '../../takenNames';
+import { enterToStock } from '../parts/enterToStock';
 import { Generate } from '../parts/Generate';
 import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
 import { OpeningStockAdvice } from '../parts/OpeningStockAdvice';
@@ -195,7 +196,15 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
           <Tab value="pricing">Pricing</Tab>
           <Tab value="stock">Stock</Tab>
         </TabList>
-        <div ref={panel} className={styles.row}>
+        <div
+          ref={panel}
+          className={styles.row}
+          onKeyDown={
+            form.tab === 'pricing' && form.stock === ''
+              ? enterToStock(panel, () => change({ tab: 'stock' }))
+              : undefined
+          }
+        >
           {form.tab === 'stock' ? (
             amount('Opening Quantity', 'stock')
           ) : (
