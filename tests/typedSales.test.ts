@@ -70,6 +70,8 @@ const FOUND: Sale[][] = [
       end: ['forgets to press Enter', 'Cola', 1],
     },
   ],
+  // A click into the box that had the cursor already placed it behind the figure.
+  [{ steps: [['scans', 'Cola', 1]], end: ['takes a part', 'Cola', 8] }],
 ];
 
 let shop: Shop;
@@ -137,6 +139,7 @@ async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
   const [last] = shop.stored('SELECT coalesce(max(id), 0) FROM sales').flat() as [number];
   try {
     const meant = [];
+    if (process.env.TYPED_LOG) (await import('node:fs')).appendFileSync(process.env.TYPED_LOG, `${sales.length}\n`);
     for (const [place, sale] of sales.entries()) {
       meant.push(await sell(typist, sale));
       const next = sales[place + 1];

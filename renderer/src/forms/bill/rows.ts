@@ -331,7 +331,7 @@ export const withSerialsUnshared = <Draft extends Rows>(draft: Draft): Draft =>
   draft.rows.filter(sharesSerial).reduce((changed, { key, serial }) => withSerial(changed, key, serial), draft);
 
 /** Whether somebody scanned several, and then typed a weight. It can only be that of the last one. */
-export const isLastOneWeighed = (row: CartRow): boolean => row.qtyBeforeScan !== undefined && !isWhole(row);
+export const isLastOneWeighed = (row: CartRow): boolean => num(row.qtyBeforeScan) > 0 && !isWhole(row);
 
 /** Takes the quantities as they were typed. What was scanned before the one that was weighed goes into a row of its own. */
 export const withQtysTaken = <Draft extends Rows>(draft: Draft): Draft => {
@@ -386,11 +386,8 @@ export function withUnit<Draft extends Rows>(
   if (!item) return patchRow(draft, key, { unit: getUnitShort(id), unitId: id, boxPack: null, baseUnit: null });
   const unit = getItemUnits(item.id).find((one) => one.id === id);
   if (!unit) return draft;
-  return patchRow(draft, key, {
-    ...unitPatchForRow(item, unit, terms),
-    qtyBeforeScan: undefined,
-    storedLine: undefined,
-  });
+  const fields = unitPatchForRow(item, unit, terms);
+  return patchRow(draft, key, { ...fields, qtyBeforeScan: undefined, storedLine: undefined });
 }
 
 const unitPatchForRow = (item: ItemRow, { id, factor }: ItemUnitOption, terms: RowTerms): Partial<CartRow> =>

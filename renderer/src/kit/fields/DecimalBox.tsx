@@ -81,7 +81,7 @@ export function DecimalBox({
           selected.onFocus(event);
           field.onFocus?.(event);
         }}
-        onClick={selected.onClick}
+        onMouseDown={selected.onMouseDown}
         onBlur={(event) => {
           selected.onBlur();
           setTyping(false);

@@ -10,9 +10,11 @@ export function useSelectedOnEntry() {
   const forget = (): void => void (wasClicked.current = false);
   return {
     onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>): void => currentTarget.select(),
-    onClick: ({ currentTarget }: MouseEvent<HTMLInputElement>): void => {
-      const isMarked = currentTarget.selectionStart !== currentTarget.selectionEnd;
-      if (!wasClicked.current && !isMarked) currentTarget.select();
+    onMouseDown: (event: MouseEvent<HTMLInputElement>): void => {
+      if (wasClicked.current) return;
+      // The browser would place the cursor at the end of the click.
+      event.preventDefault();
+      focusOn(event.currentTarget);
       wasClicked.current = true;
     },
     onKeyDown: forget,
