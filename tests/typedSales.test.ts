@@ -139,7 +139,6 @@ async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
   const [last] = shop.stored('SELECT coalesce(max(id), 0) FROM sales').flat() as [number];
   try {
     const meant = [];
-    if (process.env.TYPED_LOG) (await import('node:fs')).appendFileSync(process.env.TYPED_LOG, `${sales.length}\n`);
     for (const [place, sale] of sales.entries()) {
       meant.push(await sell(typist, sale));
       const next = sales[place + 1];

@@ -32,9 +32,9 @@ export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): B
   return message === undefined ? undefined : { field: 'received', message };
 }
 
-/** What costs nothing because of a discount: items of the bill, or all of it. */
+/** What there is nothing to pay for because of a discount: items of the bill, or all of it. */
 export function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<CartRow>): string | undefined {
-  if (discountRs > 0 && subtotal > 0 && grandTotal <= 0) return 'everything on this bill';
+  if (discountRs > 0 && subtotal > 0 && grandTotal <= 0) return 'this bill';
   const free = rows.filter(({ amount, rowDiscountAmt }) => amount > 0 && rowDiscountAmt >= amount);
   return free.length > 0 ? free.map(({ row }) => row.item).join(', ') : undefined;
 }

@@ -155,7 +155,7 @@ export function BillDialogs({
         open={givenAway !== null}
         onOpenChange={() => entry.answerAboutGift(false)}
         title="Give it away for nothing?"
-        message={`The discount is in percent, so ${givenAway} costs nothing.`}
+        message={`The discount is in percent, so there is nothing to pay for ${givenAway}.`}
         cancelLabel="Go Back"
         confirmLabel="Give Away"
         onConfirm={() => entry.answerAboutGift(true)}

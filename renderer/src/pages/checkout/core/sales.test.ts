@@ -106,7 +106,7 @@ it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, n
 
 it.each([
   [
-    'everything on this bill',
+    'this bill',
     (till: Awaited<ReturnType<typeof openTill>>) => till.checkout.update({ discountPct: '100' }),
   ],
   [
