@@ -105,10 +105,7 @@ it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, n
 });
 
 it.each([
-  [
-    'this bill',
-    (till: Awaited<ReturnType<typeof openTill>>) => till.checkout.update({ discountPct: '100' }),
-  ],
+  ['this bill', (till: Awaited<ReturnType<typeof openTill>>) => till.checkout.update({ discountPct: '100' })],
   [
     'Soap',
     (till) => {
