@@ -8,10 +8,14 @@ import {
   hasUnitConversion,
   isBoxLikeUnit,
   packOf,
+  type ItemInput,
   type ItemRow,
   type UnitRow,
 } from '#data/books';
 import { Refusal } from './domain';
+import { withoutDust } from '#shared/rules/amounts';
+import { packOfRate } from '#shared/rules/packs';
+import { rateOfPack } from '#shared/rules/units';
 import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece. */
@@ -50,6 +54,19 @@ export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
 /** Whether a unit is the box or carton of an item, which can have a price, a cost and a barcode of its own. */
 export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean =>
   size > 1 && size === item.packQty && (unitId === item.secondaryUnitId || isBoxLikeUnit(item, unitId));
+
+/** The second unit of an item, or its box. */
+export function secondUnitOf(item: ItemRow): UnitOfItem | undefined {
+  const unitId = item.secondaryUnitId ?? (item.packQty ? unitCalled('Box')?.id : undefined);
+  const size = unitId && sizeOf(item, unitId);
+  return size ? { unitId, size } : undefined;
+}
+
+/** How an item stores its second unit. */
+export function storedSecondUnit({ unitId, size }: UnitOfItem): Partial<ItemInput> {
+  const conversionRate = size > 1 ? rateOfPack(size) : withoutDust(1 / size);
+  return { secondaryUnitId: unitId, conversionRate, packQty: packOfRate(conversionRate) };
+}
 
 /** What the shop has said of the box or carton of another item doesn't count. */
 function sizeOf(item: ItemRow, unitId: number): number | undefined {
