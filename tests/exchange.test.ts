@@ -7,7 +7,7 @@ import { utils, write, type CellObject } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { findProgram } from '#platform/programs';
-import { openListPage, rowsInGrid } from './listPages';
+import { openListPage } from './listPages';
 import { startShop, type Shop } from './shop';
 
 const folder = mkdtempSync(join(tmpdir(), 'exchange-'));
@@ -72,13 +72,13 @@ it.skipIf(!findProgram('soffice'))(
       office.getByRole('radiogroup', { name: question }).getByRole('radio', { name }).check();
     await answer("Today's stock …", 'change with these bills');
     await answer("Today's cash and balances …", 'have them already, and stay');
-    expect(await rowsInGrid(office)).toEqual([
-      'will create | Salt & Pepper | Sale of 5 March 2025 · 2 Pkt چائے · Rs 2,501 · on credit',
+    expect(await office.getByRole('list', { name: 'Preview' }).getByRole('listitem').allInnerTexts()).toEqual([
+      'Salt & Pepper will be new: Sale of 5 March 2025 · 2 Pkt چائے · Rs 2,501 · on credit',
     ]);
     const reasons = [
       "Row 2: date 'someday' is not valid. Write the day first, such as 31/12/2025",
       "Row 3: party 'علی' not found — import Parties first",
-      'Row 4: quantity must be greater than zero',
+      expect.stringContaining("Row 4: quantity 'none' is not a plain number"),
     ];
     const leftOut = async () => (await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n');
     expect(await leftOut()).toEqual(reasons);
