@@ -96,7 +96,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       {
         key: 'party',
         label: partyLabel,
-        alsoCalled: `${partyLabel} Name, Party, Party Name, Name, Account Name, نام, گاہک, کسٹمر, سپلائر, پارٹی`,
+        alsoCalled: `${partyLabel} Name, Vendor, Vendor Name, Party, Party Name, Name, Account Name, نام, گاہک, کسٹمر, سپلائر, پارٹی`,
       },
       {
         key: 'item',
@@ -165,9 +165,10 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const total = totalIn(rows, sum);
       const [paid, due] = [amountIn(rows, 'paid', sum), amountIn(rows, 'unpaid', sum)];
       const left = paid === undefined ? due : withoutDust(total - paid);
+      const said = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
+      const unpaid = left ?? (isOnCredit(said) ? total : 0);
       // Who owes less than the whole has paid the rest.
-      const method = word(bill.paymentMethod?.toLowerCase(), party && (left ?? total) >= total ? 'credit' : 'cash');
-      const unpaid = left ?? (isOnCredit(method) ? total : 0);
+      const method = isOnCredit(said) && unpaid < total ? 'cash' : said;
       const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
       const way = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
       const text = () =>
@@ -250,7 +251,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 }
 
 /** Rows with one number, day and party are one bill. So are those that name no day and party, with the row above them. */
-function billsIn(rows: readonly ListRow[]): ListRow[][] {
+export function billsIn(rows: readonly ListRow[]): ListRow[][] {
   const bills = new Map<string, ListRow[]>();
   let key = '';
   for (const row of rows) {
@@ -265,7 +266,7 @@ function billsIn(rows: readonly ListRow[]): ListRow[][] {
 }
 
 /** What a bill says of itself: each field from the first row that has it. */
-function billOf(rows: readonly ListRow[]): Cells {
+export function billOf(rows: readonly ListRow[]): Cells {
   const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
   return Object.fromEntries(filled.reverse().map(([key, text]) => [key, text?.trim()]));
 }
@@ -291,7 +292,6 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const itemName = cells.item?.trim() ?? '';
   if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
-  if (isTotal(itemName)) throw new Refusal('it is a total of other rows');
   const item = itemOfLine(cells);
   if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
   const qty = numberIn('Quantity', cells.qty);

@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import type { Answers } from './questions';
+import { CUSTOMER } from '#shared/erp/write/testShop';
 import { csvOf, shownOf, workbookOf } from './testImport';
 
 const [PCS, CTN, BOX, KG, GRAM] = [901, 902, 903, 904, 905];
@@ -24,6 +25,9 @@ beforeEach(async () => {
     { name: 'Sugar', unitId: KG, salePrice: 150, stock: 50 },
   ])
     await write({ kind: 'createItem', form: { itemCode: form.name, ...form } });
+  for (const phone of ['03001111111', '03212222222'])
+    await write({ kind: 'createParty', form: { name: 'Rana', phone } });
+  await write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: '0300' } });
 });
 
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode';
@@ -84,7 +88,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'Urdu headings and digits, dozens and kilos',
     [
-      '“انڈے” is new. Its Sale Price 300 and its Stock ۱۰ count for each? / [Dozen] / Pcs',
+      '“انڈے” is new. Sale Price 300, Stock ۱۰ count in? / [Dozen] / Pcs',
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
@@ -328,6 +332,31 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ',,,Sugar,1,150,150,',
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'what was paid of bills, and two customers of one name',
+    [
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
+      'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+      'Row 4: 2 in the books are called “Rana”. Add a column with their phone number',
+      "Row 5: party 'Asif, 0333' not found — import Parties first",
+      "Row 6: of Rs 200, it can't have Rs 200 paid and Rs 900 unpaid",
+      'Row 7: it is a total of other rows',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Mobile,Item,Qty,Rate,Received,Balance',
+      '25/10/2026,Rana,3212222222,Tea,2,200,300,250',
+      ',,,Sugar,1,150,,',
+      '26/10/2026,Rana,0300-1111111,Tea,1,200,0,200',
+      '27/10/2026,Rana,,Tea,1,200,0,200',
+      '27/10/2026,Asif,0333,Tea,1,200,0,200',
+      '27/10/2026,Rana,0300-1111111,Tea,1,200,200,900',
+      ',,,Total,5,,500,1550',
     ),
     { shelf: 'change', money: 'change' },
   ],

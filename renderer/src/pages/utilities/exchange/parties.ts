@@ -4,7 +4,7 @@ import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField, type PartyText } from '#shared/records/parties';
 import { rupees, withoutDust } from '#shared/rules/amounts';
-import { codeIn, figureIn, isFilled, isTotal, whyShortened, withoutNumberFormat } from './cells';
+import { codeIn, figureIn, isFilled, whyShortened, withoutNumberFormat } from './cells';
 import {
   Refusal,
   exactColumn,
@@ -14,7 +14,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { gatherBy, recordOf, recordsOf, saidBy, tell, type Facts, type Finder } from './records';
+import { clearRecordOf, gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 
 /** The texts that follow the balance in an imported or exported list. */
 const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
@@ -110,7 +110,7 @@ export const PARTY_FINDER: Finder<PartyRow> = {
 };
 
 /** The stored party that a row is about. */
-export const partyOf = (row: ListRow): PartyRow | undefined => recordsOf(row, PARTY_FINDER)[0];
+export const partyOf = (row: ListRow): PartyRow | undefined => clearRecordOf(row, PARTY_FINDER);
 
 /** Whether a list gives a party other numbers than it has. */
 export function isOtherParty(party: PartyRow, cells: Cells): boolean {
@@ -124,7 +124,6 @@ function fieldsIn({ cells, leftOut }: ListRow): PartyForm {
   const why = leftOut ?? whyShortened(PARTY_TEXTS.map((field) => cells[field] ?? ''));
   if (why) throw new Refusal(why);
   if (!name.trim()) throw new Refusal('party name is required');
-  if (isTotal(name)) throw new Refusal('it is a total of other rows');
   const texts = Object.entries(eachPartyText((field) => codeIn(cells[field] ?? ''))).filter(([, text]) => text);
   const said = { ...Object.fromEntries(texts), name: name.trim() };
   if (!isFilled(openingBalance)) return said;

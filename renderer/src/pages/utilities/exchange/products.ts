@@ -18,7 +18,7 @@ import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
 import { isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
-import { codesIn, codeIn, isFilled, isTotal, numberIn, whyShortened } from './cells';
+import { codeIn, codesIn, figureIn, isFilled, numberIn, whyShortened } from './cells';
 import {
   Refusal,
   exactColumn,
@@ -28,7 +28,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { gatherBy, recordOf, recordsOf, saidBy, tell, type Facts, type Finder } from './records';
+import { clearRecordOf, gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 import { isPackOf, ownUnitOf, secondUnitOf, storedSecondUnit, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
@@ -167,7 +167,7 @@ export const ITEM_FINDER: Finder<ItemRow> = {
 };
 
 /** The stored item that a row is about, if there is one. */
-export const itemOf = (row: ListRow): ItemRow | undefined => recordsOf(row, ITEM_FINDER)[0];
+export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
 
 /** Whether a cell is what an export says of its item. */
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
@@ -186,7 +186,6 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
-  if (isTotal(name)) throw new Refusal('it is a total of other rows');
   const second = secondUnitIn(cells);
   const inUnit = (named = ''): UnitOfItem => {
     if (item && ownUnitOf(item)) return unitOfItem(named, item);
@@ -220,7 +219,7 @@ export const inUnitKey = (figure: string): string => `unit of ${figure}`;
 
 function secondUnitIn({ secondUnit = '', secondSize = '' }: Cells): { name: string; size: number } | undefined {
   if (!isFilled(secondUnit) && !isFilled(secondSize)) return undefined;
-  const size = numberIn('Second Unit Holds', secondSize);
+  const size = figureIn(secondSize) ?? 0;
   if (!isFilled(secondUnit) || size <= 0) throw new Refusal('a second unit needs its name and how many it holds');
   return { name: secondUnit.trim(), size };
 }

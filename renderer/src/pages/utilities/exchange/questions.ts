@@ -3,8 +3,8 @@ import { UNITS, formatNum, formatRs, getItemsByName, getPartyByName, getTxnsByRe
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
-import { dateIn, figureIn, isDayNumber, isFilled, isTotal, withoutNumberFormat } from './cells';
-import { METHODS, inWords, isKnownMethod, storedAlready } from './documents';
+import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
+import { METHODS, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
 import type { Cells, ListRow } from './domain';
 import { PARTY_FINDER, balanceIn, isOtherParty, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
@@ -92,10 +92,7 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       const bare = rows.filter(
         ({ cells: { name = '', ...others } }) =>
-          isFilled(name) &&
-          !Object.values(others).some(isFilled) &&
-          !isTotal(name) &&
-          getItemsByName(name).length === 0,
+          isFilled(name) && !Object.values(others).some(isFilled) && getItemsByName(name).length === 0,
       );
       const why = 'it has nothing but a name, like the heading of a group';
       const answers = [
@@ -113,7 +110,7 @@ const QUESTIONS: readonly Question[] = [
       const without = rows.filter((row) => {
         const item = itemOf(row);
         const name = textIn([row], 'name');
-        return isFilled(name) && !isTotal(name) && !isService(row, item) && !ownUnitIn([row], item);
+        return isFilled(name) && !isService(row, item) && !ownUnitIn([row], item);
       });
       const [pieces = '', ...others] = ['Pcs', 'Kg', 'Dozen'].map((name) => unitCalled(name)?.short ?? name);
       const units = [...new Set([pieces, ...UNITS.map(({ short }) => short), ...others])].filter((one) =>
@@ -138,7 +135,7 @@ const QUESTIONS: readonly Question[] = [
         const figure = textIn(inPacks, key);
         return isFilled(figure) ? `${label} ${figure}` : [];
       });
-      const text = `“${textIn(inPacks, 'name')}” is new. Its ${figures.join(' and its ')} count for each`;
+      const text = `“${textIn(inPacks, 'name')}” is new. ${figures.join(', ')} count in`;
       const answers = [
         { id: 'pack', label: unit },
         { id: 'piece', label: piece, cells: () => ({ unit: piece }) },
@@ -241,8 +238,8 @@ const QUESTIONS: readonly Question[] = [
     of: PARTIES,
     doubts(rows) {
       const others = rows.filter((row) => {
-        const party = partyOf(row);
-        return party?.phone && textIn([row], 'phone') && isOtherParty(party, row.cells);
+        const [party, phone] = [partyOf(row), textIn([row], 'phone')];
+        return party?.phone && phone && !whyShortened([phone]) && isOtherParty(party, row.cells);
       });
       const [name, phone] = [textIn(others, 'name'), others[0] && partyOf(others[0])?.phone];
       const answers: Answer[] = [
@@ -364,10 +361,13 @@ const QUESTIONS: readonly Question[] = [
     id: 'payment',
     of: DOCUMENTS,
     doubts: (rows) =>
-      wordsIn(rows.filter(isNewBill), ({ cells: { paymentMethod = '', party = '', paid = '', unpaid = '' } }) =>
-        isKnownMethod(paymentMethod) || (!isFilled(paymentMethod) && (!isFilled(party) || isFilled(paid + unpaid)))
-          ? ''
-          : paymentMethod.trim() || NOTHING,
+      wordsIn(
+        // One row of a bill says it for all.
+        billsIn(rows.filter(isNewBill)).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
+        ({ cells: { paymentMethod = '', party = '', paid = '', unpaid = '' } }) =>
+          isKnownMethod(paymentMethod) || (!isFilled(paymentMethod) && (!isFilled(party) || isFilled(paid + unpaid)))
+            ? ''
+            : paymentMethod.trim() || NOTHING,
       ).map(([about, unclear]) => ({
         about,
         rows: unclear,

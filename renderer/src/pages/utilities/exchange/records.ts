@@ -13,7 +13,7 @@ export interface Finder<T> {
 }
 
 /** The stored records that a row can be about: those of its name and, where several share that, of its phone or code. */
-export function recordsOf<T>({ cells, isOther }: Pick<ListRow, 'cells' | 'isOther'>, finder: Finder<T>): readonly T[] {
+function recordsOf<T>({ cells, isOther }: Pick<ListRow, 'cells' | 'isOther'>, finder: Finder<T>): readonly T[] {
   const called = finder.named(cells.name ?? '');
   if (called.length < 2 && !isOther) return called;
   const marks = finder.marksIn(cells);
@@ -21,7 +21,13 @@ export function recordsOf<T>({ cells, isOther }: Pick<ListRow, 'cells' | 'isOthe
   return marked.length > 0 || isOther ? marked : called;
 }
 
-/** The stored record that a row is about, if there is one. Throws a `Refusal` where it can be several. */
+/** The stored record that a row is about, if there is one and no other that it can be. */
+export function clearRecordOf<T>(row: ListRow, finder: Finder<T>): T | undefined {
+  const [record, another] = recordsOf(row, finder);
+  return another ? undefined : record;
+}
+
+/** The same, to be stored. Throws a `Refusal` where it can be several. */
 export function recordOf<T>(row: Pick<ListRow, 'cells' | 'isOther'>, finder: Finder<T>): T | undefined {
   const records = recordsOf(row, finder);
   if (records.length < 2) return records[0];
