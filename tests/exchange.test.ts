@@ -164,7 +164,7 @@ it('shows a phone the whole way from a short list to its button', async () => {
   const button = office.getByRole('button', { name: 'Import 2 rows' });
   await button.waitFor();
   await office.setViewportSize({ width: 390, height: 844 });
-  await office.getByRole('listitem', { name: 'will create' }).waitFor();
+  await office.getByText('will be new').waitFor();
   // Refuses to click what something else covers.
   await button.click({ trial: true });
   if (usual) await office.setViewportSize(usual);

@@ -74,7 +74,7 @@ export function askAbout(
       const numbers = new Set(unclear.map(({ number }) => number));
       if (leftOut ?? isOther ?? cells)
         rows = rows.map((row) =>
-          numbers.has(row.number) ? { ...row, leftOut, isOther, cells: { ...row.cells, ...cells?.(row) } } : row,
+          numbers.has(row.number) ? { ...row, leftOut, isOther: isOther ?? row.isOther, cells: { ...row.cells, ...cells?.(row) } } : row,
         );
     }
   }
