@@ -39,7 +39,7 @@ import {
 import { PARTY_FINDER, PARTY_NUMBERS, isOtherParty, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { recordOf } from './records';
-import { ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
+import { unitCalled, unitOfItem } from './units';
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -297,7 +297,7 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0) throw new Refusal('quantity must be greater than zero');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Total', cells.total) / qty;
-  const sold = unitSold(cells.unit ?? '', item);
+  const sold = unitOfItem(cells.unit ?? '', item);
   // A line in boxes is stored as what is in them, as the till stores it.
   const line = isBoxLikeUnit(item, sold.unitId)
     ? { qty: withoutDust(qty * sold.size), unitId: item.unitId ?? 0, price: price / sold.size }
@@ -309,14 +309,6 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
     baseQty: item.kind === 'service' ? 0 : withoutDust(qty * sold.size),
     text: [formatNum(qty), getUnitShort(sold.unitId), item.name].filter(Boolean).join(' '),
   };
-}
-
-/** An item without a unit is counted in whatever it is sold in. */
-function unitSold(name: string, item: ItemRow): UnitOfItem {
-  if (ownUnitOf(item) || !name) return unitOfItem(name, item);
-  const unit = unitCalled(name);
-  if (!unit) throw new Refusal(`unit '${name}' not found — import Units first`);
-  return { unitId: unit.id, size: 1 };
 }
 
 /**

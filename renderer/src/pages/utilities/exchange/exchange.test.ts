@@ -99,6 +99,13 @@ describe('products', () => {
     ]);
   });
 
+  it('stay as they are when a list comes again, with what it had left out', async () => {
+    const list = [HEAD, 'Milk,Pcs,Rs 100,,,,', 'Milk,Pcs,Rs 120,,,,'];
+    expect(await imported('products', list)).toMatchObject({ created: 1, skipped: 1 });
+    expect(await imported('products', list)).toMatchObject({ updated: 0, skipped: 1 });
+    expect(item('milk').salePrice).toBe(100);
+  });
+
   it('get the stock of the list less what was sold meanwhile', async () => {
     const form = { name: 'Milk', unitId: PIECE, stock: 10, batches: [{ batchNo: 'B1', qty: 10 }] };
     await write({ kind: 'createItem', form });

@@ -200,9 +200,14 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const said: ItemInput = { name, ...codes };
   for (const { key, label } of FIGURES) {
     const text = cells[key] ?? '';
-    if (!isFilled(text) || isAsExported(row, key, item)) continue;
-    const unitOfFigure = cells[inUnitKey(key)];
-    Object.assign(said, storedAs(key, numberIn(label, text), unitOfFigure ? inUnit(unitOfFigure) : ofRow, item));
+    if (!isFilled(text)) continue;
+    const figure = numberIn(label, text);
+    const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
+    // An export has three decimals. The stored figure may have more.
+    Object.assign(
+      said,
+      item && per.size === 1 && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item),
+    );
   }
   const before = item && secondUnitOf(item);
   const unitId = unitCalled(second?.name ?? '')?.id;

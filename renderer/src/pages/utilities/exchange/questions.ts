@@ -74,7 +74,9 @@ export function askAbout(
       const numbers = new Set(unclear.map(({ number }) => number));
       if (leftOut ?? isOther ?? cells)
         rows = rows.map((row) =>
-          numbers.has(row.number) ? { ...row, leftOut, isOther: isOther ?? row.isOther, cells: { ...row.cells, ...cells?.(row) } } : row,
+          numbers.has(row.number)
+            ? { ...row, leftOut, isOther: isOther ?? row.isOther, cells: { ...row.cells, ...cells?.(row) } }
+            : row,
         );
     }
   }
@@ -307,7 +309,9 @@ const QUESTIONS: readonly Question[] = [
     id: 'balance',
     of: PARTIES,
     doubts(rows) {
-      const listed = rows.filter((row) => partyOf(row) && isFilled(textIn([row], 'openingBalance')));
+      const listed = rows.filter(
+        (row) => partyOf(row) && isFilled(row.cells.openingBalance) && balanceIn(row.cells) !== undefined,
+      );
       const isToday = (row: ListRow): boolean => formatRs(balanceIn(row.cells)) === formatRs(partyOf(row)?.balance);
       const other = listed.filter((row) => !isToday(row));
       const [inList, inBooks] = other.slice(0, 1).flatMap((row) => [balanceIn(row.cells), partyOf(row)?.balance]);

@@ -37,6 +37,8 @@ export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   const own = { unitId: item.unitId ?? 0, size: 1 };
   if (!name.trim() || getUnitsByName(name).some(({ id }) => id === item.unitId)) return own;
   const unit = unitCalled(name);
+  // An item without a unit is counted in whatever it is sold in.
+  if (!ownUnitOf(item)) return unit && { unitId: unit.id, size: 1 };
   const size = unit && sizeOf(item, unit.id);
   // A bottle of what is counted in pieces is a piece.
   return size ? { unitId: unit.id, size } : isSameUnit(name, getTellingUnitName(item.unitId)) ? own : undefined;
@@ -46,6 +48,7 @@ export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
   const unit = unitIn(name, item);
   const [own, other] = [getUnitShort(item.unitId), name.trim()];
   if (unit) return unit;
+  if (!own) throw new Refusal(`unit '${other}' not found — import Units first`);
   throw new Refusal(
     `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${other} is. Write the row for ${own}, or add ${other} to the item's units in its form first`,
   );
