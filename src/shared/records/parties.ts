@@ -40,7 +40,7 @@ export const PARTY_FIELDS = table({
     fault: (name) => (/^[A-Za-z\s]+$/.test(name) ? undefined : 'Party name should only contain alphabets'),
     freeIn: ['till'],
     alsoCalled:
-      'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
+      'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
   },
   phone: {
     column: 'phone',

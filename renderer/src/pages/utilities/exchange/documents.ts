@@ -4,6 +4,7 @@ import {
   formatNum,
   formatRs,
   getItemById,
+  getPartiesByName,
   getPartyById,
   getTxnsByRef,
   getUnitShort,
@@ -36,7 +37,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { PARTY_FINDER, PARTY_NUMBERS, isOtherParty, typed } from './parties';
+import { PARTY_FINDER, PARTY_MARKS, isOtherParty, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { recordOf } from './records';
 import { unitCalled, unitOfItem } from './units';
@@ -137,7 +138,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         isExtra: true,
         alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار',
       },
-      ...PARTY_NUMBERS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
+      ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, SKU, Code' },
     ],
     gather: billsIn,
@@ -245,7 +246,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       id: ({ id }) => id,
       records: () => txnsByKind(docKey).flatMap(exportedLines),
       domain: 'ledger',
-      beside: ['partyNames', 'itemNames', 'units'],
+      beside: ['parties', 'items', 'units'],
     }),
   };
 }
@@ -268,7 +269,10 @@ export function billsIn(rows: readonly ListRow[]): ListRow[][] {
 /** What a bill says of itself: each field from the first row that has it. */
 export function billOf(rows: readonly ListRow[]): Cells {
   const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
-  return Object.fromEntries(filled.reverse().map(([key, text]) => [key, text?.trim()]));
+  const { party = '', ...bill } = Object.fromEntries(filled.reverse().map(([key, text]) => [key, text?.trim()]));
+  // Many lists call a customer who paid and went "Cash".
+  const isNobody = /^(cash|counter|walk[- ]?in)\b|^نقد/i.test(party) && getPartiesByName(party).length === 0;
+  return isNobody ? bill : { ...bill, party };
 }
 
 interface BillLine {
@@ -399,7 +403,7 @@ function columnsOf(partyLabel: string, isSale: boolean): ListColumn<ExportedLine
     },
     exactColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? txn.balance : undefined)),
     // These tell parties and items of one name apart.
-    ...PARTY_NUMBERS.map((field): ListColumn<ExportedLine> => ({
+    ...PARTY_MARKS.map((field): ListColumn<ExportedLine> => ({
       key: field,
       label: typed(field).label,
       sortType: 'text',

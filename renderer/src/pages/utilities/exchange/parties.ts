@@ -88,19 +88,15 @@ export function typed(field: PartyField): ImportColumn {
   return { key: field, label: heading, alsoCalled };
 }
 
-/** The numbers that tell parties of one name apart. */
-export const PARTY_NUMBERS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tellsApart);
+/** What tells parties of one name apart: their numbers, and the e-mail. */
+export const PARTY_MARKS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tellsApart || field === 'email');
 
 /** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */
+const markIn = (text = ''): string =>
+  text.includes('@') ? normLower(text) : withoutNumberFormat(text).replace(/\D/g, '').slice(-9);
+
 const marksOf = (texts: Partial<Record<PartyText, string>>): string[] =>
-  [
-    ...PARTY_NUMBERS.map((field) =>
-      withoutNumberFormat(texts[field] ?? '')
-        .replace(/\D/g, '')
-        .slice(-9),
-    ),
-    normLower(texts.email ?? ''),
-  ].filter(isFilled);
+  PARTY_MARKS.map((field) => markIn(texts[field])).filter(Boolean);
 
 export const PARTY_FINDER: Finder<PartyRow> = {
   toldBy: 'phone number',
@@ -147,7 +143,8 @@ export function balanceIn({ openingBalance = '', side = '' }: Cells): number | u
 }
 
 /** A balance as a list has to write it. */
-export const sided = (balance: number): string => `${rupees(Math.abs(balance), false)} ${balance < 0 ? 'Cr' : 'Dr'}`;
+export const sided = (balance: number): string =>
+  rupees(Math.abs(balance), false) + (balance === 0 ? '' : balance < 0 ? ' Cr' : ' Dr');
 
 const factsOf = (party: Partial<PartyForm>, balance: number): Facts => ({
   '{}': balance === 0 ? 'owes nothing' : `${balance > 0 ? 'owes' : 'is owed'} ${formatRs(Math.abs(balance))}`,

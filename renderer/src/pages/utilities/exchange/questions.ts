@@ -1,5 +1,5 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import { UNITS, formatNum, formatRs, getItemsByName, getPartyByName, getTxnsByRef, getUnitShort } from '#data/books';
+import { UNITS, formatNum, formatRs, getItemsByName, getTxnsByRef, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
@@ -337,16 +337,6 @@ const QUESTIONS: readonly Question[] = [
     id: 'dates',
     of: DOCUMENTS,
     doubts: (rows) => [datesIn(rows, false), datesIn(rows, true)],
-  },
-  {
-    id: 'walk-in',
-    of: DOCUMENTS,
-    doubts(rows) {
-      const isNobody = (name: string): boolean =>
-        /^(cash|counter|walk[- ]?in)\b|^نقد/i.test(name) && !getPartyByName(name);
-      const paidAndGone = rows.filter((row) => isNobody(textIn([row], 'party')));
-      return [{ rows: paidAndGone, text: '', answers: [{ id: 'none', label: '', cells: () => ({ party: '' }) }] }];
-    },
   },
   {
     id: 'again',
