@@ -88,9 +88,7 @@ it.skipIf(!findProgram('soffice'))(
     // The same list again has nothing new, and its answers are known.
     await chooseFile(join(folder, 'sales.xlsx'));
     await office.getByText('Nothing to import.').waitFor();
-    expect(shop.stored('SELECT substr(date, 1, 10), grand_total, paid FROM sales')).toEqual([
-      ['2025-03-05', 2501, 0],
-    ]);
+    expect(shop.stored('SELECT substr(date, 1, 10), grand_total, paid FROM sales')).toEqual([['2025-03-05', 2501, 0]]);
     // The party owes as much as before: the bill was part of what it owed at first.
     expect(shop.stored("SELECT opening_balance FROM companies WHERE name = 'Salt & Pepper'")).toEqual([[-2501]]);
     expect(shop.stored('SELECT quantity FROM warehouses_products')).toEqual([[8]]);
