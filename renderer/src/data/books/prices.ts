@@ -89,7 +89,7 @@ function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc):
 /** How many base units the unit of a line held. One of which nothing was known then has the size of today. */
 function sizeSold(item: Item, line: MovedLine): number {
   const size = withoutDust(toBaseQty(item, line) / soldOf(line).qty);
-  return size === 1 && !line.soldQty ? withoutDust(getItemUnitPriceFactor(item, line.unitId)) : size;
+  return size === 1 && !line.soldQty ? withoutDust(getItemUnitFactor(item, line.unitId)) : size;
 }
 
 function isOlder({ date, id }: LedgerTxnRow, than: StoredDoc): boolean {
