@@ -21,9 +21,7 @@ const silent = { info: () => undefined, warn: () => undefined, error: () => unde
 function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async () => ({})) {
   const { db } = openTestDatabase();
   const erp = new ErpService(() => db, { pushExcept: () => undefined }, silent);
-  const state = { settings: structuredClone<HostSettings>(HOST_DEFAULTS), hasOtherTills: true,
-    tellSettings: () => undefined,
-    isSaleOpen: false };
+  const state = { settings: structuredClone<HostSettings>(HOST_DEFAULTS), isSaleOpen: false };
   const send = vi.fn(answer);
   const log: unknown[] = [];
   const sync = openSync({
@@ -45,6 +43,8 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
       ...given,
     },
     isSaleOpen: () => state.isSaleOpen,
+    hasOtherTills: true,
+    tellSettings: () => undefined,
     send,
   });
   const brands = () => db.prepare('SELECT name FROM brands').pluck().all();

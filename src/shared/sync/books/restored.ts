@@ -7,7 +7,6 @@ import { MARK } from './exchange';
 import { RECORD_TABLES } from './forms';
 import { pack, type Known } from './pack';
 import { settleRoom } from './room';
-import { bringBackEntries } from './stillNeeded';
 import { WENT_BACK, laterThan, take } from './take';
 
 /** SQL for records of some books that are later there than in the others, or only there. */
@@ -20,11 +19,7 @@ export const laterIn = (books: 'main' | 'replaced'): string => {
 /** Has all tills follow the restored books, except in what the replaced ones had never heard of. */
 export async function goBack(exec: ErpExecutor): Promise<void> {
   const now = laterThan(0);
-  const returning = await exec.query<Known>(
-    'SELECT own.* FROM main.records AS own JOIN replaced.records AS theirs USING (uid) WHERE theirs.gone AND NOT own.gone',
-  );
   await exec.writeTx([
-    ...returning.flatMap((known) => bringBackEntries(known, now)),
     {
       sql: `UPDATE main.records SET version = max(theirs.version + 1, ?) FROM replaced.records AS theirs
         WHERE theirs.uid = records.uid AND theirs.version > records.version`,
