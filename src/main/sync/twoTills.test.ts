@@ -364,6 +364,26 @@ it("keeps a quotation's latest lines when an older edit is sent in its place onc
   expect(await shown(back)).toEqual(await shown(front));
 });
 
+it('tells whoever syncs second of an order that both tills have turned into a sale', async () => {
+  const { items } = await front.books();
+  const lines = [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }];
+  const draft = { isSale: true, ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
+  await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...draft } });
+  await untilQuiet(front, back);
+  for (const [till, ref] of [
+    [front, 'INV-1'],
+    [back, 'INV-B1'],
+  ] as const) {
+    const converts = (await till.books()).nonLedgerDocs['sale-order'][0]?.__src;
+    const sale = { ...draft, ref, docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0 } as const;
+    await till.write({ kind: 'postLedgerTxn', draft: sale, converts });
+  }
+  expect((await front.sync()).differences).toEqual([]);
+  expect((await back.sync()).differences).toEqual([expect.stringContaining('SO-1 was converted on two tills')]);
+  await untilQuiet(front, back);
+  expect((await front.sync()).differences).toEqual([]);
+});
+
 describe('an item code that passes from one item to another', () => {
   const add = (till: TestTill, name: string, itemCode: string) =>
     till.write({ kind: 'createItem', form: { name, itemCode, stock: 9 } });
