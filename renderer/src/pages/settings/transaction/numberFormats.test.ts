@@ -25,6 +25,9 @@ it.each([
   ['INV', 12_345, 4, '', 'INV-12345'],
   ['', 1, 1, '', 'BILL-1'],
   ['SHOP', 1, 3, 'KM', 'SHOP-KM001'],
-])('previews %j from %d with %d digits on a till with the letters %j as %s', (prefix, startNumber, digits, series, preview) => {
-  expect(previewOf('purchase-bills', { prefix, startNumber, digits }, series)).toBe(preview);
-});
+])(
+  'previews %j from %d with %d digits on a till with the letters %j as %s',
+  (prefix, startNumber, digits, series, preview) => {
+    expect(previewOf('purchase-bills', { prefix, startNumber, digits }, series)).toBe(preview);
+  },
+);
