@@ -9,6 +9,19 @@ import { pack, type Known } from './pack';
 import { settleRoom } from './room';
 import { WENT_BACK, laterThan, take } from './take';
 
+/** Whether the backup was made in the replaced books, before these had their records named. It has just been brought up to date. */
+const IS_FROM_BEFORE = `EXISTS (SELECT 1 FROM main.app_kv JOIN replaced.app_kv USING (key, value) WHERE key = 'books.name')
+  AND (SELECT applied_at FROM main._migrations WHERE name = '0056_records.sqm')
+    > (SELECT applied_at FROM replaced._migrations WHERE name = '0056_records.sqm')`;
+
+/** What such a backup hadn't sent yet has got another name than in the replaced books, and counts as edited just now. */
+export const RECOGNISE_EARLIER = `
+UPDATE main.records SET uid = theirs.uid FROM replaced.records AS theirs
+WHERE ${IS_FROM_BEFORE} AND theirs.record_table = records.record_table AND theirs.key = records.key
+  AND records.uid NOT IN (SELECT uid FROM replaced.records) AND theirs.uid NOT IN (SELECT uid FROM main.records);
+UPDATE main.records SET version = theirs.version - 1 FROM replaced.records AS theirs
+WHERE ${IS_FROM_BEFORE} AND theirs.uid = records.uid AND theirs.version < records.version;`;
+
 /** SQL for records of some books that are later there than in the others, or only there. */
 export const laterIn = (books: 'main' | 'replaced'): string => {
   const others = books === 'main' ? 'replaced' : 'main';
