@@ -74,6 +74,7 @@ const PUBLISHED = {
   '0056_records.sqm': 'abf2a67ad1594c8f25f480f747477a6b3f1c3d54f1352f51443c746bd1a046a8',
   '0058_categories_kept_whole.sqm': '024f9a4581067c77687243fe48048ac7db18bcf2922a600ab893053553e52bfe',
   '0062_sold_units.sqm': 'd8ba016acfcc7343385b6883a7e18983e62400f0809c9550e9faf14357f74692',
+  '0064_restored_records.sqm': '351316bc3bf96f822a7da84c84e2570b23150c2b90ecec4676fdea99554727f5',
 };
 
 test('published migrations keep their text and their order', () => {

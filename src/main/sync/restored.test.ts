@@ -260,6 +260,42 @@ describe('two tills that go back to their own backups', () => {
       items: [{ name: 'Soap', stock: 47 }],
     });
   });
+
+  it('lose what neither backup holds, though one till hears of it only afterwards', async () => {
+    const backups = [front.backUp(), back.backUp()] as const;
+    await sell(back, 'INV-1', 100);
+    await back.sync();
+    await front.restore(backups[0]);
+    await back.restore(backups[1]);
+    await expectEverywhere({ ledger: [], parties: [{ balance: 0 }], items: [{ stock: 50 }] });
+  });
+
+  it('follow the second one, if its till had heard of the first', async () => {
+    const early = back.backUp();
+    await sell(front, 'INV-1', 100);
+    await untilQuiet(front, back);
+    const late = front.backUp();
+    await sell(front, 'INV-2', 200);
+    await untilQuiet(front, back);
+    await front.restore(late);
+    await expectEverywhere({ ledger: [{ ref: 'INV-1' }], items: [{ stock: 49 }] });
+    await back.restore(early);
+    await expectEverywhere({ ledger: [], items: [{ stock: 50 }] });
+  });
+
+  it('both have the cash of a sale, also if one backup is from before the first cash', async () => {
+    const early = front.backUp();
+    await post(back, 'sale-invoices', { total: 100 });
+    const late = back.backUp();
+    await untilQuiet(back, front);
+    const [sale] = (await back.books()).ledger;
+    await back.write({ kind: 'removeLedgerTxn', source: sale!.__src });
+    await untilQuiet(back, front);
+    await front.restore(early, { areDamaged: true });
+    await back.restore(late, { areDamaged: true });
+    await back.sync();
+    await expectEverywhere({ ledger: [{ total: 100 }], cash: 100 });
+  });
 });
 
 it('leaves each sale once when a backup goes on beside the computer that it was made on', async () => {

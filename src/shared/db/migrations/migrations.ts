@@ -168,6 +168,7 @@ HAVING count(*) > 0;`,
   { name: '0056_records.sqm', after: `\n${NAME_RECORDS}` },
   { name: '0058_categories_kept_whole.sqm', after: KEEP_CATEGORIES_WHOLE },
   { name: '0062_sold_units.sqm', after: `\n${LINES_IN_SOLD_UNITS}` },
+  { name: '0064_restored_records.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -50,6 +50,14 @@ export const program = tables({
     unique: {
       idx_records_key: 'record_table, key',
     },
+    later: {
+      '0064_restored_records.sqm': {
+        columns: {
+          /** When these books last went back to a backup that holds it. Deletions from before that don't count. */
+          restored: 'INTEGER NOT NULL DEFAULT 0',
+        },
+      },
+    },
   },
 
   /** Has a row while the till takes in what others have changed. Its own versions then stay. */

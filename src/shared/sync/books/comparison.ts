@@ -1,9 +1,10 @@
 // The first sync after a backup has taken the place of books that couldn't say what the service has.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { linkedCloudBooks } from '../cloudBooks';
+import { num } from '../../records/values';
 import { baseOf } from './merge';
 import type { SharedRecord } from './pack';
-import { knownAs, laterThan, take, wentBackAt } from './take';
+import { knownAs, laterThan, take } from './take';
 import { keepTaxReport } from './taxReports';
 
 /**
@@ -11,6 +12,12 @@ import { keepTaxReport } from './taxReports';
  * number of starts.
  */
 export const COMPARES = 'sync.compares';
+
+/** The key in `app_kv` of the time at which these books went back to a backup. */
+export const WENT_BACK = 'sync.wentBack';
+
+const wentBackAt = async (exec: ErpExecutor): Promise<number> =>
+  num((await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [WENT_BACK]))[0]?.value);
 
 /** The user's answer was about the books of that name, and about no others. */
 export async function isComparisonDue(exec: ErpExecutor): Promise<boolean> {

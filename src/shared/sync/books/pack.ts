@@ -32,6 +32,7 @@ export interface Known {
   gone: 0 | 1;
   told: number;
   base: string | null;
+  restored: number;
 }
 
 type Row = Record<string, SqlValue>;

@@ -2,12 +2,13 @@
 // lasting name, so what goes back gets a new version, and the other tills hear of it like of any change.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
-import { COMPARES } from './comparison';
+import { num } from '../../records/values';
+import { COMPARES, WENT_BACK } from './comparison';
 import { MARK } from './exchange';
 import { RECORD_TABLES } from './forms';
 import { pack, type Known } from './pack';
 import { settleRoom } from './room';
-import { WENT_BACK, laterThan, take } from './take';
+import { laterThan, take } from './take';
 
 /** Whether the backup was made in the replaced books, before these had their records named. It has just been brought up to date. */
 const IS_FROM_BEFORE = `EXISTS (SELECT 1 FROM main.app_kv JOIN replaced.app_kv USING (key, value) WHERE key = 'books.name')
@@ -31,7 +32,9 @@ export const laterIn = (books: 'main' | 'replaced'): string => {
 
 /** Has all tills follow the restored books, except in what the replaced ones had never heard of. */
 export async function goBack(exec: ErpExecutor): Promise<void> {
-  const now = laterThan(0);
+  const [last] = await exec.query<{ told: number }>('SELECT max(abs(told)) AS told FROM replaced.records');
+  const heard = num(last?.told);
+  const now = laterThan(heard);
   await exec.writeTx([
     {
       sql: `UPDATE main.records SET version = max(theirs.version + 1, ?) FROM replaced.records AS theirs
@@ -39,13 +42,14 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
       params: [now],
     },
     {
-      // Just later than what it deletes: another till may go back to a backup that has it.
+      // Later than all that was heard here. Another till that has gone back since keeps what its own backup holds.
       sql: `INSERT INTO main.records (uid, record_table, version, gone)
-        SELECT uid, record_table, version + 1 - gone, 1 FROM replaced.records
+        SELECT uid, record_table, iif(gone, version, max(version, ?) + 1), 1 FROM replaced.records
         WHERE version > 0 AND uid NOT IN (SELECT uid FROM main.records)`,
+      params: [heard],
     },
     ...TAKE_OVER_TOLD,
-    noteWentBack(now),
+    ...noteWentBack(now),
   ]);
 }
 
@@ -79,8 +83,9 @@ const NOTES = `('${MARK}', '${COMPARES}', '${WENT_BACK}', '${CLOUD_BOOKS_KEY}')`
 /** The replaced books know best what the service has. */
 const TAKE_OVER_TOLD: readonly SqlStatement[] = [
   'UPDATE main.records SET told = -abs(told) WHERE told > 0 AND uid NOT IN (SELECT uid FROM replaced.records)',
-  `UPDATE main.records SET told = theirs.told, base = theirs.base FROM replaced.records AS theirs
-    WHERE theirs.uid = records.uid AND (theirs.told, theirs.base) IS NOT (records.told, records.base)`,
+  `UPDATE main.records SET (told, base, restored) = (theirs.told, theirs.base, theirs.restored)
+    FROM replaced.records AS theirs WHERE theirs.uid = records.uid
+      AND (theirs.told, theirs.base, theirs.restored) IS NOT (records.told, records.base, records.restored)`,
   `DELETE FROM main.app_kv WHERE key IN ${NOTES}`,
   `INSERT INTO main.app_kv (key, value) SELECT key, value FROM replaced.app_kv WHERE key IN ${NOTES}`,
 ].map((sql) => ({ sql }));
@@ -90,9 +95,15 @@ export const goBackLater = (cloudBooks: string): SqlStatement[] => [
   { sql: 'DELETE FROM main.app_kv WHERE key = ?', params: [MARK] },
   { sql: 'UPDATE main.records SET told = -abs(told) WHERE told > 0' },
   { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [COMPARES, cloudBooks] },
-  noteWentBack(laterThan(0)),
+  ...noteWentBack(laterThan(0)),
 ];
 
-function noteWentBack(now: number): SqlStatement {
-  return { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [WENT_BACK, String(now)] };
-}
+const noteWentBack = (now: number): SqlStatement[] => [
+  { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [WENT_BACK, String(now)] },
+  { sql: 'UPDATE main.records SET restored = ? WHERE gone = 0', params: [now] },
+  // A deletion of nothing. Whoever has heard of it knows of this restore, and may go back further.
+  {
+    sql: "INSERT INTO main.records (uid, record_table, version, gone) VALUES ('restore.' || lower(hex(randomblob(8))), 'units', ?, 1)",
+    params: [now],
+  },
+];

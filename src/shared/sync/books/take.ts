@@ -16,9 +16,6 @@ import { makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
 
-/** The key in `app_kv` of the time at which these books went back to a backup. */
-export const WENT_BACK = 'sync.wentBack';
-
 /** Later than a version, and later than all that anybody did until now. */
 export const laterThan = (version: number): number =>
   Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
@@ -52,7 +49,7 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
       },
     ]);
   // Whoever went back to a backup wants what it holds, also if another till has gone back to one without it.
-  if (version < (await wentBackAt(exec)) || (await isStillNeeded(exec, known)))
+  if (version <= known.restored || (await isStillNeeded(exec, known)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
     ]);
@@ -63,9 +60,6 @@ const isAlive = ({ gone, key }: Known): boolean => !gone && key !== null;
 
 export const knownAs = async (exec: ErpExecutor, uid: string): Promise<Known | undefined> =>
   (await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]))[0];
-
-export const wentBackAt = async (exec: ErpExecutor): Promise<number> =>
-  num((await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [WENT_BACK]))[0]?.value);
 
 /** The service has this version of a record. */
 export const noteTold = (record: SharedRecord): SqlStatement => ({
@@ -129,8 +123,11 @@ async function store(
 }
 
 /** Somebody has used a record since it was deleted here, where nobody knew. */
-async function bringBack(exec: ErpExecutor, known: Known): Promise<void> {
-  const told = { uid: known.uid, table: known.record_table, version: Math.abs(known.told), body: toldBodyOf(known) };
+async function bringBack(exec: ErpExecutor, uid: string): Promise<void> {
+  // Whoever uses it may have given it its key just now.
+  const known = await knownAs(exec, uid);
+  if (!known) return;
+  const told = { uid, table: known.record_table, version: Math.abs(known.told), body: toldBodyOf(known) };
   await store(exec, known, { ...told, version: laterThan(known.version) }, told);
 }
 
@@ -259,7 +256,7 @@ const findMaterial = (uid: string, key: number): SqlStatement[] => [
 class Keys {
   readonly reserved: SqlStatement[] = [];
   /** Records that are deleted here, which no other till has heard yet. */
-  readonly missed: Known[] = [];
+  readonly missed: string[] = [];
   private readonly given = new Map<string, { table: RecordTable; key: number }>();
 
   constructor(
@@ -270,7 +267,7 @@ class Keys {
   async of(table: RecordTable, uid: string): Promise<number> {
     const known = this.given.get(uid) ?? (await knownAs(this.exec, uid));
     if (known && 'gone' in known && known.gone && known.version !== Math.abs(known.told) && toldBodyOf(known))
-      this.missed.push(known);
+      this.missed.push(uid);
     if (known?.key) return known.key;
     const key = await this.newKey(table, uid);
     this.reserved.push(
