@@ -38,7 +38,7 @@ beforeEach(async () => {
   backup = own.backUp();
 });
 
-const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false };
+const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false, hasSameOwner: false };
 
 /** The restored backup and what it replaces, as files. */
 function exchangeWith(till: TestTill): Exchange {

@@ -81,6 +81,12 @@ function tellFailure(title: string, error: unknown): void {
   notify({ title, body: reasonOf(error), intent: 'error' });
 }
 
+/** What a backup says of itself: when it was made, and how many sales it has. */
+export async function describeBackup(source: RestoreSource): ReturnType<HostApi['backup']['describe']> {
+  const { api } = globalThis;
+  return api ? api.backup.describe(await archiveOf(api, source)) : { madeAt: undefined, sales: undefined };
+}
+
 /**
  * Replaces the shop's data, and has the program start again on it. Fails when the data stays as it was. Answers a
  * question, and changes nothing, where it has to know first what becomes of later changes.
@@ -91,12 +97,14 @@ export async function restoreBackup(
 ): Promise<LaterChangesQuestion | undefined> {
   const { api } = globalThis;
   if (!api) throw onlyOnTheDesktop('A backup can only be restored');
-  const archive = 'dropped' in source ? { uploadId: await upload(api, source.dropped) } : source;
-  const answer = await api.backup.restore(archive, laterChanges);
+  const answer = await api.backup.restore(await archiveOf(api, source), laterChanges);
   if ('asksAbout' in answer) return answer;
   startAgain(api);
   return undefined;
 }
+
+const archiveOf = async (api: HostApi, source: RestoreSource): Promise<BackupSource> =>
+  'dropped' in source ? { uploadId: await upload(api, source.dropped) } : source;
 
 /** Replaces damaged books by empty ones, and has the program start again on them. */
 export async function startAfresh(): Promise<void> {

@@ -1,5 +1,12 @@
-import { formatDateTime } from '#kit';
-import { msToNextBackup, type BackupEntry, type HostBackupSettings } from '#shared/backup/backups';
+import { formatDateTime, inWords } from '#kit';
+import {
+  msToNextBackup,
+  type BackupEntry,
+  type HostBackupSettings,
+  type LaterChanges,
+  type LaterChangesQuestion,
+} from '#shared/backup/backups';
+import { counted } from '#shared/rules/counted';
 
 const MEGABYTE = 1_048_576;
 
@@ -19,6 +26,25 @@ export const marksOf = ({ kind, isDamaged, isDisconnected }: BackupEntry): strin
   ...(isDamaged ? ['damaged'] : []),
   ...(isDisconnected ? ['not connected'] : []),
 ];
+
+/** What the books are once a backup has taken their place. It may not say all of it. */
+export function booksOf({ madeAt, sales }: { madeAt?: string | undefined; sales?: number | undefined }): string {
+  const parts = [madeAt && `as of ${inWords(madeAt)}`, sales !== undefined && counted(sales, 'sale')].filter(Boolean);
+  return parts.join(', ');
+}
+
+/** What the books are after each answer to the question about later changes. */
+export function booksAfter(
+  answer: LaterChanges,
+  { madeAt, sales, isMoreToCome }: Pick<LaterChangesQuestion, 'madeAt' | 'sales' | 'isMoreToCome'>,
+  now = new Date(),
+): string {
+  if (answer === 'undo') return `${capitalised(booksOf({ madeAt, sales: sales.undo }))}.`;
+  const all = `All ${booksOf({ madeAt: now.toISOString(), sales: sales.keep })}`;
+  return isMoreToCome ? `${all}, and what the shop’s account has from later.` : `${all}.`;
+}
+
+const capitalised = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** When the next automatic backup comes. */
 export function nextBackupLabel(settings: HostBackupSettings | undefined, now = Date.now()): string {
