@@ -5,6 +5,7 @@ import type {
   HostBackupSettings,
   LaterChanges,
   LaterChangesQuestion,
+  ShownBackupSettings,
 } from '#shared/backup/backups';
 import type { MissingCopy } from '#shared/backup/copies';
 import type { DeviceInfo } from '#shared/deployment/deployment';
@@ -157,8 +158,8 @@ export const CHANNELS = {
   'backup:startAfresh': request<[], void>(),
   /** A note to the owner after a restore, given once. The main window asks for it when it starts. */
   'backup:takeNotice': request<[], string | null>(),
-  'backup:getSettings': request<[], HostBackupSettings>(),
-  'backup:setSettings': request<[patch: Partial<HostBackupSettings>], HostBackupSettings>(),
+  'backup:getSettings': request<[], ShownBackupSettings>(),
+  'backup:setSettings': request<[patch: Partial<HostBackupSettings>], ShownBackupSettings>(),
   'backup:pickFolder': request<[], SaveDialogAnswer>(),
   'backup:pickFile': request<[], SaveDialogAnswer>(),
   'backup:revealFolder': request<[path: string], void>(),

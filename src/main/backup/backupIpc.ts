@@ -11,7 +11,7 @@ import { takeNotice, type Restore } from './restore';
 import type { BackupSchedule } from './schedule';
 import { describeArchive } from './unpack';
 import { startAfresh } from './startAfresh';
-import type { BackupSource } from '#shared/backup/backups';
+import type { BackupSource, HostBackupSettings, ShownBackupSettings } from '#shared/backup/backups';
 import type { MissingCopy } from '#shared/backup/copies';
 import type { Uploads } from './uploads';
 
@@ -39,6 +39,10 @@ export function registerBackupIpc(
   { dataFolder, exec, settings, dialogs, backups, schedule, restore, uploads, findMissingCopy, relaunch }: Options,
 ): void {
   const answer = (path: string | null | undefined) => ({ canceled: !path, path: path ?? null });
+  const shown = async (settings: HostBackupSettings): Promise<ShownBackupSettings> => ({
+    ...settings,
+    isOutside: await backups.isOutside(settings.folder),
+  });
   const withArchive = async <T>(source: BackupSource, use: (archive: ArchiveSource) => Promise<T>): Promise<T> => {
     if ('uploadId' in source) return uploads.use(source.uploadId, (filePath) => use({ filePath }));
     // Backups of the other shops on this computer are theirs.
@@ -60,7 +64,7 @@ export function registerBackupIpc(
     restore: (_caller, source, laterChanges) => withArchive(source, (archive) => restore(archive, laterChanges)),
     startAfresh: () => startAfresh({ dataFolder, backups, settings }),
     takeNotice: () => takeNotice(exec),
-    getSettings: () => backups.getBackupSettings(),
+    getSettings: () => shown(backups.getBackupSettings()),
     setSettings: async (_caller, patch) => {
       if (patch.folder && resolve(patch.folder) !== defaultBackupFolder(dataFolder))
         await assertMayOverwrite(dataFolder, patch.folder);
@@ -68,7 +72,7 @@ export function registerBackupIpc(
       const isMoved = patch.folder !== undefined && patch.folder !== backups.getBackupSettings().folder;
       const settings = await backups.saveBackupSettings({ ...patch, ...(isMoved && { lastBackupAt: null }) });
       schedule.armScheduler(settings);
-      return settings;
+      return shown(settings);
     },
     pickFolder: async (caller) => answer(await dialogs.folder(caller)),
     pickFile: async (caller) => answer((await dialogs.open(caller, { filters: ARCHIVES, multiple: false }))[0]),

@@ -16,7 +16,7 @@ interface Options {
 }
 
 const CHOOSE_OTHER_DISK =
-  'Connect a USB stick or another disk, and choose a folder on it under Backup To Computer. TAVO then makes the copies by itself.';
+  'Connect a USB stick or another disk, and choose it for the backups. TAVO then makes them by itself.';
 
 /** Answers what would be lost if this computer broke now. It goes by the copies that there are. */
 export function openCopies(options: Options): () => Promise<MissingCopy | null> {
@@ -27,10 +27,8 @@ export function openCopies(options: Options): () => Promise<MissingCopy | null> 
     const failure = schedule.whyFailed();
     if (!(await backups.isOutside(folder))) return [failure, CHOOSE_OTHER_DISK].filter(Boolean).join(' ');
     if (failure) return failure;
-    if (!autoEnabled) return 'Switch on Auto Backup, or press “Backup Now” under Backup To Computer.';
-    return frequency === 'weekly'
-      ? 'Choose Daily under Auto Backup to lose less.'
-      : 'Press “Backup Now” under Backup To Computer.';
+    if (!autoEnabled) return 'Switch on Auto Backup, or press “Backup Now”.';
+    return frequency === 'weekly' ? 'Choose Daily under Auto Backup to lose less.' : 'Press “Backup Now”.';
   };
 
   return async () => {

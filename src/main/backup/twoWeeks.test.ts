@@ -63,99 +63,112 @@ const SHOPS: Habits[] = [
   { shop: 'a stick on Sundays', hasStick: true, isStickIn: (day) => day % 7 === 0, says: '.SSSSSS.SSSSSS' },
   { shop: 'a shared service on the same disk', signsOut: true, says: '.NNNNNNNNNNNNN' },
   { shop: 'browser only', hasHost: false, says: '.NNNNNNNNNNNNN' },
-  { shop: 'a disk that is full from the sixth day on', hasStick: true, isDiskFull: (day) => day > 4, says: '.....SSSSSSSSS' },
+  {
+    shop: 'a disk that is full from the sixth day on',
+    hasStick: true,
+    isDiskFull: (day) => day > 4,
+    says: '.....SSSSSSSSS',
+  },
 ];
 
-it.each(SHOPS)('$shop', async (habits) => {
-  const { hasHost = true, hasStick, isStickIn = () => true, signsOut, isDiskFull = () => false } = habits;
-  root = mkdtempSync(join(tmpdir(), 'tavo-weeks-'));
-  const [data, stick, drawer] = ['data', 'stick', 'drawer'].map((name) => join(root, name)) as [string, string, string];
-  mkdirSync(data);
-  mkdirSync(stick);
-  const session = signsOut && (await service.openShop());
+it.each(SHOPS)(
+  '$shop',
+  async (habits) => {
+    const { hasHost = true, hasStick, isStickIn = () => true, signsOut, isDiskFull = () => false } = habits;
+    root = mkdtempSync(join(tmpdir(), 'tavo-weeks-'));
+    const [data, stick, drawer] = ['data', 'stick', 'drawer'].map((name) => join(root, name)) as [
+      string,
+      string,
+      string,
+    ];
+    mkdirSync(data);
+    mkdirSync(stick);
+    const session = signsOut && (await service.openShop());
 
-  // SQLite dates the records by the real time, so the two weeks begin now.
-  const opening = Date.now();
-  const time = createTestClock(opening);
-  vi.useFakeTimers({ toFake: ['Date'] });
-  const dated = (run: () => unknown) => () => (vi.setSystemTime(time.now()), run());
-  const clock: Clock = { ...time, after: (ms, run) => time.after(ms, dated(run)) };
-  const pass = async (until: number): Promise<void> => {
-    await time.advanceTo(until);
-    vi.setSystemTime(until);
-  };
+    // SQLite dates the records by the real time, so the two weeks begin now.
+    const opening = Date.now();
+    const time = createTestClock(opening);
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const dated = (run: () => unknown) => () => (vi.setSystemTime(time.now()), run());
+    const clock: Clock = { ...time, after: (ms, run) => time.after(ms, dated(run)) };
+    const pass = async (until: number): Promise<void> => {
+      await time.advanceTo(until);
+      vi.setSystemTime(until);
+    };
 
-  const sold: { ref: string; at: number }[] = [];
-  const sell = (): void => {
-    const ref = `INV-${sold.length + 1}`;
-    sold.push({ ref, at: time.now() });
-    const sql = `INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
+    const sold: { ref: string; at: number }[] = [];
+    const sell = (): void => {
+      const ref = `INV-${sold.length + 1}`;
+      sold.push({ ref, at: time.now() });
+      const sql = `INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
       VALUES (?, 1, 'Asif', 1, '', 50, 50, 'cash')`;
-    computer?.db().prepare(sql).run(ref);
-  };
+      computer?.db().prepare(sql).run(ref);
+    };
 
-  let said: MissingCopy | null = null;
-  let says = '';
-  for (let day = 0; day < 14; day++) {
-    const morning = opening + day * DAY;
-    const isIn = isStickIn(day);
-    disk.isFull = isDiskFull(day);
-    await pass(morning);
-    const shop = (computer = await startComputer(data));
-    if (hasStick && day === 0) await shop.backups.saveBackupSettings({ folder: stick });
-    const sync = openSyncOf(shop);
-    const schedule = openBackupSchedule({
-      backups: shop.backups,
-      areBooksHere: () => !sync.engine.getSyncStatus().running && areBooksHere(shop.db),
-      clock,
-      log: createLog([]),
+    let said: MissingCopy | null = null;
+    let says = '';
+    for (let day = 0; day < 14; day++) {
+      const morning = opening + day * DAY;
+      const isIn = isStickIn(day);
+      disk.isFull = isDiskFull(day);
+      await pass(morning);
+      const shop = (computer = await startComputer(data));
+      if (hasStick && day === 0) await shop.backups.saveBackupSettings({ folder: stick });
+      const sync = openSyncOf(shop);
+      const schedule = openBackupSchedule({
+        backups: shop.backups,
+        areBooksHere: () => !sync.engine.getSyncStatus().running && areBooksHere(shop.db),
+        clock,
+        log: createLog([]),
+      });
+      if (hasHost) schedule.armScheduler(shop.backups.getBackupSettings());
+      await pass(morning + HOUR / 2);
+      if (session) expect(await sync.engine.start(session)).toMatchObject({ lastError: null });
+      for (let hour = 1; hour < 9; hour++) {
+        await pass(morning + hour * HOUR);
+        sell();
+        // Whoever has the stick in on a Sunday takes it home at noon.
+        if (hour === 4 && isIn && habits.isStickIn) renameSync(stick, drawer);
+        if (hour === 2 && !isIn) continue;
+        if (hour === 2 && habits.isStickIn && day > 0) renameSync(drawer, stick);
+      }
+      said = hasHost ? await homePageOf(shop, schedule, clock) : await withoutHost(shop, clock);
+      says += said === null ? '.' : said.since === null ? 'N' : 'S';
+      if (day === 13) break;
+      if (session) {
+        await sync.engine.start(session);
+        expect(await sync.wipeIfSynced()).toEqual({ kind: 'wiped' });
+      }
+      schedule.stop();
+      shop.stop();
+    }
+    expect(says).toBe(habits.says);
+
+    computer?.stop();
+    rmSync(data, { recursive: true });
+    disk.isFull = false;
+    const left = [stick, drawer].flatMap((folder) => {
+      try {
+        return readdirSync(folder).map((name) => join(folder, name));
+      } catch {
+        return [];
+      }
     });
-    if (hasHost) schedule.armScheduler(shop.backups.getBackupSettings());
-    await pass(morning + HOUR / 2);
-    if (session) expect(await sync.engine.start(session)).toMatchObject({ lastError: null });
-    for (let hour = 1; hour < 9; hour++) {
-      await pass(morning + hour * HOUR);
-      sell();
-      // Whoever has the stick in on a Sunday takes it home at noon.
-      if (hour === 4 && isIn && habits.isStickIn) renameSync(stick, drawer);
-      if (hour === 2 && !isIn) continue;
-      if (hour === 2 && habits.isStickIn && day > 0) renameSync(drawer, stick);
+    const newest = left.sort().at(-1);
+    let saved: unknown[] = [];
+    mkdirSync(data);
+    computer = await startComputer(data);
+    if (newest) {
+      await computer.restore({ filePath: newest }, 'keep');
+      saved = computer.db().prepare('SELECT reference_no FROM sales').pluck().all();
     }
-    said = hasHost ? await homePageOf(shop, schedule, clock) : await withoutHost(shop, clock);
-    says += said === null ? '.' : said.since === null ? 'N' : 'S';
-    if (day === 13) break;
-    if (session) {
-      await sync.engine.start(session);
-      expect(await sync.wipeIfSynced()).toEqual({ kind: 'wiped' });
-    }
-    schedule.stop();
-    shop.stop();
-  }
-  expect(says).toBe(habits.says);
-
-  computer?.stop();
-  rmSync(data, { recursive: true });
-  disk.isFull = false;
-  const left = [stick, drawer].flatMap((folder) => {
-    try {
-      return readdirSync(folder).map((name) => join(folder, name));
-    } catch {
-      return [];
-    }
-  });
-  const newest = left.sort().at(-1);
-  let saved: unknown[] = [];
-  mkdirSync(data);
-  computer = await startComputer(data);
-  if (newest) {
-    await computer.restore({ filePath: newest }, 'keep');
-    saved = computer.db().prepare('SELECT reference_no FROM sales').pluck().all();
-  }
-  const lost = sold.filter(({ ref }) => !saved.includes(ref));
-  const promised = said === null ? time.now() - DAY : Date.parse(said.since ?? '1970-01-01');
-  expect(lost.filter(({ at }) => at < promised).map(({ ref }) => ref)).toEqual([]);
-  expect(saved.length > 0).toBe(said?.since !== null);
-}, 120_000);
+    const lost = sold.filter(({ ref }) => !saved.includes(ref));
+    const promised = said === null ? time.now() - DAY : Date.parse(said.since ?? '1970-01-01');
+    expect(lost.filter(({ at }) => at < promised).map(({ ref }) => ref)).toEqual([]);
+    expect(saved.length > 0).toBe(said?.since !== null);
+  },
+  120_000,
+);
 
 const homePageOf = (shop: Computer, schedule: BackupSchedule, clock: Clock): Promise<MissingCopy | null> =>
   openCopies({ backups: shop.backups, schedule, exec: shop.erp.executor, sharedUntil: async () => null, clock })();

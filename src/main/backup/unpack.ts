@@ -15,13 +15,7 @@ import { bringUpToDate, getLatestMigrationName } from '../db/database';
 import { assertOwnSchema } from '../db/ownSchema';
 import { imagesDir } from '../files/storedImages';
 import { isSound } from './checkedCopy';
-import {
-  BACKUP_FORMAT_VERSION,
-  CONFIG_FILES,
-  DATABASE_ENTRY,
-  IMAGES_ENTRY,
-  MANIFEST_ENTRY,
-} from './format';
+import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANIFEST_ENTRY } from './format';
 
 export const NOT_FOUND = 'Backup file not found.';
 const UNREADABLE = 'This backup file is corrupted and cannot be read.';

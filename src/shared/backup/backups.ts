@@ -32,6 +32,12 @@ export interface HostBackupSettings {
   lastBackupResult: 'success' | 'failed' | null;
 }
 
+/** The settings as the pages show them. */
+export interface ShownBackupSettings extends HostBackupSettings {
+  /** Whether the folder lies on another disk than the shop's data. */
+  isOutside: boolean;
+}
+
 /** Which archive to restore. A file dropped on a page has no path: its bytes go to `backup:receive` first. */
 export type BackupSource = { id: string } | { filePath: string } | { uploadId: string };
 

@@ -51,7 +51,7 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
         icon={<ArrowUploadRegular />}
         accent="red"
         note={[
-          ...(books ? [`Afterwards your books are ${books}.`] : []),
+          ...(books ? [`Your books afterwards: ${books}.`] : []),
           'Restoring replaces your current data and restarts TAVO. This cannot be undone.',
           KEPT_COPY,
           ...(unsaved.length > 0 ? [`What was left open and never saved is lost: ${unsaved.join(', ')}.`] : []),

@@ -12,6 +12,7 @@ import type {
   HostBackupSettings,
   LaterChanges,
   LaterChangesQuestion,
+  ShownBackupSettings,
 } from '#shared/backup/backups';
 
 /** A backup to restore: a stored one, a file of this computer, or one that was dropped on the page. */
@@ -23,20 +24,20 @@ const UPLOAD_BYTES = 1024 * 1024;
 const onlyOnTheDesktop = (what: string): Error =>
   new Error(`${what} in the desktop app. Open it on the shop's computer and try again.`);
 
-export const getBackupSettings = async (): Promise<HostBackupSettings> =>
+export const getBackupSettings = async (): Promise<ShownBackupSettings> =>
   globalThis.api ? globalThis.api.backup.getSettings() : localBackupSettings();
 
 /** Answers the settings as they are now. */
-export async function setBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings> {
+export async function setBackupSettings(patch: Partial<HostBackupSettings>): Promise<ShownBackupSettings> {
   if (globalThis.api) return globalThis.api.backup.setSettings(patch);
   const { folder: _, ...backup } = patch;
   if (Object.keys(backup).length > 0) setSettings({ backup });
   return localBackupSettings();
 }
 
-async function localBackupSettings(): Promise<HostBackupSettings> {
+async function localBackupSettings(): Promise<ShownBackupSettings> {
   await ensureInit();
-  return { folder: '', ...getSettings().backup };
+  return { folder: '', isOutside: false, ...getSettings().backup };
 }
 
 /** Newest first. */

@@ -5,6 +5,7 @@ import {
   type HostBackupSettings,
   type LaterChanges,
   type LaterChangesQuestion,
+  type ShownBackupSettings,
 } from '#shared/backup/backups';
 import { counted } from '#shared/rules/counted';
 
@@ -13,6 +14,15 @@ const MEGABYTE = 1_048_576;
 export function formatBytes(bytes: number | undefined): string {
   if (!bytes) return '0 KB';
   return bytes >= MEGABYTE ? `${(bytes / MEGABYTE).toFixed(1)} MB` : `${(bytes / 1024).toFixed(0)} KB`;
+}
+
+/** Where the copies lie, and what they don't hold. Nothing without a host, which makes none. */
+export function whereCopiesLie(settings: ShownBackupSettings | undefined): string {
+  if (!settings?.folder) return '';
+  const place = settings.isOutside
+    ? 'Backups go to another disk than the shop’s data.'
+    : 'Backups go to the disk that holds the shop’s data: if it breaks, they are lost too.';
+  return `${place} Passwords and keys are never in them.`;
 }
 
 const BEFORE_RESTORE = 'made before a restore';

@@ -1,26 +1,26 @@
 import { useEffect, useState } from 'react';
-import { Button, MessageBar, MessageBarActions, MessageBarBody, MessageBarTitle } from '@fluentui/react-components';
+import { Link, MessageBar, MessageBarBody, MessageBarTitle } from '@fluentui/react-components';
 import type { Navigate } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { isDesktopBuild, isNativeMobile } from '#device/build';
 import { inWords } from '#kit';
 import type { MissingCopy } from '#shared/backup/copies';
 
-/** Says since when no copy of the books would be left if this computer broke. The button leads to where one is made. */
-export function MissingCopyNotice({ onNavigate }: { onNavigate?: Navigate }) {
+/** Says since when no copy of the books would be left if this computer broke. The link leads to where one is made. */
+export function MissingCopyNotice({ onNavigate }: { onNavigate: Navigate }) {
   const missing = useMissingCopy();
   const { canView } = usePermissions();
   if (!missing) return null;
   return (
     <MessageBar layout="multiline" intent="warning">
       <MessageBarBody>
-        <MessageBarTitle>{sentenceOf(missing)}</MessageBarTitle> {missing.way}
+        <MessageBarTitle>{sentenceOf(missing)}</MessageBarTitle> {missing.way}{' '}
+        {isDesktopBuild() && canView('sync') && (
+          <Link inline as="button" onClick={() => onNavigate('backup-computer', 'Backup To Computer')}>
+            Backup To Computer
+          </Link>
+        )}
       </MessageBarBody>
-      {onNavigate && isDesktopBuild() && canView('sync') && (
-        <MessageBarActions>
-          <Button onClick={() => onNavigate('backup-computer', 'Backup To Computer')}>Backup To Computer</Button>
-        </MessageBarActions>
-      )}
     </MessageBar>
   );
 }
