@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { isThere } from '#platform/files';
 import { isMoreThanADay, type MissingCopy } from '#shared/backup/copies';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { Clock } from '../clock/clock';
@@ -26,14 +27,16 @@ export function openCopies(options: Options): () => Promise<MissingCopy | null> 
     const { folder, autoEnabled, frequency } = backups.getBackupSettings();
     const failure = schedule.whyFailed();
     if (!(await backups.isOutside(folder))) return [failure, CHOOSE_OTHER_DISK].filter(Boolean).join(' ');
-    if (failure) return failure;
     if (!autoEnabled) return 'Switch on Auto Backup, or press “Backup Now”.';
+    if (!(await isThere(folder)))
+      return `Connect the disk with ${folder}, and TAVO makes a copy by itself. Or choose another disk.`;
+    if (failure) return failure;
     return frequency === 'weekly' ? 'Choose Daily under Auto Backup to lose less.' : 'Press “Backup Now”.';
   };
 
   return async () => {
-    // In a moment there may be a copy.
-    if (schedule.isUnderWay()) return null;
+    // In a moment there may be a copy, unless the last try failed too.
+    if (schedule.isUnderWay() && !schedule.whyFailed()) return null;
     const times = [(await backups.latestOutside())?.createdAt ?? null, await sharedUntil()];
     const since = times.reduce((latest, time) => ((time ?? '') > (latest ?? '') ? time : latest));
     return (await isMoreThanADay(since, exec, clock.now())) ? { since, way: await wayOut() } : null;

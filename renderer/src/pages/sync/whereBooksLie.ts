@@ -9,7 +9,7 @@ export function whereBooksLie(): { title: string; text: string } {
       text: 'Items and parties are shared. Sales are only in this browser, without a copy.',
     };
   if (HAS_OWN_ACCOUNTS)
-    return { title: 'No backup', text: 'The synced books lie on this computer too. Keep a backup on another disk.' };
+    return { title: 'Not a backup', text: 'The synced books lie on this computer too. Keep a backup on another disk.' };
   if (API_BASE_URL.startsWith('http:'))
     return {
       title: 'As safe as its computer',
