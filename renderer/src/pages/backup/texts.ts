@@ -47,10 +47,9 @@ export function booksOf({ madeAt, sales }: { madeAt?: string | undefined; sales?
 export function booksAfter(
   answer: LaterChanges,
   { madeAt, sales, isMoreToCome }: Pick<LaterChangesQuestion, 'madeAt' | 'sales' | 'isMoreToCome'>,
-  now = new Date(),
 ): string {
   if (answer === 'undo') return `${capitalised(booksOf({ madeAt, sales: sales.undo }))}.`;
-  const all = `All ${booksOf({ madeAt: now.toISOString(), sales: sales.keep })}`;
+  const all = `All ${booksOf({ madeAt: new Date().toISOString(), sales: sales.keep })}`;
   return isMoreToCome ? `${all}, and what the shop’s account has from later.` : `${all}.`;
 }
 
