@@ -2,7 +2,7 @@ import { openLocalBooks } from '#data/books/localBooks';
 import { isMoreThanADay, type MissingCopy } from '#shared/backup/copies';
 
 const WAY =
-  'The shop’s account gets items and parties, but no sales: they are gone when the browser’s data is cleared. Save them under Utilities ▸ Export Data, or sell with TAVO on the shop’s computer.';
+  'Sales never leave it, as the shop’s account only gets items and parties. Save them under Utilities ▸ Export Data, or sell with TAVO on the shop’s computer.';
 
 /** Without a host nobody makes a copy of the sales. */
 export async function findSalesOnlyHere(): Promise<MissingCopy | null> {
