@@ -117,7 +117,7 @@ const DESCRIBED = z.object({
   isEmpty: mark,
   isDamaged: mark,
 });
-export type Described = z.infer<typeof DESCRIBED>;
+type Described = z.infer<typeof DESCRIBED>;
 
 async function readManifest(file: ZipFile, entry: Entry): Promise<Described> {
   const chunks: Uint8Array[] = [];

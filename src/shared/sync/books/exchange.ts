@@ -158,7 +158,9 @@ export async function countDue(exec: ErpExecutor): Promise<number> {
 
 /** When the first change was made that the service hasn't heard of. Null when it has heard of all. */
 export async function firstDue(exec: ErpExecutor): Promise<string | null> {
-  const [due] = await exec.query<{ version: number | null }>(`SELECT min(version) AS version FROM records WHERE ${IS_DUE}`);
+  const [due] = await exec.query<{ version: number | null }>(
+    `SELECT min(version) AS version FROM records WHERE ${IS_DUE}`,
+  );
   return due?.version ? new Date(due.version / 1000).toISOString() : null;
 }
 
