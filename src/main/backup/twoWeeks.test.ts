@@ -40,6 +40,7 @@ beforeAll(async () => {
 afterAll(() => service.close());
 afterEach(() => {
   vi.useRealTimers();
+  vi.unstubAllEnvs();
   computer?.stop();
   rmSync(root, { recursive: true });
 });
@@ -76,6 +77,8 @@ it.each(SHOPS)(
   async (habits) => {
     const { hasHost = true, hasStick, isStickIn = () => true, signsOut, isDiskFull = () => false } = habits;
     root = mkdtempSync(join(tmpdir(), 'tavo-weeks-'));
+    // In two weeks' time, the temporary files of other tests look like those of a run that was killed.
+    vi.stubEnv('TMPDIR', root);
     const [data, stick, drawer] = ['data', 'stick', 'drawer'].map((name) => join(root, name)) as [
       string,
       string,
