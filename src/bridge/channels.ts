@@ -5,7 +5,9 @@ import type {
   HostBackupSettings,
   LaterChanges,
   LaterChangesQuestion,
+  ShownBackupSettings,
 } from '#shared/backup/backups';
+import type { MissingCopy } from '#shared/backup/copies';
 import type { DeviceInfo } from '#shared/deployment/deployment';
 import type { KeptDraft, WantedDraft } from '#shared/drafts/drafts';
 import type { ErpDelta } from '#shared/erp/delta';
@@ -137,9 +139,13 @@ export const CHANNELS = {
 
   'backup:create': request<[kind?: BackupKind], BackupEntry>(),
   'backup:list': request<[], BackupEntry[]>(),
+  /** What would be lost if the shop's computer broke now. Null when that is less than a day's work. */
+  'backup:findMissingCopy': request<[], MissingCopy | null>(),
   'backup:delete': request<[id: string], { removed: boolean }>(),
   /** Takes the bytes of a dropped file piece by piece. Null starts an upload, and each answer is its id. */
   'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(),
+  /** What a backup says of itself, before it is restored. */
+  'backup:describe': request<[source: BackupSource], { madeAt: string | undefined; sales: number | undefined }>(),
   /**
    * Call `backup:relaunch` after it: until then nothing can be stored. Where the cloud holds later changes, the first
    * answer is a question; then call it again with the user's answer.
@@ -152,8 +158,8 @@ export const CHANNELS = {
   'backup:startAfresh': request<[], void>(),
   /** A note to the owner after a restore, given once. The main window asks for it when it starts. */
   'backup:takeNotice': request<[], string | null>(),
-  'backup:getSettings': request<[], HostBackupSettings>(),
-  'backup:setSettings': request<[patch: Partial<HostBackupSettings>], HostBackupSettings>(),
+  'backup:getSettings': request<[], ShownBackupSettings>(),
+  'backup:setSettings': request<[patch: Partial<HostBackupSettings>], ShownBackupSettings>(),
   'backup:pickFolder': request<[], SaveDialogAnswer>(),
   'backup:pickFile': request<[], SaveDialogAnswer>(),
   'backup:revealFolder': request<[path: string], void>(),

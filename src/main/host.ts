@@ -19,9 +19,10 @@ import { SYNC_STEPS } from '#shared/sync/steps';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, moveShops } from './account/exchange';
-import { openKnownServices } from './account/knownServices';
+import { isOnOtherComputer, openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
 import { noteShop, readShop } from './shopHere';
+import { areBooksHere, openCopies } from './backup/copies';
 import { openBackups } from './backup/backups';
 import { putPreparedInPlace } from './backup/replaceShop';
 import { openRestore } from './backup/restore';
@@ -153,7 +154,6 @@ export async function startHost(
     log,
   });
   const backups = openBackups({ dataFolder, appVersion: version, settings, getDb, log });
-  const backupSchedule = openBackupSchedule({ backups, clock: systemClock, log });
   const uploads = openUploads();
   const updates = openUpdates({
     client: createUpdateClient({
@@ -196,6 +196,21 @@ export async function startHost(
   const staff = openStaff({ erp, engine: sync.engine, secrets, log });
   onQuit(() => sync.engine.stop().then(staff.settled));
 
+  const backupSchedule = openBackupSchedule({
+    backups,
+    // While a sync runs, the books may only be half there.
+    areBooksHere: () => !sync.engine.getSyncStatus().running && areBooksHere(getDb),
+    clock: systemClock,
+    log,
+  });
+  const findMissingCopy = openCopies({
+    backups,
+    schedule: backupSchedule,
+    exec: erp.executor,
+    sharedUntil: async () =>
+      environment.apiBaseUrl !== '' && (await isOnOtherComputer(apiBaseUrl)) ? sync.sharedUntil() : null,
+    clock: systemClock,
+  });
   const restore = openRestore({
     dataFolder,
     backups,
@@ -252,7 +267,7 @@ export async function startHost(
     updates,
     googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),
     email: openEmail({ dataFolder, secrets, log }),
-    backup: { backups, schedule: backupSchedule, restore, uploads, relaunch: () => void relaunch() },
+    backup: { backups, schedule: backupSchedule, restore, uploads, findMissingCopy, relaunch: () => void relaunch() },
   });
 
   onQuit(missingReceipts.finish);

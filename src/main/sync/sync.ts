@@ -4,6 +4,8 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import type { apiFetch, Credentials } from '#shared/sync/client';
 import { newSeries, noteSeries } from '#shared/sync/books/series';
 import type { SyncDevice } from '#shared/sync/cycle';
+import { firstDue } from '#shared/sync/books/exchange';
+import { hasHeard } from '#shared/sync/books/restored';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
 import { openSyncedBooks, type SyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
@@ -42,6 +44,8 @@ interface SyncOptions
 export interface Sync extends SyncedBooks {
   /** The staff as every window may know them. */
   getLocalSharedUsersForRenderer(): Promise<SharedUserRosterEntry[]>;
+  /** Until when the service has all of these books. Null when it has never had them. */
+  sharedUntil(): Promise<string | null>;
   /** Runs when the service refuses the token of a sync. */
   onSignInEnded(listener: (session: SyncSession) => void): () => void;
 }
@@ -103,6 +107,13 @@ export function openSync(options: SyncOptions): Sync {
     engine,
     wipeIfSynced,
     onSignInEnded: signInEnded.add,
+    async sharedUntil() {
+      const exec = erp.executor;
+      if (await hasHeard(exec)) return (await firstDue(exec)) ?? new Date().toISOString();
+      return (await steps.countPending(exec)) === 0
+        ? new Date().toISOString()
+        : (settings.getSettings().sync?.lastSyncedAt ?? null);
+    },
     getLocalSharedUsersForRenderer: () =>
       erp.executor.query(
         `SELECT local_id AS id, name, coalesce(phone, '') AS phone, coalesce(role, '') AS role, coalesce(username, '') AS username

@@ -1,6 +1,7 @@
 import type { Navigate } from '#data/navigation/nav';
 import { dismissOnboarding, useChecklist } from '#data/onboarding/onboarding';
 import { Stack } from '#kit/page/cards';
+import { MissingCopyNotice } from '#services/copies';
 import { DashboardHome } from './DashboardHome';
 import { OnboardingHome } from './OnboardingHome';
 import { ServiceAway } from './ServiceAway';
@@ -11,6 +12,7 @@ export function Home({ onNavigate }: { onNavigate: Navigate }) {
   return (
     <Stack>
       <ServiceAway />
+      <MissingCopyNotice onNavigate={onNavigate} />
       {isNew ? (
         <OnboardingHome onNavigate={onNavigate} onDismiss={dismissOnboarding} />
       ) : (
