@@ -182,6 +182,8 @@ const withoutHost = async ({ erp }: Computer, clock: Clock): Promise<MissingCopy
 const openSyncOf = ({ erp, settings }: Computer): Sync =>
   openSync({
     ...{ erp, settings, log: createLog([]), steps: SYNC_STEPS, deviceId: 'till', isSaleOpen: () => false },
+    hasOtherTills: true,
+    tellSettings: () => undefined,
     addresses: { apiBaseUrl: service.cloud.origin, cloudApiBaseUrl: '', cloudApiKey: '' },
     images: { readImage: async () => null, hasImage: async () => true, keepImage: async () => undefined },
     readPassword: async () => null,
