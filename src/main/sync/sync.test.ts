@@ -43,6 +43,7 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
       ...given,
     },
     isSaleOpen: () => state.isSaleOpen,
+    secrets: { get: async () => undefined, set: async () => undefined },
     send,
   });
   const brands = () => db.prepare('SELECT name FROM brands').pluck().all();
