@@ -8,4 +8,4 @@ export const LOGOUT_PATH = '/api/logout';
 
 /** What a computer without a key reads. */
 export const OWNER_FIRST =
-  "This computer can't share the shop's books yet. The shop's owner has to sign in here once. Until then, all that is entered here waits on this computer.";
+  "This computer can't share the shop's books before the shop's owner has signed in on it once. Until then, what is entered here waits here.";

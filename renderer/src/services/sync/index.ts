@@ -1,9 +1,11 @@
 // The cloud sync, as screens use it. The engine itself runs in the host, or in the page where there is none.
 export {
   DIFFERENCES,
+  NOT_FINISHED,
   followSyncStatus,
   startFirstSyncWhenOnline,
   syncEngine,
+  syncNow,
   syncToTheEnd,
   triggerSyncIfEligible,
 } from './syncNow';
