@@ -102,9 +102,9 @@ export const CHANNELS = {
   'bluetooth:scan': request<[options?: { timeoutMs?: number }], BleDevice[]>('signedIn'),
   'bluetooth:getAdapterState': request<[], 'on' | 'off' | 'unsupported' | 'unknown'>('signedIn'),
 
-  'notifications:isSupported': request<[], boolean>('anybody'),
+  'notifications:isSupported': request<[], boolean>('signedIn'),
   'notifications:show': request<[options: { title: string; body: string; silent?: boolean }], { shown: boolean }>(
-    'anybody',
+    'signedIn',
   ),
 
   'share:revealInFolder': request<[path: string], { revealed: true }>('signedIn'),
