@@ -22,7 +22,7 @@ interface Options {
 
 const LOOK_AGAIN_MS = 1000;
 /** Nobody keeps a role by leaving a bill open. After this time it is kept as a draft. */
-export const LONGEST_BILL_MS = 10 * 60_000;
+const LONGEST_BILL_MS = 10 * 60_000;
 
 /**
  * Applies what the shop's owner has changed about the member of the staff who is signed in here, as soon as a sync tells:
