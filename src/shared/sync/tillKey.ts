@@ -8,4 +8,4 @@ export const LOGOUT_PATH = '/api/logout';
 
 /** What a computer without a key reads. */
 export const OWNER_FIRST =
-  "This computer can't share the shop's books before the shop's owner has signed in on it once. Until then, what is entered here waits here.";
+  "This computer can't share the shop's books until its owner has signed in here once. What is entered meanwhile waits on it.";

@@ -3,6 +3,7 @@ import { dismissOnboarding, useChecklist } from '#data/onboarding/onboarding';
 import { Stack } from '#kit/page/cards';
 import { DashboardHome } from './DashboardHome';
 import { OnboardingHome } from './OnboardingHome';
+import { OwnerFirst } from './OwnerFirst';
 import { ServiceAway } from './ServiceAway';
 
 /** The page that the main window opens on: the first steps of a new shop, and from then on how the shop is doing. */
@@ -11,6 +12,7 @@ export function Home({ onNavigate }: { onNavigate: Navigate }) {
   return (
     <Stack>
       <ServiceAway />
+      <OwnerFirst />
       {isNew ? (
         <OnboardingHome onNavigate={onNavigate} onDismiss={dismissOnboarding} />
       ) : (

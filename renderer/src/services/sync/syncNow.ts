@@ -2,7 +2,6 @@ import { messageOf } from '#basics/errors';
 import type { HostApi } from '#bridge/channels';
 import { notify } from '#kit/toasts/notify';
 import type { SyncStatus } from '#shared/sync/status';
-import { OWNER_FIRST } from '#shared/sync/tillKey';
 import { API_BASE_URL, API_KEY, HAS_OWN_ACCOUNTS } from '../cloud/client';
 import { getSession, type Session } from '../cloud/session';
 
@@ -37,19 +36,10 @@ export async function syncNow(): Promise<SyncNowResult> {
     // While a cycle runs, its status still holds the errors and counts of the cycle before.
     if (running) return { ok: false, pending: -1, error: null };
     tellDifferences(differences);
-    if (lastError?.endsWith(OWNER_FIRST)) askForOwner();
     return { ok: lastError === null, pending: pendingCount, error: lastError };
   } catch (error) {
     return refused(messageOf(error));
   }
-}
-
-let isOwnerAskedFor = false;
-
-/** Once: the first sync tries again each minute. */
-function askForOwner(): void {
-  if (!isOwnerAskedFor) notify({ title: "The shop's owner has to sign in here", body: OWNER_FIRST, intent: 'warning' });
-  isOwnerAskedFor = true;
 }
 
 /** The list of which a toast has told. At a sign-in, several callers wait for one cycle. */
