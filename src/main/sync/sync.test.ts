@@ -44,6 +44,8 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
     },
     isSaleOpen: () => state.isSaleOpen,
     secrets: { get: async () => undefined, set: async () => undefined },
+    hasOtherTills: true,
+    tellSettings: () => undefined,
     send,
   });
   const brands = () => db.prepare('SELECT name FROM brands').pluck().all();

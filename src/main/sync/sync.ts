@@ -3,6 +3,7 @@ import { Listeners } from '#basics/listeners';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import type { apiFetch, Credentials } from '#shared/sync/client';
+import { newSeries, noteSeries } from '#shared/sync/books/series';
 import type { SyncDevice } from '#shared/sync/cycle';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
@@ -32,6 +33,10 @@ interface SyncOptions
   settings: Pick<Settings, 'getSettings' | 'setSettings'>;
   log: Pick<Log, 'info' | 'warn' | 'error'>;
   addresses: CloudAddresses;
+  /** Whether the service is one that several tills may share. */
+  hasOtherTills: boolean;
+  /** Runs when the host has changed settings that pages read. */
+  tellSettings(): void;
   /** Sends a call to a service. */
   send: typeof apiFetch;
   secrets: Pick<Secrets, 'get' | 'set'>;
@@ -52,6 +57,19 @@ export function openSync(options: SyncOptions): Sync {
   const { erp, settings, log, addresses, deviceId, images, readPassword, steps, isSaleOpen } = options;
   const send = openTillKeys(options);
   const signInEnded = new Listeners<SyncSession>();
+  const setSeries = async (series: string): Promise<void> => {
+    await settings.setSettings({ sync: { series, till: deviceId } });
+    options.tellSettings();
+  };
+  const keepSeries = async (): Promise<void> => {
+    const { series, till } = settings.getSettings().sync ?? {};
+    // The till that a data folder was copied from goes on in its series.
+    const isTaken = till !== undefined && till !== deviceId && (options.hasOtherTills || series !== '');
+    const own = isTaken ? newSeries() : series;
+    if (own !== undefined && till !== deviceId) await setSeries(own);
+    await erp.changeInBackground((exec) => noteSeries(exec, own ?? ''));
+  };
+  keepSeries().catch((error: unknown) => log.warn(`sync: the till's series could not be noted: ${messageOf(error)}`));
   const { engine, wipeIfSynced } = openSyncedBooks({
     books: erp,
     device: {
@@ -61,7 +79,7 @@ export function openSync(options: SyncOptions): Sync {
       images,
       series: {
         getSeries: () => settings.getSettings().sync?.series,
-        setSeries: async (series) => void (await settings.setSettings({ sync: { series } })),
+        setSeries,
       },
       readPassword,
       getCursor: (entity) => settings.getSettings().syncCursors?.[entity] ?? null,

@@ -1,17 +1,10 @@
-import { useEffect, useState } from 'react';
 import { MessageBar, MessageBarBody, MessageBarTitle } from '@fluentui/react-components';
-import { followSyncStatus } from '#services/sync';
+import { useSyncStatus } from '#services/sync';
 import { OWNER_FIRST } from '#shared/sync/tillKey';
 
 /** Tells staff on a computer that may not share the shop's books yet what has to be done. */
 export function OwnerFirst() {
-  const [isAwaited, setAwaited] = useState(false);
-  useEffect(
-    () =>
-      followSyncStatus(({ running, lastError }) => running || setAwaited(lastError?.endsWith(OWNER_FIRST) === true)),
-    [],
-  );
-  if (!isAwaited) return null;
+  if (!useSyncStatus()?.lastError?.endsWith(OWNER_FIRST)) return null;
   return (
     <MessageBar layout="multiline" intent="warning">
       <MessageBarBody>

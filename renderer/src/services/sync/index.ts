@@ -2,12 +2,12 @@
 export {
   DIFFERENCES,
   NOT_FINISHED,
-  followSyncStatus,
   startFirstSyncWhenOnline,
   syncEngine,
   syncNow,
   syncToTheEnd,
   triggerSyncIfEligible,
 } from './syncNow';
+export { useSyncStatus } from './useSyncStatus';
 export { untilItemsCame } from './itemsToCome';
 export { syncAndWipe, wipeSynced } from './signOut';
