@@ -15,6 +15,7 @@ export const IDENTITY_ENDPOINTS: Endpoint[] = [
   {
     method: 'GET',
     path: PATH,
+    needs: 'anybody',
     run({ store, query }) {
       const key = createPrivateKey(privateKeyOf(store));
       return {

@@ -16,6 +16,7 @@ import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { apiFetch } from '#shared/sync/client';
 import { SYNC_STEPS } from '#shared/sync/steps';
+import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, moveShops } from './account/exchange';
@@ -51,8 +52,10 @@ import { openReminders } from './reminders/reminders';
 import { tellSettingsSecrets } from './secrets';
 import { openSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
+import { assertAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
 import { openSignedIn, type SignedIn } from './staff/signedIn';
+import { isForOneRun, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
 import { openTokens, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
@@ -108,6 +111,13 @@ export async function startHost(
   const checkService = openKnownServices(secrets, cloud?.origin);
 
   const bridge = openBridge(log);
+  const tellService = async (token: string): Promise<unknown> => {
+    await checkService(apiBaseUrl);
+    const to = { baseUrl: apiBaseUrl, token, apiKey: '' };
+    return apiFetch(to, LOGOUT_PATH, { method: 'POST' }, new AbortController().signal);
+  };
+  const signOut = openSignOut({ bridge, secrets, signedIn, tokens, tellService });
+  if (await isForOneRun(secrets)) await signOut();
   // Without the file, the shop can still sell and sync: this run gets an id of its own.
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
   // A page that was left open from an earlier run may connect as soon as the web server listens.
@@ -118,6 +128,7 @@ export async function startHost(
     bridge,
     services: { cloud: apiBaseUrl, fiscal: 'http://localhost:8524', salesTax: 'http://localhost:8282' },
     guard: {
+      allow: ({ needs }) => assertAllowed(signedIn, [needs]),
       check: () => checkService(apiBaseUrl),
       async takeAnswer(answer) {
         await signedIn.takeAnswer(answer);
@@ -186,6 +197,8 @@ export async function startHost(
     readPassword: (name) => readStaffPassword(secrets, name),
     steps: SYNC_STEPS,
     isSaleOpen,
+    secrets,
+    newOwnKey: cloud?.newTillKey,
     hasOtherTills,
     tellSettings: () => bridge.push('settings:changed', settings.getSettings()),
     async send(to, ...call) {
@@ -262,6 +275,7 @@ export async function startHost(
     sync,
     staff,
     signedIn,
+    signOut,
     tokens,
     usage,
     updates,
@@ -363,7 +377,8 @@ async function openAccount(
     log.error({ err: error }, "The passwords of another shop are still in this one's place"),
   );
   const device = { read: () => readShop(dataFolder), write: (owner: DeviceOwner) => noteShop(dataFolder, owner) };
-  return { signedIn: openSignedIn(secrets, device, log), tokens: openTokens(secrets) };
+  const signedIn = openSignedIn(secrets, device, log);
+  return { signedIn, tokens: openTokens(secrets, signedIn) };
 }
 
 /** The line to the pages. What a call fails with goes to the log, and to its page as a sentence for the user. */

@@ -184,8 +184,17 @@ const openSyncOf = ({ erp, settings }: Computer): Sync =>
     ...{ erp, settings, log: createLog([]), steps: SYNC_STEPS, deviceId: 'till', isSaleOpen: () => false },
     hasOtherTills: true,
     tellSettings: () => undefined,
+    secrets: secretsInMemory(),
     addresses: { apiBaseUrl: service.cloud.origin, cloudApiBaseUrl: '', cloudApiKey: '' },
     images: { readImage: async () => null, hasImage: async () => true, keepImage: async () => undefined },
     readPassword: async () => null,
     send: apiFetch,
   });
+
+function secretsInMemory() {
+  const kept = new Map<string, string>();
+  return {
+    get: async (name: string) => kept.get(name),
+    set: async (name: string, secret: string) => void kept.set(name, secret),
+  };
+}

@@ -4,6 +4,7 @@ import { Stack } from '#kit/page/cards';
 import { MissingCopyNotice } from '#services/copies';
 import { DashboardHome } from './DashboardHome';
 import { OnboardingHome } from './OnboardingHome';
+import { OwnerFirst } from './OwnerFirst';
 import { ServiceAway } from './ServiceAway';
 
 /** The page that the main window opens on: the first steps of a new shop, and from then on how the shop is doing. */
@@ -12,6 +13,7 @@ export function Home({ onNavigate }: { onNavigate: Navigate }) {
   return (
     <Stack>
       <ServiceAway />
+      <OwnerFirst />
       <MissingCopyNotice onNavigate={onNavigate} />
       {isNew ? (
         <OnboardingHome onNavigate={onNavigate} onDismiss={dismissOnboarding} />
