@@ -179,7 +179,7 @@ function ItemForm(props: ItemFormDialogProps) {
         {...frameOf('unit')}
         units={form}
         quickAdds={quickAdds}
-        onSave={(units) => change({ ...units, hasChosenUnits: true })}
+        onSave={change}
       />
       <ItemBatchesDialog
         {...frameOf('batches')}

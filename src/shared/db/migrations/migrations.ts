@@ -3,6 +3,7 @@ import type { Table } from '../tables/table';
 import { UNUSED_TABLES } from '../tables/unused';
 import { TEXTS_TO_NUMBERS } from './numbers';
 import { LINES_IN_BASE_UNITS } from './lines';
+import { SETTLE_PACKS } from './packs';
 import { NAME_RECORDS } from './records';
 import { createTable, NOW, schemaByMigration } from './schema';
 import { REMOVE_SEEDS, SEED_CATEGORIES, SEED_UNITS } from './seeds';
@@ -166,6 +167,7 @@ HAVING count(*) > 0;`,
   },
   { name: '0055_billed_costs.sqm' },
   { name: '0056_records.sqm', after: `\n${NAME_RECORDS}` },
+  { name: '0057_packs.sqm', after: SETTLE_PACKS },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

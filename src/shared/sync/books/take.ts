@@ -4,7 +4,6 @@ import type { TableName } from '../../db/rows';
 import { encodePurchaseAllocations } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { quietly } from '../../erp/write/deletions';
-import { keepPacks } from '../../erp/write/renamedUnits';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
@@ -88,7 +87,6 @@ async function store(
   const names = new Keys(exec, uid);
   const key = known?.key ?? (await names.newKey(table, uid));
   const isStored = known !== undefined && isAlive(known);
-  const before = isStored ? await packsBefore(exec, table, key, body) : [];
   const room = await makeRoom(exec, table, key, body);
   const row = await rowOf(names, table, FORM[table], body);
   const columns = Object.keys(row);
@@ -96,10 +94,8 @@ async function store(
   const parts = await partsOf(names, table, FORM[table], body, key);
   const clear = isStored ? [...book(table, key, -1), ...clearParts(table, key)] : [];
   const keyColumn = keyOf(table);
-  await exec.writeTx([
-    // Two tills may each have renamed one unit, and only the two names together change what a rate means.
-    ...before,
-    ...quietly([
+  await exec.writeTx(
+    quietly([
       ...names.reserved,
       ...along,
       ...room,
@@ -127,7 +123,7 @@ async function store(
         params: [uid, table, key, version, told.version, baseOf(told)],
       },
     ]),
-  ]);
+  );
   for (const lost of names.missed) await bringBack(exec, lost);
 }
 
@@ -181,17 +177,6 @@ function clearParts(table: RecordTable, key: number): SqlStatement[] {
       return [...clear(deeper, `SELECT id FROM ${part} WHERE ${where}`), `DELETE FROM ${part} WHERE ${where}`];
     });
   return clear(FORM[table].parts, '?').map((sql) => ({ sql, params: [key] }));
-}
-
-/** A unit that another till has renamed holds as many of others as before. */
-async function packsBefore(
-  exec: ErpExecutor,
-  table: RecordTable,
-  key: number,
-  body: Body,
-): Promise<readonly SqlStatement[]> {
-  if (table !== 'units') return [];
-  return (await keepPacks(exec, key, { full: str(body.name), short: str(body.code) }, 'another till')).statements;
 }
 
 type Named = Pick<Part, 'names'>;

@@ -1,6 +1,6 @@
 import { useRef, type KeyboardEvent, type Ref } from 'react';
 import { Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { ITEM_BRANDS, ITEM_CATEGORIES, useFromBooks } from '#data/books';
+import { ITEM_BRANDS, ITEM_CATEGORIES, getUnitShort, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { focusOn, useResponsiveLayout, Dropdown } from '#kit';
@@ -13,7 +13,7 @@ import { ADD_BRAND, ADD_CATEGORY } from '../parts/quickAdds';
 import { RecordPicker } from '../parts/RecordPicker';
 import { UnitButton } from '../parts/UnitButton';
 import { FormBox, problemAt, type OpenForm } from './FormBox';
-import { lacksBoxSize, offersCodes } from './itemForm';
+import { asksBoxSize, offersCodes } from './itemForm';
 
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
@@ -205,7 +205,17 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           className={shortBox}
           placeholder="Optional"
           onFocus={({ target }) => target.select()}
-          hint={lacksBoxSize(form) ? 'How many does it hold? Say so at Unit' : undefined}
+        />
+      )}
+      {asksBoxSize(form) && (
+        <FormBox
+          of={of}
+          field="packQty"
+          takes="amount"
+          label={`${getUnitShort(form.unitId)} in one Box`}
+          required={form.boxBarcode.trim() !== ''}
+          className={shortBox}
+          placeholder="e.g. 12"
         />
       )}
       {checks.it_barcode && (
