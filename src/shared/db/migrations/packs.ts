@@ -55,15 +55,15 @@ kinds AS MATERIALIZED (
 ),
 said AS (
   SELECT rows.*, base.kind AS base, second.kind AS second,
-    iif(secondary_unit_id > 0 AND conversion_rate > 0, conversion_rate, NULL) AS rate,
-    CAST(1 / conversion_rate + 0.499999999 AS INTEGER) AS whole,
+    iif(secondary_unit_id <> 0 AND conversion_rate > 0, conversion_rate, NULL) AS rate,
+    CAST(1.0 / conversion_rate + 0.499999999 AS INTEGER) AS whole,
     CAST('1e' || (length(rtrim(printf('%.12f', conversion_rate), '0')) - 2) AS REAL) AS last_digit
   FROM (${rows}) AS rows LEFT JOIN kinds AS base ON base.id = unit LEFT JOIN kinds AS second ON second.id = secondary_unit_id
 ),
 -- Somebody who typed 0.0833 meant a twelfth.
 exact AS (
   SELECT *, rate >= 1 AND (
-      (base, second) IN (SELECT kind, other FROM never_holds) OR base IN ('measure', 'length') AND second = 'bag' AND rate > 4
+      (base, second) IN (SELECT kind, other FROM never_holds) OR base = 'measure' AND second = 'bag' AND rate > 4
     ) AS is_backwards,
     iif(rate < 1 AND round((1.0 / whole - rate) * last_digit, 9) BETWEEN -0.5 AND 0.999999999, whole, NULL) AS typed_for
   FROM said
@@ -71,14 +71,14 @@ exact AS (
 sized AS (
   SELECT *,
     CASE WHEN literal THEN rate WHEN typed_for THEN 1.0 / typed_for WHEN is_backwards THEN 1.0 / rate ELSE rate END AS new_rate,
-    CASE WHEN literal THEN 1 / rate WHEN typed_for THEN typed_for WHEN is_backwards THEN rate ELSE 1 / rate END AS held
+    CASE WHEN literal THEN 1.0 / rate WHEN typed_for THEN typed_for WHEN is_backwards THEN rate ELSE 1.0 / rate END AS held
   FROM exact
 ),
 packed AS (
   SELECT *, CASE
     WHEN literal THEN pack_quantity
     -- A size of its own, beside that of the second unit.
-    WHEN pack_quantity > 0 AND pack_quantity <> 1 AND base IS NOT 'box' AND (rate IS NULL OR second IS NOT 'box')
+    WHEN pack_quantity > 0 AND pack_quantity <> 1 AND base IS NOT 'box' AND (rate IS NULL OR second IS NOT 'box' OR held > 1)
       AND (rate IS NULL OR abs(pack_quantity / max(rate, held) - 1) > 1e-6) THEN pack_quantity
     -- The code on a box of what is counted in boxes stands for one. That on a box of strips doesn't say for how many.
     WHEN box_barcode <> '' AND coalesce(held, 0) <= 1 AND base IN ('box', 'case', 'carton', 'bag', 'tray') THEN 1

@@ -3,6 +3,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { FORM } from './forms';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
+import { literally, withFittingBoxPrices } from './packs';
 
 /** What an edit is compared with. It is stored as `base` of a record, where edits are joined. */
 interface Base {
@@ -42,7 +43,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const { body } = theirs;
   const { told, sent }: Base = JSON.parse(known.base);
   const isFromSent = sent?.body && (theirs.version === sent.version || Number(body.from) >= sent.version);
-  const base = isFromSent && sent.body ? sent.body : told;
+  const base = await literally(exec, known.record_table, isFromSent && sent.body ? sent.body : told);
   const joined: Body = { ...body };
   let isOtherwise = false;
   const fields = new Set(
@@ -59,11 +60,12 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
       if (own[field] !== undefined) joined[field] = own[field];
     }
   }
-  return isOtherwise ? joined : body;
+  if (!isOtherwise) return body;
+  return known.record_table === 'products' ? withFittingBoxPrices(joined, [own, body]) : joined;
 }
 
 /** What a record says of itself. */
-const NO_FIELDS = ['counted', 'from'];
+const NO_FIELDS = ['counted', 'from', 'literal'];
 
 const isEqual = (one: Body[string] | undefined, other: Body[string] | undefined): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other);

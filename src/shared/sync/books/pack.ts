@@ -31,6 +31,9 @@ export interface Known {
   base: string | null;
 }
 
+/** Records that say how many of one unit another one holds. With `literal` they mean it, whatever the units are called. */
+export const SAYS_PACKS: readonly RecordTable[] = ['products', 'unit_conversions'];
+
 type Row = Record<string, SqlValue>;
 
 /** All records are of one table. One whose row is missing counts as deleted. */
@@ -61,6 +64,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         ...body,
         ...(beginning && { beginning: num(row.beginning) }),
         ...(row.counted && { counted: 1 }),
+        ...(SAYS_PACKS.includes(table) && { literal: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
         ...(FORM[table].together && told !== 0 && { from: Math.abs(told) }),
         ...(ownRates && { rates: ownRates }),

@@ -10,6 +10,7 @@ import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
+import { literally } from './packs';
 import { makeRoom } from './room';
 import { bringBackEntries, isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
@@ -22,9 +23,11 @@ export const laterThan = (version: number): number =>
   Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
 
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
-export async function take(exec: ErpExecutor, record: SharedRecord): Promise<void> {
-  const { uid, table, version, body } = record;
+export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void> {
+  const { uid, table, version } = sent;
   const known = await knownAs(exec, uid);
+  const body = sent.body && (await literally(exec, table, sent.body, known && toldBodyOf(known)));
+  const record = { ...sent, body };
   const twin = body && !known?.version ? await twinOf(exec, record) : undefined;
   if (twin) {
     const moved = known?.key && twin.known.key ? repoint(table, known.key, twin.known.key) : [];
@@ -129,7 +132,9 @@ async function store(
 
 /** Somebody has used a party or item since it was deleted here, where nobody knew. */
 async function bringBack(exec: ErpExecutor, known: Known): Promise<void> {
-  const told = { uid: known.uid, table: known.record_table, version: Math.abs(known.told), body: toldBodyOf(known) };
+  const { uid, record_table: table } = known;
+  const was = toldBodyOf(known);
+  const told = { uid, table, version: Math.abs(known.told), body: was && (await literally(exec, table, was)) };
   await store(exec, known, { ...told, version: laterThan(known.version) }, told);
 }
 
