@@ -168,6 +168,7 @@ HAVING count(*) > 0;`,
   { name: '0055_billed_costs.sqm' },
   { name: '0056_records.sqm', after: `\n${NAME_RECORDS}` },
   { name: '0057_packs.sqm', after: SETTLE_PACKS },
+  { name: '0062_sold_units.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

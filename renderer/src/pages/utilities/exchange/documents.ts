@@ -1,6 +1,5 @@
 import {
   SAMPLE_TXNS,
-  boxesOfLine,
   formatNum,
   formatRs,
   getItemById,
@@ -10,7 +9,7 @@ import {
   getPartyName,
   getTxnsByRef,
   getUnitShort,
-  isBoxLikeUnit,
+  lineAsSold,
   nextFormattedRef,
   txnsByKind,
   type ItemRow,
@@ -28,7 +27,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isFilled, isTotal } from './cells';
 import { Refusal, exported, type ImportExportDomain, type ListRow } from './domain';
-import { ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
+import { isPackOf, ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -194,7 +193,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       };
     },
     ...exported({
-      columns: columnsOf(partyLabel, isSale),
+      columns: columnsOf(partyLabel),
       id: ({ id }) => id,
       records: () => txnsByKind(docKey).flatMap(exportedLines),
       domain: 'ledger',
@@ -249,8 +248,14 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   if (other && other.unitId !== sold.unitId)
     throw new Refusal(`it names two units, ${names.join(' and ')}. Write its quantity and price for one of them`);
   // A line in boxes is stored as what is in them, as the till stores it.
-  const line = isBoxLikeUnit(item, sold.unitId)
-    ? { qty: withoutDust(qty.amount * sold.size), unitId: item.unitId ?? 0, price: ofOne / sold.size }
+  const line = isPackOf(item, sold)
+    ? {
+        qty: withoutDust(qty.amount * sold.size),
+        unitId: item.unitId ?? 0,
+        price: ofOne / sold.size,
+        soldQty: qty.amount,
+        soldUnit: getUnitShort(sold.unitId),
+      }
     : { qty: qty.amount, unitId: sold.unitId, price: ofOne };
   return {
     qty: qty.amount,
@@ -322,25 +327,16 @@ const exportedLines = (txn: LedgerTxnRow): ExportedLine[] =>
     isFirst: place === 0,
   }));
 
-/** A line as it was entered: two boxes at 1,100, not 24 pieces at 45.833. */
-function asEntered(line: LedgerLine, isSale: boolean): Pick<LedgerLine, 'qty' | 'price' | 'unitId'> {
-  const item = getItemById(line.itemId);
-  const boxes = item && boxesOfLine(item, line, isSale);
-  const units = [item?.secondaryUnitId, unitCalled('Box')?.id];
-  const unitId = boxes && units.find((id) => isBoxLikeUnit(item, id));
-  return boxes && unitId ? { ...boxes, unitId } : { ...line, unitId: line.unitId || (item?.unitId ?? 0) };
-}
-
-function columnsOf(partyLabel: string, isSale: boolean): ListColumn<ExportedLine>[] {
-  const entered = ({ line }: ExportedLine) => line && asEntered(line, isSale);
+function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
+  const sold = ({ line }: ExportedLine) => line && lineAsSold(line);
   return [
     { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ txn }) => txn.date },
     { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ txn }) => txn.ref },
     { key: 'party', label: partyLabel, width: 180, value: ({ txn }) => getPartyName(txn.partyId) },
     { key: 'item', label: 'Item', width: 180, value: ({ line }) => getItemName(line?.itemId) },
-    { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => entered(line)?.qty },
-    { key: 'unit', label: 'Unit', width: 80, value: (line) => getUnitShort(entered(line)?.unitId) },
-    moneyColumn('price', 'Price', undefined, (line) => entered(line)?.price),
+    { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => sold(line)?.qty },
+    { key: 'unit', label: 'Unit', width: 80, value: (line) => sold(line)?.unit },
+    moneyColumn('price', 'Price', undefined, (line) => sold(line)?.price),
     moneyColumn('total', 'Total', undefined, ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
     { key: 'paymentMethod', label: 'Payment Method', value: ({ txn }) => txn.paidBy ?? txn.paymentMethod },
     // Payments to a supplier are documents of their own. What they settled was unpaid when the bill was stored.

@@ -1,5 +1,6 @@
 import {
   UNITS,
+  getItemPack,
   getItemUnitFactor,
   getTellingUnitName,
   getUnitById,
@@ -48,12 +49,16 @@ export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
 }
 
 /** Whether a unit is the box or carton of an item, which can have a price, a cost and a barcode of its own. */
-export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean =>
-  size > 1 && size === item.packQty && (unitId === item.secondaryUnitId || isBoxLikeUnit(item, unitId));
+export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean => size > 1 && isBoxOf(item, unitId);
+
+/** The box of an item needn't be one of the shop's units. A list calls it "Box". */
+const isBoxOf = (item: ItemRow, unitId: number): boolean =>
+  isBoxLikeUnit(item, unitId) ||
+  (getItemPack(item)?.kind === 'box' && unitId !== item.unitId && isSameUnit(getTellingUnitName(unitId), 'Box'));
 
 /** What the shop has said of the box or carton of another item doesn't count. */
 function sizeOf(item: ItemRow, unitId: number): number | undefined {
-  if (isBoxLikeUnit(item, unitId)) return packOf(item);
+  if (isBoxOf(item, unitId)) return packOf(item);
   const isOwn = unitId === item.secondaryUnitId && !!item.conversionRate;
   const isOfShop = () =>
     hasUnitConversion(item.unitId, unitId) &&
