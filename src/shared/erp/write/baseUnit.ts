@@ -18,11 +18,11 @@ export async function assertBaseUnitFits(exec: ErpExecutor, changes: ItemChanges
     [id, id],
   );
   if (lines.length === 0) return;
-  const units = await exec.query<{ id: number; code: string }>('SELECT id, code FROM units WHERE id IN (?, ?)', [
+  const units = await exec.query<{ id: number; name: string }>('SELECT id, name FROM units WHERE id IN (?, ?)', [
     before,
     after,
   ]);
-  const [old, other] = [before, after].map((unit) => units.find(({ id }) => id === unit)?.code);
+  const [old, other] = [before, after].map((unit) => units.find(({ id }) => id === unit)?.name);
   throw new Error(
     `${name} has been bought or sold in ${old}, and its stock counts in ${old}. Keep ${old} as its base unit, and choose ${other} as its secondary unit.`,
   );

@@ -41,7 +41,7 @@ const imported = (key: string, lines: string[], answers: Answers = {}) =>
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode,Item Code';
 
 describe('products', () => {
-  const IN_CARTONS = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 24, packQty: 24, stock: 48 };
+  const IN_CARTONS = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, stock: 48 };
 
   it.each<[stored: Partial<ItemRow>, expected: Partial<ItemRow>, ...lines: string[]]>([
     // A carton with a price of its own says nothing about a piece.
