@@ -219,7 +219,7 @@ describe('items', () => {
     await shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, salePrice: 15 }] });
     expect(await soap()).toMatchObject({ salePrice: 15, boxPrice: 165 });
     await shop.write({ kind: 'setItemPrice', itemId: SOAP, price: 150 / 12, boxPrice: 150 });
-    expect(await soap()).toMatchObject({ salePrice: 12.5, boxPrice: 150 });
+    expect(await soap()).toMatchObject({ salePrice: 12.5, boxPrice: null });
   });
 
   it.each([
