@@ -123,6 +123,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
   // The two short boxes at the end share a row, or the half of it that the others leave free.
   const isRowFree = !isPhone && settings.barcode === hasPctCode;
   const shortBox = isRowFree || !checks.it_barcode ? styles.twoColumns : undefined;
+  const asksSize = asksBoxSize(form);
   const makeUpBarcode = (): void => change({ barcode: newBarcode() });
   /** A scanner ends each code with Enter, and the next code belongs here too. Enter behind a comma goes on. */
   const awaitNextCode = (event: KeyboardEvent): void => {
@@ -180,7 +181,8 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           of={of}
           field="additionalBarcodes"
           label="Additional Barcodes"
-          className={styles.twoColumns}
+          // The size of the box comes into the same row, so that nothing moves while its code is typed.
+          className={asksSize ? shortBox : styles.twoColumns}
           placeholder="Extra scannable codes, comma-separated"
           onKeyDown={awaitNextCode}
           onPaste={(event) => {
@@ -207,12 +209,12 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           onFocus={({ target }) => target.select()}
         />
       )}
-      {asksBoxSize(form) && (
+      {asksSize && (
         <FormBox
           of={of}
           field="packQty"
           takes="amount"
-          label={`${getUnitShort(form.unitId)} in one Box`}
+          label={`${getUnitShort(form.unitId)} in the Box`}
           required={form.boxBarcode.trim() !== ''}
           className={shortBox}
           placeholder="e.g. 12"

@@ -51,3 +51,9 @@ it('shows the price of one on the carton of what is counted in cartons', () => {
   });
   expect(planLabels(juice, { ...FIRST_CHOICES, storedCode: '22' }).texts.price).toBe('Rs 1,200');
 });
+
+it('prints no price of a piece on a box of which nobody has said what it holds', () => {
+  const juice = testItem({ id: 1, name: 'Juice', barcode: '11', boxBarcode: '22', salePrice: 60 });
+  const plan = planLabels(juice, { ...FIRST_CHOICES, storedCode: '22' });
+  expect([plan.texts.price, plan.warning]).toEqual([undefined, expect.stringContaining('how many this box holds')]);
+});
