@@ -368,7 +368,11 @@ describe('prices', () => {
     applyHydration({
       items: [soap, item(2, { salePrice: 7 })],
       ledger: ledger(
-        txn('sale-invoices', 1, { date: '01/03/2024', ...line(1, 100, 2, DOZEN) }),
+        // Nobody had said yet how many are in a dozen.
+        txn('sale-invoices', 1, {
+          date: '01/03/2024',
+          items: [{ itemId: 1, qty: 2, unitId: DOZEN, price: 100, baseQty: 2 }],
+        }),
         // Ten at the wholesale price, in two batches.
         txn('sale-invoices', 2, { date: '02/03/2024', items: [6, 4].flatMap((qty) => line(1, 5, qty).items) }),
         txn('sale-invoices', 3, { date: '09/02/2024', ...line(1, 11) }),

@@ -66,13 +66,18 @@ function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc):
   const ledger = partyLedger(partyId);
   const known = before ? ledger.filter((txn) => isOlder(txn, before)) : ledger;
   const pricedPack = item.boxPrice ? packOf(item) : undefined;
-  const sizeOf = (line: MovedLine): number => withoutDust(toBaseQty(item, line) / soldOf(line).qty);
   const sets = (line: MovedLine): boolean => {
-    const sold = sizeOf(line);
+    const sold = sizeSold(item, line);
     return sold === withoutDust(size) || (sold >= 1 && sold !== pricedPack && size !== pricedPack);
   };
   const line = lastPricedLine(known, item.id, item, sets);
-  return line && (soldOf(line).price * size) / sizeOf(line);
+  return line && (soldOf(line).price * size) / sizeSold(item, line);
+}
+
+/** How many base units the unit of a line held. One of which nothing was known then has the size of today. */
+function sizeSold(item: Item, line: MovedLine): number {
+  const size = withoutDust(toBaseQty(item, line) / soldOf(line).qty);
+  return size === 1 && !line.soldQty ? withoutDust(getItemUnitFactor(item, line.unitId)) : size;
 }
 
 function isOlder({ date, id }: LedgerTxnRow, than: StoredDoc): boolean {

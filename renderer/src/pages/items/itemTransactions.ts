@@ -17,18 +17,22 @@ export function itemLineForTxn(txn: LedgerTxnRow, itemId: number): ItemLine {
   const { subtotal = 0, discount = 0, taxRate = 0 } = txn;
   const item = getItemById(itemId);
   const lines = txn.items.filter((line) => line.itemId === itemId);
-  const units = new Set(lines.map((line) => lineAsSold(line).unit));
-  const unit = units.size === 1 ? [...units].join() : getUnitShort(item?.unitId);
+  const sold = lines.map(lineAsSold);
+  const isMixed = sold.some(({ unit }) => unit !== sold[0]?.unit);
+  const qty = isMixed ? lines.map((line) => toBaseQty(item, line)) : sold.map((line) => line.qty);
   const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
-  let qty = 0;
   let amount = 0;
   for (const line of lines) {
     const gross = line.qty * line.price;
-    qty += units.size === 1 ? lineAsSold(line).qty : toBaseQty(item, line);
     amount += (gross - (gross * (line.discountPct ?? discountPct)) / 100) * (1 + (line.taxRate ?? taxRate) / 100);
   }
   const batches = new Set(lines.map(({ batchNo }) => batchNo).filter(Boolean));
-  return { qty: withoutDust(qty), unit, amount, batch: [...batches].join(', ') };
+  return {
+    qty: withoutDust(qty.reduce((sum, one) => sum + one, 0)),
+    unit: isMixed ? getUnitShort(item?.unitId) : (sold[0]?.unit ?? ''),
+    amount,
+    batch: [...batches].join(', '),
+  };
 }
 
 /** The item's part of a document, to print. */

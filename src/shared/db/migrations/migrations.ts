@@ -2,7 +2,7 @@ import { TABLES } from '../tables';
 import type { Table } from '../tables/table';
 import { UNUSED_TABLES } from '../tables/unused';
 import { TEXTS_TO_NUMBERS } from './numbers';
-import { LINES_IN_BASE_UNITS } from './lines';
+import { LINES_IN_BASE_UNITS, LINES_IN_SOLD_UNITS } from './lines';
 import { SETTLE_PACKS } from './packs';
 import { NAME_RECORDS } from './records';
 import { createTable, NOW, schemaByMigration } from './schema';
@@ -168,7 +168,7 @@ HAVING count(*) > 0;`,
   { name: '0055_billed_costs.sqm' },
   { name: '0056_records.sqm', after: `\n${NAME_RECORDS}` },
   { name: '0057_packs.sqm', after: SETTLE_PACKS },
-  { name: '0062_sold_units.sqm' },
+  { name: '0062_sold_units.sqm', after: `\n${LINES_IN_SOLD_UNITS}` },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -68,7 +68,6 @@ export function TopRow({ of, onOpen }: TopRowProps) {
         field="name"
         label="Item Name"
         required
-        takes="words"
         placeholder="e.g. Premium Gizmo"
         className={styles.twoColumns}
         onKeyDown={goToFirstPicker}
@@ -213,7 +212,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
         <FormBox
           of={of}
           field="packQty"
-          takes="amount"
+          isAmount
           label={`${getUnitShort(form.unitId)} in the Box`}
           required={form.boxBarcode.trim() !== ''}
           className={shortBox}

@@ -48,13 +48,9 @@ export interface ItemFormState extends Record<TextField, string> {
   brandId: number | null;
   unitId: number | null;
   secondaryUnitId: number | null;
-  /** The name box has refused a character that was typed since it was last empty. */
-  hasRefusedInName: boolean;
   image: ItemRow['image'];
   custom: Partial<CustomItemFields>;
   batches: StockRow[];
-  /** The stock of a new item as it was typed, before its batches changed it. */
-  typedStock?: string;
   serials: StockRow[];
   bom: BomFormRow[];
 }
@@ -69,7 +65,6 @@ export const formForNewItem = (kind: ItemRow['kind'], barcode = '', name = ''): 
   brandId: null,
   unitId: kind === 'product' ? (defaultUnit(UNITS)?.id ?? null) : null,
   secondaryUnitId: null,
-  hasRefusedInName: false,
   image: null,
   custom: {},
   batches: [],
@@ -85,7 +80,6 @@ const batchRowsOf = ({ batches }: ItemRow): StockRow[] =>
 export const formOfItem = (item: ItemRow): ItemFormState => ({
   ...item,
   opened: item,
-  hasRefusedInName: false,
   additionalBarcodes: codesText(item.altBarcodes),
   barcodeSymbology: item.barcodeSymbology || BLANK_TEXTS.barcodeSymbology,
   conversionRate: textOf(item.conversionRate),

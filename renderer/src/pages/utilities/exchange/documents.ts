@@ -2,7 +2,6 @@ import {
   SAMPLE_TXNS,
   formatNum,
   formatRs,
-  getItemById,
   getItemName,
   getItemsByName,
   getPartyByName,
