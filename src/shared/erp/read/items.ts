@@ -69,7 +69,8 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
 /** The prices of some items, by id. */
 export async function readPrices(exec: ErpExecutor, ids: readonly number[]): Promise<Map<number, ItemPrices>> {
   const products = await rowsFor<PriceColumns & { id: number }>(exec, ids, {
-    select: 'id, price, cost, pack_quantity, secondary_unit_id, conversion_rate, pack_sale_price, pack_cost FROM products',
+    select:
+      'id, price, cost, pack_quantity, secondary_unit_id, conversion_rate, pack_sale_price, pack_cost FROM products',
     key: 'id',
   });
   return new Map(products.map((product) => [product.id, pricesOf(product)]));

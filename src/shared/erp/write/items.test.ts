@@ -225,14 +225,19 @@ describe('items', () => {
   it.each([
     [{ packQty: 12 }, { boxPrice: 550, packCost: 455 }],
     [{ packQty: null }, { boxPrice: null, packCost: null }],
-    [{ packQty: null, secondaryUnitId: BOX, conversionRate: 1 / 48 }, { boxPrice: 2200, packCost: 1820 }],
+    [
+      { packQty: null, secondaryUnitId: BOX, conversionRate: 1 / 48 },
+      { boxPrice: 2200, packCost: 1820 },
+    ],
     [{ salePrice: 55 }, { boxPrice: 1210, packCost: 910 }],
-    [{ salePrice: 55, boxPrice: 1250 }, { boxPrice: 1250, packCost: 910 }],
+    [
+      { salePrice: 55, boxPrice: 1250 },
+      { boxPrice: 1250, packCost: 910 },
+    ],
   ])('has a price that was typed for a box of 24 go up and down with what is in it: %j', async (changes, own) => {
     const shop = openTestShop();
     const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
-    const edit = async (edited: ItemChanges) =>
-      shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), edited) });
+    const edit = async (edited: ItemChanges) => shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), edited) });
     await edit({ salePrice: 50, purchasePrice: 40, packQty: 24, boxPrice: 1100, packCost: 910 });
     await edit(changes);
     expect(await soap()).toMatchObject(own);

@@ -38,7 +38,8 @@ export async function literally(
 }
 
 /** An unusual value of these columns is none. */
-const withoutNulls = (body: Body): Body => Object.fromEntries(Object.entries(body).filter(([, value]) => value !== null));
+const withoutNulls = (body: Body): Body =>
+  Object.fromEntries(Object.entries(body).filter(([, value]) => value !== null));
 
 /**
  * An item that is joined of two edits. The price that somebody typed for a whole box is left out, unless one of them has it

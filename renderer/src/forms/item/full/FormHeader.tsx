@@ -123,6 +123,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
   const isRowFree = !isPhone && settings.barcode === hasPctCode;
   const shortBox = isRowFree || !checks.it_barcode ? styles.twoColumns : undefined;
   const asksSize = asksBoxSize(form);
+  const unit = useFromBooks(() => getUnitShort(form.unitId), [form.unitId], 'units');
   const makeUpBarcode = (): void => change({ barcode: newBarcode() });
   /** A scanner ends each code with Enter, and the next code belongs here too. Enter behind a comma goes on. */
   const awaitNextCode = (event: KeyboardEvent): void => {
@@ -213,7 +214,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           of={of}
           field="packQty"
           isAmount
-          label={`${getUnitShort(form.unitId)} in the Box`}
+          label={`${unit} in the Box`}
           required={form.boxBarcode.trim() !== ''}
           className={shortBox}
           placeholder="e.g. 12"

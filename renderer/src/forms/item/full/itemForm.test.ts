@@ -45,8 +45,8 @@ const filled = (typed: Partial<ItemFormState>): ItemFormState => ({
   ...{ name: 'Soap', salePrice: '10', purchasePrice: '8' },
   ...typed,
 });
-const edited = (stored: Partial<ItemRow>, typed: Partial<ItemFormState> = {}, switches?: Partial<ItemSettings>) =>
-  itemInputOf({ ...formOfItem(testItem({ id: 9, name: 'Soap', ...stored })), ...typed }, settingsWith(switches));
+const edited = (stored: Partial<ItemRow>, typed: Partial<ItemFormState> = {}) =>
+  itemInputOf({ ...formOfItem(testItem({ id: 9, name: 'Soap', ...stored })), ...typed });
 
 it('starts a product in pieces and the first category, and a service without a unit', () => {
   expect(formForNewItem('product', '555')).toMatchObject({ unitId: PC, categoryId: 7, barcode: '555' });

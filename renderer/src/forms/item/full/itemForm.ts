@@ -225,7 +225,7 @@ function salePriceBoxOf(form: ItemFormState, settings: ItemSettings): TextField 
 }
 
 /** The item that the form describes. */
-export function itemInputOf(form: ItemFormState, settings: ItemSettings): Required<ItemInput> {
+export function itemInputOf(form: ItemFormState): Required<ItemInput> {
   const { kind, categoryId, brandId, unitId, secondaryUnitId, itemCode, barcode, boxBarcode, barcodeSymbology } = form;
   const { pctCode, modelNumber, size, expiryDate, mfgDate, description, image, custom } = form;
   return {
@@ -252,8 +252,8 @@ export function itemInputOf(form: ItemFormState, settings: ItemSettings): Requir
  * what the form would store if nobody touched it.
  */
 export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: ItemSettings): ItemChanges {
-  const entered = itemInputOf(form, settings);
-  const untouched = itemInputOf(formOfItem(opened), settings);
+  const entered = itemInputOf(form);
+  const untouched = itemInputOf(formOfItem(opened));
   const changes = changesOf(untouched, entered);
   const { mrp, mrpDiscPercent } = entered;
   const isNewMrp = changes.mrp !== undefined || changes.mrpDiscPercent !== undefined;

@@ -99,7 +99,7 @@ it('leaves an item that its own form would have made, with what each window chan
         for (const edit of edits) form = { ...form, ...edit(form) };
         if (problemsOf(form, settings).length > 0) return opened;
         await shop.write({ kind: 'updateItem', ...itemEditOf(opened, itemChangesOf(form, opened, settings)) });
-        return { ...opened, ...itemInputOf(form, settings) };
+        return { ...opened, ...itemInputOf(form) };
       };
 
       await save(await item(), before);
