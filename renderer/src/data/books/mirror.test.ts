@@ -451,6 +451,11 @@ describe('numbers of new documents', () => {
     };
     applyHydration({ ledger: ledger(txn('sale-return', 1, { ref: 'SR-0009' })) });
     expect([next('SR', 1, 4), next('SR', 100, 1), next('', 0, 0)]).toEqual(['SR-0010', 'SR-100', 'RET-1']);
+
+    // Another till may have the same prefix.
+    setSettings({ sync: { series: 'KM' } });
+    expect([next('SR', 1, 4), next('SR', 100, 1), next('', 0, 0)]).toEqual(['SR-KM0001', 'SR-KM100', 'RET-KM1']);
+    setSettings({ sync: { series: '' } });
   });
 });
 
