@@ -123,17 +123,9 @@ const MASTER_DEEDS = {
     const stock = 10 * scene.roll(4);
     // Every other item gets its purchase price by the first bill that it is on.
     const purchasePrice = scene.serial % 2 ? 7 : 0;
-    const name = open(scene, 'Item', { ...noted, opening: stock, hasPurchasePrice: purchasePrice > 0 });
+    const name = open(scene, 'Item', { ...noted, opening: stock, hasPurchasePrice: purchasePrice > 0, pack: 6 });
     const altBarcodes = [`8${scene.serial}`];
-    const details = {
-      altBarcodes,
-      purchasePrice,
-      mrp: 99,
-      description: 'Fresh',
-      size: 'L',
-      packQty: 6,
-      boxPrice: 50,
-    };
+    const details = { altBarcodes, purchasePrice, mrp: 99, description: 'Fresh', size: 'L', packQty: 6 };
     return {
       kind: 'createItem',
       form: { name, itemCode: codeOf(scene), unitId, stock, ...ownRate, ...form, ...details },
@@ -147,6 +139,18 @@ const MASTER_DEEDS = {
     const itemCode = scene.roll(2) ? item.itemCode : codeOf(scene);
     const changes = { ...form, name: rename(scene, item, noted), itemCode, stock: (item.stock ?? 0) + more };
     return { kind: 'updateItem', ...itemEditOf(item, changes) };
+  },
+  packItem(scene) {
+    const item = current(scene, scene.books.items);
+    const pack = 12 * (1 + scene.roll(4));
+    const name = rename(scene, item, { pack });
+    return {
+      kind: 'updateItem',
+      ...itemEditOf(
+        item,
+        scene.roll(2) ? { name, packQty: pack } : { name, packQty: pack, boxBarcode: `9${scene.serial}` },
+      ),
+    };
   },
   setItemPrice(scene) {
     const item = current(scene, scene.books.items);

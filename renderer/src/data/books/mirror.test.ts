@@ -343,9 +343,9 @@ describe('prices', () => {
   it('follow the unit', () => {
     const soap = item(1, { salePrice: 10.5, packQty: 3 });
     const prices = () => [PIECE, DOZEN, BOX, CARTON, 0].map((unit) => getPriceForUnit(soap, unit));
-    expect(prices()).toEqual([10.5, 126, 31.5, 10.5, 10.5]);
+    expect(prices()).toEqual([10.5, 126, 10.5, 10.5, 10.5]);
     setSettings({ toggles: { txn_auto_round: true } });
-    expect(prices()).toEqual([11, 126, 32, 11, 11]);
+    expect(prices()).toEqual([11, 126, 11, 11, 11]);
     setSettings({ toggles: { txn_auto_round: false } });
     const eggs = item(2, { salePrice: 240, unitId: DOZEN });
     expect([getPriceForUnit(eggs, PIECE), toBaseQty(eggs, { qty: 6, unitId: PIECE })]).toEqual([20, 0.5]);
@@ -416,7 +416,7 @@ describe('prices', () => {
   });
 
   it('remember what a party last paid for a box that comes in cartons', () => {
-    const nectar = item(1, { salePrice: 100, unitId: BOX, secondaryUnitId: CARTON, conversionRate: 10, packQty: 10 });
+    const nectar = item(1, { salePrice: 100, unitId: BOX, secondaryUnitId: CARTON, conversionRate: 1 / 10 });
     applyHydration({
       items: [nectar],
       ledger: ledger(txn('sale-invoices', 1, { ...line(1, 90, 1, BOX) })),

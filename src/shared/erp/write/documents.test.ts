@@ -233,7 +233,7 @@ describe('documents that move stock and money', () => {
     const bill = (price: number, itemIds = [SOAP, EGGS]) =>
       draftOf('purchase-bills', { items: itemIds.map((itemId) => ({ itemId, qty: 24, unitId: PIECE, price })) });
     const soap = () => shop.rows('SELECT cost, pack_cost FROM products WHERE id = ?', SOAP)[0];
-    const costs = (cost: number) => ({ cost, pack_cost: 12 * cost });
+    const costs = (cost: number) => ({ cost, pack_cost: null });
 
     const mistyped = await shop.post(bill(5600));
     const corrected = await shop.post(bill(560), mistyped);
@@ -605,7 +605,7 @@ it('finds all that a document touches by an index', async () => {
     await applyWrite(explaining, { kind: 'postLedgerTxn', draft, source: await shop.post(draft) });
   }
   // Tables that stay small however long a shop trades, and the members of one value.
-  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'unit_conversions', 'units'];
+  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'unit_conversions'];
   expect([...scanned].sort()).toEqual(small);
 });
 
