@@ -297,7 +297,7 @@ const BRIDGE: Outcome = {
     window: close, getState, minimize, openPosWindow, toggleFullscreen, toggleMaximize
   `,
   owner: `
-    backup: create, delete, getSettings, list, pickFile, pickFolder, receive, relaunch, restore, revealFolder, setSettings, startAfresh
+    backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, relaunch, restore, revealFolder, setSettings, startAfresh
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price
@@ -308,7 +308,7 @@ const BRIDGE: Outcome = {
     shortcuts: addBinding, removeBinding, resetBindings, updateBinding
   `,
   'salesman, owner': `
-    backup: takeNotice
+    backup: findMissingCopy, takeNotice
     bluetooth: getAdapterState, isBleAvailable, listPairedSerialDevices, scan
     drafts: drop, keep, take, waiting
     email: getGmailAccount, send, sendAll
