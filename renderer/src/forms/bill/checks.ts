@@ -1,4 +1,4 @@
-import { getItemById } from '#data/books';
+import { formatRs, getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
 import { num } from '#shared/records/values';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
@@ -29,6 +29,15 @@ export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): B
   if (ofBill) return { field: 'discount', message: ofBill };
   const message = figureProblem(draft.received);
   return message === undefined ? undefined : { field: 'received', message };
+}
+
+/** Money that nobody would owe, as the bill names no party. */
+export function unpaidByNobody({ partyId }: BillDraft, balance: number, { isReturn }: BillKind): BillFault | undefined {
+  if (partyId || balance <= 0) return undefined;
+  const rest = isReturn
+    ? 'stay unpaid, and nobody is named to get them'
+    : 'stay unpaid, and nobody is named who owes them';
+  return { field: 'received', message: `${formatRs(balance)} ${rest}. Pick the party, or correct the amount` };
 }
 
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>

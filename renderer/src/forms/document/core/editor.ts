@@ -1,7 +1,15 @@
 import { getItemById, itemNamesOf } from '#data/books';
 import type { DraftKeeper } from '#data/drafts/drafts';
 import { moduleForNavKey } from '#data/rights/navRights';
-import { ENTERING, billOperations, createBillStore, isTypedInto, newPricesSince, storePrices } from '../../bill';
+import {
+  ENTERING,
+  billOperations,
+  createBillStore,
+  isTypedInto,
+  newPricesSince,
+  storePrices,
+  withReceived,
+} from '../../bill';
 import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, SavedBillServices } from '../../bill';
 import { unreportedReason } from '#services/tax/storedSales';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
@@ -57,7 +65,10 @@ export function createEditor(
     services,
     phases: { askingAboutPrices: SAVING, storing: SAVING },
     termsFor: (draft) => termsOf(draft, kind),
-    workOut: (draft, previous) => ({ draft, figures: figuresOf(draft, kind, previous) }),
+    workOut(draft, previous) {
+      const figures = figuresOf(draft, kind, previous);
+      return kind.kind === 'payment' || kind.isCreditOnlyDoc ? { draft, figures } : withReceived(draft, figures);
+    },
     findFault: (draft, figures) => validationError({ kind, draft, figures }),
     lockOf,
     tabOf: ({ id }) => id,
@@ -167,7 +178,7 @@ export function createEditor(
     getRowUnitOptions,
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (method: PaymentMethod): void => change((draft) => withMethod(draft, method, kind)),
-    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text })),
+    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text, receivedTouched: true })),
 
     /**
      * Checks the shown draft, stores it, and then empties its tab or closes it. Where something is missing it says so

@@ -14,7 +14,7 @@ import { countedInBoxes, draftNumber, itemWiseSwitches, listPriceOf, newRow } fr
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import { shownPercent, withoutDust } from '#shared/rules/amounts';
-import { balanceOrNothing } from '#shared/rules/balances';
+import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
@@ -39,6 +39,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
   const paymentMethod = doc.paymentMethod ?? fresh.paymentMethod;
   const [digits] = /\d+/.exec(doc.ref) ?? [];
   const terms = termsOf({ ...fresh, partyId: doc.partyId }, kind);
+  const received = receivedWith(doc, kind);
   const draft: DocumentDraft = {
     ...fresh,
     number: digits ? Number(digits) : draftNumber(),
@@ -53,7 +54,9 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     rows: [...rowsOf(doc, terms), newRow()],
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise),
-    received: String(withoutDust(receivedWith(doc, kind)) || ''),
+    received: String(withoutDust(received) || ''),
+    // What was paid in full follows a corrected total.
+    receivedTouched: openBalance(doc.total, received) > 0,
     roundOff: wasRoundedOff(doc),
     description: doc.note ?? '',
   };
