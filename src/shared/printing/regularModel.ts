@@ -138,8 +138,8 @@ const COLUMNS: readonly RegColumn[] = [
     label: 'MRP',
     width: 0.85,
     align: 'right',
-    shown: ({ on }) => on('pr_mrp'),
-    cell: ({ item }, { price }) => ({ v: price(item.mrp) }),
+    shown: ({ on, doc }) => on('pr_mrp') && doc.items.some(({ mrp }) => mrp !== undefined),
+    cell: ({ item }, { price }) => ({ v: item.mrp === undefined ? '' : price(item.mrp) }),
   },
   { label: 'Price/unit', width: 1.1, align: 'right', cell: ({ item }, { price }) => ({ v: price(item.price) }) },
   {

@@ -51,7 +51,7 @@ function thermalItem(printout: Printout, line: LineFigures, place: number): Ther
   const meta = [
     on('pr_units') && unit ? `${grp(qty)} ${isolated(unit)}` : grp(qty),
     serial && `SrNo ${isolated(serial)}`,
-    on('pr_mrp') && `MRP ${printout.price(line.item.mrp)}`,
+    on('pr_mrp') && line.item.mrp !== undefined && `MRP ${printout.price(line.item.mrp)}`,
     rate,
   ];
   const extraLines = extraFieldsFor(printout, line);

@@ -12,6 +12,7 @@ export interface TxnRow extends Details {
   unit: string;
   /** The price charged for one unit. */
   price: string | number;
+  mrp?: number;
   /** The listed price, where a wholesale price took its place. */
   normalPrice?: string | number;
   wholesale?: boolean;
@@ -34,6 +35,8 @@ export interface TxnDocInput {
   taxRate?: number;
   /** Missing for an offer or an order, with which no money changes hands. */
   received?: string | number;
+  paidLabel?: string;
+  isPayment?: boolean;
   grandTotal: number;
   roundOff?: boolean;
   /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
@@ -49,6 +52,7 @@ export interface GenericDocItem extends Details {
   qty?: number;
   unit?: string;
   price?: number;
+  mrp?: number;
   amount?: number;
   discP?: number;
   taxP?: number;
@@ -71,6 +75,8 @@ export interface GenericDoc {
   total?: number;
   /** The unpaid part of the total. Statements, quotations and orders have none. */
   balance?: number;
+  paidLabel?: string;
+  isPayment?: boolean;
   /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
   currentBal?: number | null;
   payMode?: string;
@@ -113,7 +119,16 @@ export function copyLabelFor(index: number, total: number): string | undefined {
 
 type Head = Pick<
   GenericDoc,
-  'docLabel' | 'party' | 'phone' | 'date' | 'currentBal' | 'payMode' | 'partyGstin' | 'notes'
+  | 'docLabel'
+  | 'party'
+  | 'phone'
+  | 'date'
+  | 'paidLabel'
+  | 'isPayment'
+  | 'currentBal'
+  | 'payMode'
+  | 'partyGstin'
+  | 'notes'
 > & { number?: string | number };
 
 const headOf = (doc: Head, now: Date) => ({
@@ -128,6 +143,8 @@ const headOf = (doc: Head, now: Date) => ({
   partyName: doc.party || WALK_IN,
   partyPhone: doc.phone ?? '',
   currentBal: doc.currentBal === undefined ? 0 : doc.currentBal,
+  paidLabel: doc.paidLabel,
+  isPayment: doc.isPayment,
   notes: doc.notes ?? '',
   partyGstin: doc.partyGstin ?? '',
   payMode: doc.payMode,
@@ -144,7 +161,7 @@ function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
     hsn: '',
     qty: num(row.qty),
     unit: row.unit || 'Pcs',
-    mrp: price,
+    mrp: row.mrp,
     price,
     discP: row.discP ?? num(bill.discountPct),
     taxP: row.taxP ?? bill.taxRate ?? 0,
@@ -162,7 +179,7 @@ function listLine({ name, qty = 0, amount = 0, price, ...line }: GenericDocItem)
     hsn: '',
     qty,
     unit: line.unit ?? '',
-    mrp: each,
+    mrp: line.mrp,
     price: price ?? each,
     discP: num(line.discP),
     taxP: num(line.taxP),

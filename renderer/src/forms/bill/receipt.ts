@@ -2,6 +2,8 @@ import { getPartyById } from '#data/books';
 import { printedBalanceOf } from '#services/printing/printedBalance';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
+import { withoutDust } from '#shared/rules/amounts';
+import { baseUnitsInOne } from '#shared/rules/billRows';
 import { readTypedDate } from '#shared/rules/dates';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { typedDateOf } from './draft';
@@ -28,15 +30,18 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
       price: String(rowUnitPrice),
       wholesale: isWholesale,
       normalPrice: row.price,
+      mrp: item?.mrp ? withoutDust(item.mrp * baseUnitsInOne(row)) : undefined,
       ...(itemWiseTax && { taxP: rowTaxRate }),
       ...(itemWiseDiscount && { discP: rowDiscountPct }),
     })),
     discountPct: figures.billDiscountPct,
     taxRate: figures.taxRate,
     received: kind.isCreditOnlyDoc ? undefined : draft.received,
+    paidLabel: kind.paidLabel,
+    isPayment: kind.kind === 'payment',
     grandTotal: figures.grandTotal,
     roundOff: draft.roundOff,
-    currentBal: party && (await printedBalanceOf(party.id)),
+    currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: paymentLabel(draft.paymentMethod),
     authorityInvoiceNumber,
     notes: draft.description,

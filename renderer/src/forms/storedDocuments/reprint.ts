@@ -1,4 +1,12 @@
-import { boxesOfLine, getItemById, getPartyBoxPrice, getPartyById, getUnitShort, itemNamesOf } from '#data/books';
+import {
+  boxesOfLine,
+  getItemById,
+  getPartyBoxPrice,
+  getPartyById,
+  getUnitShort,
+  itemNamesOf,
+  toBaseQty,
+} from '#data/books';
 import { printedBalanceOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
@@ -6,11 +14,12 @@ import type { DueReceipt } from '#shared/printing/dueReceipts';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
+import { withoutDust } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { isStoredWholesaleLine } from '#shared/rules/prices';
-import { packName } from '../bill';
+import { billKindOf, packName } from '../bill';
 import { partyNameOf } from './storedDocument';
 
 /**
@@ -21,8 +30,9 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
   const isAnyGone = doc.items.some(({ itemId }) => !getItemById(itemId));
   const names = isAnyGone ? await itemNamesOf(doc) : [];
   const party = getPartyById(doc.partyId);
+  const kind = billKindOf(doc.docKey);
   return {
-    docLabel: DOC_KINDS[doc.docKey].txnTitle,
+    docLabel: kind.txnTitle,
     party: partyNameOf(doc),
     phone: normalizeLocalPhoneForOutput(party?.phone),
     partyGstin: party?.gstin,
@@ -31,7 +41,9 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     items: printItemsForRecord(doc, names),
     total: doc.total,
     balance: unpaidOf(doc),
-    currentBal: party && (await printedBalanceOf(party.id)),
+    paidLabel: kind.paidLabel,
+    isPayment: kind.kind === 'payment',
+    currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: payModeOf(doc),
     notes: doc.note,
     taxAuthorityInvoiceNo: fiscalNumberOf(doc),
@@ -79,6 +91,7 @@ function printItemsForRecord(
       unit: boxes ? packName(item) : getUnitShort(line.unitId || item?.unitId),
       price,
       amount: qty * price,
+      mrp: item?.mrp ? withoutDust((item.mrp * toBaseQty(item, line)) / qty) : undefined,
       discP: line.discountPct ?? discountPct,
       taxP: line.taxRate ?? taxRate,
       batch: line.batchNo,

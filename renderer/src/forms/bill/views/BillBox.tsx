@@ -1,10 +1,11 @@
-import type { ReactNode, Ref } from 'react';
+import { useEffect, useState, type ReactNode, type Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { formatRs } from '#data/books';
+import { currentBalanceOf, formatRs } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
+import { restOf } from '#shared/rules/balances';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
@@ -100,6 +101,8 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
   const figures = useBill((state) => state.figures);
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
+  const { isSale, isReturn } = entry.kind;
+  const rest = restOf(figures.balance);
   const discountMark = useFaultMark('discount');
   const receivedMark = useFaultMark('received');
   const discountFault = usePhoneFault('discount');
@@ -181,13 +184,34 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
           </KeyTip>
           {receivedFault && <FaultLine fault={receivedFault} className={styles.fault} />}
           <Line
-            label={<b>Balance</b>}
-            amount={formatRs(figures.balance)}
-            look={mergeClasses(figures.balance !== 0 && styles.red, styles.balance)}
+            label={<b>{rest.label}</b>}
+            amount={formatRs(rest.amount)}
+            look={mergeClasses(figures.balance > 0 && styles.red, styles.balance)}
           />
+          {!isReturn && draft.partyId && figures.balance < 0 && <DebtNote partyId={draft.partyId} isSale={isSale} />}
         </div>
       </div>
     </div>
+  );
+}
+
+/** Tells whoever hands over more than the total that it pays no older debt. */
+function DebtNote({ partyId, isSale }: { partyId: number; isSale: boolean }) {
+  const styles = useStyles();
+  const [balance, setBalance] = useState(0);
+  useEffect(() => {
+    let isLeft = false;
+    const show = (owed = 0): void => void (isLeft || setBalance(owed));
+    // Without an answer the change is given back, as ever.
+    currentBalanceOf(partyId).then(show, () => show());
+    return () => void (isLeft = true);
+  }, [partyId]);
+  const debt = isSale ? balance : -balance;
+  if (debt <= 0) return null;
+  return (
+    <span className={styles.small}>
+      {formatRs(debt)} are owed from before. "{isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.
+    </span>
   );
 }
 
