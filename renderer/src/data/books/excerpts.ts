@@ -3,6 +3,7 @@ import { noRecords, type HistoryChange, type HistoryRecords } from '#shared/erp/
 import { ledgerOf } from '#shared/erp/read/historyLists';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { partyBalance } from '#shared/rules/balances';
+import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
 import { isHistoryLoaded } from './history';
 import { layOverRecords } from './historyChanges';
 import { partyById, txnsByParty } from './mirror';
@@ -54,6 +55,16 @@ export async function currentBalanceOf(partyId: number): Promise<number | undefi
   await ensurePartyLedger(partyId);
   const party = partyById(partyId);
   return party && partyBalance(party, partyLedger(partyId));
+}
+
+/** What is still open on a stored document, also in a window without the history. */
+export async function currentOpenOf({ docKey, ref, partyId }: Pick<LedgerTxnRow, 'docKey' | 'ref' | 'partyId'>) {
+  const balance = partyId ? await currentBalanceOf(partyId) : undefined;
+  // Nobody owes anything without a party.
+  if (!balance) return 0;
+  const docs = partyLedger(partyId).toSorted(byDateThenNumber);
+  const doc = docs.find((one) => one.docKey === docKey && one.ref === ref);
+  return (doc && openAmounts(balance, docs).get(doc)) ?? 0;
 }
 
 export function tellExcerpts({ keys, records }: HistoryChange): void {

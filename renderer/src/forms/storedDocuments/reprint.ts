@@ -1,4 +1,12 @@
-import { boxesOfLine, getItemById, getPartyBoxPrice, getPartyById, getUnitShort, itemNamesOf } from '#data/books';
+import {
+  boxesOfLine,
+  currentOpenOf,
+  getItemById,
+  getPartyBoxPrice,
+  getPartyById,
+  getUnitShort,
+  itemNamesOf,
+} from '#data/books';
 import { printedBalanceOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
@@ -7,7 +15,7 @@ import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
 import { todayStr } from '#shared/rules/dates';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { isStoredWholesaleLine } from '#shared/rules/prices';
 import { packName } from '../bill';
@@ -30,7 +38,7 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     date: doc.date,
     items: printItemsForRecord(doc, names),
     total: doc.total,
-    balance: unpaidOf(doc),
+    balance: await unpaidOf(doc),
     currentBal: party && (await printedBalanceOf(party.id)),
     payMode: payModeOf(doc),
     notes: doc.note,
@@ -97,8 +105,13 @@ function payModeOf(doc: StoredDoc): string | undefined {
   return paymentLabel(paidBy ?? doc.paymentMethod ?? 'credit');
 }
 
-/** A return is stored without a balance. What wasn't paid back is its total less the refund. */
-function unpaidOf(doc: StoredDoc): number | undefined {
+/**
+ * What is open now, or was when it was stored if that can't be read. A return says what was paid back, and the rest of it
+ * went to the party's account.
+ */
+async function unpaidOf(doc: StoredDoc): Promise<number | undefined> {
+  if (!isLedgerDoc(doc)) return doc.balance;
   const isReturn = doc.docKey === 'sale-return' || doc.docKey === 'purchase-return';
-  return isReturn ? openBalance(doc.total, doc.refunded ?? 0) : doc.balance;
+  if (isReturn) return openBalance(doc.total, doc.refunded ?? 0);
+  return isPayment(doc.docKey) ? 0 : currentOpenOf(doc).catch(() => doc.onCredit);
 }

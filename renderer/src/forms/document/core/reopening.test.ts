@@ -260,7 +260,7 @@ it('keeps what a purchase was paid with, from nobody in particular or with a pay
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('payment-out', { total: 100 }) });
   editor.choosePaymentMethod('credit');
   await editor.save(false);
-  expect([getTxnByRef('BILL-2')?.balance, getPartyById(SUPPLIER)?.balance, books.shop.bank()]).toEqual([
+  expect([getTxnByRef('BILL-2')?.open, getPartyById(SUPPLIER)?.balance, books.shop.bank()]).toEqual([
     400, -400, 4800,
   ]);
 });
