@@ -1,13 +1,5 @@
-import {
-  boxesOfLine,
-  currentOpenOf,
-  getItemById,
-  getPartyBoxPrice,
-  getPartyById,
-  getUnitShort,
-  itemNamesOf,
-} from '#data/books';
-import { printedBalanceOf } from '#services/printing/printedBalance';
+import { boxesOfLine, getItemById, getPartyBoxPrice, getPartyById, getUnitShort, itemNamesOf } from '#data/books';
+import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { DueReceipt } from '#shared/printing/dueReceipts';
@@ -105,13 +97,10 @@ function payModeOf(doc: StoredDoc): string | undefined {
   return paymentLabel(paidBy ?? doc.paymentMethod ?? 'credit');
 }
 
-/**
- * What is open now, or was when it was stored if that can't be read. A return says what was paid back, and the rest of it
- * went to the party's account.
- */
+/** A return says what was paid back. The rest of it went to the party's account. */
 async function unpaidOf(doc: StoredDoc): Promise<number | undefined> {
   if (!isLedgerDoc(doc)) return doc.balance;
   const isReturn = doc.docKey === 'sale-return' || doc.docKey === 'purchase-return';
   if (isReturn) return openBalance(doc.total, doc.refunded ?? 0);
-  return isPayment(doc.docKey) ? 0 : currentOpenOf(doc).catch(() => doc.onCredit);
+  return isPayment(doc.docKey) ? 0 : printedOpenOf(doc);
 }

@@ -1,4 +1,4 @@
-import { currentBalanceOf } from '#data/books';
+import { currentBalanceOf, currentOpenOf, type OwedDoc } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 
 /**
@@ -8,4 +8,13 @@ import { getSettings } from '#data/settings/settingsStore';
 export async function printedBalanceOf(partyId: number): Promise<number | null | undefined> {
   if (!getSettings().checks.pr_currentBal) return undefined;
   return currentBalanceOf(partyId).catch(() => null);
+}
+
+/**
+ * What is still open on a stored bill, for its paper. That takes all of the party's documents too. If it can't be read, the
+ * paper says what wasn't paid with the bill.
+ */
+export async function printedOpenOf(bill: OwedDoc): Promise<number> {
+  const { pr_received, pr_balance } = getSettings().checks;
+  return pr_received || pr_balance ? currentOpenOf(bill).catch(() => bill.onCredit) : bill.onCredit;
 }
