@@ -1,3 +1,4 @@
+import { firstIndex } from '#basics/firstIndex';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { partyLedgerDelta } from '#shared/rules/balances';
 import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
@@ -6,6 +7,7 @@ import { takeOut, type Follower } from './lists';
 /** The documents of one party that count in its balance. */
 interface Owing {
   docs: LedgerTxnRow[];
+  /** From the first read on. Sorting once is quicker than finding a place for each document of a load. */
   isSorted: boolean;
   /** Those on which something is open. */
   open: Set<LedgerTxnRow>;
@@ -35,9 +37,9 @@ export function owingByParty(): OwingByParty {
     add(txn) {
       if (partyLedgerDelta(txn) === 0) return;
       let owing = parties.get(txn.partyId);
-      if (!owing) parties.set(txn.partyId, (owing = { docs: [], isSorted: true, open: new Set() }));
-      owing.docs.push(txn);
-      owing.isSorted = false;
+      if (!owing) parties.set(txn.partyId, (owing = { docs: [], isSorted: false, open: new Set() }));
+      const { docs, isSorted } = owing;
+      docs.splice(isSorted ? firstIndex(docs, (one) => byDateThenNumber(one, txn) > 0) : docs.length, 0, txn);
       if (txn.open) owing.open.add(txn);
     },
     remove(txn) {
