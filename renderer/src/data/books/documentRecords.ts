@@ -64,7 +64,7 @@ export class DocListRecord {
     return this.txn.taxAuthorityError;
   }
   get balance(): number {
-    return this.txn.balance ?? 0;
+    return this.txn.open ?? 0;
   }
 
   // Only payments have `amount` and `type`; only other documents have `status` and `paymentMethod`.

@@ -3,6 +3,7 @@ import type { PartyRow } from '#shared/records/parties';
 import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
 import { parseDmy } from '#shared/rules/dates';
 import { ExactSum } from '#shared/rules/exactSum';
+import { settledBy } from '#shared/rules/openAmounts';
 import type { Id } from './lists';
 import {
   CHEQUES,
@@ -11,6 +12,7 @@ import {
   followLedger,
   followParties,
   normLower,
+  owingTxns,
   partiesByEmail,
   partiesByName,
   partyById,
@@ -46,6 +48,10 @@ export function partyRefCount(partyId: number): number {
   const others = [CHEQUES, ...Object.values(NON_LEDGER_DOCS)].flat();
   return txnsByParty(partyId).length + others.filter((record) => record.partyId === partyId).length;
 }
+
+/** The documents that settled one of the same party, wholly or in part. None if its opening balance did. */
+export const settlersOf = (txn: LedgerTxnRow): LedgerTxnRow[] =>
+  settledBy(partyById(txn.partyId)?.openingBalance ?? 0, owingTxns(txn.partyId), txn);
 
 /** The party's purchases, less its returns. */
 export const salesTotalForParty = (partyId: number): number => soldTo().of(partyId);

@@ -1,8 +1,10 @@
-import { getPartyById } from '#data/books';
-import { printedBalanceOf } from '#services/printing/printedBalance';
+import { getPartyById, isLedgerDocKey } from '#data/books';
+import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
+import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
+import { openBalance } from '#shared/rules/balances';
 import { baseUnitsInOne } from '#shared/rules/billRows';
 import { readTypedDate } from '#shared/rules/dates';
 import { paymentLabel } from '#shared/rules/paymentMethods';
@@ -36,7 +38,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     })),
     discountPct: figures.billDiscountPct,
     taxRate: figures.taxRate,
-    received: kind.isCreditOnlyDoc ? undefined : draft.received,
+    received: kind.isCreditOnlyDoc ? undefined : await receivedFor(bill, party?.id),
     paidLabel: kind.paidLabel,
     isPayment: kind.kind === 'payment',
     grandTotal: figures.grandTotal,
@@ -47,4 +49,16 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     notes: draft.description,
     partyGstin: party?.gstin,
   };
+}
+
+/** What is paid of a bill. An advance of the party may have settled it already. */
+async function receivedFor(
+  { kind: { docKey, isReturn }, ref, draft, figures }: SavedBill,
+  partyId = 0,
+): Promise<string> {
+  const { grandTotal: total } = figures;
+  const onCredit = openBalance(total, num(draft.received));
+  if (isReturn || !isLedgerDocKey(docKey)) return draft.received;
+  const open = await printedOpenOf({ docKey, ref, partyId, total, onCredit });
+  return partyId && open < onCredit ? String(withoutDust(total - open)) : draft.received;
 }

@@ -7,7 +7,7 @@ import {
   itemNamesOf,
   toBaseQty,
 } from '#data/books';
-import { printedBalanceOf } from '#services/printing/printedBalance';
+import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { DueReceipt } from '#shared/printing/dueReceipts';
@@ -16,7 +16,7 @@ import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/do
 import { openBalance } from '#shared/rules/balances';
 import { withoutDust } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { isStoredWholesaleLine } from '#shared/rules/prices';
 import { billKindOf, packName } from '../bill';
@@ -40,7 +40,7 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     date: doc.date,
     items: printItemsForRecord(doc, names),
     total: doc.total,
-    balance: unpaidOf(doc),
+    balance: await unpaidOf(doc),
     paidLabel: kind.paidLabel,
     isPayment: kind.kind === 'payment',
     currentBal: party && (await printedBalanceOf(party.id, kind)),
@@ -110,8 +110,10 @@ function payModeOf(doc: StoredDoc): string | undefined {
   return paymentLabel(paidBy ?? doc.paymentMethod ?? 'credit');
 }
 
-/** A return is stored without a balance. What wasn't paid back is its total less the refund. */
-function unpaidOf(doc: StoredDoc): number | undefined {
+/** A return says what was paid back. The rest of it went to the party's account. */
+async function unpaidOf(doc: StoredDoc): Promise<number | undefined> {
+  if (!isLedgerDoc(doc)) return doc.balance;
   const isReturn = doc.docKey === 'sale-return' || doc.docKey === 'purchase-return';
-  return isReturn ? openBalance(doc.total, doc.refunded ?? 0) : doc.balance;
+  if (isReturn) return openBalance(doc.total, doc.refunded ?? 0);
+  return isPayment(doc.docKey) ? 0 : printedOpenOf(doc);
 }

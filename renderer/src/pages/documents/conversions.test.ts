@@ -64,7 +64,7 @@ it.each([
     expect(toasts).toEqual([{ title: `Converted to ${DOC_KINDS[target].txnTitle}`, body: `SRC-1 → ${ref}` }]);
     expect(await convert({ source, target })).toBe(false);
 
-    expect(books.SAMPLE_TXNS).toMatchObject([{ ...CONTENT, docKey: target, ref, partyId, balance: 990 }]);
+    expect(books.SAMPLE_TXNS).toMatchObject([{ ...CONTENT, docKey: target, ref, partyId, open: 990 }]);
     expect([shop.stock(SOAP), shop.cash()]).toEqual([stock, 0]);
     expect(books.getNonLedgerDocs(from)).toMatchObject([{ ...CONTENT, partyId, status: 'Completed' }]);
     expect(books.getNonLedgerDocs(from).flatMap(conversionsOf)).toEqual([]);
@@ -122,7 +122,7 @@ it('brings what was paid by bank on a proforma to the account that it asks for',
   expect(questionsOf({ ...source, balance: 990 }).bankAccountId).toBe(false);
 
   await convert({ source, target: 'sale-invoices' }, { bankAccountId: BANK });
-  expect(books.SAMPLE_TXNS).toMatchObject([{ balance: 590, paymentMethod: 'bank', bankAccountId: BANK }]);
+  expect(books.SAMPLE_TXNS).toMatchObject([{ open: 590, paymentMethod: 'bank', bankAccountId: BANK }]);
   expect(books.getNonLedgerDocs('proforma')).toEqual([]);
   expect(shop.bank()).toBe(5400);
 });

@@ -7,7 +7,7 @@ it('runs the balance in the order of the dates, and prints lines that add up to 
   applyHydration({
     parties: [testParty({ id: 1, name: 'Asif', openingBalance: 1000 })],
     ledger: [
-      { id: 1, ...testTxn('sale-invoices', 1, { ref: 'INV-1', date: '02/01/2025', total: 5000, balance: 3000 }) },
+      { id: 1, ...testTxn('sale-invoices', 1, { ref: 'INV-1', date: '02/01/2025', total: 5000, onCredit: 3000 }) },
       { id: 2, ...testTxn('payment-in', 1, { ref: 'DEP-1', date: '01/01/2025', total: 1500 }) },
     ],
   });

@@ -1,4 +1,4 @@
-import { currentBalanceOf } from '#data/books';
+import { currentBalanceOf, currentOpenOf, type OwedDoc } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { DocKind } from '#shared/rules/documentKinds';
 
@@ -16,4 +16,13 @@ export async function printedBalanceOf(
   if (!(isPayment ? pr_balance : pr_currentBal)) return undefined;
   const owed = await currentBalanceOf(partyId).catch(() => null);
   return owed && isPayment && !isSale ? -owed : owed;
+}
+
+/**
+ * What is still open on a stored bill, for its paper. That takes all of the party's documents too. If it can't be read, the
+ * paper says what wasn't paid with the bill.
+ */
+export async function printedOpenOf(bill: OwedDoc): Promise<number> {
+  const { pr_received, pr_balance } = getSettings().checks;
+  return pr_received || pr_balance ? currentOpenOf(bill).catch(() => bill.onCredit) : bill.onCredit;
 }

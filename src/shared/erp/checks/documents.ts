@@ -103,7 +103,6 @@ const sourceIn = (tables: readonly Table[]) =>
   record('document', {
     table: z.enum(tables, OTHER_DOCUMENT),
     pk: id('document'),
-    allocated: signed('amount paid').optional(),
     said: optionalText('payment'),
   } satisfies Fields<LedgerSource>);
 

@@ -12,7 +12,7 @@ interface PaidBefore extends Settlement {
 
 /** What a stored document says of its payment. An edit that changes nothing says the same. */
 export const settlementOfStored = (doc: LedgerTxnRow): Settlement =>
-  settlementOf(isReturn(doc) ? { ...doc, balance: openBalance(doc.total, doc.refunded ?? 0) } : doc);
+  settlementOf({ ...doc, balance: isReturn(doc) ? openBalance(doc.total, doc.refunded ?? 0) : doc.onCredit });
 
 const isReturn = ({ docKey }: LedgerDraft): boolean => docKey === 'sale-return' || docKey === 'purchase-return';
 

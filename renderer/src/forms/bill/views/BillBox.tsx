@@ -1,11 +1,11 @@
 import { useEffect, useState, type ReactNode, type Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { currentBalanceOf, formatRs } from '#data/books';
+import { currentBalanceOf, formatRs, useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
-import { restOf } from '#shared/rules/balances';
+import { balanceOrNothing, restOf } from '#shared/rules/balances';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
@@ -17,6 +17,8 @@ interface BillBoxProps {
   boxRef: Ref<HTMLDivElement>;
   discountRef?: Ref<HTMLInputElement>;
   receivedRef?: Ref<HTMLInputElement>;
+  /** Answers what other documents have settled of a stored bill. */
+  settled?: () => { by: string; amount: number } | undefined;
   /** Absent if the user may not add tax rates. */
   onAddTax?: () => void;
   /** Called when Enter is pressed in the last box. */
@@ -94,7 +96,7 @@ const useStyles = makeStyles({
 });
 
 /** The bill's totals and its payment. */
-export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: BillBoxProps) {
+export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled, onAddTax, onDone }: BillBoxProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const draft = useBill((state) => state.draft);
@@ -102,7 +104,9 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
   const { isSale, isReturn } = entry.kind;
-  const rest = restOf(figures.balance);
+  const settled = useFromBooks(() => readSettled?.(), [readSettled, draft.id, draft.partyId], 'ledger');
+  const balance = balanceOrNothing(figures.balance - (settled?.amount ?? 0));
+  const rest = restOf(balance);
   const discountMark = useFaultMark('discount');
   const receivedMark = useFaultMark('received');
   const discountFault = usePhoneFault('discount');
@@ -183,10 +187,11 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
             </div>
           </KeyTip>
           {receivedFault && <FaultLine fault={receivedFault} className={styles.fault} />}
+          {settled && <Line label={`Settled by ${settled.by}`} amount={formatRs(settled.amount)} look={styles.green} />}
           <Line
             label={<b>{rest.label}</b>}
             amount={formatRs(rest.amount)}
-            look={mergeClasses(figures.balance > 0 && styles.red, styles.balance)}
+            look={mergeClasses(balance > 0 && styles.red, styles.balance)}
           />
           {!isReturn && draft.partyId && figures.balance < 0 && <DebtNote partyId={draft.partyId} isSale={isSale} />}
         </div>

@@ -21,11 +21,16 @@ import { newDraft, nextDraft, type DocumentDraft } from './draft';
 import { figuresOf } from './figures';
 import { draftFromRecord, withItemNames, type DocRecord } from './reopening';
 import { editedDoc, saveDocument } from './saving';
+import { doublePayment, settledOf, type Settled } from './settled';
+
+export type Question = NonNullable<ReturnType<typeof doublePayment>>;
 
 /** Calls of the editor to the screen around it. */
 export interface EditorServices extends EntryServices, SavedBillServices {
   /** A document was stored. */
   onSaved(): void;
+  /** Asks before a save goes on. */
+  ask(question: Question, goOn: () => void): void;
   /** The last tab has gone. */
   close(): void;
   /** Keeps new documents outside the page. Without it they go with the editor. */
@@ -154,6 +159,8 @@ export function createEditor(
       const { opened } = getState().draft;
       return opened && unreportedReason(opened.doc);
     },
+    /** What later payments have settled of the stored document that is shown. */
+    settled: (): Settled | undefined => settledOf(getState().draft),
     addTab(): void {
       const draft = newDraft(kind);
       if (may('add')) showTab(draft, [...getState().drafts, draft]);
@@ -214,8 +221,13 @@ export function createEditor(
           savedId = undefined;
         }
       };
-      savedId = draft.id;
-      await store.save(proceedSave);
+      const save = async (): Promise<void> => {
+        savedId = draft.id;
+        await store.save(proceedSave);
+      };
+      const question = doublePayment(entered);
+      if (question) services.ask(question, () => void save());
+      else await save();
     },
   };
 }

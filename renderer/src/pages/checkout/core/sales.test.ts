@@ -34,7 +34,7 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
     subtotal: 150,
     discount: 15,
     total: 157.95,
-    balance: 0,
+    onCredit: 0,
     taxAuthorityStatus: 'not_applicable',
     items: [
       { itemId: SOAP, qty: 2, unitId: PIECE, price: 10 },
@@ -131,7 +131,7 @@ it('owes nothing for what is left when a total is rounded to paisas', async () =
   const till = await openTill(({ db }) => db.exec(`UPDATE products SET price = 33.3349 WHERE id = ${SOAP}`));
   till.checkout.applyBarcode('soap');
   await till.checkout.completeSale();
-  expect(getTxnByRef('INV-1')).toMatchObject({ total: 33.3349, balance: 0 });
+  expect(getTxnByRef('INV-1')).toMatchObject({ total: 33.3349, onCredit: 0 });
   expect(till.shop.number('SELECT payment_status = ? FROM sales', 'paid')).toBe(1);
 });
 

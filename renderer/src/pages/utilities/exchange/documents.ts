@@ -343,9 +343,6 @@ function columnsOf(partyLabel: string, isSale: boolean): ListColumn<ExportedLine
     moneyColumn('price', 'Price', undefined, (line) => entered(line)?.price),
     moneyColumn('total', 'Total', undefined, ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
     { key: 'paymentMethod', label: 'Payment Method', value: ({ txn }) => txn.paidBy ?? txn.paymentMethod },
-    // Payments to a supplier are documents of their own. What they settled was unpaid when the bill was stored.
-    moneyColumn('unpaid', 'Unpaid', undefined, ({ txn, isFirst }) =>
-      isFirst ? txn.balance + (txn.allocated ?? 0) : undefined,
-    ),
+    moneyColumn('unpaid', 'Unpaid', undefined, ({ txn, isFirst }) => (isFirst ? (txn.open ?? 0) : undefined)),
   ];
 }
