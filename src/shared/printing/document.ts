@@ -57,6 +57,8 @@ export interface PrintDocItem {
   serial: string;
   descr: string;
   wholesale?: boolean;
+  /** On a statement: the day of the entry, and the balance after it. */
+  entry?: { date: string; balance: number };
   /** The listed price of a line that was charged at the wholesale price. */
   normalPrice?: number | null;
 }

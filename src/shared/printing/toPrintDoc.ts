@@ -1,5 +1,6 @@
 import { num, str } from '../records/values';
-import { todayStr } from '../rules/dates';
+import { withoutDust } from '../rules/amounts';
+import { parseDmy, todayStr } from '../rules/dates';
 import type { PrintDoc, PrintDocItem } from './document';
 
 type Details = Partial<Record<'batch' | 'serial' | 'exp' | 'mfg' | 'model' | 'size', string>>;
@@ -61,6 +62,13 @@ export interface GenericDocItem extends Details {
   normalPrice?: number;
 }
 
+/** What one entry adds to a balance. An opening balance has no date. */
+export interface StatementEntry {
+  date?: string;
+  name: string;
+  amount: number;
+}
+
 /** A stored document, statement or report to print from a list. */
 export interface GenericDoc {
   docLabel?: string;
@@ -71,6 +79,8 @@ export interface GenericDoc {
   date?: string;
   savedAt?: Date;
   items?: readonly GenericDocItem[];
+  /** The entries of a statement, in place of items. They print by their dates, with the balance after each. */
+  entries?: readonly StatementEntry[];
   /** Printed as it is stored. Without it the lines are added up. */
   total?: number;
   /** The unpaid part of the total. Statements, quotations and orders have none. */
@@ -103,7 +113,7 @@ export function genericDocToDoc(doc: GenericDoc = {}, now = doc.savedAt ?? new D
   const { total, balance } = doc;
   return {
     ...headOf(doc, now),
-    items: (doc.items ?? []).map(listLine),
+    items: doc.entries ? statementLines(doc.entries) : (doc.items ?? []).map(listLine),
     ...(balance !== undefined && { receivedRatio: total ? (total - balance) / total : 1 }),
     roundOff: false,
     total,
@@ -170,6 +180,16 @@ function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
     wholesale: row.wholesale === true,
     normalPrice: row.normalPrice === undefined ? price : num(row.normalPrice),
   };
+}
+
+function statementLines(entries: readonly StatementEntry[]): PrintDocItem[] {
+  let balance = 0;
+  return [...entries]
+    .sort((one, other) => parseDmy(one.date ?? '') - parseDmy(other.date ?? ''))
+    .map(({ date = '', name, amount }) => {
+      balance = withoutDust(balance + amount);
+      return { ...listLine({ name, qty: 1, amount }), entry: { date, balance } };
+    });
 }
 
 function listLine({ name, qty = 0, amount = 0, price, ...line }: GenericDocItem): PrintDocItem {

@@ -1,4 +1,4 @@
-import type { LedgerTxnRow } from '../records/documents';
+import type { LedgerDocKey, LedgerTxnRow } from '../records/documents';
 import { balanceOrNothing, partyLedgerDelta } from './balances';
 import { withoutDust } from './amounts';
 import { parseDmy } from './dates';
@@ -48,12 +48,21 @@ export function settledBy<Doc extends OwingDoc>(openingBalance: number, docs: re
   return [...spans[-1]].flatMap(([doc, span]) => (meets(span) ? doc : []));
 }
 
-/** The order in which documents are settled. */
+/** The order in which documents are listed and settled. Of one day, the bills come before the payments. */
 export const byDateThenNumber = (a: OwingDoc, b: OwingDoc): number =>
-  dayOf(a.date) - dayOf(b.date) || byNumber.compare(a.ref, b.ref) || a.id - b.id;
+  dayOf(a.date) - dayOf(b.date) || PLACES[a.docKey] - PLACES[b.docKey] || byNumber(a.ref, b.ref) || a.id - b.id;
 
-/** INV-9 comes before INV-10. */
-const byNumber = new Intl.Collator('en', { numeric: true });
+const PLACES: Record<LedgerDocKey, number> = {
+  'sale-invoices': 0,
+  'purchase-bills': 1,
+  'sale-return': 2,
+  'purchase-return': 3,
+  'payment-in': 4,
+  'payment-out': 5,
+};
+
+/** INV-9 comes before INV-10. The numbers of one kind differ in their digits alone. */
+const byNumber = (a: string, b: string): number => a.length - b.length || (a < b ? -1 : a > b ? 1 : 0);
 
 /** Thousands of documents share a date, and each is parsed only once. */
 const days = new Map<string, number>();

@@ -30,14 +30,7 @@ import {
   getTxnBySource,
   txnsByKind,
 } from './mirror';
-import {
-  getPartyById,
-  getPartyByName,
-  partyEmailExists,
-  partyRefCount,
-  partyRunningBalances,
-  txnsForParty,
-} from './parties';
+import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyHistory, txnsForParty } from './parties';
 import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
 import { booksAfter } from './testModel';
 import { testItem, testParty, testTxn as txn } from './testRows';
@@ -145,7 +138,7 @@ describe('applying a snapshot', () => {
     });
     expect([
       PARTIES[0]?.balance,
-      partyRunningBalances(1).get(3),
+      partyHistory(1).at(-1)?.balance,
       BANK_ACCOUNTS[0]?.balance,
       getCashInHand(),
       LOAN_ACCOUNTS[0]?.balance,
@@ -318,7 +311,7 @@ it('runs a party’s balance by date, and in ledger order within a day', () => {
       txn('payment-in', 1, { date: '05/02/2024', total: 50 }),
     ),
   });
-  expect([...partyRunningBalances(1)]).toEqual([
+  expect(partyHistory(1).map(({ txn, balance }) => [txn.id, balance])).toEqual([
     [3, 13],
     [2, 33],
     [1, 133],

@@ -3,7 +3,7 @@ import type { PartyRow } from '#shared/records/parties';
 import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
 import { parseDmy } from '#shared/rules/dates';
 import { ExactSum } from '#shared/rules/exactSum';
-import { settledBy } from '#shared/rules/openAmounts';
+import { byDateThenNumber, settledBy } from '#shared/rules/openAmounts';
 import type { Id } from './lists';
 import {
   CHEQUES,
@@ -75,18 +75,12 @@ const soldTo = followLedger(() =>
 const receivable = followParties(() => sumOf<PartyRow>(({ balance }) => Math.max(0, balance)));
 const payable = followParties(() => sumOf<PartyRow>(({ balance }) => Math.max(0, -balance)));
 
-/** The party's documents by their days, oldest first, each with the party's balance after it. */
+/** The party's documents by their dates and numbers, oldest first, each with the party's balance after it. */
 export function partyHistory(partyId: number): { txn: LedgerTxnRow; balance: number }[] {
-  const dated = txnsByParty(partyId).map((txn) => ({ txn, day: parseDmy(txn.date) }));
-  dated.sort((a, b) => a.day - b.day);
   const opening = partyById(partyId)?.openingBalance ?? 0;
   const owed = new ExactSum();
-  return dated.map(({ txn }) => {
+  return [...txnsByParty(partyId)].sort(byDateThenNumber).map((txn) => {
     owed.add(partyLedgerDelta(txn));
     return { txn, balance: balanceOrNothing(opening + owed.value) };
   });
 }
-
-/** The same balances by the document's `id`. */
-export const partyRunningBalances = (partyId: number): Map<number, number> =>
-  new Map(partyHistory(partyId).map(({ txn, balance }) => [txn.id, balance]));

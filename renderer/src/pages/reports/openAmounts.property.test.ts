@@ -18,6 +18,7 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { figuresOf } from '#shared/printing/figures';
 import { genericDocToDoc } from '#shared/printing/toPrintDoc';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { documentTable, summaryOf, totalsOf } from '../documents/documentTable';
 import { WIDGETS } from '../home/widgets';
 import { buildAccountingFile } from '../utilities/exchange/accounting';
@@ -69,11 +70,9 @@ function opFor(step: Step): ErpWriteOp | undefined {
 
 /** What is open on a party's documents, counted out like coins: each credit pays the oldest debt that is left. */
 function countedOut(openingBalance: number, txns: readonly LedgerTxnRow[]): Map<string, number> {
-  const numbered = (ref: string): number => Number(/\d+$/.exec(ref)?.[0] ?? 0);
-  const inOrder = txns.toSorted((a, b) => a.date.localeCompare(b.date) || numbered(a.ref) - numbered(b.ref));
   const amounts = [
     { ref: '', amount: openingBalance },
-    ...inOrder.map((txn) => ({ ref: txn.ref, amount: partyLedgerDelta(txn) })),
+    ...txns.toSorted(byDateThenNumber).map((txn) => ({ ref: txn.ref, amount: partyLedgerDelta(txn) })),
   ];
   const debts = amounts.filter(({ amount }) => amount > 0).map((one) => ({ ...one }));
   const credits = amounts.filter(({ amount }) => amount < 0).map(({ ref, amount }) => ({ ref, amount: -amount }));
