@@ -72,6 +72,7 @@ const PUBLISHED = {
   '0054_reported_sums.sqm': 'ae63329bc349e65f13b2288be238300041d316a96d38a382d568eb543dd72ba3',
   '0055_billed_costs.sqm': 'cf14195a45fe934c51a189856726fdfe48161e26e18c904c234dfdcd7337c7bd',
   '0056_records.sqm': 'abf2a67ad1594c8f25f480f747477a6b3f1c3d54f1352f51443c746bd1a046a8',
+  '0063_converted_quotes.sqm': '3e2fa36adaf795a46437f34380c1b4cc2be2686c8275bf2eff0d48b50ccdb539',
 };
 
 test('published migrations keep their text and their order', () => {

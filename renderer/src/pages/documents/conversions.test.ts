@@ -4,6 +4,7 @@ import { startTestHost } from '#data/books/testHost';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
 import type { NonLedgerDocKey, NonLedgerDraft } from '#shared/records/documents';
+import { todayStr } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import type { Conversion } from './conversions';
 
@@ -70,6 +71,26 @@ it.each([
     expect(books.getNonLedgerDocs(from).flatMap(conversionsOf)).toEqual([]);
   },
 );
+
+it('opens an order again when its invoice is deleted, but not when that is corrected', async () => {
+  const { books, store, convert, conversionsOf } = await openShop();
+  await convert({ source: await store('sale-order'), target: 'sale-invoices' });
+  const [made] = books.SAMPLE_TXNS;
+  await books.postLedgerTxnAction({ ...made!, note: 'Corrected' }, { source: made!.__src });
+  expect(books.getNonLedgerDocs('sale-order')).toMatchObject([{ status: 'Completed' }]);
+  await books.removeLedgerTxnAction(books.SAMPLE_TXNS[0]!.__src);
+  const orders = books.getNonLedgerDocs('sale-order');
+  expect(orders).toMatchObject([{ status: 'Open' }]);
+  expect(orders.flatMap(conversionsOf)).toHaveLength(2);
+});
+
+it('dates an invoice today if the year of its order is closed', async () => {
+  const { books, store, convert } = await openShop();
+  const source = await store('sale-order');
+  await books.closeFiscalYearAction('01/01/2025', '31/12/2025');
+  await convert({ source, target: 'sale-invoices' });
+  expect(books.SAMPLE_TXNS).toMatchObject([{ date: todayStr() }]);
+});
 
 it.each<[NonLedgerDocKey, Target[], stock: number]>([
   ['estimate', ['sale-invoices'], 88],

@@ -166,6 +166,7 @@ HAVING count(*) > 0;`,
   },
   { name: '0055_billed_costs.sqm' },
   { name: '0056_records.sqm', after: `\n${NAME_RECORDS}` },
+  { name: '0063_converted_quotes.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

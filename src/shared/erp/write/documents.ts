@@ -5,7 +5,7 @@ import { str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { isPayment } from '../../rules/documentKinds';
 import { noteTillSale } from '../lastTillSale';
-import { closeConverted } from './conversions';
+import { closeConverted, reopenConverted } from './conversions';
 import { assertNumberFree, partyDisplayName, type MadeFrom } from './documentRows';
 import { takeBackPrices } from './firstPurchasePrices';
 import type { WriteHandlers } from './handler';
@@ -33,7 +33,11 @@ export const documentWrites: WriteHandlers<
 
   async removeLedgerTxn({ source }, { exec, createdBy, assertOpen }) {
     assertOpen(await ledgerSourceDateIso(exec, source));
-    return [...(await takeBackPrices(exec, source)), ...(await buildLedgerDelete(exec, source, createdBy))];
+    return [
+      ...(await takeBackPrices(exec, source)),
+      ...(await reopenConverted(exec, source)),
+      ...(await buildLedgerDelete(exec, source, createdBy)),
+    ];
   },
 
   async postNonLedgerDoc({ draft, source, converts }, { exec, createdBy }) {
