@@ -80,6 +80,8 @@ export interface LedgerDraft {
   ref: string;
   date: string;
   partyId: number | null;
+  /** The number that was typed beside the party, which becomes the party's if it has none. */
+  partyPhone?: string;
   /** Whether an edit keeps the name of a party that is gone and has no id any more. */
   keepsParty?: boolean;
   items: LedgerLine[];

@@ -82,6 +82,7 @@ export const ledgerDraft = record('document', {
   docKey: choice('kind of document', LEDGER_DOC_KEYS),
   type: text('document’s title'),
   ...everyDocument,
+  partyPhone: optionalText('phone number'),
   paymentMethod,
   allowNegativeStock: flag('setting for negative stock'),
   onlyInStock: flag('check of the stock'),

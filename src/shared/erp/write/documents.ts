@@ -5,6 +5,7 @@ import { str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { isPayment } from '../../rules/documentKinds';
 import { noteTillSale } from '../lastTillSale';
+import { keepTypedPhone } from './parties';
 import { closeConverted, reopenConverted } from './conversions';
 import { assertNumberFree, partyDisplayName, type MadeFrom } from './documentRows';
 import { takeBackPrices } from './firstPurchasePrices';
@@ -24,6 +25,7 @@ export const documentWrites: WriteHandlers<
     if (source) assertOpen(await ledgerSourceDateIso(exec, source));
     if (source?.table === 'deposits' && isPayment(draft.docKey)) return buildPayment(exec, draft, createdBy, source);
     return [
+      ...keepTypedPhone(draft),
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, draft, createdBy, { edited: source, converts })),
