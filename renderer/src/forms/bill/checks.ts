@@ -1,6 +1,7 @@
 import { formatRs, getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
 import { num } from '#shared/records/values';
+import type { BillFigures } from '#shared/rules/bill';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { discountProblem, figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
@@ -38,6 +39,13 @@ export function unpaidByNobody({ partyId }: BillDraft, balance: number, { isRetu
     ? 'stay unpaid, and nobody is named to get them'
     : 'stay unpaid, and nobody is named who owes them';
   return { field: 'received', message: `${formatRs(balance)} ${rest}. Pick the party, or correct the amount` };
+}
+
+/** What there is nothing to pay for because of a discount: items of the bill, or all of it. */
+export function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<CartRow>): string | undefined {
+  if (discountRs > 0 && subtotal > 0 && grandTotal <= 0) return 'this bill';
+  const free = rows.filter(({ amount, rowDiscountAmt }) => amount > 0 && rowDiscountAmt >= amount);
+  return free.length > 0 ? free.map(({ row }) => row.item).join(', ') : undefined;
 }
 
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>

@@ -21,7 +21,7 @@ import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { documentTable, summaryOf, totalsOf } from '../documents/documentTable';
 import { WIDGETS } from '../home/widgets';
-import { buildAccountingFile } from '../utilities/exchange/accounting';
+import { buildAccountingFile } from '../utilities/exportData/accounting';
 import { getDomain } from '../utilities/exchange/domains';
 import { readReport } from './testReport';
 
