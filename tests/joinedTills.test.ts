@@ -77,6 +77,6 @@ it('a till that was used alone brings its books along, and says what differed', 
   expect(books.ledger.map(({ ref, total }) => [ref, total]).sort()).toEqual([
     ['INV-1', 900],
     ['INV-33', 250],
-    ['INV-B1', 900],
+    [expect.stringMatching(/^INV-[A-Z]{2}1$/), 900],
   ]);
 });

@@ -1,5 +1,5 @@
 import { billerOf } from './biller';
-import { booksOf, isBegun } from './books/log';
+import { beginSeries, booksOf, isBegun } from './books/log';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries } from './guessing';
@@ -52,7 +52,7 @@ async function signUp(call: CloudCall): Promise<unknown> {
   if (password.length < SHORTEST_PASSWORD) errors.password = `Minimum ${SHORTEST_PASSWORD} characters`;
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
   const google_id = google && google.email === email ? google.id : null;
-  const registration = { ...names, name, company, password: hash, google_id };
+  const registration = { ...names, name, company, password: hash, google_id, till: text(data.system_id) };
   if (JSON.stringify(registration).length > LONGEST_REGISTRATION)
     throw new Refusal(422, 'These details are too long. Shorten the names, and try again.');
 
@@ -72,6 +72,7 @@ function validateCode(call: CloudCall): unknown {
   // Another registration with the same address may have been confirmed meanwhile.
   const [taken] = Object.values(takenNames(call, registration));
   if (taken) throw new Refusal(422, taken);
+  const { till, ...account } = registration;
   store.transaction(() => {
     for (const other of accountsOf(call))
       if (givesWay(call, other, registration)) store.prepare('DELETE FROM accounts WHERE id = ?').run(other.id);
@@ -81,9 +82,11 @@ function validateCode(call: CloudCall): unknown {
             (id, username, email, phone, name, company, password, google_id, verified_at, created_at, last_login_at)
           VALUES (:id, :username, :email, :phone, :name, :company, :password, :google_id, :now, :now, :now)`,
       )
-      .run({ ...registration, now });
+      .run({ ...account, now });
+    // Any other till joins a shop that has one, also if it is the first to sync.
+    if (till) beginSeries(store, account.id, till);
   })();
-  const { id } = registration;
+  const { id } = account;
   return {
     success: true,
     message: 'Welcome to TAVO.',

@@ -103,6 +103,7 @@ export async function startHost(
   const cloud = environment.apiBaseUrl ? undefined : await startOwnCloud(dataFolder, showNotification, log);
   onQuit(() => cloud?.close());
   const apiBaseUrl = environment.apiBaseUrl || (cloud?.origin ?? '');
+  const hasOtherTills = environment.apiBaseUrl !== '';
   const checkService = openKnownServices(secrets, cloud?.origin);
 
   const bridge = openBridge(log);
@@ -185,6 +186,8 @@ export async function startHost(
     readPassword: (name) => readStaffPassword(secrets, name),
     steps: SYNC_STEPS,
     isSaleOpen,
+    hasOtherTills,
+    tellSettings: () => bridge.push('settings:changed', settings.getSettings()),
     async send(to, ...call) {
       await checkService(to.baseUrl);
       return apiFetch(to, ...call);
@@ -203,7 +206,7 @@ export async function startHost(
     drafts,
     syncBefore: () => sync.engine.syncOnceMore(SYNC_BEFORE_RESTORE_MS),
     endSync: (reason) => sync.engine.endCycle(reason),
-    hasOtherTills: environment.apiBaseUrl !== '',
+    hasOtherTills,
   });
   onQuit(async () => {
     backupSchedule.stop();

@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto';
 import { num, str } from '#shared/records/values';
 import { RECORDS_PATH, isRecord, type Later } from '#shared/sync/books/exchange';
-import { SERIES_PATH } from '#shared/sync/books/series';
+import { SERIES_PATH, isSeries, newSeries } from '#shared/sync/books/series';
 import type { SharedRecord } from '#shared/sync/books/pack';
 import { Refusal, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
@@ -53,25 +53,25 @@ export function booksOf(store: CloudStore, shop: number): { books_id: string } {
 }
 
 /**
- * The series in which a till numbers its documents. The shop's first has none; one that comes back keeps its own, also at
- * another service if no till there has it.
+ * The series in which a till numbers its documents. It keeps the one that it has, at whichever service. Only a shop's first till
+ * gets none.
  */
 function seriesFor({ store, account, query }: CloudCall): { success: true; series: string } {
-  const [shop, till, had] = [account?.id ?? 0, str(query.get('till')), query.get('had')];
+  const [shop, till] = [account?.id ?? 0, str(query.get('till'))];
   const tills = store
     .prepare<[number], { till: string; series: string }>('SELECT till, series FROM tills WHERE shop = ?')
     .all(shop);
-  const known = tills.find((one) => one.till === till);
-  if (known) return { success: true, series: known.series };
-  const isFree = (series: string): boolean => tills.every((one) => one.series !== series);
-  const series =
-    had !== null && /^[B-Z]?$/.test(had) && isFree(had) ? had : (SERIES.find(isFree) ?? `T${tills.length}`);
-  store.prepare('INSERT INTO tills VALUES (?, ?, ?)').run(shop, till, series);
+  const isFree = (series: string): boolean => tills.every((one) => one.till === till || one.series !== series);
+  const had = [query.get('had'), tills.find((one) => one.till === till)?.series, tills.length === 0 ? '' : null];
+  let series = had.find((one) => one != null && isSeries(one) && isFree(one)) ?? newSeries();
+  while (!isFree(series)) series += newSeries();
+  beginSeries(store, shop, till, series);
   return { success: true, series };
 }
 
-/** None looks like a digit, so I and O are left out. */
-const SERIES = ['', ...'BCDEFGHJKLMNPQRSTUVWXYZ'];
+/** Notes the series of a till, such as that of the one on which the shop's account was made. */
+export const beginSeries = (store: CloudStore, shop: number, till: string, series = ''): unknown =>
+  store.prepare('INSERT OR REPLACE INTO tills (shop, till, series) VALUES (?, ?, ?)').run(shop, till, series);
 
 /** Whether a till has sent anything to these books. */
 export const isBegun = (store: CloudStore, shop: number): boolean =>

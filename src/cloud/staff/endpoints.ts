@@ -52,7 +52,8 @@ function list(path: string, kind: Kind, more?: (roster: Roster, member: Member) 
         ...{ permissions: null, ...member.fields, id: member.id },
         ...more?.(roster, member),
       }));
-      return pageAnswer(kind, members);
+      // Whom a till knows and neither list has, an older copy of the service has lost.
+      return { ...pageAnswer(kind, members), removed: roster.removed(kind) };
     },
   };
 }

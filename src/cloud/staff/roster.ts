@@ -30,6 +30,9 @@ export const ROSTER_SCHEMA = `
     SELECT 'roster', ${FIRST_ID - 1} WHERE NOT EXISTS (SELECT 1 FROM sqlite_sequence WHERE name = 'roster');
 `;
 
+/** By the time, as an older copy of the service doesn't know which ids it has given since. */
+const NEXT_ID = "max(unixepoch(), (SELECT seq + 1 FROM sqlite_sequence WHERE name = 'roster'))";
+
 /** Earlier versions kept them among the records of the books. */
 export function takeInEarlierStaff(store: CloudStore): void {
   if (!store.prepare("SELECT 1 FROM sqlite_master WHERE name = 'records'").get()) return;
@@ -60,6 +63,11 @@ export class Roster {
     return this.store.prepare<[number, string], Stored>(sql).all(this.shop, kind).map(read);
   }
 
+  removed(kind: Kind): number[] {
+    const sql = 'SELECT id FROM roster WHERE shop = ? AND kind = ? AND gone';
+    return this.store.prepare<[number, string], number>(sql).pluck().all(this.shop, kind);
+  }
+
   /** Also a removed one. */
   find(kind: Kind, { id, client_uid }: Fields): Member | undefined {
     const sql = 'SELECT id, gone, fields FROM roster WHERE shop = ? AND kind = ? AND (id = ? OR client_uid = ?)';
@@ -77,7 +85,7 @@ export class Roster {
     const put = known
       ? this.store.prepare('UPDATE roster SET fields = ? WHERE id = ?').run(JSON.stringify(kept), known.id)
       : this.store
-          .prepare('INSERT INTO roster (shop, kind, client_uid, fields) VALUES (?, ?, ?, ?)')
+          .prepare(`INSERT INTO roster (id, shop, kind, client_uid, fields) VALUES (${NEXT_ID}, ?, ?, ?, ?)`)
           .run(this.shop, kind, str(client_uid) || null, JSON.stringify(kept));
     return { id: known?.id ?? Number(put.lastInsertRowid), gone: 0, fields: kept };
   }

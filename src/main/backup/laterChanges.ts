@@ -5,7 +5,15 @@ import Database from 'better-sqlite3';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor, SqlParams } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
-import { FORGET_BASES, goBack, goBackLater, hasHeard, keepLater, laterIn } from '#shared/sync/books/restored';
+import {
+  FORGET_BASES,
+  RECOGNISE_EARLIER,
+  goBack,
+  goBackLater,
+  hasHeard,
+  keepLater,
+  laterIn,
+} from '#shared/sync/books/restored';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
@@ -151,6 +159,7 @@ async function withBoth<T>(
   try {
     if (present) db.prepare('ATTACH ? AS replaced').run(replaced);
     db.exec('BEGIN');
+    if (present) db.exec(RECOGNISE_EARLIER);
     const answer = await work(executorOf(db), present && executorOf(present));
     db.exec('COMMIT');
     // Only the database file is moved into its place, without its journal.

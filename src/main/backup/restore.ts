@@ -5,12 +5,12 @@ import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor } from '#shared/db/executor';
 import { str } from '#shared/records/values';
-import { SERIES_KEY } from '#shared/erp/write/series';
 import { isSameName } from '#shared/rules/sameName';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';
 import { BUSINESS_DETAILS, type BusinessDetailKey, type HostSettings } from '#shared/settings/settings';
+import { newSeries } from '#shared/sync/books/series';
 import { readShop, shopsPutAway } from '../shopHere';
 import { closeDatabase, databasePath, getDb, initDatabase, refuseWrites } from '../db/database';
 import type { ErpService } from '../erp/erpService';
@@ -113,7 +113,7 @@ export function openRestore(options: Options): Restore {
     if (other) throw new Error(backupOf(other.username));
     const isForeign = !known.some((entry) => entry.dbChecksum === dbChecksum);
     const present = settings.getSettings();
-    const name = (await fitSettings(join(into, 'settings.json'), present, isForeign)) ?? '';
+    const name = (await fitSettings(join(into, 'settings.json'), present, isForeign, hasOtherTills)) ?? '';
     const here = await readShop(dataFolder).catch(() => undefined);
     const isFromHere = !isForeign || (shop !== undefined && shop === here?.id);
     const isNamed = [name, present.vals.companyName].every((one) => one && one !== HOST_DEFAULTS.vals.companyName);
@@ -134,7 +134,6 @@ export function openRestore(options: Options): Restore {
         carryCountersOver(getDb, db);
         if (isForeign)
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
-        if (isForeign) db.prepare('DELETE FROM app_kv WHERE key = ?').run(SERIES_KEY);
       });
       // This can still refuse the restore, so the present shop is only backed up afterwards.
       await runInWorker('settleLaterChanges', { ...exchange(), answer });
@@ -185,7 +184,12 @@ export function openRestore(options: Options): Restore {
  * Adapts the settings of an archive to this computer, and leaves out the values that the program can't use. Answers the
  * shop's name in them.
  */
-async function fitSettings(path: string, present: HostSettings, isForeign: boolean): Promise<string | undefined> {
+async function fitSettings(
+  path: string,
+  present: HostSettings,
+  isForeign: boolean,
+  hasOtherTills: boolean,
+): Promise<string | undefined> {
   if (!existsSync(path)) return undefined;
   const stored = parsed(await readFile(path, 'utf8'));
   if (!isPlainObject(stored)) return undefined;
@@ -205,10 +209,15 @@ async function fitSettings(path: string, present: HostSettings, isForeign: boole
       lastBackupAt: ownBackup.lastBackupAt ?? null,
       lastBackupResult: ownBackup.lastBackupResult ?? null,
     },
-    // Whether this computer syncs, and who works in the shop, is no matter of its books.
-    // The other computer may still number its documents.
+    // Whether this computer syncs, and who works in the shop, is no matter of its books. The other computer may still number
+    // its documents.
     sync: isForeign
-      ? { ...(isPlainObject(sync) && sync), enabled: present.sync?.enabled, series: present.sync?.series }
+      ? {
+          ...(isPlainObject(sync) && sync),
+          enabled: present.sync?.enabled,
+          series: present.sync?.series ?? (hasOtherTills ? newSeries() : undefined),
+          till: present.sync?.till,
+        }
       : present.sync,
   };
   // Marks the shop's details as not yet sent to the account. Otherwise the next sign-in would overwrite them with those

@@ -72,6 +72,8 @@ const PUBLISHED = {
   '0054_reported_sums.sqm': 'ae63329bc349e65f13b2288be238300041d316a96d38a382d568eb543dd72ba3',
   '0055_billed_costs.sqm': 'cf14195a45fe934c51a189856726fdfe48161e26e18c904c234dfdcd7337c7bd',
   '0056_records.sqm': 'abf2a67ad1594c8f25f480f747477a6b3f1c3d54f1352f51443c746bd1a046a8',
+  '0058_categories_kept_whole.sqm': '024f9a4581067c77687243fe48048ac7db18bcf2922a600ab893053553e52bfe',
+  '0062_sold_units.sqm': 'd8ba016acfcc7343385b6883a7e18983e62400f0809c9550e9faf14357f74692',
   '0063_converted_quotes.sqm': '3e2fa36adaf795a46437f34380c1b4cc2be2686c8275bf2eff0d48b50ccdb539',
 };
 
@@ -335,6 +337,32 @@ test('lines keep what they moved of the stock, however their units are read from
   update(db);
   const moved = db.prepare('SELECT base_quantity FROM purchase_items ORDER BY id').pluck().all();
   expect(moved).toEqual(lines.map(([, , , expected]) => expected));
+});
+
+test('lines say again what was sold, where only the parts of it were kept', () => {
+  const db = openEarlierDatabase(':memory:', '0056_records.sqm');
+  db.exec(`
+    INSERT INTO units (id, code, name) VALUES (901, 'Lf', 'Leaflet'), (902, 'Tb', 'Tablet'), (903, 'Dz', 'Dozen');
+    INSERT INTO products (id, code, name, price, unit, secondary_unit_id, conversion_rate, pack_quantity, pack_sale_price) VALUES
+      (1, 'pills', '', 50, 901, 902, 30, 24, 1100), (2, 'soap', '', 10, 901, 903, ${1 / 12}, NULL, 108);`);
+  const add = db.prepare(
+    `INSERT INTO sale_items (sale_id, product_id, product_unit_id, quantity, unit_price, net_unit_price, subtotal, unit_quantity, product_code, product_name, morning, evening, afternoon)
+      VALUES (1, ?, ?, ?, ?, 1, 1, 1, '', '', 0, 0, 0)`,
+  );
+  const lines = [
+    [1, 901, 48, 1100 / 24, 2, 'Box'],
+    [1, 901, 7 / 30, 50, 7, 'Tb'],
+    [1, 902, 7, 50 / 30, null, null],
+    [1, 901, 24, 50, null, null],
+    [1, 901, 2.5, 49.5, null, null],
+    [2, 901, 24, 100 / 12, 2, 'Dz'],
+    [2, 901, 12, 10, null, null],
+    [2, 901, 12, 9, 1, 'Dz'],
+  ] as const;
+  for (const [item, unit, quantity, price] of lines) add.run(item, unit, quantity, price);
+  update(db);
+  const sold = db.prepare('SELECT sold_quantity, sold_unit FROM sale_items ORDER BY id').raw().all();
+  expect(sold).toEqual(lines.map(([, , , , quantity, unit]) => [quantity, unit]));
 });
 
 test('a migration that fails leaves no trace, and the ones before it stay', () => {

@@ -1,4 +1,4 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -57,6 +57,17 @@ test('a laptop that uses one of its network cards at a time gets one new id at m
     ids.add(await readOrMakeId(dataFolder, { name: 'till', addresses: [address] }));
   expect(ids.size).toBe(2);
   await rm(dataFolder, { recursive: true });
+});
+
+test('a copy of the data folder beside the first gets an id of its own', async () => {
+  const parent = await mkdtemp(join(tmpdir(), 'device-'));
+  const [first, copy] = [join(parent, 'first'), join(parent, 'copy')];
+  await mkdir(first);
+  const id = await readOrMakeId(first);
+  await cp(first, copy, { recursive: true });
+  expect(await readOrMakeId(copy)).not.toBe(id);
+  expect(await readOrMakeId(first)).toBe(id);
+  await rm(parent, { recursive: true });
 });
 
 test('the id of an earlier version stays', async () => {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { networkInterfaces } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
 import type { BridgeServer } from '#bridge/server';
@@ -26,11 +26,15 @@ export function registerDeviceIpc(
   });
 }
 
-const DEVICE = z.object({ systemId: z.string(), computer: COMPUTER.optional().catch(undefined) });
+const DEVICE = z.object({
+  systemId: z.string(),
+  computer: COMPUTER.optional().catch(undefined),
+  folder: z.string().optional().catch(undefined),
+});
 
 /**
- * The id of this installation. A copy on another computer gets one of its own: the cloud service would take the edits of
- * two tills with one id for those of one.
+ * The id of this installation. A copy of the data folder gets one of its own: the cloud service would take the edits of two
+ * tills with one id for those of one.
  */
 export async function readOrMakeId(dataFolder: string, present = thisComputer()): Promise<string> {
   const path = join(dataFolder, 'device.json');
@@ -41,14 +45,15 @@ export async function readOrMakeId(dataFolder: string, present = thisComputer())
   const known = DEVICE.safeParse(stored).data;
   const noted = known?.computer ?? present;
   const computer = withPresent(noted, present);
-  if (known && isSameComputer(noted, present)) {
+  const folder = resolve(dataFolder);
+  if (known && isSameComputer(noted, present) && (known.folder ?? folder) === folder) {
+    const next = { ...known, computer, folder };
     // Without the note the id is still right.
-    if (!isDeepStrictEqual(known.computer, computer))
-      await writeJsonFile(path, { ...known, computer }).catch(() => undefined);
+    if (!isDeepStrictEqual(known, next)) await writeJsonFile(path, next).catch(() => undefined);
     return known.systemId;
   }
   const systemId = randomUUID();
-  await writeJsonFile(path, { systemId, computer });
+  await writeJsonFile(path, { systemId, computer, folder });
   return systemId;
 }
 

@@ -15,8 +15,9 @@ const stored = (name: string): Buffer => readFileSync(new URL(`earlier/${name}`,
 const database = (name: string): Buffer => brotliDecompressSync(stored(`${name}.db.br`));
 const read = (name: string) => JSON.parse(stored(`${name}.json`).toString());
 
-const updated = (name: string): Buffer => {
+const updated = (name: string, since = ''): Buffer => {
   const db = new Database(database(name));
+  db.exec(since);
   bringUpToDate(db, { info: () => undefined, warn: () => undefined });
   const image = db.serialize();
   db.close();
@@ -60,3 +61,26 @@ it.each([
   await cloud.close();
   rmSync(folder, { recursive: true });
 });
+
+it.each(['keep', 'undo'] as const)(
+  'has once what a backup of the version before had not sent yet: %s',
+  async (answer) => {
+    const settings = structuredClone(HOST_DEFAULTS);
+    const named = "INSERT INTO app_kv (key, value) VALUES ('books.name', 'abc');";
+    const backup = { database: updated('firstUnsent', named), settings };
+    const sent = 'UPDATE sales SET remote_id = 900 + id, sync = 1 WHERE remote_id IS NULL;';
+    const edited = "UPDATE units SET name = 'Edited since' WHERE id = (SELECT min(id) FROM units);";
+    const till = new TestTill({ token: '' }, undefined, {
+      // It was brought up to date before the backup was.
+      database: updated('firstUnsent', named + sent + edited),
+      settings,
+    });
+    till.db.exec("UPDATE _migrations SET applied_at = '2026-01-01'");
+    const [before, then] = [
+      shownOf(await till.books()),
+      shownOf(await new TestTill({ token: '' }, undefined, backup).books()),
+    ];
+    await till.restore(backup, { answer });
+    expect(shownOf(await till.books())).toEqual(answer === 'keep' ? before : then);
+  },
+);

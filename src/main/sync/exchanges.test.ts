@@ -1,6 +1,6 @@
 // The days on which a part of the shop is replaced: the service, a computer, the books. Whatever it is, each record stands once
 // on every till afterwards. The figures are worked out by hand.
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { post } from './testDocuments';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
@@ -21,6 +21,7 @@ beforeEach(async () => {
   await untilQuiet(...tills);
 });
 afterEach(async () => {
+  vi.restoreAllMocks();
   for (const one of [service, ...others]) await one.close();
 });
 
@@ -121,4 +122,52 @@ it.each(Object.keys(EXCHANGES))('%s leaves every record once on every till', { t
     ]);
     expect(shown).toEqual(shownOf(await fresh.books()));
   }
+});
+
+/** Each gives the tills that go on after it. One that has never synced counts, too. */
+const NUMBERED: Record<string, Exchange> = {
+  async 'a copied data folder that sells before the service answers'() {
+    return [...tills, new TestTill(tills[1].session, undefined, tills[1].backUp())];
+  },
+
+  async 'a computer that joins an older copy of the service before the last till has returned'() {
+    const copy = service.cloud.store.serialize();
+    const last = new TestTill(tills[0].session);
+    await last.sync();
+    await service.putBack(copy, [...tills, last]);
+    const next = new TestTill(tills[0].session);
+    await next.sync();
+    return [...tills, last, next];
+  },
+
+  async 'a computer that joins a new service before the first till has returned'() {
+    const anew = await startTestService();
+    others.push(anew);
+    const session = await anew.openShop('owner@shop.pk', tills[0].deviceId);
+    const next = new TestTill(session);
+    await next.sync();
+    for (const till of tills) till.session = session;
+    return [...tills, next];
+  },
+
+  async 'more tills than there are letters'() {
+    const more = Array.from({ length: 30 }, () => new TestTill(tills[0].session));
+    for (const till of more) await till.sync();
+    return [...tills, ...more];
+  },
+};
+
+it.each(Object.keys(NUMBERED))('%s leaves each till letters of its own', async (name) => {
+  // Two letters are the same once in 576 times.
+  let seed = 7;
+  vi.spyOn(Math, 'random').mockImplementation(() => (seed = (seed * 16807) % 2147483647) / 2147483647);
+  const before = tills.map(({ series }) => series);
+  const all = (await NUMBERED[name]?.()) ?? [];
+  const early = all.flatMap(({ series }) => series ?? []);
+  await untilQuiet(...all);
+  const series = all.map((till) => till.series ?? 'none');
+  expect(new Set(series).size).toBe(all.length);
+  // Nobody's letters change, and none has a digit, which would be read as one of the number.
+  expect([series, series.slice(0, 3)]).toEqual([early, before]);
+  expect(series.every((letters) => /^[A-Z]*$/.test(letters))).toBe(true);
 });

@@ -219,3 +219,20 @@ it('keeps an edit that the cloud has refused, against any list', async () => {
   await till.sync((call, deliver) => refusing(call, call.path === ROSTER ? async () => ({ users: [] }) : deliver));
   expect(await names()).toEqual(['Bilal Ahmed']);
 });
+
+it('keeps whom an older copy of the service has lost apart from whoever is hired next', async () => {
+  const { till, saveUser, names, other } = await openShop();
+  await untilQuiet(till);
+  const copy = service.cloud.store.serialize();
+  await saveUser({ password: PASSWORD });
+  const second = other();
+  await untilQuiet(till, second);
+  await service.putBack(copy, [till, second]);
+  await saveUser({ localId: 'u_2', name: 'Sana', username: 'sana', password: PASSWORD }, second);
+  await second.sync();
+  await untilQuiet(till, second);
+  expect([(await names()).toSorted(), (await names(second)).toSorted()]).toEqual([
+    ['Bilal', 'Sana'],
+    ['Bilal', 'Sana'],
+  ]);
+});

@@ -43,6 +43,8 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
       ...given,
     },
     isSaleOpen: () => state.isSaleOpen,
+    hasOtherTills: true,
+    tellSettings: () => undefined,
     send,
   });
   const brands = () => db.prepare('SELECT name FROM brands').pluck().all();

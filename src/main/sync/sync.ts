@@ -2,6 +2,7 @@ import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { apiFetch, Credentials } from '#shared/sync/client';
+import { newSeries, noteSeries } from '#shared/sync/books/series';
 import type { SyncDevice } from '#shared/sync/cycle';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
@@ -30,6 +31,10 @@ interface SyncOptions
   settings: Pick<Settings, 'getSettings' | 'setSettings'>;
   log: Pick<Log, 'info' | 'warn' | 'error'>;
   addresses: CloudAddresses;
+  /** Whether the service is one that several tills may share. */
+  hasOtherTills: boolean;
+  /** Runs when the host has changed settings that pages read. */
+  tellSettings(): void;
   /** Sends a call to a service. */
   send: typeof apiFetch;
 }
@@ -47,6 +52,19 @@ const NEVER = '1998-01-01 00:00:00';
 export function openSync(options: SyncOptions): Sync {
   const { erp, settings, log, addresses, deviceId, images, readPassword, steps, isSaleOpen, send } = options;
   const signInEnded = new Listeners<SyncSession>();
+  const setSeries = async (series: string): Promise<void> => {
+    await settings.setSettings({ sync: { series, till: deviceId } });
+    options.tellSettings();
+  };
+  const keepSeries = async (): Promise<void> => {
+    const { series, till } = settings.getSettings().sync ?? {};
+    // The till that a data folder was copied from goes on in its series.
+    const isTaken = till !== undefined && till !== deviceId && (options.hasOtherTills || series !== '');
+    const own = isTaken ? newSeries() : series;
+    if (own !== undefined && till !== deviceId) await setSeries(own);
+    await erp.changeInBackground((exec) => noteSeries(exec, own ?? ''));
+  };
+  keepSeries().catch((error: unknown) => log.warn(`sync: the till's series could not be noted: ${messageOf(error)}`));
   const { engine, wipeIfSynced } = openSyncedBooks({
     books: erp,
     device: {
@@ -56,7 +74,7 @@ export function openSync(options: SyncOptions): Sync {
       images,
       series: {
         getSeries: () => settings.getSettings().sync?.series,
-        setSeries: async (series) => void (await settings.setSettings({ sync: { series } })),
+        setSeries,
       },
       readPassword,
       getCursor: (entity) => settings.getSettings().syncCursors?.[entity] ?? null,

@@ -33,7 +33,7 @@ export interface TestService {
   putBack(copy: Buffer, tills: readonly TestTill[]): Promise<void>;
   close(): Promise<void>;
   /** Registers one more shop, and answers its owner's session. */
-  openShop(email?: string): Promise<SyncSession>;
+  openShop(email?: string, onTill?: string): Promise<SyncSession>;
   /** The session of an owner, who registers if the service doesn't know them. */
   signIn(email: string): Promise<SyncSession>;
 }
@@ -71,10 +71,10 @@ export async function startTestService(): Promise<TestService> {
       owners.set(email, known);
       return known;
     },
-    async openShop(email) {
+    async openShop(email, system_id) {
       const name = `shop${++shops}`;
       const owner = { name, company: name, username: name, email: email ?? `${name}@shop.pk`, password: 'long enough' };
-      const registered = await ask('/api/signup', { ...owner, phone: `+92${3_000_000_000 + shops}` });
+      const registered = await ask('/api/signup', { ...owner, phone: `+92${3_000_000_000 + shops}`, system_id });
       const key = isPlainObject(registered) && registered.registration_key;
       const answer = await ask('/api/validate-otp', { otp_code: code, registration_key: key });
       if (!isPlainObject(answer)) throw new Error('The service signed nobody in.');
@@ -128,7 +128,7 @@ export class TestTill {
     all: async () => this.vault,
   };
   private settings: HostSettings;
-  private readonly deviceId = `till-${++tills}`;
+  readonly deviceId = `till-${++tills}`;
   private readonly log = {
     info: () => undefined,
     warn: (line: unknown) => void this.warnings.push(String(line)),
@@ -250,6 +250,8 @@ export class TestTill {
       readPassword: (name) => readStaffPassword(this.secrets, name),
       steps: this.steps,
       isSaleOpen: () => false,
+      hasOtherTills: true,
+      tellSettings: () => undefined,
       send: (credentials, path, options, signal) => {
         const call = { method: options.method ?? 'GET', path, body: options.body };
         this.calls.push(call);

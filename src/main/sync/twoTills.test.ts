@@ -47,6 +47,39 @@ it.each(['who has sold', 'who has deleted'])('keeps whom somebody has sold to, i
   expect(await shown(back)).toEqual(await shown(front));
 });
 
+it.each(['who has paid', 'who has deleted'])(
+  'keeps the account, category and brand that somebody has used, if %s syncs first',
+  async (first) => {
+    await front.write({ kind: 'createCategory', name: 'Washing' });
+    await front.write({ kind: 'createBrand', name: 'Lux' });
+    await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '1', opening: 1000 });
+    const accountOf = async (till: TestTill) => (await till.books()).bankAccounts[0]?.id ?? 0;
+    const accountId = await accountOf(front);
+    await front.write({ kind: 'postBankTxn', accountId, amount: 500, direction: 'in', txnType: 'Deposit', ref: '' });
+    await post(front, 'sale-invoices', { total: 300, paymentMethod: 'bank', bankAccountId: accountId });
+    await untilQuiet(front, back);
+
+    const paidInto = await accountOf(back);
+    await post(back, 'sale-invoices', { ref: 'INV-B1', total: 200, paymentMethod: 'bank', bankAccountId: paidInto });
+    const [{ id: categoryId } = { id: 0 }] = (await back.books()).categories;
+    const [{ id: brandId } = { id: 0 }] = (await back.books()).brands;
+    await back.write({ kind: 'createItem', form: { name: 'Shampoo', itemCode: '7', categoryId, brandId } });
+    await front.write({ kind: 'deleteBankAccount', id: accountId });
+    await front.write({ kind: 'deleteCategory', id: (await front.books()).categories[0]?.id ?? 0 });
+    await front.write({ kind: 'deleteBrand', id: (await front.books()).brands[0]?.id ?? 0 });
+    await untilQuiet(...(first === 'who has paid' ? [back, front] : [front, back]));
+    const fresh = new TestTill(front.session);
+    await fresh.sync();
+    for (const till of [front, back, fresh]) {
+      const { banks, items, ledger } = await shown(till);
+      expect(banks).toMatchObject([{ name: 'Meezan', opening: 1000, entries: { length: 3 } }]);
+      expect(ledger.map(({ bankAccountId }) => bankAccountId)).toEqual(['Meezan', 'Meezan']);
+      expect(items[0]).toMatchObject({ name: 'Shampoo', categoryId: 'Washing', brandId: 'Lux' });
+      expect(await shown(till)).toEqual(await shown(front));
+    }
+  },
+);
+
 it('keeps both sales when two tills sell INV-1 offline, under the same numbers on both', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await post(back, 'sale-invoices', { total: 500 });
@@ -258,6 +291,24 @@ describe("two tills' edits of one record", () => {
     expect(await shown(back)).toEqual(await shown(front));
   });
 
+  it('both hold in a list where they change other rows', async () => {
+    const rowsOf = (codes: string) => ({
+      altBarcodes: [...codes],
+      serials: [...codes].map((serialNo) => ({ serialNo })),
+      batches: [...codes].map((batchNo) => ({ batchNo, qty: 1 })),
+    });
+    await change(front, rowsOf('123'));
+    await untilQuiet(front, back);
+    await change(front, { ...rowsOf('134'), batches: [{ batchNo: '1', qty: 7 }, ...rowsOf('34').batches] });
+    await change(back, rowsOf('1235'));
+    await untilQuiet(front, back);
+    for (const till of [front, back]) {
+      const { altBarcodes, serials, batches } = (await soap(till)) ?? {};
+      expect([altBarcodes, serials?.map(({ serialNo }) => serialNo)]).toEqual([[...'1345'], [...'1345']]);
+      expect(batches?.map(({ batchNo, qty }) => batchNo + qty)).toEqual(['17', '31', '41', '51']);
+    }
+  });
+
   it('leave a price that was put back, also when the answer to its first change was lost', async () => {
     await change(front, { salePrice: 120 });
     await front.sync(downAfterSending());
@@ -311,6 +362,26 @@ it("keeps a quotation's latest lines when an older edit is sent in its place onc
   await untilQuiet(back, front);
   expect((await shown(front)).offers.map(({ ref, total }) => [ref, total])).toEqual([['EST-1', 300]]);
   expect(await shown(back)).toEqual(await shown(front));
+});
+
+it('tells whoever syncs second of an order that both tills have turned into a sale', async () => {
+  const { items } = await front.books();
+  const lines = [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }];
+  const draft = { isSale: true, ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
+  await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...draft } });
+  await untilQuiet(front, back);
+  for (const [till, ref] of [
+    [front, 'INV-1'],
+    [back, 'INV-B1'],
+  ] as const) {
+    const converts = (await till.books()).nonLedgerDocs['sale-order'][0]?.__src;
+    const sale = { ...draft, ref, docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0 } as const;
+    await till.write({ kind: 'postLedgerTxn', draft: sale, converts });
+  }
+  expect((await front.sync()).differences).toEqual([]);
+  expect((await back.sync()).differences).toEqual([expect.stringContaining('SO-1 was converted on two tills')]);
+  await untilQuiet(front, back);
+  expect((await front.sync()).differences).toEqual([]);
 });
 
 describe('an item code that passes from one item to another', () => {
@@ -907,5 +978,5 @@ it('numbers the first sale after a sign-in in the series of its till, while the 
   const syncing = front.sync(() => Promise.reject(new ApiError('Busy.', 503)));
   expect(await front.nextSaleNumber()).toBe(52);
   await syncing;
-  expect([front.series, back.series]).toEqual(['', 'B']);
+  expect([front.series, back.series]).toEqual(['', expect.stringMatching(/^[A-Z]{2}$/)]);
 });

@@ -40,6 +40,12 @@ export interface LedgerLine {
   qty: number;
   unitId: number;
   price: number;
+  /**
+   * What was sold, as it was entered, where `qty` counts in another unit: 2 of the unit that papers call "Box". Its price
+   * is its part of `qty` times `price`.
+   */
+  soldQty?: number;
+  soldUnit?: string;
   batchNo?: string;
   serialNo?: string;
   expDate?: string;

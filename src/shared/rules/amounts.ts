@@ -11,6 +11,16 @@ export const roundOff = (amount: Amount, on: boolean): number =>
 /** Two decimals, with halves going up. */
 export const roundToCents = (amount: number): number => Math.round(withoutDust(amount * 100)) / 100 + 0;
 
+/**
+ * A price as it can be charged: in paisas. What they would change by more than one per cent, as a gram at 155 a kilo, has
+ * four digits.
+ */
+export function roundToPaisas(price: number): number {
+  const inPaisas = roundToCents(price);
+  const change = withoutDust(Math.abs(inPaisas - price) * 100);
+  return change <= withoutDust(price) ? inPaisas : Number(price.toPrecision(4));
+}
+
 /** Removes the rounding errors of calculations with fractions: 0.30000000000000004 becomes 0.3. */
 export const withoutDust = (amount: number): number => Number(amount.toPrecision(12));
 

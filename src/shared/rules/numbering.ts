@@ -17,10 +17,9 @@ export const largestNumber = (prefix: string, records: Iterable<Referenced>): nu
   return largest;
 };
 
-export const formatReference = (prefix: string, number: number, digits?: number): string =>
-  `${prefix}-${padded(number, digits)}`;
-
-export const padded = (number: number, digits = 1): string => String(number).padStart(digits, '0');
+/** `series` are the letters of the till, if it has any: INV-KM13. */
+export const formatReference = (prefix: string, number: number, digits = 1, series = ''): string =>
+  `${prefix}-${series}${String(number).padStart(digits, '0')}`;
 
 /** The reference after the largest one of its prefix in the lists: after EXP-3 and exp-007 comes EXP-8. */
 export const nextRef = (prefix: string, ...lists: Iterable<Referenced>[]): string =>

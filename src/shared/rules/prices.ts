@@ -31,7 +31,7 @@ export function lastPricedLine(
   documents: readonly LedgerTxnRow[],
   itemId: number,
   item: ItemRow | undefined,
-  counts: (line: LedgerLine) => boolean,
+  counts: (line: MovedLine) => boolean,
 ): MovedLine | undefined {
   let newest: { id: number; day: number; line: MovedLine } | undefined;
   for (const document of documents) {

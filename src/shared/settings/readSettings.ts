@@ -188,6 +188,7 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
     enabled: onOff,
     lastSyncedAt: textOrNull,
     series: text,
+    till: text,
     users: listById<RosterUser>(
       { name: '', phone: '', role: '', isOwner: false },
       { name: text, phone: text, role: text, isOwner: onOff, username: text, password: text },

@@ -186,8 +186,10 @@ export interface RosterUser {
 export interface SyncSettings {
   enabled: boolean;
   lastSyncedAt: string | null;
-  /** Stands in the numbers of this computer's documents, so that no two tills of the shop give the same. Empty on the first. */
+  /** Stands in the numbers of this till's documents, so that no two tills of the shop give the same. Empty on the first. */
   series?: string;
+  /** The id of the till that has this series. A copied data folder is another one. */
+  till?: string;
   users: RosterUser[];
   /** Custom roles; the built-in ones are not stored. */
   roles: Role[];
@@ -235,7 +237,7 @@ interface HostStartGroups extends Pick<
 interface WrittenGroups extends Partial<
   Pick<ScreenSettings, 'txnEntry' | 'taxIntegration' | 'tour' | 'docNumberFormats' | 'drive' | 'onboarding'>
 > {
-  /** The host writes only `lastSyncedAt` and `series`. The screens write the rest. */
+  /** The host writes only `lastSyncedAt`, `series` and `till`. The screens write the rest. */
   sync?: Partial<SyncSettings>;
 }
 

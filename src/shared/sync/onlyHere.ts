@@ -25,10 +25,12 @@ const ONLY_HERE = {
   'tax rates on sales':
     'sales WHERE CAST(order_tax_id AS REAL) <> 0 OR id IN (SELECT sale_id FROM sale_items WHERE item_tax <> 0)',
   'details of sold items':
-    "sale_items WHERE serial_no <> '' OR batch_no <> '' OR expiry_date <> '' OR mfg_date <> '' OR discount_percentage <> 0",
+    "sale_items WHERE serial_no <> '' OR batch_no <> '' OR expiry_date <> '' OR mfg_date <> '' OR discount_percentage <> 0 OR sold_unit <> ''",
   'cash and bank entries for purchases and expenses': `bank_go WHERE ${LEG_OF.expenses}
     OR (${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE purchase_id IS NOT NULL))`,
 };
+
+type LineColumns = 'base_quantity' | 'sold_quantity' | 'sold_unit';
 
 /**
  * The columns that these lists name, and what a line moves of the stock, which any other service works out by itself.
@@ -36,9 +38,9 @@ const ONLY_HERE = {
  */
 export interface NotAlwaysSent {
   sales: 'note' | 'order_tax_id' | (typeof TAX_COLUMNS)[number];
-  sale_items: 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date' | 'discount_percentage' | 'tax' | 'base_quantity';
-  purchase_items: 'base_quantity';
-  quote_items: 'base_quantity';
+  sale_items: 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date' | 'discount_percentage' | 'tax' | LineColumns;
+  purchase_items: LineColumns;
+  quote_items: LineColumns;
 }
 
 /** Names the data in these books that no sync would bring back after they were emptied. */

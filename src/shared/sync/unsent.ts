@@ -32,7 +32,7 @@ export const LEG_OF = {
 export function isNew(table: SyncedTable): string {
   const unknown = `${table}.sync = 0 AND +${table}.remote_id IS NULL`;
   return table === 'bank_go'
-    ? `(${unknown} AND (${BANK_ENTRY_STANDALONE} OR ${LOAN_SETTLEMENT_PENDING}))`
+    ? `(${unknown} AND (${BANK_ENTRY_STANDALONE} OR ${LOAN_SETTLEMENT_PENDING}) AND +bank_go.a_id IN (SELECT a_id FROM accounts))`
     : `(${unknown})`;
 }
 

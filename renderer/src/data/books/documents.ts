@@ -9,8 +9,7 @@ import {
   type NonLedgerDocRow,
 } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { formatReference, largestNumber, padded } from '#shared/rules/numbering';
-import { DEFAULTS } from '#shared/settings/defaults';
+import { formatReference, largestNumber } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';
 import { erpRepository } from './erpRepository';
 import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, txnsByRef } from './mirror';
@@ -58,13 +57,11 @@ export async function nextSaleRef(): Promise<string> {
 function numberingOf(docKey: DocKey, fallbackPrefix: string) {
   const { docNumberFormats, sync } = getSettings();
   const format = docNumberFormats[docKey];
+  const { series } = sync;
   const typed = format?.prefix || fallbackPrefix;
-  // Whoever gives each till a prefix of its own needs no letter besides.
-  const series = typed === DEFAULTS.docNumberFormats[docKey]?.prefix ? sync.series : undefined;
-  const prefix = series ? `${typed}-${series}` : typed;
-  const after = (largest: number): string => {
-    const number = Math.max(largest + 1, format?.startNumber || 1);
-    return series ? prefix + padded(number, format?.digits) : formatReference(prefix, number, format?.digits || 1);
+  return {
+    prefix: series ? `${typed}-${series}` : typed,
+    after: (largest: number): string =>
+      formatReference(typed, Math.max(largest + 1, format?.startNumber || 1), format?.digits || 1, series),
   };
-  return { prefix, after };
 }

@@ -366,7 +366,11 @@ describe('prices', () => {
     applyHydration({
       items: [soap, item(2, { salePrice: 7 })],
       ledger: ledger(
-        txn('sale-invoices', 1, { date: '01/03/2024', ...line(1, 100, 2, DOZEN) }),
+        // Nobody had said yet how many are in a dozen.
+        txn('sale-invoices', 1, {
+          date: '01/03/2024',
+          items: [{ itemId: 1, qty: 2, unitId: DOZEN, price: 100, baseQty: 2 }],
+        }),
         // Ten at the wholesale price, in two batches.
         txn('sale-invoices', 2, { date: '02/03/2024', items: [6, 4].flatMap((qty) => line(1, 5, qty).items) }),
         txn('sale-invoices', 3, { date: '09/02/2024', ...line(1, 11) }),
@@ -387,22 +391,25 @@ describe('prices', () => {
   it.each([
     ['at the usual price', 10, null, 240],
     ['for more than usual', 10.5, null, 252],
-    ['for less than usual', 9.75, 235, 234],
+    ['for less than usual', 9.75, null, 234],
     ['piece by piece, where a box costs less', 10, 235, 230],
   ])('follow a party that paid Rs 230 for a box and then bought 24 pieces %s', (_how, price, boxPrice, next) => {
     const biscuit = item(1, { salePrice: 10, packQty: 24, boxPrice });
-    const sold = [230 / 24, price].map((each, i) => txn('sale-invoices', i + 1, { ...line(1, each, 24) }));
+    const box = { itemId: 1, qty: 24, unitId: PIECE, price: 230 / 24, soldQty: 1, soldUnit: 'Box' };
+    const sold = [txn('sale-invoices', 1, { items: [box] }), txn('sale-invoices', 2, line(1, price, 24))];
     applyHydration({ items: [biscuit], ledger: ledger(...sold) });
     expect(getPartyBoxPrice(biscuit, 1)).toBe(next);
   });
 
   it.each([
-    ['a carton at a special price', 90, [110, 900]],
-    ['ten pieces at a special price', 105, [105, 995]],
-    ['ten pieces at the usual price', 110, [110, 995]],
-  ])('know %s from the other, where a carton costs less than its pieces', (_what, paid, next) => {
+    ['a carton at a special price', 90, { soldQty: 1, soldUnit: 'Carton' }, [110, 900]],
+    ['ten pieces at a special price', 105, {}, [105, 995]],
+    ['ten pieces at the usual price', 110, {}, [110, 995]],
+    ['ten pieces at the price of a carton', 90, {}, [90, 900]],
+  ])('know %s from the other, where a carton has a price of its own', (_what, price, sold, next) => {
     const biscuit = item(1, { salePrice: 110, packQty: 10, boxPrice: 995 });
-    applyHydration({ items: [biscuit], ledger: ledger(txn('sale-invoices', 1, { ...line(1, paid, 10) })) });
+    const items = [{ itemId: 1, qty: 10, unitId: PIECE, price, ...sold }];
+    applyHydration({ items: [biscuit], ledger: ledger(txn('sale-invoices', 1, { items })) });
     expect([getPartyPriceForUnit(biscuit, PIECE, 1), getPartyBoxPrice(biscuit, 1)]).toEqual(next);
   });
 
@@ -442,6 +449,11 @@ describe('numbers of new documents', () => {
     };
     applyHydration({ ledger: ledger(txn('sale-return', 1, { ref: 'SR-0009' })) });
     expect([next('SR', 1, 4), next('SR', 100, 1), next('', 0, 0)]).toEqual(['SR-0010', 'SR-100', 'RET-1']);
+
+    // Another till may have the same prefix.
+    setSettings({ sync: { series: 'KM' } });
+    expect([next('SR', 1, 4), next('SR', 100, 1), next('', 0, 0)]).toEqual(['SR-KM0001', 'SR-KM100', 'RET-KM1']);
+    setSettings({ sync: { series: '' } });
   });
 });
 

@@ -6,10 +6,11 @@ import {
   type StoredDoc,
 } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { roundToCents, withoutDust } from '#shared/rules/amounts';
+import { roundToPaisas, withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPricedLine } from '#shared/rules/prices';
+import { soldOf } from '#shared/rules/soldLines';
 import { areConverted, unitFactor, type Units, type UnitsOfItem } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
 import { getTellingUnitName, getUnitShort } from './items';
@@ -52,37 +53,43 @@ export function getItemUnitPriceFactor(item: Item, unitId: Id): number {
 }
 
 /** The price of one `unitId` of the item. */
-export const getPriceForUnit = (item: Item, unitId: Id, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number =>
-  item ? priceOfUnit(item, unitId, item[field]) : 0;
+export function getPriceForUnit(item: Item, unitId: Id, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number {
+  const size = getItemUnitPriceFactor(item, unitId);
+  return item ? charged(item[field] * size, size) : 0;
+}
 
 /** Round-off spares a unit that is smaller than the base unit: a gram at 400 a kg would cost nothing. */
-function priceOfUnit(item: ItemRow, unitId: Id, basePrice: number): number {
-  const factor = getItemUnitPriceFactor(item, unitId);
-  const price = withoutDust(basePrice * factor);
-  return factor < 1 ? price : applyRoundOff(price);
-}
+const charged = (price: number, size: number): number =>
+  size < 1 ? roundToPaisas(price) : applyRoundOff(withoutDust(price));
 
 /**
- * The price that a party last paid for one base unit of an item, when it didn't buy a box. A walk-in customer has no last
- * price. The checkout, which has no history, sees to `ensurePartyLedger` first.
+ * The price that a party last paid for one base unit of an item. A walk-in customer has no last price. The checkout, which
+ * has no history, sees to `ensurePartyLedger` first.
  */
 export const getPartyItemLastPrice = (partyId: Id, itemId: Id, before?: StoredDoc): number | undefined =>
-  lastPriceOf(partyId, itemId, 'unit', before);
+  lastPriceOf(itemById(itemId), 1, partyId, before);
 
-function lastPriceOf(partyId: Id, itemId: Id, packing: 'unit' | 'box', before?: StoredDoc): number | undefined {
-  if (!partyId || !itemId) return undefined;
-  const item = itemById(itemId);
+/**
+ * What a party last paid for an item, for a unit that holds `size` base units. It holds in any unit, but a part sets no
+ * price for whole ones, and a pack with a price of its own none for others.
+ */
+function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc): number | undefined {
+  if (!partyId || !item) return undefined;
   const ledger = partyLedger(partyId);
   const known = before ? ledger.filter((txn) => isOlder(txn, before)) : ledger;
-  const other = packing === 'box' ? 'units' : 'boxes';
-  const line = lastPricedLine(known, itemId, item, (one) => soldAs(item, one) !== other);
-  return line && line.price / unitsPaidFor(item, line);
+  const pricedPack = item.boxPrice ? packOf(item) : undefined;
+  const sets = (line: MovedLine): boolean => {
+    const sold = sizeSold(item, line);
+    return sold === withoutDust(size) || (sold >= 1 && sold !== pricedPack && size !== pricedPack);
+  };
+  const line = lastPricedLine(known, item.id, item, sets);
+  return line && (soldOf(line).price * size) / sizeSold(item, line);
 }
 
-/** How many base units the price of a line was for. A unit of which nothing was known then has the size of today. */
-function unitsPaidFor(item: Item, { qty, unitId, baseQty }: Moved): number {
-  const isKnown = baseQty !== undefined && baseQty !== qty && baseQty * qty > 0;
-  return isKnown ? baseQty / qty : getItemUnitPriceFactor(item, unitId);
+/** How many base units the unit of a line held. One of which nothing was known then has the size of today. */
+function sizeSold(item: Item, line: MovedLine): number {
+  const size = withoutDust(toBaseQty(item, line) / soldOf(line).qty);
+  return size === 1 && !line.soldQty ? withoutDust(getItemUnitFactor(item, line.unitId)) : size;
 }
 
 function isOlder({ date, id }: LedgerTxnRow, than: StoredDoc): boolean {
@@ -95,20 +102,21 @@ function isOlder({ date, id }: LedgerTxnRow, than: StoredDoc): boolean {
  * that the party had when that document was entered.
  */
 export function getPartyPriceForUnit(item: Item, unitId: Id, partyId: Id, before?: StoredDoc): number {
-  if (!item) return 0;
-  return priceOfUnit(item, unitId, getPartyItemLastPrice(partyId, item.id, before) ?? item.salePrice);
+  const size = getItemUnitPriceFactor(item, unitId);
+  const paid = lastPriceOf(item, size, partyId, before);
+  return paid === undefined ? getPriceForUnit(item, unitId) : charged(roundToPaisas(paid), size);
 }
 
 /** The price of one pack of the item for this party. */
 export function getPartyBoxPrice(item: Item, partyId: Id, before?: StoredDoc): number {
   if (!item) return 0;
-  const priceBy = (lastPrice: number): number => applyRoundOff(withoutDust(lastPrice * packOf(item)));
-  const lastInBox = lastPriceOf(partyId, item.id, 'box', before);
-  if (lastInBox !== undefined) return priceBy(lastInBox);
+  const size = packOf(item);
+  const paid = lastPriceOf(item, size, partyId, before);
+  if (paid !== undefined) return charged(roundToPaisas(paid), size);
   const usual = getUsualBoxPrice(item, 'salePrice');
-  const lastSingle = getPartyItemLastPrice(partyId, item.id, before);
+  const single = getPartyItemLastPrice(partyId, item.id, before);
   // Who paid the usual price for single pieces still gets the box for less.
-  return lastSingle === undefined ? usual : Math.min(usual, priceBy(lastSingle));
+  return single === undefined ? usual : Math.min(usual, charged(roundToPaisas(single * size), size));
 }
 
 /**
@@ -121,49 +129,10 @@ export function getUsualBoxPrice(item: ItemRow, field: 'salePrice' | 'purchasePr
   return ofBox && ofBox > 0 && !isCountedInPacks ? ofBox : item[field] * packOf(item);
 }
 
-/** Boxes on a stored line, and the price of one. */
-interface BoxesSold {
-  qty: number;
-  price: number;
-  size: number;
-}
-
-/**
- * The boxes that a stored line was entered as. It holds them as base units, each at its part of the price: 24 pieces at
- * Rs 45.8333… are a box for Rs 1,100. Nobody types such a price. An even one is a box's if it makes the price of today's.
- */
-export function boxesOfLine(item: ItemRow, line: PricedLine, isSale: boolean): BoxesSold | undefined {
-  const boxes = wholeBoxesIn(item, line);
-  const [single, box] = isSale ? [item.salePrice, item.boxPrice] : [item.purchasePrice, item.packCost];
-  if (!boxes || line.price === single) return undefined;
-  return boxes.price === box || (!isTypable(line.price) && isTypable(boxes.price)) ? boxes : undefined;
-}
-
-type PricedLine = Pick<LedgerLine, 'qty' | 'unitId' | 'price'>;
-
-/** How many boxes the base units of a line fill, if none is left over. */
-function wholeBoxesIn(item: ItemRow, { qty, unitId, price }: PricedLine): BoxesSold | undefined {
-  const pack = getItemPack(item);
-  if (pack?.kind !== 'box' || (unitId && unitId !== item.unitId)) return undefined;
-  const boxes = { qty: withoutDust(qty / pack.size), price: withoutDust(price * pack.size), size: pack.size };
-  return Number.isInteger(boxes.qty) ? boxes : undefined;
-}
-
-const isTypable = (price: number): boolean => Number.isInteger(withoutDust(price * 10_000));
-
-/**
- * What a party pays the price of a line for. Where a box costs as much as its pieces, nobody can tell 24 pieces from a box
- * of 24, and their price is the party's for both. Where it costs less, who paid more than that has bought pieces, and who
- * paid no more a box: a special price for a carton is none for a single piece.
- */
-function soldAs(item: Item, line: LedgerLine): 'units' | 'boxes' | 'either' {
-  if (!item) return 'units';
-  if (isBoxLikeUnit(item, line.unitId) || boxesOfLine(item, line, true)) return 'boxes';
-  const boxes = wholeBoxesIn(item, line);
-  if (!boxes) return 'units';
-  const usual = getUsualBoxPrice(item, 'salePrice');
-  if (roundToCents(usual / boxes.size) >= roundToCents(item.salePrice)) return 'either';
-  return boxes.price <= usual ? 'boxes' : 'units';
+/** A stored line as it was entered: its quantity, the price of one, and its unit as papers name it. */
+export function lineAsSold(line: LedgerLine): { qty: number; price: number; unit: string } {
+  const { qty, price, unit } = soldOf(line);
+  return { qty, price, unit: unit ?? getUnitShort(line.unitId || itemById(line.itemId)?.unitId) };
 }
 
 /** How many base units the item's pack holds; 1 without a pack. */

@@ -19,23 +19,14 @@ export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';
 export { ENTERING, createBillStore, type EntryServices, type Phase } from './billStore';
 export { figuresBy, itemWiseSwitches, srbRateFor, type ItemWise } from './figures';
-export { getItemUnits, packName } from './itemUnits';
+export { BOX_UNIT_ID, getItemUnits } from './itemUnits';
 export { newPricesSince } from './newPrices';
 export { billOperations } from './operations';
 export { resolvedParty } from './party';
 export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
 export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';
-export {
-  countedInBoxes,
-  isBlank,
-  isBoxRow,
-  lastAddedRow,
-  listPriceOf,
-  newRow,
-  type CartRow,
-  type RowTerms,
-} from './rows';
+export { isBlank, isBoxRow, lastAddedRow, listPriceOf, newRow, type CartRow, type RowTerms } from './rows';
 export { isTypedInto } from './typed';
 export { receiptToPrint, reportAndPrint, trackNewSale } from './savedBill';
 export type { EnteredBill, SavedBill, SavedBillServices } from './savedBill';

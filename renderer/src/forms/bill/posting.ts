@@ -65,13 +65,15 @@ const countedAsEntered = ({ row, qty, rowUnitPrice }: RowFigures<CartRow>) => ({
   price: rowUnitPrice,
 });
 
-function countedInBaseUnits({ row, rowUnitPrice }: RowFigures<CartRow>) {
-  const item = getItemById(row.itemId);
-  const goneItemsUnit = row.baseUnit === null ? row.unitId : getUnitIdByShort(row.baseUnit);
+/** What the row moves, with what it sold beside it if that is another unit. */
+function countedInBaseUnits({ row, qty, rowUnitPrice }: RowFigures<CartRow>) {
+  const ownUnit = getItemById(row.itemId)?.unitId ?? row.unitId;
+  const unitId = (row.baseUnit === null ? ownUnit : getUnitIdByShort(row.baseUnit)) ?? 0;
   return {
     qty: baseQtyOf(row),
-    unitId: (item ? item.unitId : goneItemsUnit) ?? 0,
+    unitId,
     price: partOf(rowUnitPrice, baseUnitsInOne(row)),
+    ...((row.boxPack || row.unitId !== unitId) && { soldQty: qty, soldUnit: row.unit }),
   };
 }
 

@@ -468,17 +468,12 @@ function packFields(item: ItemRow, terms: RowTerms) {
     : boxFields(item, packOf(item), terms);
 }
 
-/** What makes a row count in the item's boxes. */
-export const countedInBoxes = (item: ItemRow, pack: number) => ({
+const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
   unit: packName(item),
   unitId: null,
   conversionFactor: 1,
   boxPack: pack,
   baseUnit: getUnitShort(item.unitId),
-});
-
-const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
-  ...countedInBoxes(item, pack),
   priceEdited: false,
   priceHeld: false,
   price: priceText(priceOfBox(item, terms)),

@@ -1,12 +1,4 @@
-import {
-  boxesOfLine,
-  getItemById,
-  getPartyBoxPrice,
-  getPartyById,
-  getUnitShort,
-  itemNamesOf,
-  toBaseQty,
-} from '#data/books';
+import { getItemById, getPartyBoxPrice, getPartyById, itemNamesOf, lineAsSold, toBaseQty } from '#data/books';
 import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
@@ -19,7 +11,7 @@ import { todayStr } from '#shared/rules/dates';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { isStoredWholesaleLine } from '#shared/rules/prices';
-import { billKindOf, packName } from '../bill';
+import { billKindOf } from '../bill';
 import { partyNameOf } from './storedDocument';
 
 /**
@@ -71,24 +63,23 @@ function priceBeforeWholesale(doc: StoredDoc, line: LedgerLine | undefined): num
   const item = line && getItemById(line.itemId);
   const isWholesale = item && isStoredWholesaleLine(item, line, doc) && line.price === item.wholesalePrice;
   if (doc.docKey !== 'sale-invoices' || !isWholesale) return undefined;
-  return boxesOfLine(item, line, true) ? getPartyBoxPrice(item, null) : item.salePrice;
+  return line.soldQty === undefined ? item.salePrice : getPartyBoxPrice(item, null);
 }
 
-/** Boxes print as such. A line without its own discount or tax prints that of the document. */
+/** A line without its own discount or tax prints that of the document. */
 function printItemsForRecord(
-  { docKey, items, discount = 0, taxRate = 0 }: StoredDoc,
+  { items, discount = 0, taxRate = 0 }: StoredDoc,
   names: readonly string[],
 ): GenericDocItem[] {
   const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
   const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
   return items.map((line, i) => {
     const item = getItemById(line.itemId);
-    const boxes = item && boxesOfLine(item, line, DOC_KINDS[docKey].isSale);
-    const { qty, price } = boxes ?? line;
+    const { qty, unit, price } = lineAsSold(line);
     return {
       name: item?.name ?? names[i] ?? '',
       qty,
-      unit: boxes ? packName(item) : getUnitShort(line.unitId || item?.unitId),
+      unit,
       price,
       amount: qty * price,
       mrp: item?.mrp ? withoutDust((item.mrp * toBaseQty(item, line)) / qty) : undefined,

@@ -8,6 +8,10 @@ const [DOZEN, PIECE] = [1, 2];
 
 beforeAll(() =>
   applyHydration({
+    units: [
+      { id: DOZEN, full: 'Dozen', short: 'Dz' },
+      { id: PIECE, full: 'Piece', short: 'Pc' },
+    ],
     items: [testItem({ id: 1, name: 'Eggs', unitId: DOZEN, secondaryUnitId: PIECE, conversionRate: 12 })],
   }),
 );

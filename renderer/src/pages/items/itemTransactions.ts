@@ -1,12 +1,13 @@
-import { getItemById, getItemName, getPartyName, toBaseQty } from '#data/books';
+import { getItemById, getItemName, getPartyName, getUnitShort, lineAsSold, toBaseQty } from '#data/books';
 import type { GenericDoc } from '#services/printing';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { withoutDust } from '#shared/rules/amounts';
 
 /** An item's part of one document. */
 interface ItemLine {
-  /** In the unit of the lines, or in the item's base unit when the lines have different units. */
+  /** In the unit that was sold, or in the item's base unit when the lines have different units. */
   qty: number;
+  unit: string;
   /** After discount and tax. */
   amount: number;
   batch: string;
@@ -16,17 +17,22 @@ export function itemLineForTxn(txn: LedgerTxnRow, itemId: number): ItemLine {
   const { subtotal = 0, discount = 0, taxRate = 0 } = txn;
   const item = getItemById(itemId);
   const lines = txn.items.filter((line) => line.itemId === itemId);
-  const isMixed = new Set(lines.map(({ unitId }) => unitId || item?.unitId)).size > 1;
+  const sold = lines.map(lineAsSold);
+  const isMixed = sold.some(({ unit }) => unit !== sold[0]?.unit);
+  const qty = isMixed ? lines.map((line) => toBaseQty(item, line)) : sold.map((line) => line.qty);
   const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
-  let qty = 0;
   let amount = 0;
   for (const line of lines) {
     const gross = line.qty * line.price;
-    qty += isMixed ? toBaseQty(item, line) : line.qty;
     amount += (gross - (gross * (line.discountPct ?? discountPct)) / 100) * (1 + (line.taxRate ?? taxRate) / 100);
   }
   const batches = new Set(lines.map(({ batchNo }) => batchNo).filter(Boolean));
-  return { qty: withoutDust(qty), amount, batch: [...batches].join(', ') };
+  return {
+    qty: withoutDust(qty.reduce((sum, one) => sum + one, 0)),
+    unit: isMixed ? getUnitShort(item?.unitId) : (sold[0]?.unit ?? ''),
+    amount,
+    batch: [...batches].join(', '),
+  };
 }
 
 /** The item's part of a document, to print. */

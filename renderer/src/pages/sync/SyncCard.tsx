@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react';
 import {
   Badge,
   Button,
@@ -13,9 +12,8 @@ import {
 } from '@fluentui/react-components';
 import { ArrowSyncRegular, CloudSyncRegular } from '@fluentui/react-icons';
 import { formatDateTime, useAction } from '#kit';
-import { DIFFERENCES, followSyncStatus } from '#services/sync';
+import { DIFFERENCES, useSyncStatus } from '#services/sync';
 import type { SyncSettings } from '#shared/settings/settings';
-import type { SyncStatus } from '#shared/sync/status';
 import { Caption } from '#kit/page/cards';
 import { SectionCard } from './cards';
 import { forgetDifferences, runSyncNow, statusLine, toggleSync } from './syncActions';
@@ -98,10 +96,4 @@ function Differences({ lines }: { lines: string[] }) {
       </MessageBarActions>
     </MessageBar>
   );
-}
-
-function useSyncStatus(): SyncStatus | undefined {
-  const [status, setStatus] = useState<SyncStatus>();
-  useEffect(() => followSyncStatus(setStatus), []);
-  return status;
 }

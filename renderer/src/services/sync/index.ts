@@ -1,11 +1,5 @@
 // The cloud sync, as screens use it. The engine itself runs in the host, or in the page where there is none.
-export {
-  DIFFERENCES,
-  followSyncStatus,
-  startFirstSyncWhenOnline,
-  syncEngine,
-  syncToTheEnd,
-  triggerSyncIfEligible,
-} from './syncNow';
+export { DIFFERENCES, startFirstSyncWhenOnline, syncEngine, syncToTheEnd, triggerSyncIfEligible } from './syncNow';
+export { useSyncStatus } from './useSyncStatus';
 export { untilItemsCame } from './itemsToCome';
 export { syncAndWipe, wipeSynced } from './signOut';

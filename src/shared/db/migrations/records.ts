@@ -84,6 +84,19 @@ CREATE TRIGGER records_leg_made AFTER INSERT ON bank_go WHEN ${QUIET} AND NEW.ty
   WHERE record_table = iif(NEW.type = 2, 'expenses', 'deposits') AND key = NEW.item_id;
 END;`;
 
+/**
+ * Until then only the name of a deleted expense category was kept. Like all records that others name, it now keeps what the
+ * service has of it.
+ */
+export const KEEP_CATEGORIES_WHOLE = `
+DROP TRIGGER records_expense_categories_deleted;
+CREATE TRIGGER records_expense_categories_deleted AFTER DELETE ON expense_categories WHEN ${QUIET} BEGIN
+  UPDATE records SET gone = 1 WHERE record_table = 'expense_categories' AND key = OLD.id;
+  ${moved('expense_categories', 'OLD.id')}
+END;
+UPDATE records SET base = json_object('told', json_object('name', base, 'code', base))
+WHERE record_table = 'expense_categories' AND gone = 1 AND base IS NOT NULL;`;
+
 /** Which books at TAVO's own service the rows were synced with, if any. Their ids there are names that all tills know. */
 const BOOKS = "(SELECT substr(value, 1, 8) || '-' FROM app_kv WHERE key = 'sync.cloudBooks')";
 

@@ -1,5 +1,8 @@
 import { tables } from './table';
 
+/** What a line sold as it was entered, such as 2 "Box". Null where `quantity` and `product_unit_id` say it. */
+const SOLD_COLUMNS = { sold_quantity: 'REAL', sold_unit: 'TEXT' } as const;
+
 /** The trading documents and their lines. */
 export const documents = tables({
   /** Sale invoices, sale returns and proforma invoices; `sale_status` tells them apart. */
@@ -246,6 +249,7 @@ export const documents = tables({
           base_quantity: 'REAL',
         },
       },
+      '0062_sold_units.sqm': { columns: SOLD_COLUMNS },
     },
   },
 
@@ -409,6 +413,7 @@ export const documents = tables({
           base_quantity: 'REAL',
         },
       },
+      '0062_sold_units.sqm': { columns: SOLD_COLUMNS },
     },
   },
 
@@ -545,6 +550,7 @@ export const documents = tables({
           base_quantity: 'REAL',
         },
       },
+      '0062_sold_units.sqm': { columns: SOLD_COLUMNS },
     },
   },
 });

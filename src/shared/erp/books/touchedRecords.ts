@@ -32,6 +32,8 @@ const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
     deposits: 'SELECT ROW.id',
     // A purchase shows what payments to the supplier have paid of it, which their notes tell.
     purchases: purchasesNamedIn('ROW.note'),
+    // The money entry of a payment shows its number.
+    bank_go: `SELECT id FROM bank_go WHERE item_id = ROW.id AND type = ${DEPOSIT_LEG_TYPE}`,
   },
   quotes: { quotes: 'SELECT ROW.id' },
   quote_items: { quotes: 'SELECT ROW.quote_id' },

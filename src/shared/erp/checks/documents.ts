@@ -40,6 +40,8 @@ const line = record('row', {
   qty: aboveZero('quantity'),
   unitId: idOrNone('unit'),
   price: amount('price'),
+  soldQty: aboveZero('quantity').optional(),
+  soldUnit: optionalText('unit'),
   batchNo: optionalText('batch number'),
   serialNo: optionalText('serial number'),
   expDate: optionalText('expiry date'),

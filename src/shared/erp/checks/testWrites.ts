@@ -45,6 +45,8 @@ export async function openBusyShop() {
     qty: 2,
     unitId: BOX,
     price: 100,
+    soldQty: 1,
+    soldUnit: 'Box',
     batchNo: 'B',
     serialNo: 'S',
     expDate: '03/27',

@@ -290,7 +290,7 @@ function mapQuoteToRecord(quote: Stored<'quotes'>, lines: Stored<'quote_items'>[
 const whatQuoteSays = ({ date, partyId, items, total, discount, tax, note }: NonLedgerDocRow): string =>
   [
     ...[date, partyId, total, discount, tax],
-    ...items.flatMap(({ itemId, qty, unitId, price }) => [itemId, qty, unitId, price]),
+    ...items.flatMap(({ itemId, qty, unitId, price, soldUnit }) => [itemId, qty, unitId, price, soldUnit ?? '']),
     note,
   ].join(' ');
 
@@ -313,12 +313,22 @@ function withDetails<Line extends LedgerLine>(mapped: Line, line: Stored<'sale_i
 const mapOfferedLine = (line: Omit<Stored<'quote_items'>, 'quote_id'>): MovedLine =>
   mapMovedLine(line, line.unit_price ?? line.net_unit_price);
 
-type StoredMove = Pick<Stored<'sale_items'>, 'product_id' | 'quantity' | 'product_unit_id' | 'base_quantity'>;
+type StoredMove = Pick<
+  Stored<'sale_items'>,
+  'product_id' | 'quantity' | 'product_unit_id' | 'base_quantity' | 'sold_quantity' | 'sold_unit'
+>;
 
-const mapMovedLine = (line: StoredMove, price: number | null): MovedLine => ({
-  itemId: num(line.product_id),
-  qty: num(line.quantity),
-  unitId: num(line.product_unit_id),
-  price: num(price),
-  baseQty: line.base_quantity ?? undefined,
-});
+function mapMovedLine(line: StoredMove, price: number | null): MovedLine {
+  const mapped: MovedLine = {
+    itemId: num(line.product_id),
+    qty: num(line.quantity),
+    unitId: num(line.product_unit_id),
+    price: num(price),
+    baseQty: line.base_quantity ?? undefined,
+  };
+  if (line.sold_quantity) {
+    mapped.soldQty = line.sold_quantity;
+    mapped.soldUnit = str(line.sold_unit);
+  }
+  return mapped;
+}

@@ -1,6 +1,7 @@
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { ErpWriteOp } from '../writeOp';
 import { todayStr } from '../../rules/dates';
+import { hydrateAll } from '../read/testSnapshot';
 import { BANK, CUSTOMER, RENT, USER, draftOf, openTestShop, type TestShop } from './testShop';
 
 const entries = (shop: TestShop) => shop.rows('SELECT id, a_id, price, notes, source FROM bank_go ORDER BY id');
@@ -29,7 +30,7 @@ describe('bank accounts', () => {
     expect(shop.number('SELECT a_balance FROM accounts WHERE a_id = ?', id)).toBe(1100);
 
     await shop.write({ kind: 'deleteBankAccount', id });
-    expect(entries(shop)).toEqual([]);
+    expect(await hydrateAll(shop.exec)).toMatchObject({ bankTxns: {} });
     expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: id, type: 10 }]);
   });
 

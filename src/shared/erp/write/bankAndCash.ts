@@ -42,10 +42,8 @@ export const bankAndCashWrites: WriteHandlers<
     ];
   },
 
-  deleteBankAccount: async ({ id }, { exec, createdBy }) => [
-    clearAccount(id),
-    ...(await deleteRecord(exec, 'bankAccount', id, createdBy)),
-  ],
+  // Its entries stay, and no page shows them. Another till may have used it, and then it comes back with all of them.
+  deleteBankAccount: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'bankAccount', id, createdBy),
 
   postBankTxn({ accountId, amount, direction, txnType, ref }, { createdBy, assertOpen }) {
     assertOpen(todayIso());
@@ -98,9 +96,6 @@ export const bankAndCashWrites: WriteHandlers<
     return buildPaymentDelete(exec, { table: 'deposits', pk: id }, createdBy);
   },
 };
-
-/** Removes every entry of an account. */
-export const clearAccount = (id: number): SqlStatement => ({ sql: 'DELETE FROM bank_go WHERE a_id = ?', params: [id] });
 
 /** The time in milliseconds, or the next number when transfers follow one another faster than that. */
 async function newTransferId(exec: ErpExecutor): Promise<number> {

@@ -44,6 +44,10 @@ export async function productsOfLines(exec: ErpExecutor, items: readonly LedgerL
   });
 }
 
+/** What a line sold as it was entered, if its quantity counts in another unit. */
+export const soldColumns = ({ soldQty, soldUnit }: LedgerLine) =>
+  soldQty === undefined ? {} : { sold_quantity: soldQty, sold_unit: soldUnit ?? null };
+
 /**
  * The name of a document's party, empty when it has none. If the party was deleted, the document that is being edited
  * keeps the name that is stored with it.

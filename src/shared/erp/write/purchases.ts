@@ -9,7 +9,7 @@ import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllo
 import { PURCHASES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, productsOfLines, type MadeFrom } from './documentRows';
+import { documentAmounts, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
@@ -72,6 +72,7 @@ export async function buildPurchaseInsert(
       status: 'received',
       product_unit_id: line.unitId || null,
       unit_quantity: line.qty,
+      ...soldColumns(line),
       base_quantity: baseQtys[i],
     }),
   );

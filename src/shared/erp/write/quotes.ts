@@ -6,7 +6,7 @@ import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
 import { QUOTES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
-import { documentAmounts, productsOfLines } from './documentRows';
+import { documentAmounts, productsOfLines, soldColumns } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
 import { baseQtysOf } from './stock';
 
@@ -117,6 +117,7 @@ async function linesOf(
       subtotal: line.qty * line.price,
       product_unit_id: line.unitId || null,
       unit_quantity: line.qty,
+      ...soldColumns(line),
       base_quantity: baseQtys[i],
     }),
   );

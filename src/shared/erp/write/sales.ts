@@ -9,7 +9,7 @@ import { SALES } from '../read/documents';
 import { read } from '../read/reading';
 import { REPORTED_SALE_NUMBERS } from '../read/saleNumbers';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, productsOfLines, type MadeFrom } from './documentRows';
+import { documentAmounts, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
 import { noteSaleNumber } from './saleNumbers';
@@ -119,6 +119,7 @@ const saleLine = (line: LedgerLine) => ({
   subtotal: line.qty * line.price,
   product_unit_id: line.unitId || null,
   unit_quantity: line.qty,
+  ...soldColumns(line),
   batch_no: line.batchNo || null,
   serial_no: line.serialNo || null,
   expiry_date: line.expDate || null,

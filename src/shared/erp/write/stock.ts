@@ -115,12 +115,11 @@ export async function baseQtysOf(
   const stored = sql ? await exec.query<LineBefore>(sql, [before.pk]) : [];
   return lines.map((line, i) => {
     const was = stored[line.storedLine ?? -1];
-    const isSameUnit = was?.itemId === line.itemId && was.unitId === line.unitId;
-    return (isSameUnit ? movedLike(was, line.qty) : undefined) ?? counted[i] ?? 0;
+    return (was?.itemId === line.itemId ? movedLike(was, line.soldQty ?? line.qty) : undefined) ?? counted[i] ?? 0;
   });
 }
 
-interface LineBefore extends CountedLine {
+interface LineBefore extends Pick<LedgerLine, 'itemId' | 'qty'> {
   /** In base units. Lines of earlier versions and of other services don't say it. */
   moved: number | null;
 }
@@ -143,7 +142,7 @@ const MOVED_BY: Partial<Record<LedgerSource['table'], string>> = {
 };
 
 function movedBy(table: string, key: string, moved = 'base_quantity'): string {
-  return `SELECT product_id AS itemId, product_unit_id AS unitId, quantity AS qty, ${moved} AS moved
+  return `SELECT product_id AS itemId, coalesce(sold_quantity, quantity) AS qty, ${moved} AS moved
     FROM ${table} WHERE ${key} = ? ORDER BY id`;
 }
 

@@ -3,7 +3,6 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { linkedCloudBooks } from '../cloudBooks';
 import { baseOf } from './merge';
 import type { SharedRecord } from './pack';
-import { bringBackEntries } from './stillNeeded';
 import { knownAs, laterThan, take, wentBackAt } from './take';
 import { keepTaxReport } from './taxReports';
 
@@ -33,7 +32,6 @@ export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Prom
   const own = isBehind ? laterThan(version) : known?.version || (body ? version + 1 : version);
   await exec.writeTx([
     ...keepTaxReport(record),
-    ...(known && !known.gone && !body ? bringBackEntries(known, own) : []),
     {
       sql: `INSERT INTO records (uid, record_table, version, gone, told, base) VALUES (?, ?, ?, 1, ?, ?)
         ON CONFLICT (uid) DO UPDATE SET version = max(version, excluded.version), told = excluded.told, base = excluded.base`,

@@ -3,6 +3,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { str } from '../../records/values';
+import { COMPLETED } from '../../rules/documentKinds';
+import type { Known, SharedRecord } from './pack';
 
 const NOTED = 'sync.joined';
 const BEFORE = 'sync.before.';
@@ -60,12 +62,32 @@ export async function tellDifferences(exec: ErpExecutor): Promise<void> {
   });
   await exec.writeTx([
     { sql: `DELETE FROM app_kv WHERE key > '${BEFORE}' AND key < '${BEFORE}:'` },
-    ...lines.map((line) => ({
-      sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
-        ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
-      params: [NOTED, line, line],
-    })),
+    ...lines.map(tell),
   ]);
+}
+
+const tell = (line: string): SqlStatement => ({
+  sql: `INSERT INTO app_kv (key, value) VALUES (?, json_array(?))
+    ON CONFLICT (key) DO UPDATE SET value = json_insert(value, '$[#]', ?)`,
+  params: [NOTED, line, line],
+});
+
+/** Two tills may each have turned one order into a sale. Only the shop knows whether the goods went out twice. */
+export async function noteConvertedTwice(
+  exec: ErpExecutor,
+  known: Known,
+  { version, body }: SharedRecord,
+): Promise<void> {
+  const told = Math.abs(known.told);
+  if (body?.status !== COMPLETED || known.version === told || version <= told || version === known.version) return;
+  const [own] = await exec.query<{ ref: string }>(
+    'SELECT reference_no AS ref FROM quotes WHERE id = ? AND status = ?',
+    [known.key, COMPLETED],
+  );
+  if (own)
+    await exec.writeTx([
+      tell(`${own.ref} was converted on two tills, so what was made from it stands twice. Delete one of the two`),
+    ]);
 }
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {

@@ -6,7 +6,7 @@ import { isPlainObject } from '../../settings/merge';
 import { CycleEnded, type SyncRun } from '../run';
 import { FORGET_COMPARISON, holdAgainst, isComparisonDue } from './comparison';
 import { tellDifferences } from './differences';
-import { keepCategories, priceFromBills, settleCounts } from './figures';
+import { priceFromBills, settleCounts } from './figures';
 import { RECORD_TABLES, isRecordTable } from './forms';
 import { noteSent } from './merge';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
@@ -92,7 +92,6 @@ async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): P
 /** Runs when all has been taken in. */
 async function settle(exec: ErpExecutor): Promise<void> {
   await settleRoom(exec);
-  await keepCategories(exec);
   await priceFromBills(exec);
   await tellDifferences(exec);
 }

@@ -4,7 +4,6 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
 import { isCost, isOfBill, paidForOne } from '../../erp/write/firstPurchasePrices';
 import { reckonBalance } from '../../erp/write/loans';
-import { insertRow } from '../../erp/write/rowStatements';
 import { resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import { LEG_OF, LOAN_SETTLEMENT_PENDING as LEG_OF_LOAN } from '../unsent';
@@ -139,18 +138,6 @@ export function reckon(table: RecordTable, key: number, beginning: number): SqlS
 export function reckonLoan(account: number): SqlStatement {
   const { sql, params = [] } = reckonBalance(account, '');
   return { sql: `${sql} AND a_type = '${A_TYPE_LOAN}'`, params };
-}
-
-/** A category that was deleted here comes back if another till had booked expenses under it: no page would show them. */
-export async function keepCategories(exec: ErpExecutor): Promise<void> {
-  const wanted = await exec.query<{ key: number; base: string }>(
-    `SELECT key, base FROM records WHERE record_table = 'expense_categories' AND gone = 1 AND base IS NOT NULL
-      AND EXISTS (SELECT 1 FROM expenses WHERE category_id = key)`,
-  );
-  if (wanted.length > 0)
-    await exec.writeTx(
-      wanted.map(({ key, base }) => insertRow('expense_categories', { id: key, name: base, code: base })),
-    );
 }
 
 /**

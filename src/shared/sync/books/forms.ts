@@ -18,6 +18,8 @@ export interface Part extends Form {
   of: string;
   /** Where rows of several owners share a table. */
   only?: string;
+  /** The column by which a row is called. Two tills' edits of the list then both hold where they changed other rows. */
+  called?: string;
 }
 
 interface RecordForm extends Form {
@@ -55,10 +57,10 @@ const FORMS = {
       secondary_unit_id: 'units',
     },
     parts: {
-      product_barcodes: { of: 'product_id' },
+      product_barcodes: { of: 'product_id', called: 'product_code' },
       product_bom_items: { of: 'product_id', names: { raw_material_id: 'products' } },
-      product_batches: { of: 'product_id' },
-      product_serials: { of: 'product_id' },
+      product_batches: { of: 'product_id', called: 'batch_no' },
+      product_serials: { of: 'product_id', called: 'serial_no' },
     },
     together: [
       ['price', 'mrp', 'mrp_disc_percent'],
@@ -112,6 +114,11 @@ export function placesNaming(table: RecordTable): { place: TableName; column: st
   ];
   return RECORD_TABLES.flatMap((place) => search(place, FORM[place]));
 }
+
+const NAMED = new Set(RECORD_TABLES.filter((table) => placesNaming(table).length > 0));
+
+/** Whether other records name those of a table. */
+export const isNamed = (table: RecordTable): boolean => NAMED.has(table);
 
 /**
  * Columns that mean something on one till only, that follow from other records, or that must not be kept. Stock, balances

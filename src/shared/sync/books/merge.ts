@@ -1,10 +1,12 @@
 // Two tills may edit one item or party before they hear of each other. Both edits hold where they changed other fields, and
 // the later one where they changed the same.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { FORM } from './forms';
+import { str } from '../../records/values';
+import { codeKey } from '../../rules/itemCodes';
+import { FORM, isNamed } from './forms';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
 
-/** What an edit is compared with. It is stored as `base` of a record, where edits are joined. */
+/** What an edit is compared with. It is stored as `base` of each record that others name. */
 interface Base {
   /** The record as the service is known to have it. */
   told: Body;
@@ -13,11 +15,10 @@ interface Base {
 }
 
 export const baseOf = ({ table, body }: SharedRecord): string | null =>
-  FORM[table].together && body ? JSON.stringify({ told: body } satisfies Base) : null;
+  isNamed(table) && body ? JSON.stringify({ told: body } satisfies Base) : null;
 
-/** An item or party as the service has it; also once it is deleted here, until the service has heard of that. */
-export const toldBodyOf = ({ record_table: table, base }: Known): Body | null =>
-  FORM[table].together && base ? (JSON.parse(base) as Base).told : null;
+/** A record as the service has it; also once it is deleted here, until the service has heard of that. */
+export const toldBodyOf = ({ base }: Known): Body | null => (base ? (JSON.parse(base) as Base).told : null);
 
 /** Runs before records are sent. */
 export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
@@ -34,7 +35,7 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
 
 /** The record with both edits in it, or the one that came if nothing else is in it. Undefined unless both have edited it. */
 export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<Body | undefined> {
-  const { together } = FORM[known.record_table];
+  const { together, parts = {} } = FORM[known.record_table];
   const last = Math.abs(known.told);
   if (!together || !known.base || !theirs.body || known.version === last || theirs.version <= last) return undefined;
   const own = (await pack(exec, [known]))[0]?.body;
@@ -51,19 +52,54 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const groups = [...together, ...[...fields].flatMap((field) => (together.flat().includes(field) ? [] : [[field]]))];
   for (const group of groups) {
     const isSame = (one: Body, other: Body) => group.every((field) => isEqual(one[field], other[field]));
-    const holds = !isSame(own, base) && (isSame(body, base) || known.version > theirs.version);
-    if (!holds || isSame(own, body)) continue;
+    if (isSame(own, base) || isSame(own, body)) continue;
+    const isOwnLater = known.version > theirs.version;
+    const [list = ''] = group;
+    const called = Object.entries(parts).find(([part]) => part === list)?.[1].called;
+    if (!called && !isOwnLater && !isSame(body, base)) continue;
     isOtherwise = true;
     for (const field of group) {
+      const held = called
+        ? joinLists(
+            called,
+            [own, base, body].map((one) => one[field]),
+            isOwnLater,
+          )
+        : own[field];
       delete joined[field];
-      if (own[field] !== undefined) joined[field] = own[field];
+      if (held !== undefined) joined[field] = held;
     }
   }
   return isOtherwise ? joined : body;
 }
 
+/** Each row is as whoever has changed it left it. */
+function joinLists(
+  called: string,
+  lists: readonly (Body[string] | undefined)[],
+  isOwnLater: boolean,
+): Body[] | undefined {
+  const [own, base, theirs] = lists.map((list) => {
+    const rows = new Map<string, Body>();
+    for (const { sort_order: _, ...row } of Array.isArray(list) ? (list as Body[]) : []) {
+      let name = codeKey(str(row[called]));
+      while (rows.has(name)) name += ' ';
+      rows.set(name, row);
+    }
+    return rows;
+  });
+  const names = new Set([...(theirs?.keys() ?? []), ...(own?.keys() ?? [])]);
+  const rows = [...names].flatMap((name): Body[] => {
+    const [mine, before, other] = [own?.get(name), base?.get(name), theirs?.get(name)];
+    const holds = !isEqual(mine, before) && (isEqual(other, before) || isOwnLater);
+    const row = holds ? mine : other;
+    return row ? [row] : [];
+  });
+  return rows.length > 0 ? rows.map((row, at) => (at > 0 ? { ...row, sort_order: at } : row)) : undefined;
+}
+
 /** What a record says of itself. */
 const NO_FIELDS = ['counted', 'from'];
 
-const isEqual = (one: Body[string] | undefined, other: Body[string] | undefined): boolean =>
+const isEqual = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other);

@@ -7,8 +7,20 @@ import { MARK } from './exchange';
 import { RECORD_TABLES } from './forms';
 import { pack, type Known } from './pack';
 import { settleRoom } from './room';
-import { bringBackEntries } from './stillNeeded';
 import { WENT_BACK, laterThan, take } from './take';
+
+/** Whether the backup was made in the replaced books, before these had their records named. It has just been brought up to date. */
+const IS_FROM_BEFORE = `EXISTS (SELECT 1 FROM main.app_kv JOIN replaced.app_kv USING (key, value) WHERE key = 'books.name')
+  AND (SELECT applied_at FROM main._migrations WHERE name = '0056_records.sqm')
+    > (SELECT applied_at FROM replaced._migrations WHERE name = '0056_records.sqm')`;
+
+/** What such a backup hadn't sent yet has got another name than in the replaced books, and counts as edited just now. */
+export const RECOGNISE_EARLIER = `
+UPDATE main.records SET uid = theirs.uid FROM replaced.records AS theirs
+WHERE ${IS_FROM_BEFORE} AND theirs.record_table = records.record_table AND theirs.key = records.key
+  AND records.uid NOT IN (SELECT uid FROM replaced.records) AND theirs.uid NOT IN (SELECT uid FROM main.records);
+UPDATE main.records SET version = theirs.version - 1 FROM replaced.records AS theirs
+WHERE ${IS_FROM_BEFORE} AND theirs.uid = records.uid AND theirs.version < records.version;`;
 
 /** SQL for records of some books that are later there than in the others, or only there. */
 export const laterIn = (books: 'main' | 'replaced'): string => {
@@ -20,11 +32,7 @@ export const laterIn = (books: 'main' | 'replaced'): string => {
 /** Has all tills follow the restored books, except in what the replaced ones had never heard of. */
 export async function goBack(exec: ErpExecutor): Promise<void> {
   const now = laterThan(0);
-  const returning = await exec.query<Known>(
-    'SELECT own.* FROM main.records AS own JOIN replaced.records AS theirs USING (uid) WHERE theirs.gone AND NOT own.gone',
-  );
   await exec.writeTx([
-    ...returning.flatMap((known) => bringBackEntries(known, now)),
     {
       sql: `UPDATE main.records SET version = max(theirs.version + 1, ?) FROM replaced.records AS theirs
         WHERE theirs.uid = records.uid AND theirs.version > records.version`,

@@ -1,11 +1,21 @@
-// Each till counts its documents by itself between two syncs. So all but the shop's first have a letter in their numbers:
-// INV-B13 stands beside INV-13, and nobody's receipt ever names another sale.
+// Each till counts its documents by itself between two syncs. So all but the shop's first have letters of their own in their
+// numbers: INV-KM13 stands beside INV-13, and nobody's receipt ever names another sale.
 import type { ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { SERIES_KEY } from '../../erp/write/series';
 import type { SyncRun } from '../run';
 
 export const SERIES_PATH = '/api/books/series';
+
+/** I and O look like digits. */
+const LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ';
+const letter = (): string => LETTERS.charAt(Math.floor(Math.random() * LETTERS.length));
+
+/** Made up by chance, as neither a copied till nor an older copy of the service knows which are taken. */
+export const newSeries = (): string => letter() + letter();
+
+/** A digit in it would be read as one of the number. */
+export const isSeries = (text: string): boolean => /^[A-Z]*$/.test(text);
 
 /** Asks for the series of this till. It runs first of all, as the next sale may be waiting for its number. */
 export async function askForSeries(run: SyncRun): Promise<void> {
@@ -18,7 +28,8 @@ export async function askForSeries(run: SyncRun): Promise<void> {
   await run.inTurn((exec) => noteSeries(exec, series));
 }
 
-async function noteSeries(exec: ErpExecutor, series: string): Promise<void> {
+/** Payments get their numbers in the books. */
+export async function noteSeries(exec: ErpExecutor, series: string): Promise<void> {
   const [known] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [SERIES_KEY]);
   if ((known?.value ?? '') !== series)
     await exec.writeTx([

@@ -1,37 +1,18 @@
 // Another till may delete a customer to whom this one has just sold on credit, or an account into which it has just been
 // paid. Who has used a record since keeps it: the debt and the money would have no name.
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { ErpExecutor } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { FORM, RECORD_TABLES, keyOf, type Part, type RecordTable } from './forms';
 import type { Known } from './pack';
 
 export async function isStillNeeded(exec: ErpExecutor, { record_table: table, key }: Known): Promise<boolean> {
-  // No page would show the expenses of a category that is gone.
-  if (table === 'expense_categories' && (await isAny(exec, 'SELECT 1 FROM expenses WHERE category_id = ?', key)))
-    return true;
   for (const { by, from, where } of usesOf(table)) {
     const sql = `SELECT 1 FROM records CROSS JOIN ${from} WHERE (records.version <> records.told) = 1 AND records.record_table = '${by}'
       AND records.version <> abs(records.told) AND row0.${keyOf(by)} = records.key AND ${where}`;
-    if (await isAny(exec, sql, key)) return true;
+    if ((await exec.query(`${sql} LIMIT 1`, [key])).length > 0) return true;
   }
   return false;
 }
-
-/**
- * The till that has deleted an account has deleted its entries, too. For an account that is kept, all records that moved its
- * money get a new version, so that their entries come back.
- */
-export const bringBackEntries = ({ record_table: table, key }: Known, version: number): SqlStatement[] =>
-  table !== 'accounts'
-    ? []
-    : usesOf(table).map(({ by, from, where }) => ({
-        sql: `UPDATE records SET version = max(version + 1, ?) WHERE record_table = '${by}' AND gone = 0
-          AND key IN (SELECT row0.${keyOf(by)} FROM ${from} WHERE ${where})`,
-        params: [version, key],
-      }));
-
-const isAny = async (exec: ErpExecutor, sql: string, key: number | null): Promise<boolean> =>
-  (await exec.query(`${sql} LIMIT 1`, [key])).length > 0;
 
 /** A way in which records of one table name one of another: the tables to go through, and the condition for its key. */
 interface Use {

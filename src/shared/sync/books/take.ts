@@ -7,12 +7,13 @@ import { quietly } from '../../erp/write/deletions';
 import { keepPacks } from '../../erp/write/renamedUnits';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
+import { noteConvertedTwice } from './differences';
 import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
 import { makeRoom } from './room';
-import { bringBackEntries, isStillNeeded } from './stillNeeded';
+import { isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
 
 /** The key in `app_kv` of the time at which these books went back to a backup. */
@@ -38,12 +39,9 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
     if (joined)
       return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
   }
+  if (known && table === 'quotes') await noteConvertedTwice(exec, known, record);
   // What was changed here is later, and goes up next.
-  if (known && known.version >= version)
-    return exec.writeTx([
-      noteTold(record),
-      ...(body || !isAlive(known) ? [] : bringBackEntries(known, laterThan(version))),
-    ]);
+  if (known && known.version >= version) return exec.writeTx([noteTold(record)]);
   if (body) return store(exec, known, record, record);
   if (!known || !isAlive(known))
     return exec.writeTx([
@@ -57,7 +55,6 @@ export async function take(exec: ErpExecutor, record: SharedRecord): Promise<voi
   if (version < (await wentBackAt(exec)) || (await isStillNeeded(exec, known)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
-      ...bringBackEntries(known, laterThan(version)),
     ]);
   return drop(exec, known, version);
 }
@@ -131,7 +128,7 @@ async function store(
   for (const lost of names.missed) await bringBack(exec, lost);
 }
 
-/** Somebody has used a party or item since it was deleted here, where nobody knew. */
+/** Somebody has used a record since it was deleted here, where nobody knew. */
 async function bringBack(exec: ErpExecutor, known: Known): Promise<void> {
   const told = { uid: known.uid, table: known.record_table, version: Math.abs(known.told), body: toldBodyOf(known) };
   await store(exec, known, { ...told, version: laterThan(known.version) }, told);
@@ -170,7 +167,6 @@ const ALSO_CLEARED: Partial<Record<RecordTable, readonly string[]>> = {
       WHERE raw_material_id = ?`,
     'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?',
   ],
-  accounts: ['DELETE FROM bank_go WHERE a_id = ?'],
 };
 
 /** Deletes the rows that belong to a record, those deepest down first. */

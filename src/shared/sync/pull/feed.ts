@@ -1,6 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { LOAN_ENTRY_TYPE } from '../../erp/codes';
-import { clearAccount } from '../../erp/write/bankAndCash';
 import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED } from '../../erp/write/deletions';
 import { clearItem } from '../../erp/write/items';
 import { reckonBalance } from '../../erp/write/loans';
@@ -123,7 +122,7 @@ const BELONGINGS = {
   [DELETED.deposit]: reverseAndDeleteLocalBankGo('deposits'),
   [DELETED.expense]: reverseAndDeleteLocalBankGo('expenses'),
   [DELETED.expenseCategory]: nothing,
-  [DELETED.bankAccount]: (_exec, { key }) => [clearAccount(key)],
+  [DELETED.bankAccount]: nothing,
   [DELETED.brand]: placeInItems('brand'),
   [DELETED.moneyTxn]: entryMoney,
   [DELETED.loanTxn]: entryMoney,

@@ -166,12 +166,12 @@ async function putLines(
 }
 
 /**
- * What a line moves of the stock is known for the item, quantity and unit that it had. A service or an earlier till that
+ * What a line sold and what it moves of the stock are known for the item, quantity and unit that it had. A service or an earlier till that
  * doesn't say it may have changed these, and the line is then counted anew.
  */
 function withoutOldCount({ values }: StoredRow, line: Values): Values {
   const isOther = ['product_id', 'quantity', 'product_unit_id'].some(
     (column) => num(line[column] ?? values[column]) !== num(values[column]),
   );
-  return isOther && values.base_quantity ? { base_quantity: null } : {};
+  return isOther && values.base_quantity ? { base_quantity: null, sold_quantity: null, sold_unit: null } : {};
 }

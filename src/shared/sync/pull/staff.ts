@@ -35,29 +35,41 @@ export async function pullStaff(run: SyncRun): Promise<void> {
 /** Makes the staff here the same as in the cloud, but for unsent changes. Answers how many users came. */
 export async function pullSharedUsers(run: SyncRun): Promise<number> {
   try {
-    const users = readPath(await run.request('/api/sync/users-changes'), ['users']);
+    const answer = await run.request('/api/sync/users-changes');
+    const [users, removed] = ['users', 'removed'].map((list) => readPath(answer, [list]));
     // An answer without a list doesn't say that nobody works here.
     if (!Array.isArray(users)) return 0;
-    return await run.inTurn((exec) => takeRoster(exec, withIds(rowsOf(users))));
+    const wasRemoved = (id: unknown): boolean => !Array.isArray(removed) || removed.includes(id);
+    return await run.inTurn((exec) => takeRoster(exec, withIds(rowsOf(users)), wasRemoved));
   } catch (error) {
     if (!isUnimplementedBackendRoute(error)) run.failed('pullSharedUsers', error);
     return 0;
   }
 }
 
-async function takeRoster(exec: ErpExecutor, roster: readonly ListedRow[]): Promise<number> {
+async function takeRoster(
+  exec: ErpExecutor,
+  roster: readonly ListedRow[],
+  wasRemoved: (id: unknown) => boolean,
+): Promise<number> {
   let pulled = 0;
   for (const listed of roster) if (await takeUser(exec, listed)) pulled += 1;
 
   const ids = new Set<unknown>(roster.map(({ id }) => id));
   const known = await storedRows(exec, 'shared_users', 'remote_id IS NOT NULL');
-  const gone = known.filter(({ values, unsent }) => !unsent && !ids.has(values.remote_id));
+  const missing = known.filter(({ values, unsent }) => !unsent && !ids.has(values.remote_id));
+  const gone = missing.filter(({ values }) => wasRemoved(values.remote_id));
+  // They go up again as new ones.
+  const lost = missing.filter((one) => !gone.includes(one));
   // Removed here before an answer to their create came. They would have their cloud id by now if the cloud had them.
   const neverArrived = await storedRows(exec, 'shared_users', 'deleted = 1 AND remote_id IS NULL');
-  await commit(
-    exec,
-    [...gone, ...neverArrived].map(({ key }) => deleteRow('shared_users', key)),
-  );
+  await commit(exec, [
+    ...[...gone, ...neverArrived].map(({ key }) => deleteRow('shared_users', key)),
+    ...lost.map(({ key }) => ({
+      sql: 'UPDATE shared_users SET remote_id = NULL, sync = 0 WHERE id = ?',
+      params: [key],
+    })),
+  ]);
   return pulled;
 }
 

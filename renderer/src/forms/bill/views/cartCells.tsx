@@ -159,7 +159,7 @@ export function UnitCell({ figures: { row, item }, entry }: CellProps) {
     <Choice
       label="Unit"
       value={String(current?.id ?? '')}
-      text={current?.label ?? row.unit}
+      text={isBoxRow(row) ? row.unit : (current?.label ?? row.unit)}
       options={units.map(({ id, label }) => ({ value: String(id), text: label }))}
       onChoose={(id) => {
         const unit = units.find((one) => String(one.id) === id);

@@ -1,18 +1,19 @@
 import {
-  boxesOfLine,
   getItemById,
   getNonLedgerDocs,
   getPartyById,
   getTxnBySource,
   getUnitShort,
   isAutoRoundOffOn,
+  lineAsSold,
   toBaseQty,
   type DocListRecord,
 } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { countedInBoxes, draftNumber, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
+import { BOX_UNIT_ID, draftNumber, getItemUnits, itemWiseSwitches, listPriceOf, newRow } from '../../bill';
 import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
+import type { ItemRow } from '#shared/records/items';
 import { shownPercent, withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
@@ -74,7 +75,7 @@ export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
 }
 
 function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {
-  const rows = doc.items.map((line, i) => ({ ...rowOf(line, terms), storedLine: i }));
+  const rows = doc.items.map((line, i) => ({ ...rowOf(line), storedLine: i }));
   const pieces = piecesOn(rows);
   return rows.map((row) => {
     const item = getItemById(row.itemId);
@@ -82,21 +83,17 @@ function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {
   });
 }
 
-function rowOf(line: MovedLine, terms: RowTerms): CartRow {
+function rowOf(line: MovedLine): CartRow {
   const item = getItemById(line.itemId);
-  const unitId = line.unitId || (item?.unitId ?? null);
-  const boxes = item && boxesOfLine(item, line, terms.isSale);
+  const { qty, price } = lineAsSold(line);
   return {
     ...newRow(),
     itemId: line.itemId,
     item: item?.name ?? '',
     image: item?.image || null,
-    qty: String(boxes?.qty ?? line.qty),
-    unit: getUnitShort(unitId),
-    unitId,
-    conversionFactor: line.qty > 0 ? toBaseQty(item, line) / line.qty : 1,
-    price: String(boxes?.price ?? line.price),
-    ...(boxes && countedInBoxes(item, boxes.size)),
+    qty: String(qty),
+    price: String(price),
+    ...unitOf(line, item),
     priceHeld: true,
     batch: line.batchNo ?? '',
     serial: line.serialNo ?? '',
@@ -108,6 +105,20 @@ function rowOf(line: MovedLine, terms: RowTerms): CartRow {
     taxRate: line.taxRate,
     discountPct: String(line.discountPct || ''),
   };
+}
+
+/** The unit that a stored row was sold in, with the size that it had. One that the item has no more counts as a box. */
+function unitOf(line: MovedLine, item: ItemRow | undefined) {
+  const { qty, unit } = lineAsSold(line);
+  const size = qty > 0 ? toBaseQty(item, line) / qty : 1;
+  const countedIn = line.unitId || (item?.unitId ?? null);
+  if (line.soldQty === undefined) return { unit, unitId: countedIn, conversionFactor: size };
+  const units = getItemUnits(line.itemId);
+  // A unit that was renamed since still holds as much.
+  const sold = units.find((one) => one.short === unit) ?? units.find(({ factor }) => withoutDust(factor / size) === 1);
+  return sold && sold.id !== BOX_UNIT_ID
+    ? { unit: sold.short, unitId: sold.id, conversionFactor: size }
+    : { unit, unitId: null, boxPack: size, baseUnit: getUnitShort(countedIn) };
 }
 
 /** Names the rows whose item was deleted since, as it was called when the document was stored. */

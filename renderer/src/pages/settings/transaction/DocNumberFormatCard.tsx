@@ -47,6 +47,7 @@ const useStyles = makeStyles({
 export function DocNumberFormatCard() {
   const styles = useStyles();
   const settings = useSettings();
+  const { series } = settings.sync;
   return (
     <Card title="Document Number Format">
       <Caption>
@@ -56,6 +57,11 @@ export function DocNumberFormatCard() {
       <Caption>
         Payments are listed as {paymentRef(1)}, {paymentRef(2)} and so on, whatever their format here.
       </Caption>
+      {series && (
+        <Caption>
+          The letters {series} belong to this till. So no two tills give the same number, also with the same prefix.
+        </Caption>
+      )}
       <table className={styles.table}>
         <thead>
           <tr>
@@ -100,7 +106,7 @@ export function DocNumberFormatCard() {
                     onChange={(digits) => setDocNumberFormat(docKey, { digits })}
                   />
                 </td>
-                <td className={styles.preview}>{previewOf(docKey, format)}</td>
+                <td className={styles.preview}>{previewOf(docKey, format, series)}</td>
               </tr>
             );
           })}

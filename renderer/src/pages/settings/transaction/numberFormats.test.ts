@@ -21,9 +21,13 @@ it('keeps a start number short enough to count on from', () => {
 });
 
 it.each([
-  ['si', 7, 4, 'si-0007'],
-  ['INV', 12_345, 4, 'INV-12345'],
-  ['', 1, 1, 'BILL-1'],
-])('previews %j from %d with %d digits as %s', (prefix, startNumber, digits, preview) => {
-  expect(previewOf('purchase-bills', { prefix, startNumber, digits })).toBe(preview);
-});
+  ['si', 7, 4, undefined, 'si-0007'],
+  ['INV', 12_345, 4, '', 'INV-12345'],
+  ['', 1, 1, '', 'BILL-1'],
+  ['SHOP', 1, 3, 'KM', 'SHOP-KM001'],
+])(
+  'previews %j from %d with %d digits on a till with the letters %j as %s',
+  (prefix, startNumber, digits, series, preview) => {
+    expect(previewOf('purchase-bills', { prefix, startNumber, digits }, series)).toBe(preview);
+  },
+);

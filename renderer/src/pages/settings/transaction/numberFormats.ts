@@ -16,5 +16,8 @@ export const digitsOf = (typed: string): number => Math.min(startNumberOf(typed)
 /** The prefix that is used while the setting is empty. */
 export const defaultPrefix = (docKey: string): string => docNumberFormat(DEFAULTS, docKey).prefix;
 
-export const previewOf = (docKey: string, { prefix, startNumber, digits }: DocNumberFormat): string =>
-  formatReference(prefix || defaultPrefix(docKey), startNumber || 1, digits);
+export const previewOf = (
+  docKey: string,
+  { prefix, startNumber, digits }: DocNumberFormat,
+  series: string | undefined,
+): string => formatReference(prefix || defaultPrefix(docKey), startNumber || 1, digits, series);

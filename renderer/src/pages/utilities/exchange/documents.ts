@@ -1,6 +1,5 @@
 import {
   SAMPLE_TXNS,
-  boxesOfLine,
   formatNum,
   formatRs,
   getItemById,
@@ -10,6 +9,7 @@ import {
   getUnitShort,
   isBoxLikeUnit,
   nameOfItem,
+  lineAsSold,
   nextFormattedRef,
   normLower,
   txnsByKind,
@@ -40,7 +40,7 @@ import {
 import { PARTY_FINDER, PARTY_MARKS, isOtherParty, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { recordOf } from './records';
-import { unitCalled, unitOfItem } from './units';
+import { unitOfItem } from './units';
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -242,7 +242,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       };
     },
     ...exported({
-      columns: columnsOf(partyLabel, isSale),
+      columns: columnsOf(partyLabel),
       id: ({ id }) => id,
       records: () => txnsByKind(docKey).flatMap(exportedLines),
       domain: 'ledger',
@@ -304,7 +304,13 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const sold = unitOfItem(cells.unit ?? '', item);
   // A line in boxes is stored as what is in them, as the till stores it.
   const line = isBoxLikeUnit(item, sold.unitId)
-    ? { qty: withoutDust(qty * sold.size), unitId: item.unitId ?? 0, price: price / sold.size }
+    ? {
+        qty: withoutDust(qty * sold.size),
+        unitId: item.unitId ?? 0,
+        price: price / sold.size,
+        soldQty: qty,
+        soldUnit: getUnitShort(sold.unitId),
+      }
     : { qty, unitId: sold.unitId, price };
   return {
     qty,
@@ -376,25 +382,16 @@ const exportedLines = (txn: LedgerTxnRow): ExportedLine[] =>
     isFirst: place === 0,
   }));
 
-/** A line as it was entered: two boxes at 1,100, not 24 pieces at 45.833. */
-function asEntered(line: LedgerLine, isSale: boolean): Pick<LedgerLine, 'qty' | 'price' | 'unitId'> {
-  const item = getItemById(line.itemId);
-  const boxes = item && boxesOfLine(item, line, isSale);
-  const units = [item?.secondaryUnitId, unitCalled('Box')?.id];
-  const unitId = boxes && units.find((id) => isBoxLikeUnit(item, id));
-  return boxes && unitId ? { ...boxes, unitId } : { ...line, unitId: line.unitId || (item?.unitId ?? 0) };
-}
-
-function columnsOf(partyLabel: string, isSale: boolean): ListColumn<ExportedLine>[] {
-  const entered = ({ line }: ExportedLine) => line && asEntered(line, isSale);
+function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
+  const sold = ({ line }: ExportedLine) => line && lineAsSold(line);
   return [
     { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ txn }) => txn.date },
     { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ txn }) => txn.ref },
     { key: 'party', label: partyLabel, width: 180, value: ({ txn }) => partyNameOf(txn) },
     { key: 'item', label: 'Item', width: 180, value: ({ line }) => line && nameOfItem(line.itemId) },
-    { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => entered(line)?.qty },
-    { key: 'unit', label: 'Unit', width: 80, value: (line) => getUnitShort(entered(line)?.unitId) },
-    exactColumn('price', 'Price', (line) => entered(line)?.price),
+    { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => sold(line)?.qty },
+    { key: 'unit', label: 'Unit', width: 80, value: (line) => sold(line)?.unit },
+    exactColumn('price', 'Price', (line) => sold(line)?.price),
     exactColumn('total', 'Total', ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
     {
       key: 'paymentMethod',
