@@ -242,10 +242,9 @@ it('stores all that the switches offer, and loses none of it when they are off',
 
   await openTab('Stock');
   await button('Batch').click();
-  await typeIn('Batch Number', '2231');
+  await typeIn('Batch Number', '230145');
   await typeIn('Opening Qty', '5');
-  await page.getByText('Must include both letters and numbers').waitFor();
-  await box('Batch Number').fill('B-1');
+  await button('Batch').click();
   await button('Add Row').click();
   await typeIn('Batch Number', 'B-2');
   await typeIn('Opening Qty', '2.5');
@@ -285,12 +284,12 @@ it('stores all that the switches offer, and loses none of it when they are off',
   expect(stored).toEqual({
     item: [
       [
-        ...[1020, 1200, 15, 1, 900, 2, 'AB12345', '2lb', 'With cream', 'Halal', '2030-05-01', '2029-05-01', 7.5],
+        ...[1020, 1200, 15, 1, 900, 2, 'AB-12/3456', '2 lb', 'With cream', 'Halal', '2030-05-01', '2029-05-01', 7.5],
         ...[expect.stringMatching(/\.png$/), 1],
       ],
     ],
     batches: [
-      ['B-1', 5],
+      ['230145', 5],
       ['B-2', 2.5],
     ],
     serials: [['SN1'], ['SN2']],

@@ -51,7 +51,7 @@ describe('the quick forms', () => {
       wrong: ['12-34', '5'],
       problem: 'Account display name cannot be only numbers',
       right: [' Al-Habib 2 ', '-1,500.5', 'PK36 0001-7'],
-      record: { name: 'AlHabib 2', opening: 1500.5, accountNo: 'PK3600017' },
+      record: { name: 'Al-Habib 2', opening: 1500.5, accountNo: 'PK36 0001-7' },
     },
     {
       name: 'Edit account',

@@ -37,8 +37,6 @@ export const PARTY_FIELDS = table({
     label: 'Party Name',
     placeholder: 'e.g. Acme Traders',
     requiredIn: ['office', 'till'],
-    fault: (name) => (/^[A-Za-z\s]+$/.test(name) ? undefined : 'Party name should only contain alphabets'),
-    freeIn: ['till'],
     alsoCalled:
       'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
   },

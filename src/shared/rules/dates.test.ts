@@ -74,6 +74,18 @@ it.each([
   ['', undefined],
 ])('reads "%s", as people type a date, as %s', (typed, day) => expect(readTypedDate(typed)).toBe(day));
 
+it.each([
+  ['12/2028', 'last', '31/12/2028'],
+  ['2/28', 'last', '29/02/2028'],
+  ['Feb 2027', 'last', '28/02/2027'],
+  ['06-2026', 'first', '01/06/2026'],
+  ['13/2028', 'last', undefined],
+  ['5/3/2028', 'last', '05/03/2028'],
+  ['12/2028', undefined, undefined],
+] as const)('reads "%s" on a packet, whose month stands for its %s day, as %s', (typed, dayOfMonth, day) =>
+  expect(readTypedDate(typed, dayOfMonth)).toBe(day),
+);
+
 it('orders dates as they are written, and what is none before all of them', () => {
   const dates = ['01/02/2024', '31/12/2023', '', 'soon', '1/1/2024'];
   expect(dates.sort((a, b) => parseDmy(a) - parseDmy(b))).toEqual(['', 'soon', '31/12/2023', '1/1/2024', '01/02/2024']);

@@ -71,17 +71,27 @@ export function isRealDate(text: string): boolean {
 
 /**
  * The day that a person or a spreadsheet wrote, as "DD/MM/YYYY": 5/3/2026, 05-03-2026, 5.3.26, 5-Mar-26, March 5, 2026 or
- * 2026-03-05. Nothing for a text that names no day of the calendar.
+ * 2026-03-05. Nothing for a text that names no day of the calendar. `dayOfMonth` is the one that a mere month stands for.
  */
-export function readTypedDate(text: string): string | undefined {
-  for (const form of WRITTEN_DATES) {
-    const { day, month = '', year = '' } = form.exec(text.trim())?.groups ?? {};
-    if (!day) continue;
-    const date = [day.padStart(2, '0'), monthOf(month), year.padStart(4, '20')].join('/');
+export function readTypedDate(text: string, dayOfMonth?: DayOfMonth): string | undefined {
+  for (const form of dayOfMonth ? [...WRITTEN_DATES, ...WRITTEN_MONTHS] : WRITTEN_DATES) {
+    const { day, month, year = '' } = form.exec(text.trim())?.groups ?? {};
+    if (!month) continue;
+    const [mm, yyyy] = [monthOf(month), year.padStart(4, '20')];
+    const lastDay = new Date(Date.UTC(Number(yyyy), Number(mm), 0)).getUTCDate();
+    const date = [pad2(Number(day ?? (dayOfMonth === 'last' ? lastDay : 1))), mm, yyyy].join('/');
     return isRealDate(date) ? date : undefined;
   }
   return undefined;
 }
+
+/** The day that a month on a packet stands for: what expires 12/2028 is good until its last. */
+export type DayOfMonth = 'first' | 'last';
+
+const WRITTEN_MONTHS = [
+  /^(?<month>\d{1,2})[-/. ](?<year>\d{4}|\d{2})$/,
+  /^(?<month>[a-z]{3,9})[-/., ]*(?<year>\d{4}|\d{2})$/i,
+];
 
 const WRITTEN_DATES = [
   /^(?<day>\d{1,2})[-/.](?<month>\d{1,2})[-/.](?<year>\d{4}|\d{2})$/,

@@ -1,5 +1,8 @@
 import { str } from '../records/values';
 
+/** A name as it is stored. Who types two blanks in it, or one behind it, means one or none. */
+export const tidyName = (typed: string): string => typed.trim().replace(/\s+/g, ' ');
+
 /** The form in which the names of two records are compared: neither letter case nor blanks count. */
 const nameKey = (name: unknown): string => str(name).replace(/\s+/g, '').toLowerCase();
 

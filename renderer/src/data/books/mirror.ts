@@ -12,6 +12,7 @@ import type { ExpenseRow, FiscalYearClose } from '#shared/records/money';
 import { balanceOrNothing, loanBalance, moneyDelta, partyLedgerDelta } from '#shared/rules/balances';
 import { codesOfItem } from '#shared/rules/itemCodes';
 import { createReferenceCounter } from '#shared/rules/numbering';
+import { tidyName } from '#shared/rules/sameName';
 import { forEachKey, mergeInPlace, type ListChange } from './inPlace';
 import { mirrorGroups, mirrorList, type MirrorList } from './lists';
 import { owingByParty } from './owing';
@@ -101,7 +102,7 @@ export const NON_LEDGER_DOCS: Record<NonLedgerDocKey, NonLedgerDocRow[]> = {
 export const FISCAL_YEAR_CLOSE: { current: FiscalYearClose | null } = { current: null };
 
 /** The form in which names are compared: neither letter case nor blanks around them count. */
-export const normLower = (name: string): string => name.trim().toLowerCase();
+export const normLower = (name: string): string => tidyName(name).toLowerCase();
 
 // How lookups find rows, at the same cost in a small shop and a large one.
 export const partyById = parties.byId;

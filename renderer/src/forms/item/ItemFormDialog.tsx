@@ -7,7 +7,7 @@ import { focusOn, FormDialog, TabList, refusesFigure, useFreshForm, windowUpTo }
 import { useScans } from '#services/scanning';
 import type { ItemInput, ItemRow } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { batchNotice, batchesChange } from './full/batchStock';
+import { secondOfName } from '../takenNames';
 import type { OpenForm } from './full/FormBox';
 import { CodeRows, TopRow } from './full/FormHeader';
 import {
@@ -20,11 +20,14 @@ import {
   overtakenFigures,
   problemsOf,
   type FormProblem,
+  type ItemFormState,
 } from './full/itemForm';
 import { ManufacturingPanel } from './full/ManufacturingPanel';
 import { PricingPanel } from './full/PricingPanel';
 import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
+import { totalQty } from './full/stockRows';
 import { StockPanel, type StockDialog } from './full/StockPanel';
+import { enterToStock } from './parts/enterToStock';
 import { OpeningStockAdvice } from './parts/OpeningStockAdvice';
 import { QUICK_ADDS, type QuickAdds } from './parts/quickAdds';
 import { SelectUnitDialog } from './parts/SelectUnitDialog';
@@ -81,12 +84,13 @@ function ItemForm(props: ItemFormDialogProps) {
     editing ? formOfItem(editing) : formForNewItem(defaultKind, presetBarcode, presetName),
   );
   const panel = useRef<HTMLDivElement>(null);
-  const [{ tab, tallest, refusedFor, overtaken, dialog }, show] = useFreshForm(open, () => ({
+  const [{ tab, tallest, refusedFor, doubts, dialog }, show] = useFreshForm(open, () => ({
     tab: 'pricing',
     /** The greatest height of a panel so far. All keep it, so that the tabs stay under the pointer. */
     tallest: 0,
     refusedFor: undefined as FormProblem['field'] | undefined,
-    overtaken: [] as FormProblem[],
+    /** What the last Save asked about. */
+    doubts: [] as readonly FormProblem[],
     dialog: undefined as SubDialog | undefined,
   }));
   const itemCodeRef = useFocusAfter(dialog === 'unit');
@@ -105,9 +109,10 @@ function ItemForm(props: ItemFormDialogProps) {
   });
   // In the middle of a document nobody is asked for stock: a purchase brings it, and would then count twice.
   const advisesStock = !form.opened && isProduct && !isInDocument;
+  const asksForStock = advisesStock && checks.it_stock && tab === 'pricing' && form.stock === '';
   const problems = problemsOf(form, settings);
   const refused = problems.find(({ field }) => field === refusedFor);
-  const of: OpenForm = { form, change, settings, problems: refused ? [refused] : overtaken };
+  const of: OpenForm = { form, change, settings, problems: refused ? [refused] : doubts };
   /** A code may clash with one that the settings hide. */
   const hasBox = (field: FormProblem['field']): boolean => {
     if (field === 'barcode') return settings.barcode;
@@ -118,8 +123,9 @@ function ItemForm(props: ItemFormDialogProps) {
 
   const saveItem = async (): Promise<boolean> => {
     const news = problems.length > 0 ? undefined : overtakenFigures(form, getItemById(form.opened?.id), settings);
-    const problem = problems[0] ?? news?.problems[0];
-    show({ refusedFor: problem?.field, overtaken: news?.problems ?? [], tab: problem?.isPrice ? 'pricing' : tab });
+    const asked = problems.length > 0 ? [] : (news?.problems ?? nameDoubts(form, doubts));
+    const problem = problems[0] ?? asked[0];
+    show({ refusedFor: problem?.field, doubts: asked, tab: problem?.isPrice ? 'pricing' : tab });
     if (news) change({ opened: news.opened });
     if (problem && !hasBox(problem.field)) throw new Error(problem.message);
     if (problem) return false;
@@ -166,6 +172,7 @@ function ItemForm(props: ItemFormDialogProps) {
           role="tabpanel"
           className={styles.panel}
           style={{ gridTemplateRows: `minmax(${tallest}px, auto)` }}
+          onKeyDown={asksForStock ? enterToStock(panel, () => show({ tab: 'stock' })) : undefined}
         >
           {tab === 'pricing' && <PricingPanel of={of} />}
           {tab === 'stock' && <StockPanel of={of} onOpen={openDialog} />}
@@ -184,24 +191,36 @@ function ItemForm(props: ItemFormDialogProps) {
       <ItemBatchesDialog
         {...frameOf('batches')}
         rows={form.batches}
-        noticeOf={(rows) => batchNotice(form, rows)}
-        onSave={(rows) => change(batchesChange(form, rows))}
+        itemId={form.opened?.id}
+        // A new item's batches are all that there is of it.
+        onSave={(batches) =>
+          change(form.opened || batches.length === 0 ? { batches } : { batches, stock: String(totalQty(batches)) })
+        }
       />
       <ItemSerialsDialog {...frameOf('serials')} rows={form.serials} onSave={(serials) => change({ serials })} />
       <ItemDateDialog
         {...frameOf('expiryDate')}
         label="Expiry Date"
+        dayOfMonth="last"
         value={form.expiryDate}
         onSave={(expiryDate) => change({ expiryDate })}
       />
       <ItemDateDialog
         {...frameOf('mfgDate')}
         label="Manufacturing Date"
+        dayOfMonth="first"
         value={form.mfgDate}
         onSave={(mfgDate) => change({ mfgDate })}
       />
     </>
   );
+}
+
+/** Asks before the item gets the name of another, unless the last Save did. */
+function nameDoubts({ name, opened }: ItemFormState, doubts: readonly FormProblem[]): FormProblem[] {
+  const message = name === opened?.name ? undefined : secondOfName('item', name, opened?.id);
+  const isAsked = doubts.some((doubt) => doubt.message === message);
+  return message === undefined || isAsked ? [] : [{ field: 'name', message, isDoubt: true }];
 }
 
 /** How tall a panel may be before the form around it scrolls, as it does on a phone. */

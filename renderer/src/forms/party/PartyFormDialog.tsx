@@ -12,6 +12,7 @@ import {
   type PartyRow,
 } from '#shared/records/parties';
 import { isOvertaken, overtaken } from '../overtaken';
+import { secondOfName } from '../takenNames';
 import {
   faultOf,
   faultsOf,
@@ -69,16 +70,15 @@ export const PosPartyFormDialog = (props: PartyFormDialogProps) => <PartyFormDia
 export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved, ...frame }: PartyFormDialogProps) {
   const { open } = frame;
   const styles = useStyles();
-  const start = (): { stored?: PartyRow; fields: PartyFields; messages: PartyMessages; doubt?: string } => ({
+  const start = (): { stored?: PartyRow; fields: PartyFields; messages: PartyMessages; doubts: PartyMessages } => ({
     stored: editing,
     fields: editing ? partyFieldsOf(editing) : fieldsForNewParty(startsWith),
     messages: {},
-    // About an opening balance that another window changed, too.
-    doubt: undefined,
+    // About what isn't wrong, but has to be confirmed by saving once more.
+    doubts: {},
   });
-  const [{ stored, fields, messages, doubt }, change] = useFreshForm(open, start);
+  const [{ stored, fields, messages, doubts }, change] = useFreshForm(open, start);
   if (open && stored?.id !== editing?.id) change(start());
-  const isDoubtful = doubt !== undefined && !messages.openingBalance;
   const maxDigits = expectedPhoneDigitLength(fields.countryIso) ?? PHONE_DIGITS_MAX;
 
   const edit = (field: PartyField, patch: Partial<PartyFields>): void =>
@@ -91,13 +91,18 @@ export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved
 
   const save = async (): Promise<boolean> => {
     const found = faultsOf(place, fields, stored);
-    change({ messages: found, doubt: undefined });
+    change({ messages: found, doubts: {} });
     if (Object.keys(found).length > 0) return false;
     const form = partyFormOf(fields, stored);
     const now = getPartyById(stored?.id)?.openingBalance;
     const changes = stored && partyChangesOf(stored, form);
     if (stored && now !== undefined && isOvertaken(changes?.openingBalance, stored.openingBalance, now)) {
-      change({ stored: { ...stored, openingBalance: now }, doubt: overtaken(formatRs(now)) });
+      change({ stored: { ...stored, openingBalance: now }, doubts: { openingBalance: overtaken(formatRs(now)) } });
+      return false;
+    }
+    const second = form.name === stored?.name ? undefined : secondOfName('party', form.name, stored?.id);
+    if (second && doubts.name !== second) {
+      change({ doubts: { name: second } });
       return false;
     }
     const isStored = await (changes ? updatePartyAction(stored.id, changes) : createPartyAction(form));
@@ -109,19 +114,22 @@ export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved
 
   const labelled = (field: PartyField, hint = '\u00a0') => {
     const { label, requiredIn, isShort } = PARTY_FIELDS[field];
-    const message = messages[field];
+    const message = messages[field] || doubts[field];
     return {
       label,
       required: requiredIn?.includes(place),
       className: isShort ? styles.short : styles.wide,
+      ...(!messages[field] && doubts[field] && { validationState: 'warning' as const }),
       ...(message
         ? { validationMessage: { children: message, className: styles.line, title: message } }
         : { hint: { children: hint, className: styles.line } }),
     };
   };
+  const doubtAt = (field: PartyField) => !messages[field] && doubts[field] && DOUBTFUL;
   const box = (field: PartyField) => ({
     placeholder: PARTY_FIELDS[field].placeholder ?? 'Optional',
     value: fields[field],
+    ...doubtAt(field),
     onChange: (_: unknown, { value }: { value: string }) => edit(field, { [field]: value }),
     onBlur: () => leave(field),
   });
@@ -147,13 +155,10 @@ export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved
     ),
     openingBalance: (
       <>
-        <Field
-          {...labelled('openingBalance')}
-          {...(isDoubtful && { hint: undefined, validationState: 'warning', validationMessage: doubt })}
-        >
+        <Field {...labelled('openingBalance')}>
           <DecimalBox
             {...afterSign('Rs')}
-            {...(isDoubtful && DOUBTFUL)}
+            {...doubtAt('openingBalance')}
             placeholder={PARTY_FIELDS.openingBalance.placeholder}
             value={fields.openingBalance}
             onBlur={() => leave('openingBalance')}

@@ -26,7 +26,7 @@ it.each<[Partial<PartyFields>, object]>([
     { name: ' ', phone: '' },
     { name: 'Party name is required', phone: 'Phone number is required' },
   ],
-  [{ name: 'Dar & Sons' }, { name: 'Party name should only contain alphabets' }],
+  [{ name: 'Dar & Sons 2' }, {}],
   [{ phone: '03001234567' }, { phone: 'Phone number must be exactly 10 digits for the selected country' }],
   [{ email: 'dar@' }, { email: 'Enter a valid email address' }],
   [{ email: ' SHOP@example.com ' }, { email: 'This email is already used by another party' }],
@@ -51,14 +51,14 @@ it.each<[Partial<PartyFields>, object]>([
   expect(faultsOf('till', { ...TYPED, ...typed })).toEqual(messages);
 });
 
-it('saves a party of the till unchanged, but holds a changed name or tax number to its own rules', () => {
+it('saves a party of the till unchanged, but holds a changed tax number to its own rules', () => {
   const opened = partyFieldsOf(STORED);
   expect(opened).toMatchObject({ openingBalance: '500.25', balanceDirection: 'payable' });
   expect(faultsOf('office', opened, STORED)).toEqual({});
   expect(STORED).toMatchObject(partyFormOf(opened));
 
   const changed = { ...opened, name: 'Shop 25', gstin: '1234567-9' };
-  expect(Object.keys(faultsOf('office', changed, STORED))).toEqual(['name', 'gstin']);
+  expect(Object.keys(faultsOf('office', changed, STORED))).toEqual(['gstin']);
 });
 
 it.each(['', '0300-1234567', '12345'])('leaves the imported phone "%s" alone until it is edited', (phone) => {

@@ -18,6 +18,7 @@ import {
   type PartyRow,
 } from '#shared/records/parties';
 import { toNumber } from '#shared/rules/amounts';
+import { tidyName } from '#shared/rules/sameName';
 
 /** The texts in the boxes of a party's form. The phone number is its national digits, with their country beside them. */
 export interface PartyFields extends Record<PartyField, string>, Omit<ParsedPhone, 'digits'> {
@@ -53,7 +54,7 @@ export function partyFormOf(fields: PartyFields, stored?: PartyRow): Required<Pa
   const amount = toNumber(fields.openingBalance);
   return {
     ...eachPartyText((field) => fields[field]),
-    name: fields.name.trim(),
+    name: tidyName(fields.name),
     phone:
       stored && isAsStored('phone', fields, stored) ? stored.phone : formatStoredPhone(fields.dialCode, fields.phone),
     email: fields.email.trim(),

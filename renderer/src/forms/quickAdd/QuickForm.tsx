@@ -11,7 +11,7 @@ export interface QuickField {
   start?: string;
   disabled?: boolean;
   /** What the box takes; any text when absent. */
-  keeps?: 'amount' | 'number' | keyof typeof REFUSED;
+  keeps?: 'amount' | 'number';
   /** Takes the whole row of a form with two columns. */
   wide?: boolean;
   /** Answers the sentence that says what is wrong with a text, if anything is. */
@@ -27,12 +27,6 @@ interface QuickFormProps<Key extends string> {
   fields: Record<Key, QuickField>;
   onSave: SaveRecord<Record<Key, string>>;
 }
-
-/** The characters that a typed text loses. */
-const REFUSED = {
-  words: /[^A-Za-z\d ]/g,
-  code: /[^A-Za-z\d]/g,
-};
 
 const useStyles = makeStyles({
   one: { display: 'grid', gap: tokens.spacingHorizontalM },
@@ -111,11 +105,5 @@ function QuickBox({ field: { keeps, disabled, placeholder }, value, onType }: Qu
   const box = { disabled, placeholder, value };
   if (keeps === 'number') return <DecimalBox {...box} isSigned onType={onType} />;
   if (keeps === 'amount') return <DecimalBox {...box} {...afterSign('Rs')} onType={onType} />;
-  return (
-    <Input
-      {...box}
-      autoComplete="off"
-      onChange={(_, { value: text }) => onType(keeps ? text.replace(REFUSED[keeps], '') : text)}
-    />
-  );
+  return <Input {...box} autoComplete="off" onChange={(_, { value: text }) => onType(text)} />;
 }

@@ -1,7 +1,8 @@
 import { useFreshForm, type SaveRecord } from '#kit';
 import { numberIn } from '#shared/rules/typedFigures';
+import { tidyName } from '#shared/rules/sameName';
 import type { TaxRate } from '#shared/settings/settings';
-import { takenBrandName } from './brandNames';
+import { takenName } from '../takenNames';
 import { QuickForm, type QuickField } from './QuickForm';
 
 interface SmallFormProps<Record> {
@@ -18,12 +19,12 @@ const CATEGORY = {
     required: true,
     placeholder: 'e.g. Beverages',
     hint: 'e.g. Beverages',
-    problem: needs('Category name is required'),
+    problem: (text) => needs('Category name is required')(text) ?? takenName('category', text),
   },
 } satisfies Record<string, QuickField>;
 
 export function AddCategoryDialog({ onSave, ...frame }: SmallFormProps<string>) {
-  return <QuickForm {...frame} title="Add Category" fields={CATEGORY} onSave={({ name }) => onSave(name.trim())} />;
+  return <QuickForm {...frame} title="Add Category" fields={CATEGORY} onSave={({ name }) => onSave(tidyName(name))} />;
 }
 
 const BRAND = {
@@ -31,12 +32,12 @@ const BRAND = {
     label: 'Brand Name',
     required: true,
     placeholder: 'e.g. Nestlé',
-    problem: (text) => needs('Brand Name is required')(text) ?? takenBrandName(text),
+    problem: (text) => needs('Brand Name is required')(text) ?? takenName('brand', text),
   },
 } satisfies Record<string, QuickField>;
 
 export function AddBrandDialog({ onSave, ...frame }: SmallFormProps<string>) {
-  return <QuickForm {...frame} title="Add Brand" fields={BRAND} onSave={({ name }) => onSave(name.trim())} />;
+  return <QuickForm {...frame} title="Add Brand" fields={BRAND} onSave={({ name }) => onSave(tidyName(name))} />;
 }
 
 const TAX = {
@@ -77,7 +78,7 @@ const UNIT = {
     required: true,
     placeholder: 'e.g. Kg',
     hint: 'e.g. Kg',
-    problem: needs('Short code is required'),
+    problem: (text) => needs('Short code is required')(text) ?? takenName('unit', text),
   },
 } satisfies Record<string, QuickField>;
 
@@ -87,21 +88,22 @@ export function AddUnitDialog({ onSave, ...frame }: SmallFormProps<{ full: strin
       {...frame}
       title="Add Unit"
       fields={UNIT}
-      onSave={({ full, short }) => onSave({ full: full.trim() || short.trim(), short: short.trim() })}
+      onSave={({ full, short }) => onSave({ full: tidyName(full || short), short: tidyName(short) })}
     />
   );
 }
+
+const accountNameProblem = (text: string, ownId?: number): string | undefined =>
+  needs('Account display name is required')(text) ??
+  (/^\d+$/.test(text.trim()) ? 'Account display name cannot be only numbers' : takenName('account', text, ownId));
 
 const BANK_ACCOUNT = {
   name: {
     label: 'Account Display Name',
     required: true,
     wide: true,
-    keeps: 'words',
     placeholder: 'Enter Account Display Name',
-    problem: (text) =>
-      needs('Account display name is required')(text) ??
-      (/^\d+$/.test(text.trim()) ? 'Account display name cannot be only numbers' : undefined),
+    problem: (text) => accountNameProblem(text),
   },
   opening: {
     label: 'Opening Balance',
@@ -110,7 +112,7 @@ const BANK_ACCOUNT = {
     placeholder: '0',
     problem: (text) => (numberIn(text) === null ? 'Opening balance is required' : undefined),
   },
-  accountNo: { label: 'Account Number', wide: true, keeps: 'code', placeholder: 'Enter Account Number' },
+  accountNo: { label: 'Account Number', wide: true, placeholder: 'Enter Account Number' },
 } satisfies Record<string, QuickField>;
 
 export interface BankAccountForm {
@@ -139,8 +141,8 @@ export function BankAccountFormDialog({ editing, onSave, ...frame }: BankAccount
       onSave={({ name, opening, accountNo }) =>
         onSave({
           ...account,
-          name: name.trim(),
-          accountNo,
+          name: tidyName(name),
+          accountNo: accountNo.trim(),
           opening: account ? (account.opening ?? 0) : Number(opening),
         })
       }
@@ -149,11 +151,12 @@ export function BankAccountFormDialog({ editing, onSave, ...frame }: BankAccount
 }
 
 const fieldsToEdit = ({
+  id,
   name,
   opening,
   accountNo,
-}: Partial<BankAccountForm>): Record<keyof typeof BANK_ACCOUNT, QuickField> => ({
-  name: { ...BANK_ACCOUNT.name, start: name },
+}: Partial<BankAccountForm> & { id: number }): Record<keyof typeof BANK_ACCOUNT, QuickField> => ({
+  name: { ...BANK_ACCOUNT.name, start: name, problem: (text) => accountNameProblem(text, id) },
   opening: { ...BANK_ACCOUNT.opening, start: opening?.toString(), disabled: true, problem: undefined },
   accountNo: { ...BANK_ACCOUNT.accountNo, start: accountNo },
 });

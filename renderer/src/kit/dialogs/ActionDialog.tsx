@@ -182,7 +182,15 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
     case 'select':
       return <Select field={field} value={value} onChange={onChange} />;
     case 'date':
-      return <DateBox {...fieldProps} className={styles.control} value={value} onType={onChange} />;
+      return (
+        <DateBox
+          {...fieldProps}
+          className={styles.control}
+          value={value}
+          dayOfMonth={field.dayOfMonth}
+          onType={onChange}
+        />
+      );
     case 'number':
       return (
         <DecimalBox

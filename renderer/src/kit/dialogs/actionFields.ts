@@ -1,6 +1,6 @@
 import type { Choice } from '../fields/ChoiceBox';
 import { dateProblem } from '../fields/DateBox';
-import { readTypedDate } from '#shared/rules/dates';
+import { readTypedDate, type DayOfMonth } from '#shared/rules/dates';
 
 /** A choice: a text that is both stored and shown, or the two apart. */
 export type FieldOption = string | Choice;
@@ -12,6 +12,8 @@ export interface ActionDialogField {
   label: string;
   type?: 'text' | 'number' | 'textarea' | 'select' | 'chips' | 'date' | 'readonly';
   value?: string;
+  /** Of a `date`: the day that a typed month stands for, where one may be typed. */
+  dayOfMonth?: DayOfMonth;
   required?: boolean;
   placeholder?: string;
   /** A line of help under the field, replaced by its error while there is one. */
@@ -46,7 +48,10 @@ export const startValues = (fields: readonly ActionDialogField[]): FieldValues =
 
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 
-function errorOf({ label, type, required, maxLength }: ActionDialogField, value: string): string | undefined {
+function errorOf(
+  { label, type, required, maxLength, dayOfMonth }: ActionDialogField,
+  value: string,
+): string | undefined {
   const text = value.trim();
   if (!text) return required ? `${label} is required` : undefined;
   if (maxLength !== undefined && text.length > maxLength)
@@ -55,7 +60,7 @@ function errorOf({ label, type, required, maxLength }: ActionDialogField, value:
     if (!DECIMAL.test(text) || !Number.isFinite(Number(text))) return `${label} must be a valid number`;
     if (Number(text) < 0) return `${label} cannot be negative`;
   }
-  return type === 'date' ? dateProblem(label, text) : undefined;
+  return type === 'date' ? dateProblem(label, text, dayOfMonth) : undefined;
 }
 
 /** The faults in the values, by field key. Without any, the record is empty. */
@@ -73,6 +78,8 @@ export function checkFields(fields: readonly ActionDialogField[], values: FieldV
 export const readValues = (fields: readonly ActionDialogField[], values: FieldValues): FieldValues => ({
   ...values,
   ...Object.fromEntries(
-    fields.flatMap(({ key, type }) => (type === 'date' ? [[key, readTypedDate(values[key] ?? '') ?? '']] : [])),
+    fields.flatMap(({ key, type, dayOfMonth }) =>
+      type === 'date' ? [[key, readTypedDate(values[key] ?? '', dayOfMonth) ?? '']] : [],
+    ),
   ),
 });

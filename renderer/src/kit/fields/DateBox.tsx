@@ -1,12 +1,14 @@
 import { useRef, useState, type KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, type InputProps } from '@fluentui/react-components';
 import { CalendarMonthRegular } from '@fluentui/react-icons';
-import { dbDateToDisplay, displayDateToDb, readTypedDate } from '#shared/rules/dates';
+import { dbDateToDisplay, displayDateToDb, readTypedDate, type DayOfMonth } from '#shared/rules/dates';
 
 interface DateBoxProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'contentAfter'> {
   /** The text as it was typed, which may name no day. `readTypedDate` reads it. */
   value: string;
   onType: (text: string) => void;
+  /** The day that a typed month stands for, where one may be typed. */
+  dayOfMonth?: DayOfMonth;
 }
 
 const useStyles = makeStyles({
@@ -17,11 +19,11 @@ const useStyles = makeStyles({
  * A date to type or to choose from a calendar. Each key counts at once, so a form can be saved from within the box. What
  * was typed stays there, even if it can't be read. Whoever keeps the text tells what is wrong with it.
  */
-export function DateBox({ value, onType, onFocus, onBlur, ...field }: DateBoxProps) {
+export function DateBox({ value, onType, dayOfMonth, onFocus, onBlur, ...field }: DateBoxProps) {
   const styles = useStyles();
   const [isTyping, setTyping] = useState(false);
   const calendar = useRef<HTMLInputElement>(null);
-  const day = readTypedDate(value);
+  const day = readTypedDate(value, dayOfMonth);
   const openCalendar = (): void => calendar.current?.showPicker();
   const press = (event: KeyboardEvent): void => {
     if (event.key !== 'ArrowDown') return;
@@ -92,5 +94,5 @@ export function DateField({ label, value, onType }: Pick<DateBoxProps, 'value' |
 }
 
 /** What to tell about a text that names no day. An empty one is fine. */
-export const dateProblem = (label: string, text: string): string | undefined =>
-  text.trim() && !readTypedDate(text) ? `${label} must be a valid date (dd/mm/yyyy)` : undefined;
+export const dateProblem = (label: string, text: string, dayOfMonth?: DayOfMonth): string | undefined =>
+  text.trim() && !readTypedDate(text, dayOfMonth) ? `${label} must be a valid date (dd/mm/yyyy)` : undefined;

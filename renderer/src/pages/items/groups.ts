@@ -13,7 +13,6 @@ import {
   updateBrandAction,
   updateCategoryAction,
 } from '#data/books';
-import { takenBrandName } from '#forms/quickAdd/brandNames';
 import type { CategoryRow, ItemRow } from '#shared/records/items';
 import type { CountedGroup } from './columns';
 
@@ -30,8 +29,6 @@ export interface GroupKind {
   emptyText: string;
   /** The words for its items in the question before it is deleted. */
   itsItems: string;
-  /** Says that another one has the name, where that matters. */
-  takenName?: (name: string, ownId?: number) => string | undefined;
   create: (name: string) => Promise<boolean>;
   rename: (id: number, name: string) => Promise<boolean>;
   remove: (id: number) => Promise<boolean>;
@@ -60,7 +57,6 @@ export const GROUP_KINDS: Record<'category' | 'brands', GroupKind> = {
     example: 'e.g. Nestlé',
     emptyText: 'No items linked to this brand',
     itsItems: 'using this brand',
-    takenName: takenBrandName,
     create: createBrandAction,
     rename: updateBrandAction,
     remove: deleteBrandAction,

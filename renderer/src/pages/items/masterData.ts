@@ -15,11 +15,13 @@ import {
   itemRefCount,
   updateUnitAction,
 } from '#data/books';
+import { takenName } from '#forms/takenNames';
 import { notifyWhenDone, type ActionDialogProps, type ConfirmDialogProps } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import type { ItemRow, UnitRow } from '#shared/records/items';
 import { toNumber } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
+import { tidyName } from '#shared/rules/sameName';
 import { itemsOf, type Group, type GroupKind } from './groups';
 
 export type Form = Omit<ActionDialogProps, 'open' | 'onOpenChange'>;
@@ -39,11 +41,11 @@ export const groupForm = (kind: GroupKind, group?: Group): Form => ({
       span: 2,
       value: group?.name,
       placeholder: kind.example,
-      problem: (name) => kind.takenName?.(name, group?.id),
+      problem: (name) => takenName(kind.noun === 'Brand' ? 'brand' : 'category', name, group?.id),
     },
   ],
   onSubmit({ name: typed = '' }) {
-    const name = typed.trim();
+    const name = tidyName(typed);
     // Another window may have given it a new name since.
     if (name === group?.name) return true;
     return group
@@ -58,10 +60,17 @@ export const unitForm = (unit?: UnitRow): Form => ({
   noSuccess: true,
   fields: [
     { key: 'full', label: 'Unit Name', required: true, value: unit?.full, placeholder: 'e.g. Kilogram' },
-    { key: 'short', label: 'Short Name', required: true, value: unit?.short, placeholder: 'e.g. Kg' },
+    {
+      key: 'short',
+      label: 'Short Name',
+      required: true,
+      value: unit?.short,
+      placeholder: 'e.g. Kg',
+      problem: (short) => takenName('unit', short, unit?.id),
+    },
   ],
   onSubmit(values) {
-    const [full, short] = [values.full?.trim() ?? '', values.short?.trim() ?? ''];
+    const [full, short] = [tidyName(values.full ?? ''), tidyName(values.short ?? '')];
     return unit
       ? notifyWhenDone(updateUnitAction(unit.id, changesOf(unit, { full, short })), 'Unit updated')
       : notifyWhenDone(createUnitAction(full, short), 'Unit added');

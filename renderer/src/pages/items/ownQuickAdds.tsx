@@ -2,6 +2,7 @@ import { UNITS, newestOf } from '#data/books';
 import type { NewRecordProps, QuickAdds } from '#forms/item/parts/quickAdds';
 import { ActionDialog } from '#kit';
 import type { UnitRow } from '#shared/records/items';
+import { tidyName } from '#shared/rules/sameName';
 import { GROUP_KINDS, type Group } from './groups';
 import { groupForm, unitForm, type Form } from './masterData';
 
@@ -21,7 +22,7 @@ function AddRecord({ form, rows, onAdded, ...frame }: AddRecordProps) {
   const add: Form['onSubmit'] = async (typed) => {
     if (!(await form.onSubmit?.(typed))) return false;
     const added = newestOf(rows, (row) =>
-      'short' in row ? row.short === typed.short?.trim() : row.name === typed.name?.trim(),
+      'short' in row ? row.short === tidyName(typed.short ?? '') : row.name === tidyName(typed.name ?? ''),
     );
     onAdded(added?.id ?? null);
     return true;

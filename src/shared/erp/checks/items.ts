@@ -15,7 +15,7 @@ import { mustExist, type NamedRows } from './namedRows';
 import {
   amount,
   choice,
-  filledText,
+  filledName,
   flag,
   id,
   idOrEmptied,
@@ -58,7 +58,7 @@ const custom = record('custom fields', {
 } satisfies Fields<Partial<CustomItemFields>>);
 
 const everyItem = {
-  name: filledText('item’s name'),
+  name: filledName('item’s name'),
   kind: choice('kind of item', ['product', 'service']).optional(),
   categoryId: idOrEmptied('category'),
   brandId: idOrEmptied('brand'),

@@ -3,6 +3,7 @@ import type { StoredPaymentMethod } from '../../records/money';
 import { LARGEST_NUMBER, tooLarge } from '../../rules/amounts';
 import { balanceOrNothing } from '../../rules/balances';
 import { isRealDate } from '../../rules/dates';
+import { tidyName } from '../../rules/sameName';
 
 // The values that writes are made of. Each is given the name by which a shopkeeper knows its field, for its refusals.
 
@@ -56,7 +57,9 @@ export const textOrEmptied = (name: string) =>
     .nullish()
     .transform((value) => (value === null ? '' : value));
 
-export const filledText = (name: string) => z.string(`Enter the ${name}.`).regex(/\S/, `Enter the ${name}.`);
+/** What a record is called. It takes any character. */
+export const filledName = (name: string) =>
+  z.string(`Enter the ${name}.`).regex(/\S/, `Enter the ${name}.`).transform(tidyName);
 
 export const flag = (name: string) => z.boolean(unreadable(name)).optional();
 

@@ -19,7 +19,7 @@ import {
   choice,
   date,
   dateOrToday,
-  filledText,
+  filledName,
   flag,
   id,
   idOrNone,
@@ -51,14 +51,14 @@ const UNIT_IS_NAMED = {
   otherwise: 'Enter the unit’s name.',
 };
 const unitChanges = record('unit', {
-  full: filledText('unit’s name'),
-  short: filledText('unit’s short name'),
+  full: filledName('unit’s name'),
+  short: filledName('unit’s short name'),
 }).partial();
 /** Money that goes through a bank has to say through which, or it would move no account. */
 const namesItsBank = (method: StoredPaymentMethod | undefined, accountId: number | undefined): boolean =>
   !goesThroughBank(method) || accountId !== undefined;
 const bankAccount = {
-  name: filledText('account’s name'),
+  name: filledName('account’s name'),
   accountNo: text('account number'),
   opening: signed('opening balance'),
 };
@@ -136,9 +136,9 @@ export const WRITE_CHECKS = {
     namedRows: ({ itemId, brandId }) => [mustExist('item', [itemId]), mustExist('brand', [brandId])],
   },
 
-  createCategory: { fields: { name: filledText('category’s name') } },
+  createCategory: { fields: { name: filledName('category’s name') } },
   updateCategory: {
-    fields: { id: id('category'), name: filledText('category’s name') },
+    fields: { id: id('category'), name: filledName('category’s name') },
     namedRows: ({ id }) => [mustExist('category', [id])],
   },
   deleteCategory: { fields: { id: id('category') } },
@@ -156,9 +156,9 @@ export const WRITE_CHECKS = {
     namedRows: ({ bigUnitId, smallUnitId }) => [mustExist('unit', [bigUnitId, smallUnitId])],
   },
   deleteUnitConversion: { fields: { id: id('conversion') } },
-  createBrand: { fields: { name: filledText('brand’s name') } },
+  createBrand: { fields: { name: filledName('brand’s name') } },
   updateBrand: {
-    fields: { id: id('brand'), name: filledText('brand’s name') },
+    fields: { id: id('brand'), name: filledName('brand’s name') },
     namedRows: ({ id }) => [mustExist('brand', [id])],
   },
   deleteBrand: { fields: { id: id('brand') } },
@@ -185,9 +185,9 @@ export const WRITE_CHECKS = {
     ],
   },
   deleteExpense: { fields: { id: id('expense') } },
-  createExpenseCategory: { fields: { name: filledText('category’s name') } },
+  createExpenseCategory: { fields: { name: filledName('category’s name') } },
   updateExpenseCategory: {
-    fields: { id: id('expense category'), name: filledText('category’s name') },
+    fields: { id: id('expense category'), name: filledName('category’s name') },
     namedRows: ({ id }) => [mustExist('expenseCategory', [id])],
   },
   clearExpenseCategory: { fields: { id: id('expense category') } },
@@ -233,7 +233,7 @@ export const WRITE_CHECKS = {
 
   createLoanAccount: {
     fields: {
-      name: filledText('loan’s name'),
+      name: filledName('loan’s name'),
       amount: amount('amount'),
       ref: text('reference'),
       date: dateOrToday('date'),

@@ -2,7 +2,6 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
 import { withoutDust } from '../../rules/amounts';
-import { stockAfterBatches, type Batches } from '../../rules/batches';
 import { newCodesOf } from '../../rules/itemCodes';
 import { fittingChanges, itemEditOf, withPricesThatFollow } from '../../rules/itemEdits';
 import { hydrateItems, readPrices } from '../read/items';
@@ -125,7 +124,7 @@ async function buildChanges(
   const others = [
     ...clearItemLists(id, changes),
     ...listStatements(id, changes),
-    ...(await changedStock(exec, edit, stored, changes.batches, createdBy)),
+    ...(await changedStock(exec, edit, stored, createdBy)),
   ];
   if (Object.keys(columns).length + others.length === 0) return [];
   return [updateRow('products', id, { ...columns, updated_at: new Date().toISOString() }), ...others];
@@ -163,23 +162,13 @@ async function changedCode(exec: ErpExecutor, { changes }: ItemEdit, stored: Ite
   return codeOf(exec, { itemCode, barcode });
 }
 
-async function changedStock(
-  exec: ErpExecutor,
-  edit: ItemEdit,
-  stored: ItemRow,
-  batches: Batches | undefined,
-  createdBy: number,
-) {
+async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, createdBy: number) {
   const { id, changes, opened } = edit;
   const { kind, stock } = changes;
-  if (kind === undefined && stock === undefined && batches === undefined) return [];
+  if (kind === undefined && stock === undefined) return [];
   if ((kind ?? stored.kind) === 'service') return [updateRow('products', id, { quantity: 0 })];
   const { inWarehouse, shown } = await storedStock(exec, id);
-  const left =
-    batches && opened.stock !== null
-      ? stockAfterBatches(batches, { stock: shown, batches: stored.batches }, opened)
-      : stockAfterEdit(stock, opened.stock, shown);
-  return setStock(id, inWarehouse, left, createdBy);
+  return setStock(id, inWarehouse, stockAfterEdit(stock, opened.stock, shown), createdBy);
 }
 
 /**

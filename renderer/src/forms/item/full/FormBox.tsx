@@ -3,7 +3,7 @@ import type { Ref } from 'react';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import type { FormProblem, ItemFormState, TextField } from './itemForm';
 import { DOUBTFUL, DecimalBox } from '#kit';
-import { TYPING } from './typing';
+import { typedAmount } from './typing';
 
 /** The open form, as its parts read and change it. */
 export interface OpenForm {
@@ -26,8 +26,7 @@ interface FormBoxProps extends Omit<InputProps, 'form' | 'onChange'> {
   field: TextField;
   label: string;
   hint?: string;
-  /** The characters that it takes of a typed text; all of them when absent. */
-  takes?: keyof typeof TYPING;
+  isAmount?: boolean;
   /** Stores the text, where more follows from it. */
   onType?: (text: string) => void;
   /** The figure may be below zero. */
@@ -40,13 +39,11 @@ const useStyles = makeStyles({
 });
 
 /** The labelled box of one text of the form. */
-export function FormBox({ of, field, label, hint, required, takes, onType, className, ...box }: FormBoxProps) {
+export function FormBox({ of, field, label, hint, required, isAmount, onType, className, ...box }: FormBoxProps) {
   const styles = useStyles();
   const { form, change } = of;
   const { message: problem, isDoubt } = problemOf(of, field) ?? {};
   const store = onType ?? ((text: string) => change({ [field]: text }));
-  // Digits are dropped while they are typed: "Tea 250g" becomes "Tea g". The message says why.
-  const taught = takes === 'words' && form.hasRefusedInName ? 'Takes the letters A to Z and spaces only' : undefined;
   const shared = {
     appearance: box.readOnly ? 'filled-darker' : undefined,
     ...(isDoubt && DOUBTFUL),
@@ -60,22 +57,13 @@ export function FormBox({ of, field, label, hint, required, takes, onType, class
         hint={problem ? undefined : hint}
         required={required}
         className={styles.field}
-        validationState={problem && !isDoubt ? 'error' : (problem ?? taught) ? 'warning' : 'none'}
-        validationMessage={problem ?? taught}
+        validationState={problem && !isDoubt ? 'error' : problem ? 'warning' : 'none'}
+        validationMessage={problem}
       >
-        {takes === 'amount' ? (
-          <DecimalBox {...shared} onType={(text) => store(TYPING.amount(form[field], text))} />
+        {isAmount ? (
+          <DecimalBox {...shared} onType={(text) => store(typedAmount(form[field], text))} />
         ) : (
-          <Input
-            autoComplete="off"
-            {...shared}
-            onChange={(_, { value }) => {
-              const taken = takes ? TYPING[takes](form[field], value) : value;
-              if (takes === 'words')
-                change({ hasRefusedInName: taken !== value || (form.hasRefusedInName && value !== '') });
-              store(taken);
-            }}
-          />
+          <Input autoComplete="off" {...shared} onChange={(_, { value }) => store(value)} />
         )}
       </Field>
     </div>

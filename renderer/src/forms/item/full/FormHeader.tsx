@@ -68,7 +68,6 @@ export function TopRow({ of, onOpen }: TopRowProps) {
         field="name"
         label="Item Name"
         required
-        takes="words"
         placeholder="e.g. Premium Gizmo"
         className={styles.twoColumns}
         onKeyDown={goToFirstPicker}

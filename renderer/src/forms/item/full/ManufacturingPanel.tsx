@@ -12,7 +12,7 @@ import {
   type BomFormRow,
 } from './bom';
 import type { OpenForm } from './FormBox';
-import { TYPING } from './typing';
+import { typedAmount } from './typing';
 
 const NARROW = windowUpTo(480);
 
@@ -173,7 +173,7 @@ function CostCells({ row, onChange }: CellsProps) {
           autoComplete="off"
           placeholder="e.g. Labor cost, Packaging"
           value={row.label}
-          onChange={(_, { value }) => onChange({ label: TYPING.words(row.label, value) })}
+          onChange={(_, { value }) => onChange({ label: value })}
         />
       </Field>
       <Field label="Cost" className={styles.cell}>
@@ -184,5 +184,5 @@ function CostCells({ row, onChange }: CellsProps) {
 }
 
 function AmountBox({ value, prefix, onType }: { value: string; prefix?: string; onType: (text: string) => void }) {
-  return <DecimalBox {...afterSign(prefix)} value={value} onType={(text) => onType(TYPING.amount(value, text))} />;
+  return <DecimalBox {...afterSign(prefix)} value={value} onType={(text) => onType(typedAmount(value, text))} />;
 }

@@ -5,7 +5,7 @@ import { FormBox, type OpenForm } from './FormBox';
 import { isPriceFromMrp, mrpChange } from './itemForm';
 import { afterSign, windowUpTo } from '#kit';
 
-const RUPEES = { takes: 'amount', ...afterSign('Rs') } as const;
+const RUPEES = { isAmount: true, ...afterSign('Rs') } as const;
 
 const useStyles = makeStyles({
   grid: {
@@ -54,7 +54,7 @@ export function PricingPanel({ of }: { of: OpenForm }) {
           <FormBox
             of={of}
             field="mrpDiscPercent"
-            takes="amount"
+            isAmount
             label="Disc. On MRP For Sale (%)"
             hint="Sale Price = MRP - discount on MRP"
             onType={(text) => text !== form.mrpDiscPercent && change(mrpChange(form, 'mrpDiscPercent', text))}
@@ -92,18 +92,16 @@ export function PricingPanel({ of }: { of: OpenForm }) {
           <FormBox
             of={of}
             field="minWholesaleQty"
-            takes="amount"
+            isAmount
             label="Min. Wholesale Qty"
             hint="Minimum sale quantity to qualify for Wholesale Price"
           />
         </Section>
       )}
       {isProduct && settings.model && (
-        <FormBox of={of} field="modelNumber" takes="modelNumber" label="Model Number" placeholder="Optional" />
+        <FormBox of={of} field="modelNumber" label="Model Number" placeholder="Optional" />
       )}
-      {isProduct && settings.size && (
-        <FormBox of={of} field="size" takes="size" label="Size" placeholder="e.g. 500g, XL" />
-      )}
+      {isProduct && settings.size && <FormBox of={of} field="size" label="Size" placeholder="e.g. 500g, XL" />}
       {settings.description && (
         <Field label="Description" className={styles.wide}>
           <Textarea

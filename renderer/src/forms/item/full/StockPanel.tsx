@@ -45,7 +45,7 @@ export function StockPanel({ of, onOpen }: { of: OpenForm; onOpen: (dialog: Stoc
       <FormBox
         of={of}
         field="stock"
-        takes="amount"
+        isAmount
         isSigned
         label="Opening Quantity"
         required

@@ -12,7 +12,6 @@ import {
   rawMaterialUnitOptions,
   totalEstimatedCost,
 } from './bom';
-import { batchNotice, batchesChange } from './batchStock';
 import {
   formForNewItem,
   formOfItem,
@@ -116,17 +115,6 @@ it('stores nothing of stock, packs and wholesale with a service', () => {
   });
 });
 
-it.each<[string, ItemRow['batches'], string[], string]>([
-  ['first batches are the stock', [], ['5', '2.5'], '7.5'],
-  ['what was sold of a batch stays sold', [{ id: 1, batchNo: 'B1', qty: 10 }], ['10'], '7'],
-  ['a further batch adds to what is left', [{ id: 1, batchNo: 'B1', qty: 10 }], ['10', '5'], '12'],
-  ['no batches leave it alone', [{ id: 1, batchNo: 'B1', qty: 10 }], [], '7'],
-])('shows the stock that will be stored: %s', (_name, batches, quantities, stock) => {
-  const form = formOfItem(testItem({ id: 9, name: 'Soap', stock: 7, batches }));
-  const rows = quantities.map((qty) => ({ number: 'B1', qty }));
-  expect(batchesChange(form, rows).stock).toBe(stock);
-});
-
 describe('an edit sends what the user changed, though another window changed the rest:', () => {
   const bom = [{ id: 1, lineType: 'material' as const, rawMaterialId: EGGS, label: '', unitId: DOZEN, cost: 5 }];
   const opened = testItem({
@@ -160,9 +148,9 @@ describe('an edit sends what the user changed, though another window changed the
     ['an emptied text', () => ({ additionalBarcodes: '' }), { altBarcodes: [] }],
     ['one custom field', ({ custom }) => ({ custom: { ...custom, field2: 'b' } }), { custom: { field2: 'b' } }],
     [
-      'a batch, with the stock that follows',
-      (form) => batchesChange(form, [{ id: 1, number: 'B1', qty: '15' }]),
-      { batches: [{ id: 1, batchNo: 'B1', qty: 15 }], stock: 12 },
+      'a batch, and no stock',
+      () => ({ batches: [{ id: 1, number: '230145', qty: '15' }] }),
+      { batches: [{ id: 1, batchNo: '230145', qty: 15 }] },
     ],
     [
       'a unit, with the rate that the form had shown before',
@@ -173,25 +161,6 @@ describe('an edit sends what the user changed, though another window changed the
     const form = { ...openedForm(), ...typed(openedForm()) };
     expect(itemChangesOf(form, opened, settingsWith())).toEqual(changes);
   });
-});
-
-it.each<[string, string[][], string, string]>([
-  ['', [['5']], '5', 'The stock changes from 0 to 5.'],
-  ['50', [['10']], '50', 'The stock stays at 50. 40 of it in no batch.'],
-  ['50', [['300'], ['30']], '50', 'The stock changes from 300 to 50. 20 of it in no batch.'],
-  ['', [['7.5'], ['5']], '5', 'The stock changes from 7.5 to 5.'],
-  ['', [['10'], []], '', 'The stock changes from 10 to 0.'],
-  ['', [['10'], [], ['5']], '5', 'The stock changes from 0 to 5.'],
-  ['7', [['7'], []], '7', 'The stock stays at 7. 7 of it in no batch.'],
-])('counts a new item of which %j was typed, with batches of %j', (stock, steps, left, notice) => {
-  let form = filled({ stock });
-  let said = '';
-  for (const quantities of steps) {
-    const rows = quantities.map((qty) => ({ number: 'B1', qty }));
-    said = batchNotice(form, rows);
-    form = { ...form, ...batchesChange(form, rows) };
-  }
-  expect([form.stock, said]).toEqual([left, notice]);
 });
 
 it('keeps a code with a comma whole, however often the item is edited', () => {

@@ -47,15 +47,11 @@ export interface ItemFormState extends Record<TextField, string> {
   brandId: number | null;
   unitId: number | null;
   secondaryUnitId: number | null;
-  /** The name box has refused a character that was typed since it was last empty. */
-  hasRefusedInName: boolean;
   /** The user has confirmed the units and their rate since the form opened, so that the pack is what they say. */
   hasChosenUnits?: boolean;
   image: ItemRow['image'];
   custom: Partial<CustomItemFields>;
   batches: StockRow[];
-  /** The stock of a new item as it was typed, before its batches changed it. */
-  typedStock?: string;
   serials: StockRow[];
   bom: BomFormRow[];
 }
@@ -70,7 +66,6 @@ export const formForNewItem = (kind: ItemRow['kind'], barcode = '', name = ''): 
   brandId: null,
   unitId: kind === 'product' ? (defaultUnit(UNITS)?.id ?? null) : null,
   secondaryUnitId: null,
-  hasRefusedInName: false,
   image: null,
   custom: {},
   batches: [],
@@ -86,7 +81,6 @@ const batchRowsOf = ({ batches }: ItemRow): StockRow[] =>
 export const formOfItem = (item: ItemRow): ItemFormState => ({
   ...item,
   opened: item,
-  hasRefusedInName: false,
   additionalBarcodes: codesText(item.altBarcodes),
   barcodeSymbology: item.barcodeSymbology || BLANK_TEXTS.barcodeSymbology,
   conversionRate: textOf(item.conversionRate ?? item.packQty),

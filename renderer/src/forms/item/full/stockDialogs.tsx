@@ -1,19 +1,19 @@
 import type { KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { AddRegular, DeleteRegular } from '@fluentui/react-icons';
-import { useFromBooks } from '#data/books';
+import { formatNum, getItemById, useFromBooks } from '#data/books';
 import { ActionDialog, DecimalBox, FormDialog, passesFocusOn, useFreshForm, useResponsiveLayout } from '#kit';
 import { TAKES_SCANS } from '#services/scanning';
-import { dbDateToDisplay, displayDateToDb } from '#shared/rules/dates';
-import { EMPTY_STOCK_ROW, numberErrorFor, numbered, totalQty, type StockRow } from './stockRows';
+import { dbDateToDisplay, displayDateToDb, type DayOfMonth } from '#shared/rules/dates';
+import { EMPTY_STOCK_ROW, numbered, totalQty, type StockRow } from './stockRows';
 
 interface RowsDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   rows: readonly StockRow[];
   onSave: (rows: StockRow[]) => void;
-  /** Says what the rows will do, before they are saved. */
-  noticeOf?: (rows: readonly StockRow[]) => string;
+  /** The stored item whose batches they are. */
+  itemId?: number;
 }
 
 const BATCHES = {
@@ -53,23 +53,22 @@ const useStyles = makeStyles({
 });
 
 function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
-  const { kind, open, onOpenChange, rows: given, onSave, noticeOf } = props;
+  const { kind, open, onOpenChange, rows: given, onSave, itemId } = props;
   const styles = useStyles();
   const isStacked = useResponsiveLayout().layout === 'phone' && kind.hasQty;
-  const [{ rows, errors, added }, change] = useFreshForm(open, () => ({
+  const [{ rows, added }, change] = useFreshForm(open, () => ({
     rows: given.length > 0 ? given : [EMPTY_STOCK_ROW],
-    errors: {} as Record<number, string | undefined>,
     /** The row that was added last, which takes the focus. */
     added: -1,
   }));
-  const notice = useFromBooks(() => open && noticeOf?.(rows), [open, noticeOf, rows], 'items');
+  const stock = useFromBooks(() => getItemById(itemId)?.stock, [itemId], 'items');
   const rowStyle = mergeClasses(styles.row, kind.hasQty && !isStacked && styles.withQty);
 
   const edit = (place: number, part: Partial<StockRow>) =>
     rows.map((row, index) => (index === place ? { ...row, ...part } : row));
-  const add = (): void => change({ rows: [...rows, EMPTY_STOCK_ROW], errors: {}, added: rows.length });
+  const add = (): void => change({ rows: [...rows, EMPTY_STOCK_ROW], added: rows.length });
   const remove = (place: number): void =>
-    change({ rows: rows.length > 1 ? rows.filter((_, index) => index !== place) : rows, errors: {} });
+    change({ rows: rows.length > 1 ? rows.filter((_, index) => index !== place) : rows });
   // Serial numbers are scanned one after another, and each scan ends in Enter.
   const goOnScanning = (event: KeyboardEvent, place: number): void => {
     if (event.key !== 'Enter' || kind.hasQty) return;
@@ -77,9 +76,6 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
     if (place === rows.length - 1 && rows[place]?.number.trim()) add();
   };
   const save = (): boolean => {
-    const found = rows.map(({ number }) => numberErrorFor(number));
-    change({ errors: found });
-    if (found.some(Boolean)) return false;
     onSave(numbered(rows));
     return true;
   };
@@ -103,7 +99,7 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
         )}
         {rows.map((row, place) => (
           <div key={place} ref={passesFocusOn} className={rowStyle}>
-            <Field label={isStacked ? kind.caption : undefined} validationMessage={errors[place]}>
+            <Field label={isStacked ? kind.caption : undefined}>
               <Input
                 {...TAKES_SCANS}
                 className={styles.box}
@@ -112,10 +108,7 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
                 autoFocus={place === added}
                 placeholder={kind.placeholder}
                 value={row.number}
-                onChange={(_, { value }) =>
-                  change({ rows: edit(place, { number: value }), errors: { ...errors, [place]: undefined } })
-                }
-                onBlur={() => change({ errors: { ...errors, [place]: numberErrorFor(row.number) } })}
+                onChange={(_, { value }) => change({ rows: edit(place, { number: value }) })}
                 onKeyDown={(event) => goOnScanning(event, place)}
               />
             </Field>
@@ -142,11 +135,18 @@ function RowsDialog(props: RowsDialogProps & { kind: typeof BATCHES }) {
         <Button appearance="subtle" icon={<AddRegular />} onClick={add}>
           Add Row
         </Button>
-        {kind.hasQty && <strong>Total {totalQty(rows)}</strong>}
+        {kind.hasQty && (
+          <strong>
+            Total {totalQty(rows)}
+            {stock !== undefined && ` · In stock ${formatNum(stock)}`}
+          </strong>
+        )}
       </div>
-      {notice && (
-        <span role="status" className={styles.notice}>
-          {notice}
+      {kind.hasQty && (
+        <span className={styles.notice}>
+          {stock === undefined
+            ? 'The total becomes the opening quantity.'
+            : 'Batches are labels. Only bills, sales and "Adjust Stock" change the stock.'}
         </span>
       )}
     </FormDialog>
@@ -157,19 +157,21 @@ interface ItemDateDialogProps {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   label: string;
+  /** The day that a month on the packet stands for. */
+  dayOfMonth: DayOfMonth;
   /** An ISO date, or empty. */
   value: string;
   onSave: (date: string) => void;
 }
 
-export const ItemDateDialog = ({ label, value, onSave, ...frame }: ItemDateDialogProps) => (
+export const ItemDateDialog = ({ label, dayOfMonth, value, onSave, ...frame }: ItemDateDialogProps) => (
   <ActionDialog
     {...frame}
     title={`Add Stock - ${label}`}
     maxWidth={420}
     primaryLabel="Save"
     noSuccess
-    fields={[{ key: 'date', label, type: 'date', span: 2, value: dbDateToDisplay(value) }]}
+    fields={[{ key: 'date', label, type: 'date', dayOfMonth, span: 2, value: dbDateToDisplay(value) }]}
     onSubmit={({ date = '' }) => onSave(displayDateToDb(date))}
   />
 );

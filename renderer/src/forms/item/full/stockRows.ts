@@ -12,12 +12,7 @@ export interface StockRow {
 
 export const EMPTY_STOCK_ROW: StockRow = { number: '', qty: '' };
 
-/** The sentence that says what is wrong with a batch or serial number. A blank one is no fault: its row is dropped. */
-export function numberErrorFor(text: string): string | undefined {
-  const isFine = !text.trim() || (/[A-Za-z]/.test(text) && /\d/.test(text));
-  return isFine ? undefined : 'Must include both letters and numbers';
-}
-
+/** A row without a number is dropped. */
 export const numbered = (rows: readonly StockRow[]): StockRow[] => rows.filter(({ number }) => number.trim());
 
 export const batchesOf = (rows: readonly StockRow[]): Batches =>

@@ -3,6 +3,7 @@ import { Field, Input, Option, Tab, makeStyles, tokens } from '@fluentui/react-c
 import { ITEM_CATEGORIES, UNITS, getCategoryName, getItemsByCode, takenCode, useFromBooks } from '#data/books';
 import {
   AddOption,
+  DOUBTFUL,
   DecimalBox,
   Dropdown,
   FormDialog,
@@ -17,6 +18,8 @@ import { TAKES_NAME, TAKES_SCANS, useScans } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
 import { packOfRate } from '#shared/rules/packs';
+import { secondOfName } from '../../takenNames';
+import { enterToStock } from '../parts/enterToStock';
 import { Generate } from '../parts/Generate';
 import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
 import { OpeningStockAdvice } from '../parts/OpeningStockAdvice';
@@ -54,6 +57,8 @@ const freshForm = (name: string, barcode: string) => ({
   tab: 'pricing',
   /** The field that the last Save was refused for. */
   refusedFor: undefined as Problem['field'] | undefined,
+  /** Asks whether it is another item than the one that has its name. Saving again confirms it. */
+  second: undefined as string | undefined,
 });
 
 const useStyles = makeStyles({
@@ -90,8 +95,9 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
 
   const problems = problemsOf(form);
   const save = async (): Promise<boolean> => {
-    change({ refusedFor: problems[0]?.field });
-    return problems.length === 0 && onSave(itemOf(form));
+    const second = problems.length > 0 || form.second ? undefined : secondOfName('item', form.name);
+    change({ refusedFor: problems[0]?.field, second });
+    return problems.length === 0 && !second && onSave(itemOf(form));
   };
   /** What the last Save was refused for, until it is put right. */
   const problemAt = (field: Problem['field']): string | undefined =>
@@ -119,12 +125,18 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
         onSubmit={save}
       >
         <div className={styles.row}>
-          <Field label="Item Name" required validationMessage={problemAt('name')}>
+          <Field
+            label="Item Name"
+            required
+            validationState={form.second ? 'warning' : undefined}
+            validationMessage={problemAt('name') ?? form.second}
+          >
             <Input
               {...TAKES_NAME}
               placeholder="e.g. Premium Gizmo"
               value={form.name}
-              onChange={(_, { value }) => change({ name: value })}
+              {...(form.second && DOUBTFUL)}
+              onChange={(_, { value }) => change({ name: value, second: undefined })}
             />
           </Field>
           <Field label="Category">
@@ -184,7 +196,15 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
           <Tab value="pricing">Pricing</Tab>
           <Tab value="stock">Stock</Tab>
         </TabList>
-        <div ref={panel} className={styles.row}>
+        <div
+          ref={panel}
+          className={styles.row}
+          onKeyDown={
+            form.tab === 'pricing' && form.stock === ''
+              ? enterToStock(panel, () => change({ tab: 'stock' }))
+              : undefined
+          }
+        >
           {form.tab === 'stock' ? (
             amount('Opening Quantity', 'stock')
           ) : (

@@ -70,6 +70,7 @@ const useStyles = makeStyles({
   // As far from the cell's edge as the figures in the boxes.
   figure: { paddingRight: `calc(${tokens.spacingHorizontalM} + ${tokens.strokeWidthThin}) /* @noflip */` },
   muted: { color: tokens.colorNeutralForeground3 },
+  unsaved: { backgroundColor: tokens.colorPaletteYellowBackground1 },
 });
 
 interface BulkGridProps {
@@ -180,6 +181,7 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
               aria-invalid={reasonAgainst(field, row[field]) !== undefined || undefined}
               {...afterSign(isMoney && !isPhone ? 'Rs' : undefined)}
               value={row[field]}
+              className={row.unsaved?.includes(field) ? styles.unsaved : undefined}
               // Stock may be below zero.
               isSigned={!isMoney}
               onType={(text) => onType(row, field, text)}

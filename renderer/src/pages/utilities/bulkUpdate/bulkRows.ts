@@ -1,5 +1,5 @@
 import { ITEMS, formatRs, getItemById, type ItemFigures } from '#data/books';
-import { LARGEST_NUMBER, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
+import { LARGEST_NUMBER, roundToCents, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
 import { figureProblem } from '#shared/rules/typedFigures';
 
 /** An item as the grid edits it: its figures are texts, as they are typed. */
@@ -11,6 +11,8 @@ export interface BulkRow {
   purchasePrice: string;
   /** Empty for a service. */
   stock: string;
+  /** The figures that aren't stored yet. */
+  unsaved?: readonly BulkField[];
 }
 
 export type BulkField = 'salePrice' | 'purchasePrice' | 'stock';
@@ -53,7 +55,12 @@ export function withTyped(
 
 /** The items as they are now, with what was typed over them. */
 export const editedRows = (rows: readonly BulkRow[], edits: BulkEdits): readonly BulkRow[] =>
-  rows.map((row) => (edits.has(row.id) ? { ...row, ...edits.get(row.id)?.typed } : row));
+  rows.map((row) => {
+    const typed = edits.get(row.id)?.typed;
+    return typed
+      ? { ...row, ...typed, unsaved: FIELDS.filter((field) => (typed[field] ?? row[field]) !== row[field]) }
+      : row;
+  });
 
 export function findRows(rows: readonly BulkRow[], search: string): readonly BulkRow[] {
   const sought = search.trim().toLowerCase();
@@ -61,12 +68,15 @@ export function findRows(rows: readonly BulkRow[], search: string): readonly Bul
 }
 
 /**
- * The sale price after a change by some percent: a whole number of rupees, and never below 0. A box without a number in
- * it, such as one with a lone point, stays as it is.
+ * The sale price after a change by some percent, and never below 0. It is a whole number of rupees, unless that would be
+ * off by a percent or more: a tablet for 40 paisas keeps its paisas. A box without a number in it, such as one with a lone
+ * point, stays as it is.
  */
 export function adjustedPrice(salePrice: string, percent: number): string {
-  const changed = Math.round(Number(salePrice) * (1 + percent / 100));
-  return salePrice === '' || !Number.isFinite(changed) ? salePrice : String(Math.max(0, changed));
+  const changed = Math.max(0, withoutDust(Number(salePrice) * (1 + percent / 100)));
+  if (salePrice === '' || !Number.isFinite(changed)) return salePrice;
+  const whole = Math.round(changed);
+  return String(Math.abs(whole - changed) < changed / 100 ? whole : roundToCents(changed) || changed);
 }
 
 /** A figure that can't be stored, with the reason. */

@@ -28,7 +28,7 @@ export function AccountingExportTab() {
   const [software, setSoftware] = useState<Software>('Tally');
   const [typedFrom, setFrom] = useState('01/04/2026');
   const [typedTo, setTo] = useState('05/07/2026');
-  const [from = '', to = ''] = [typedFrom, typedTo].map(readTypedDate);
+  const [from = '', to = ''] = [typedFrom, typedTo].map((date) => readTypedDate(date));
   const { busy, run } = useAction();
   const extension = FILE_META[software];
   const partyCount = useFromBooks(() => PARTIES.length, [], 'parties');
