@@ -14,14 +14,7 @@ import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
-import {
-  newPayments,
-  paymentStatements,
-  paymentsOf,
-  removePayments,
-  settlementOf,
-  type Payment,
-} from './settlement';
+import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
 import { STORED_COUNT, baseQtysOf, moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
