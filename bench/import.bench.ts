@@ -23,7 +23,10 @@ async function timeImports() {
         { large: { shop: large, rows: ROWS.large }, small: { shop: small, rows: ROWS.small } },
         async ({ shop, rows }) => {
           const file = join(folder, `${rows}.csv`);
-          const lines = Array.from({ length: rows }, (_, n) => `${rows} ${n},Category 1,Pc,"Rs 1,${n}",5,${rows}-${n}`);
+          const lines = Array.from({ length: rows }, (_, n) => {
+            const price = `"Rs 1,${String(n % 1000).padStart(3, '0')}"`;
+            return `${rows} ${n},Category 1,Pc,${price},5,${rows}-${n}`;
+          });
           await writeFile(file, ['Item Name,Category,Unit,Sale Price,Stock,Barcode', ...lines].join('\n'));
           return inFreshOffice(shop, async (office) => {
             await timeToOpen(office, 'Utilities', 'Import Data', { selector: 'button', text: 'Upload File' });

@@ -18,12 +18,13 @@ async function add(typist: Typist, meant: Meant, good: Good, qty: number): Promi
   meant.take(good, qty, meant.typedPrice(good, row?.price));
 }
 
-/** Looks at the row, since it may have counted up one that was there. */
+/** A whole number is for all that the row counts, and a weight for the last one. */
 const weigh: Hand = async (typist, meant, good, n) => {
   await typist.scan(good.code);
   await typist.press('ArrowUp');
   const { row } = await typist.look();
-  await typist.type(String(Number(row?.qty) - 1 + amountOf(good, n)));
+  const amount = amountOf(good, n);
+  await typist.type(String(Number.isInteger(amount) ? Number(row?.qty) - 1 + amount : amount));
   await typist.press('Enter');
   await add(typist, meant, good, amountOf(good, n));
 };
@@ -49,6 +50,12 @@ const DEEDS = {
     else await typist.enter(good.name);
     await add(typist, meant, good, amountOf(good, n));
   },
+  'types the quantity into the search box': async (typist, meant, good, n) => {
+    await typist.goToSearch();
+    await typist.type(String(amountOf(good, n)));
+    await typist.scan(good.code);
+    await add(typist, meant, good, amountOf(good, n));
+  },
   names: async (typist, meant, good) => {
     await typist.goToSearch();
     await typist.enter(good.name);
@@ -72,9 +79,11 @@ const DEEDS = {
   corrects: async (typist, meant, good, n) => {
     if (!meant.has(good)) return;
     const { qty, price } = await typist.goToRow(isOf(good));
-    await typist.type(String(amountOf(good, n)));
+    // Where several were scanned, a weight would be that of the last one.
+    const amount = Number(qty) > 1 ? Math.ceil(amountOf(good, n)) : amountOf(good, n);
+    await typist.type(String(amount));
     await typist.press('Enter');
-    meant.take(good, amountOf(good, n) - Number(qty), meant.typedPrice(good, price));
+    meant.take(good, amount - Number(qty), meant.typedPrice(good, price));
   },
   'changes the price': async (typist, meant, good, n) => {
     if (!meant.has(good)) return;
@@ -151,6 +160,7 @@ const ENDS = {
     if (meant.party === null) await nameCustomer(typist, meant, good, n);
     meant.received = n;
     await typist.press('F4');
+    if (n % 2 === 0) await typist.click('Received');
     await typist.type(String(n));
     await typist.press('F2');
   },

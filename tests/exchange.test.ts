@@ -7,7 +7,7 @@ import { utils, write, type CellObject } from '@e965/xlsx';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { findProgram } from '#platform/programs';
-import { openListPage, rowsInGrid } from './listPages';
+import { openListPage } from './listPages';
 import { startShop, type Shop } from './shop';
 
 const folder = mkdtempSync(join(tmpdir(), 'exchange-'));
@@ -72,13 +72,13 @@ it.skipIf(!findProgram('soffice'))(
       office.getByRole('radiogroup', { name: question }).getByRole('radio', { name }).check();
     await answer("Today's stock …", 'change with these bills');
     await answer("Today's cash and balances …", 'have them already, and stay');
-    expect(await rowsInGrid(office)).toEqual([
-      'will create | Salt & Pepper | Sale of 5 March 2025 · 2 Pkt چائے · Rs 2,501 · on credit',
+    expect(await office.getByRole('list', { name: 'Preview' }).getByRole('listitem').allInnerTexts()).toEqual([
+      'Salt & Pepper will be new: Sale of 5 March 2025 · 2 Pkt چائے · Rs 2,501 · on credit',
     ]);
     const reasons = [
       "Row 2: date 'someday' is not valid. Write the day first, such as 31/12/2025",
       "Row 3: party 'علی' not found — import Parties first",
-      'Row 4: quantity must be greater than zero',
+      expect.stringContaining("Row 4: quantity 'none' is not a plain number"),
     ];
     const leftOut = async () => (await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n');
     expect(await leftOut()).toEqual(reasons);
@@ -88,9 +88,9 @@ it.skipIf(!findProgram('soffice'))(
     // The same list again has nothing new, and its answers are known.
     await chooseFile(join(folder, 'sales.xlsx'));
     await office.getByText('Nothing to import.').waitFor();
-    expect(shop.stored('SELECT substr(date, 1, 10), grand_total, paid FROM sales')).toEqual([
-      ['2025-03-05', 2501, 2501],
-    ]);
+    expect(shop.stored('SELECT substr(date, 1, 10), grand_total, paid FROM sales')).toEqual([['2025-03-05', 2501, 0]]);
+    // The party owes as much as before: the bill was part of what it owed at first.
+    expect(shop.stored("SELECT opening_balance FROM companies WHERE name = 'Salt & Pepper'")).toEqual([[-2501]]);
     expect(shop.stored('SELECT quantity FROM warehouses_products')).toEqual([[8]]);
   },
 );
@@ -164,7 +164,7 @@ it('shows a phone the whole way from a short list to its button', async () => {
   const button = office.getByRole('button', { name: 'Import 2 rows' });
   await button.waitFor();
   await office.setViewportSize({ width: 390, height: 844 });
-  await office.getByRole('listitem', { name: 'will create' }).waitFor();
+  await office.getByText('will be new').waitFor();
   // Refuses to click what something else covers.
   await button.click({ trial: true });
   if (usual) await office.setViewportSize(usual);

@@ -70,6 +70,8 @@ const FOUND: Sale[][] = [
       end: ['forgets to press Enter', 'Cola', 1],
     },
   ],
+  // A click into the box that had the cursor already placed it behind the figure.
+  [{ steps: [['scans', 'Cola', 1]], end: ['takes a part', 'Cola', 8] }],
 ];
 
 let shop: Shop;

@@ -46,6 +46,13 @@ export class Typist {
     }
   }
 
+  /** Clicks into a box, though the cursor may be there already. */
+  async click(box: string): Promise<void> {
+    await this.wait(this.between(200, 600));
+    this.pressed.push(`(${box})`);
+    await this.page.getByRole('textbox', { name: box }).click();
+  }
+
   /** Types a text, and Enter. */
   async enter(text: string): Promise<void> {
     await this.type(text);

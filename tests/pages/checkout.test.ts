@@ -51,7 +51,8 @@ it('returns the focus to the search box after every notice', async () => {
   expect(await form.getByLabel('Barcode / SKU').inputValue()).toBe('8964000123');
   await press('Enter', 'Enter', 'Enter');
   await type('1000');
-  await press('Enter', 'Enter');
+  // Past the purchase price and the opening quantity.
+  await press('Enter', 'Enter', 'Enter');
   await eventually(rows).toEqual(['1 Rice 5 kg 1000']);
 
   // It has no stock yet, so it can't be sold.
@@ -249,10 +250,9 @@ it('keeps only what can be valid in each box', async () => {
   await open({ settings: { txnEntry: { itemWiseDiscount: true }, toggles: { txn_backdate: true } } });
   await scanFirst('soap');
   for (const [label, typed, kept] of [
-    ['Qty', '-1.2.3x', '1.23'],
-    ['Price/Unit', '1e,950', '1950'],
-    ['Disc %', '-25', '25'],
-    ['Received', '--7', '7'],
+    // A figure that can't be meant stands as it was typed, and is refused when the bill is saved.
+    ['Qty', '-1.2.3x', '-1.2.3x'],
+    ['Price/Unit', '1,950', '1950'],
     ['Phone No', 'abc+92(300)', '+92300'],
   ] as const) {
     const box = page.getByLabel(label).first();
@@ -288,7 +288,9 @@ it('pays into the bank account that was added on the spot, and asks about typed 
   await form.getByText('Opening balance is required').waitFor();
   await form.getByLabel('Account Display Name').fill('Meezan');
   await form.getByLabel('Opening Balance').fill('-5x00');
-  expect(await form.getByLabel('Opening Balance').inputValue()).toBe('500');
+  await form.getByRole('button', { name: 'Save Details' }).click();
+  await form.getByText(`"-5x00" can't be used here`, { exact: false }).waitFor();
+  await form.getByLabel('Opening Balance').fill('500');
   await form.getByRole('button', { name: 'Save Details' }).click();
   await toast('Bank account added');
   await form.waitFor({ state: 'detached' });

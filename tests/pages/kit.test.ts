@@ -140,7 +140,8 @@ describe('dialogs', () => {
     await button('Save').click();
     await page.getByText('Amount is required').waitFor();
     await eventually(() => amount.evaluate((field) => field === document.activeElement)).toBe(true);
-    await page.keyboard.type('-12.5');
+    // Slower than a scanner, whose code would be no amount.
+    await page.keyboard.type('12.5', { delay: 60 });
     await page.keyboard.press('Enter');
     // The date stays as it is.
     await page.keyboard.press('Enter');

@@ -24,6 +24,7 @@ export const MASTER_DATA_SCHEMA = `
     sum REAL NOT NULL,
     PRIMARY KEY (shop, uid)
   ) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS entries_item_code ON entries (shop, json_extract(body, '$.code')) WHERE kind = 'products';
 `;
 
 /** Under which an answer has the rows, and the id of a new one. */
@@ -126,20 +127,34 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
   body.beginning = num(table === 'accounts' ? sent.a_balance : sent.quantity);
   const clientUid = str(sent.client_uid);
   const uid = clientUid ? `web-${clientUid}` : randomUUID();
-  const known = entriesOf(store, shop, table).find(
-    (one) =>
-      one.uid === uid ||
-      (table !== 'companies' &&
-        table !== 'accounts' &&
-        isSameName(one.body.name, body.name) &&
-        one.body.code === body.code),
-  );
+  const known = alreadyStored(store, shop, table, uid, body);
   if (!known) {
     const version = Date.now() * 1000;
     const put = 'INSERT INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)';
     store.prepare(put).run(shop, uid, table, version, JSON.stringify(body));
   }
-  return { success: true, [LISTS[table]?.newId ?? 'id']: idOf(store, shop, known?.uid ?? uid) };
+  return { success: true, [LISTS[table]?.newId ?? 'id']: idOf(store, shop, known ?? uid) };
+}
+
+/** The name of the record that a sent one is: itself, sent once more, or a thing that is called and coded alike. */
+function alreadyStored(
+  store: CloudStore,
+  shop: number,
+  table: RecordTable,
+  uid: string,
+  body: Body,
+): string | undefined {
+  const sent = store.prepare<[number, string], string>('SELECT uid FROM entries WHERE shop = ? AND uid = ?').pluck();
+  const again = sent.get(shop, uid);
+  if (again ?? (table === 'companies' || table === 'accounts')) return again;
+  // The table's name stands in the text, as the index of the items' codes holds for no other.
+  return store
+    .prepare<[number, Body[string]], { uid: string; name: unknown }>(
+      `SELECT uid, json_extract(body, '$.name') AS name FROM entries
+       WHERE shop = ? AND kind = '${table}' AND json_extract(body, '$.code') IS ? AND body IS NOT NULL ORDER BY place`,
+    )
+    .all(shop, body.code ?? null)
+    .find(({ name }) => isSameName(name, body.name))?.uid;
 }
 
 function idOf(store: CloudStore, shop: number, uid: string): number {

@@ -38,7 +38,7 @@ export const PARTY_FIELDS = table({
     placeholder: 'e.g. Acme Traders',
     requiredIn: ['office', 'till'],
     alsoCalled:
-      'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
+      'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
   },
   phone: {
     column: 'phone',

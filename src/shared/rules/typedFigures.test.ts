@@ -7,22 +7,36 @@ it.each([
   ['12,34,567.50', '1234567.50'],
   // The commas before have gone while it was typed.
   ['1250,000', '1250000'],
-  ['Rs 1,250', '1250'],
-  ['-5', '5'],
-  ['12a', '12'],
-  ['1.2.3', '1.23'],
   ['.5', '.5'],
   ['', ''],
 ])('reads %s as %s', (text, figure) => {
   expect([typedFigure(text), figureProblem(typedFigure(text))]).toEqual([figure, undefined]);
 });
 
-it.each(['1,5', '12,50', '0,125', '1,2505', ',5', '1,250,5', '1.250,000', '1,'])('refuses %s', (text) => {
-  expect(figureProblem(typedFigure(text))).toContain(`"${text}"`);
+it.each([
+  '1,5',
+  '12,50',
+  '0,125',
+  '1,2505',
+  ',5',
+  '1,250,5',
+  '1.250,000',
+  '1,',
+  '1/2',
+  '-1',
+  '12a',
+  '1.2.3',
+  '1 2',
+  '.',
+])('leaves %s as it was typed, and refuses it', (text) => {
+  expect(typedFigure(text)).toBe(text);
+  expect(figureProblem(text)).toContain(`"${text}"`);
 });
 
 it('takes a sign where a figure may have one', () => {
-  expect(['-1,250.5', ' -5', '5-', '-'].map((text) => typedFigure(text, true))).toEqual(['-1250.5', '-5', '5', '-']);
+  const texts = ['-1,250.5', '-5', '5-', '--5'];
+  expect(texts.filter((text) => figureProblem(typedFigure(text), true))).toEqual(['5-', '--5']);
+  expect(typedFigure('-1,250.5')).toBe('-1250.5');
 });
 
 it('refuses a discount of more than everything', () => {

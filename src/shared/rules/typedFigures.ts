@@ -2,15 +2,10 @@
 const GROUPED = /^(-?[1-9]\d*(,\d{2,3})*,\d{3})(\.\d*)?$/;
 
 /**
- * The text of a box for figures, of which only digits, points and commas are taken. Commas between thousands don't
- * matter; any other stays, as it may stand for a point or be a slip of the finger, and `figureProblem` refuses it.
+ * The text that a box for figures keeps of what was typed. Commas between thousands don't matter. All else stays, also
+ * where it is no figure: `figureProblem` refuses it, as nobody knows which one was meant.
  */
-export function typedFigure(text: string, isSigned = false): string {
-  const sign = isSigned && text.trimStart().startsWith('-') ? '-' : '';
-  const [whole = '', ...decimals] = text.replace(/[^\d.,]/g, '').split('.');
-  const figure = sign + (decimals.length > 0 ? `${whole}.${decimals.join('')}` : whole);
-  return GROUPED.test(figure) ? figure.replaceAll(',', '') : figure;
-}
+export const typedFigure = (text: string): string => (GROUPED.test(text.trim()) ? text.replaceAll(',', '') : text);
 
 /** The figure that a box holds; null for an empty one, or one that holds no figure. */
 export function numberIn(text: string): number | null {
@@ -18,9 +13,16 @@ export function numberIn(text: string): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
+const FIGURE = /^(\d+\.?\d*|\.\d+)?$/;
+const SIGNED_FIGURE = /^-?(\d+\.?\d*|\.\d+)?$/;
+
 /** Why what stands in a box can't be taken for a figure, if it can't. */
-export const figureProblem = (text: string): string | undefined =>
-  text.includes(',') ? `"${text}" can mean two figures. Write a point before decimals, as in 12.5.` : undefined;
+export function figureProblem(text: string, isSigned = false): string | undefined {
+  if ((isSigned ? SIGNED_FIGURE : FIGURE).test(text.trim())) return undefined;
+  return text.includes(',')
+    ? `"${text}" can mean two figures. Write a point before decimals, as in 12.5.`
+    : `"${text}" can't be used here. Write a figure such as 12 or 0.5.`;
+}
 
 /** Why it can't be taken for a discount. */
 export const discountProblem = (text: string): string | undefined =>

@@ -1,6 +1,7 @@
 import { getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
 import { num } from '#shared/records/values';
+import type { BillFigures } from '#shared/rules/bill';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { discountProblem, figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
@@ -29,6 +30,13 @@ export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): B
   if (ofBill) return { field: 'discount', message: ofBill };
   const message = figureProblem(draft.received);
   return message === undefined ? undefined : { field: 'received', message };
+}
+
+/** What there is nothing to pay for because of a discount: items of the bill, or all of it. */
+export function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<CartRow>): string | undefined {
+  if (discountRs > 0 && subtotal > 0 && grandTotal <= 0) return 'this bill';
+  const free = rows.filter(({ amount, rowDiscountAmt }) => amount > 0 && rowDiscountAmt >= amount);
+  return free.length > 0 ? free.map(({ row }) => row.item).join(', ') : undefined;
 }
 
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>

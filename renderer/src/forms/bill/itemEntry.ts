@@ -10,6 +10,7 @@ import { showsBatches, showsSerials } from './itemLabels';
 import { packName } from './itemUnits';
 import { findExactItemMatch, isBoxScan, matchedItems, whyLeftOut } from './lookups';
 import {
+  isLastOneWeighed,
   otherRowHolding,
   packingOf,
   rowCountedUp,
@@ -18,7 +19,9 @@ import {
   withAdded,
   withItem,
   withItemInRow,
+  withQtysTaken,
   withSerialsUnshared,
+  withWaitingQty,
   withoutCleared,
   type CartRow,
   type Packing,
@@ -109,12 +112,25 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /**
-   * A quantity box was left: pieces that were added to one with a serial number get their own row, and are asked for
-   * theirs. While the quantity is typed it can't be known yet: 12 begins as 1.
+   * Takes the typed quantities. Pieces that were added to one with a serial number get their own row, and are asked for
+   * theirs; so do those that were scanned before the one that was weighed, which the answer tells. While the quantity is
+   * typed it can't be known yet: 12 begins as 1.
    */
-  const leaveQty = (): void => {
+  const takeQtys = (): string | undefined => {
+    const { rows } = getState().draft;
     const isAsked = showsSerials({ ...kind, checks: getSettings().checks });
-    if (isAsked && getState().draft.rows.some(sharesSerial)) change(withSerialsUnshared);
+    if (isAsked && rows.some(sharesSerial)) change(withSerialsUnshared);
+    if (rows.some(({ qtyTyped, qtyBeforeScan }) => qtyTyped && qtyBeforeScan !== undefined)) change(withQtysTaken);
+    const weighed = rows.find(isLastOneWeighed);
+    return (
+      weighed && `${weighed.item}: ${weighed.qty} is for the last one, and ${weighed.qtyBeforeScan} stays beside it`
+    );
+  };
+
+  /** Somebody went on from a quantity box. */
+  const leaveQty = (): void => {
+    const body = takeQtys();
+    if (body) services.notify({ title: 'Both are on the bill', body, intent: 'warning' });
   };
 
   return {
@@ -139,6 +155,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     applyBarcode(text: string): void {
       const code = text.trim();
       if (code === '') return;
+      const typed = getState().search;
+      if (isQtyFirst(typed)) change((draft) => withWaitingQty(draft, typed.trim()), { search: '' });
       const offer = (): void => offerNewItem({ pendingBarcodeValue: code }, code);
       dialogs.addWhenFree(() => addFound(code, () => findExactItemMatch(code), offer), code);
     },
@@ -159,7 +177,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       const [picked] = rows.flatMap((row) => typedItemOf(row) ?? []);
       for (const { key } of rows) leaveItem(key);
       if (picked) return `${picked.name} was just added — check the total, then save again`;
-      leaveQty();
+      const weighed = takeQtys();
+      if (weighed) return `${weighed} — check the total, then save again`;
       const { draft, serialPickerRowKey } = getState();
       const asked = draft.rows.find(({ key }) => key === serialPickerRowKey);
       return asked && `Pick a serial number for each ${asked.item}, then save again`;
@@ -185,7 +204,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
         setSearch('');
         return add(item, 'unit');
       }
-      const { qty: _one, qtyTyped: _default, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
+      const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
       change((draft) => withAdded(draft, wanted.pendingItemRowKey, fields));
       services.notify(addedToast(item, 'unit', false));
     },
@@ -198,6 +217,10 @@ export function newItemFrom(typed: string): NonNullable<EntryState['newItemFor']
   const isCode = /\d/.test(text) && !/\s/.test(text);
   return isCode ? { pendingBarcodeValue: text } : { pendingName: text };
 }
+
+/** Whether a text in the search box is the quantity of what is scanned next: a number that no item has for its code. */
+const isQtyFirst = (text: string): boolean =>
+  /^\d{1,3}(\.\d+)?$/.test(text.trim()) && findExactItemMatch(text) === undefined;
 
 /** The item whose name was typed into a row, if the row has no item yet. */
 const typedItemOf = (row: CartRow | undefined): ItemRow | undefined =>

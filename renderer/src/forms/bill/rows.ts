@@ -66,6 +66,8 @@ export interface CartRow extends EntryRow {
   serial: string;
   /** Whether a person typed the quantity. That of a stored row stays as it is until then. */
   qtyTyped?: boolean;
+  /** How many there were before the last one was scanned. Absent once a quantity was typed since. */
+  qtyBeforeScan?: string;
   exp: string;
   mfg: string;
   model: string;
@@ -86,15 +88,17 @@ export interface CartRow extends EntryRow {
 
 export const newRow = (): CartRow => ({
   key: `r${crypto.randomUUID()}`,
-  qty: '',
-  taxId: 'none',
-  discountPct: '',
   ...NO_ITEM,
 });
 
 const NO_ITEM = {
   itemId: null,
   item: '',
+  qty: '',
+  qtyBeforeScan: undefined,
+  discountPct: '',
+  taxId: 'none',
+  taxRate: undefined,
   unit: 'Pcs',
   unitId: null,
   conversionFactor: 1,
@@ -124,10 +128,9 @@ export const isBoxRow = (row: CartRow): boolean => (row.boxPack ?? 0) > 0;
 export const isBlank = (row: CartRow): boolean =>
   row.itemId === null && row.item.trim() === '' && !num(row.qty) && !num(row.price);
 
-/** A quantity that somebody typed stands as it is: what is scanned next doesn't change it. */
-const hasTypedQty = ({ qtyTyped, qty }: CartRow): boolean => qtyTyped === true && says(qty);
 /** Whether a box says anything but nothing. "1,5" does, though it will be asked what it means. */
 const says = (figure: string): boolean => Number(figure) !== 0;
+const isWhole = ({ qty }: CartRow): boolean => Number.isInteger(Number(qty));
 
 const patchRow = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => {
   const rows = draft.rows.map((row) =>
@@ -165,14 +168,14 @@ export function withTypedItem<Draft extends Rows>(draft: Draft, key: string, tex
   if (!row || text === row.item) return draft;
   const picked = row.itemId === null ? row.typedOver : row;
   if (!picked) return withRow(draft, key, { item: text });
-  if (text !== picked.item) return withRow(draft, key, { ...NO_ITEM, item: text, typedOver: picked });
+  if (text !== picked.item) return withRow(draft, key, { ...NO_ITEM, qty: row.qty, item: text, typedOver: picked });
   return withRow(draft, key, { ...picked, qty: row.qty });
 }
 
 /** Empties a row whose item was cleared away. */
 export const withoutCleared = <Draft extends Rows>(draft: Draft, key: string): Draft => {
   const row = draft.rows.find((one) => one.key === key);
-  return row?.typedOver && row.item.trim() === '' ? patchRow(draft, key, { ...NO_ITEM, qty: '' }) : draft;
+  return row?.typedOver && row.item.trim() === '' ? patchRow(draft, key, NO_ITEM) : draft;
 };
 
 export const withNewRow = <Draft extends Rows>(draft: Draft): Draft => ({ ...draft, rows: [...draft.rows, newRow()] });
@@ -187,19 +190,15 @@ export function withoutRow<Draft extends Rows>(draft: Draft, key: string): Draft
 
 /**
  * The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. A carton
- * that was sold when it held more or less than today's is another unit, a serial number stands for one piece, and a
- * second bag of sugar has a weight of its own.
+ * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece. Once
+ * one bag of sugar was weighed, each has a row of its own.
  */
 function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
   const size = packing === 'box' ? packOf(item) : 1;
   const holding = rows.filter(
-    (row) =>
-      row.itemId === item.id &&
-      !row.serial &&
-      !hasTypedQty(row) &&
-      packingIn(row, item) === packing &&
-      holds(row, size),
+    (row) => row.itemId === item.id && !row.serial && packingIn(row, item) === packing && holds(row, size),
   );
+  if (!holding.every(isWhole)) return undefined;
   // Whoever has gone on to another batch sells from that one now.
   return item.batches.length > 1 ? holding.at(-1) : holding[0];
 }
@@ -226,20 +225,29 @@ function typedPriceOf(
 
 /** The row in which a quantity waits for its item. */
 const waitingRow = ({ rows }: Pick<Rows, 'rows'>): CartRow | undefined =>
-  rows.find((row) => isFree(row) && hasTypedQty(row));
+  rows.find((row) => isFree(row) && says(row.qty));
+
+/** Lets a quantity wait for the item that comes next. */
+export const withWaitingQty = <Draft extends Rows>(draft: Draft, qty: string): Draft => {
+  const free = draft.rows.find(isFree);
+  return free ? withRow(draft, free.key, { qty }) : draft;
+};
 
 /** A stored row has no text if its item was deleted, but it isn't free. */
 const isFree = ({ item, itemId }: CartRow): boolean => item === '' && itemId === null;
 
 /** The row that is counted up when an item is scanned or chosen from the list. */
-export const rowCountedUp = (draft: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined =>
-  waitingRow(draft) ? undefined : rowHolding(draft, item, packing);
+export function rowCountedUp(draft: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
+  const waiting = waitingRow(draft);
+  return !waiting || isWhole(waiting) ? rowHolding(draft, item, packing) : undefined;
+}
 
 /** Adds as many of an item as were typed for it, else one: to the row that has it, or in the first free row. */
 export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packing: Packing, terms: RowTerms): Draft {
+  const waiting = waitingRow(draft);
   const holding = rowCountedUp(draft, item, packing);
-  if (holding) return withMore(draft, holding, 1);
-  const free = waitingRow(draft) ?? draft.rows.find(isFree);
+  if (holding) return withMore(draft, holding, waiting);
+  const free = waiting ?? draft.rows.find(isFree);
   const roomy = free ? draft : withNewRow(draft);
   const target = free ?? roomy.rows.at(-1);
   if (!target) return draft;
@@ -262,13 +270,13 @@ export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, ite
     const price = typedPriceOf(otherRows(draft, key), item, fields);
     return withAdded(draft, key, { ...fields, ...price, ...(batch && { batch }) });
   }
-  return patchRow(withMore(draft, other, num(row.qty) || 1), key, { ...NO_ITEM, qty: '' });
+  return withMore(draft, other, row);
 }
 
 /** The row that takes the quantity of an item which is picked in the row of that key. */
 export function otherRowHolding(draft: Rows, key: string, item: ItemRow, terms: RowTerms): CartRow | undefined {
   const rows = otherRows(draft, key);
-  const staysThere = draft.rows.some((row) => row.key === key && (isTypedOver(row, item) || hasTypedQty(row)));
+  const staysThere = draft.rows.some((row) => row.key === key && (isTypedOver(row, item) || !isWhole(row)));
   return staysThere || nextBatch(rows, item, terms) ? undefined : rowHolding({ rows }, item, 'unit');
 }
 
@@ -284,8 +292,12 @@ function nextBatch(rows: readonly CartRow[], item: ItemRow, { hasBatches }: RowT
 /** Whether the row had this item until its name was typed over, so that picking it again brings the row back. */
 const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedOver?.itemId === id;
 
-const withMore = <Draft extends Rows>(draft: Draft, { key, qty }: CartRow, more: number): Draft =>
-  withAdded(draft, key, { qty: textOf(num(qty) + more), qtyTyped: false });
+/** Adds the quantity of another row, which is emptied, or else one. */
+function withMore<Draft extends Rows>(draft: Draft, { key, qty }: CartRow, other?: CartRow): Draft {
+  const before = num(qty) + (num(other?.qty) || 1) - 1;
+  const added = withAdded(draft, key, { qty: textOf(before + 1), qtyTyped: false, qtyBeforeScan: textOf(before) });
+  return other ? patchRow(added, other.key, NO_ITEM) : added;
+}
 
 /** Changes a row and marks it as the one that was added last. */
 export const withAdded = <Draft extends Rows>(draft: Draft, key: string, patch: Partial<CartRow>): Draft => ({
@@ -318,6 +330,20 @@ export const sharesSerial = (row: CartRow): boolean =>
 export const withSerialsUnshared = <Draft extends Rows>(draft: Draft): Draft =>
   draft.rows.filter(sharesSerial).reduce((changed, { key, serial }) => withSerial(changed, key, serial), draft);
 
+/** Whether somebody scanned several, and then typed a weight. It can only be that of the last one. */
+export const isLastOneWeighed = (row: CartRow): boolean => num(row.qtyBeforeScan) > 0 && !isWhole(row);
+
+/** Takes the quantities as they were typed. What was scanned before the one that was weighed goes into a row of its own. */
+export const withQtysTaken = <Draft extends Rows>(draft: Draft): Draft => {
+  const rows = draft.rows.flatMap((row): CartRow[] => {
+    if (row.qtyBeforeScan === undefined || !row.qtyTyped) return [row];
+    const taken = { ...row, qtyBeforeScan: undefined };
+    const before = { ...taken, key: newRow().key, qty: row.qtyBeforeScan, storedLine: undefined };
+    return isLastOneWeighed(row) ? [before, taken] : [taken];
+  });
+  return { ...draft, rows: withPricesForOtherQtys(rows, piecesOn(draft.rows)) };
+};
+
 /** The text of the price box. It is the price that is charged, also where that is the wholesale price. */
 export const priceShownFor = ({ row, isWholesale, rowUnitPrice }: RowFigures<CartRow>): string =>
   isWholesale ? textOf(rowUnitPrice) : row.price;
@@ -328,15 +354,13 @@ export const lastAddedRow = ({ rows, lastAddedKey }: Rows): CartRow | undefined 
 
 const lastWithItem = (rows: readonly CartRow[]): CartRow | undefined => rows.findLast(({ itemId }) => itemId !== null);
 
-const ONE = { qty: '1', qtyTyped: false };
-
 /** Everything in a row that follows from its item. */
 export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, qty: string): Partial<CartRow> {
   return {
     itemId: item.id,
     item: item.name,
     image: item.image || null,
-    ...(says(qty) ? { qty } : ONE),
+    qty: says(qty) ? qty : '1',
     ...(packing === 'box' ? packFields(item, terms) : unitFields(item, item.unitId, 1, terms)),
     batch: defaultBatchFor(item),
     serial: '',
@@ -362,7 +386,8 @@ export function withUnit<Draft extends Rows>(
   if (!item) return patchRow(draft, key, { unit: getUnitShort(id), unitId: id, boxPack: null, baseUnit: null });
   const unit = getItemUnits(item.id).find((one) => one.id === id);
   if (!unit) return draft;
-  return patchRow(draft, key, { ...unitPatchForRow(item, unit, terms), storedLine: undefined });
+  const fields = unitPatchForRow(item, unit, terms);
+  return patchRow(draft, key, { ...fields, qtyBeforeScan: undefined, storedLine: undefined });
 }
 
 const unitPatchForRow = (item: ItemRow, { id, factor }: ItemUnitOption, terms: RowTerms): Partial<CartRow> =>
@@ -380,7 +405,7 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
     const wasTyped = row.listPrice === undefined;
     const priceHeld = row.priceHeld && (wasTyped || !isForAnother);
     const item = row.priceEdited || priceHeld ? undefined : getItemById(row.itemId);
-    const price = item ? priceText(priceOfRow(row, item, terms), terms) : row.price;
+    const price = item ? priceText(priceOfRow(row, item, terms)) : row.price;
     return price === row.price && priceHeld === row.priceHeld ? row : { ...row, price, priceHeld };
   });
   return { ...draft, rows, pricedFor: partyPriceId };
@@ -422,8 +447,8 @@ export const packingOf = (item: ItemRow, isBoxCode: boolean): Packing =>
 
 const textOf = (amount: number): string => String(withoutDust(amount));
 
-/** The first text of a price box. What has no sale price yet is asked for one: it is no present until somebody says so. */
-const priceText = (price: number, { isSale }: RowTerms): string => (isSale && price === 0 ? '' : textOf(price));
+/** The first text of a price box. What has no price yet is asked for one: it is no present until somebody says so. */
+const priceText = (price: number): string => (price === 0 ? '' : textOf(price));
 
 const unitFields = (item: ItemRow, unitId: number | null, factor: number, terms: RowTerms) => ({
   unit: getUnitShort(unitId),
@@ -433,7 +458,7 @@ const unitFields = (item: ItemRow, unitId: number | null, factor: number, terms:
   baseUnit: null,
   priceEdited: false,
   priceHeld: false,
-  price: priceText(priceForItemUnit(item, unitId, terms), terms),
+  price: priceText(priceForItemUnit(item, unitId, terms)),
 });
 
 function packFields(item: ItemRow, terms: RowTerms) {
@@ -456,7 +481,7 @@ const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
   ...countedInBoxes(item, pack),
   priceEdited: false,
   priceHeld: false,
-  price: priceText(priceOfBox(item, terms), terms),
+  price: priceText(priceOfBox(item, terms)),
 });
 
 function priceForItemUnit(item: ItemRow, unitId: number | null, terms: RowTerms): number {

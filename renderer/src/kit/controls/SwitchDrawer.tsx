@@ -72,10 +72,13 @@ interface SwitchDrawerProps {
   children: ReactNode;
 }
 
-/** Settings at the window's side, over the page that they change. */
+/**
+ * Settings at the window's side, over the page that they change. It doesn't fade out: the next key is meant for the page.
+ */
 export function SwitchDrawer({ open, onOpenChange, title, onBack, footer, children }: SwitchDrawerProps) {
   const styles = useStyles();
   const opener = useOpener(open);
+  if (!open) return null;
   const close = (
     <Button appearance="subtle" icon={<DismissRegular />} aria-label="Close" onClick={() => onOpenChange(false)} />
   );
@@ -83,7 +86,7 @@ export function SwitchDrawer({ open, onOpenChange, title, onBack, footer, childr
     <OverlayDrawer
       position="end"
       className={styles.drawer}
-      open={open}
+      open
       onOpenChange={(event, next) => !isSecondClick(event) && onOpenChange(next.open)}
     >
       <DrawerHeader>

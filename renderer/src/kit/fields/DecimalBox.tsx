@@ -8,10 +8,11 @@ import {
   type InputProps,
 } from '@fluentui/react-components';
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
+import { useSelectedOnEntry } from './figureBoxes';
 
 interface DecimalBoxProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode' | 'ref'> {
   value: string;
-  /** Gets the text without what no figure has. `figureProblem` tells whether a figure is left. */
+  /** Gets the text as it was typed. `figureProblem` tells whether it is a figure. */
   onType: (text: string) => void;
   /** Enter, when the box is the last one of its kind. */
   onEnter?: () => void;
@@ -32,8 +33,7 @@ const useStyles = makeStyles({
 });
 
 /**
- * The box for a figure: there is no other one. When it gets the focus, its text is selected, so that the next number typed
- * replaces it. It isn't a browser's number box, because that hides what it can't read and changes its value under the
+ * The box for a figure: there is no other one. It isn't a browser's number box, because that hides what it can't read and changes its value under the
  * mouse wheel.
  */
 export function DecimalBox({
@@ -47,11 +47,13 @@ export function DecimalBox({
   ...field
 }: DecimalBoxProps) {
   const styles = useStyles();
+  const selected = useSelectedOnEntry();
   const isInForm = useField() !== undefined;
   // "1,5" is wrong, but may be on its way to 1,500.
   const [isTyping, setTyping] = useState(false);
-  const problem = isTyping ? undefined : figureProblem(value);
+  const problem = isTyping ? undefined : figureProblem(value, isSigned);
   const press = (event: KeyboardEvent<HTMLInputElement>): void => {
+    selected.onKeyDown();
     field.onKeyDown?.(event);
     if (event.key !== 'Enter' || !onEnter) return;
     event.preventDefault();
@@ -64,6 +66,7 @@ export function DecimalBox({
         {...field}
         aria-invalid={field['aria-invalid'] ?? (problem ? true : undefined)}
         inputMode="decimal"
+        data-signed={isSigned}
         className={mergeClasses(styles.box, className)}
         // Figures are read from left to right in every language, and units stand under units.
         input={{ className: mergeClasses(styles.figure, !isInForm && styles.inColumn), dir: 'ltr' }}
@@ -72,13 +75,15 @@ export function DecimalBox({
         placeholder={placeholder}
         onChange={(_, data) => {
           setTyping(true);
-          onType(typedFigure(data.value, isSigned));
+          onType(typedFigure(data.value));
         }}
         onFocus={(event) => {
-          event.target.select();
+          selected.onFocus(event);
           field.onFocus?.(event);
         }}
+        onMouseDown={selected.onMouseDown}
         onBlur={(event) => {
+          selected.onBlur();
           setTyping(false);
           field.onBlur?.(event);
         }}

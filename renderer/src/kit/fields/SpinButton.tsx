@@ -1,4 +1,5 @@
 import { SpinButton as FluentSpinButton, type SpinButtonProps } from '@fluentui/react-components';
+import { useSelectedOnEntry } from './figureBoxes';
 
 interface CountProps extends SpinButtonProps {
   /** Called at each key, before the count is taken over. */
@@ -6,12 +7,12 @@ interface CountProps extends SpinButtonProps {
 }
 
 /** A small count that also goes up and down by one. As in a `DecimalBox`, the next number typed replaces it. */
-export const SpinButton = ({ onType, ...count }: CountProps) => (
-  <FluentSpinButton
-    {...count}
-    input={{
-      onChange: ({ currentTarget }) => onType?.(currentTarget.value),
-      onFocus: ({ target }) => target.select(),
-    }}
-  />
-);
+export function SpinButton({ onType, ...count }: CountProps) {
+  const selected = useSelectedOnEntry();
+  return (
+    <FluentSpinButton
+      {...count}
+      input={{ ...selected, onChange: ({ currentTarget }) => onType?.(currentTarget.value) }}
+    />
+  );
+}

@@ -1,4 +1,26 @@
+import { useRef, type FocusEvent, type MouseEvent } from 'react';
 import { figureProblem } from '#shared/rules/typedFigures';
+
+/**
+ * However somebody comes into a box for figures, its text is selected, so that the next number typed replaces it. That
+ * holds for the first click after a key, too. The next click places the cursor.
+ */
+export function useSelectedOnEntry() {
+  const wasClicked = useRef(false);
+  const forget = (): void => void (wasClicked.current = false);
+  return {
+    onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>): void => currentTarget.select(),
+    onMouseDown: (event: MouseEvent<HTMLInputElement>): void => {
+      if (wasClicked.current) return;
+      // The browser would place the cursor at the end of the click.
+      event.preventDefault();
+      focusOn(event.currentTarget);
+      wasClicked.current = true;
+    },
+    onKeyDown: forget,
+    onBlur: forget,
+  };
+}
 
 /**
  * Moves the focus. In a box for figures the next number typed then replaces the one that is there, also if the cursor
@@ -15,7 +37,7 @@ export function focusOn(target: HTMLElement | null | undefined, options?: FocusO
  */
 export function refusesFigure(form: ParentNode | null): boolean {
   const boxes = [...(form?.querySelectorAll<HTMLInputElement>('input[inputmode=decimal]') ?? [])];
-  const refused = boxes.find(({ value }) => figureProblem(value) !== undefined);
+  const refused = boxes.find(({ value, dataset }) => figureProblem(value, dataset.signed === 'true') !== undefined);
   refused?.dispatchEvent(new Event('invalid'));
   focusOn(refused);
   return refused !== undefined;

@@ -31,9 +31,9 @@ export function MainWithSide({ side, children, ...rest }: ComponentProps<'div'> 
   const styles = useStyles();
   const isWide = useResponsiveLayout().layout === 'desktop';
   return (
-    <div {...rest} className={mergeClasses(styles.column, isWide ? styles.twoColumns : styles.narrow)}>
+    <div {...rest} className={mergeClasses(styles.column, isWide ? !!side && styles.twoColumns : styles.narrow)}>
       <div className={styles.column}>{children}</div>
-      <aside className={mergeClasses(styles.column, isWide ? styles.beside : styles.below)}>{side}</aside>
+      {side && <aside className={mergeClasses(styles.column, isWide ? styles.beside : styles.below)}>{side}</aside>}
     </div>
   );
 }

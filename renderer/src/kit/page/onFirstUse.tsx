@@ -6,7 +6,7 @@ export class CodeNotLoaded extends Error {}
 
 /**
  * A page or form whose code is fetched when it is first shown. Unlike `lazy`, which React holds back for 300 ms behind
- * its fallback, it shows the moment it has come.
+ * its fallback, it shows the moment it has come. A dialog keeps the shortcuts from the page under it already before.
  */
 export function onFirstUse<Props extends object>(load: () => Promise<ComponentType<Props>>): FunctionComponent<Props> {
   let loaded: ComponentType<Props> | undefined;
@@ -24,6 +24,7 @@ export function onFirstUse<Props extends object>(load: () => Promise<ComponentTy
           }),
       );
     }, [Shown]);
-    return Shown ? <Shown {...props} /> : <span hidden aria-busy />;
+    const isDialog = 'open' in props && props.open === true;
+    return Shown ? <Shown {...props} /> : <span hidden aria-busy aria-modal={isDialog || undefined} />;
   };
 }

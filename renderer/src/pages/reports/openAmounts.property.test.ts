@@ -20,7 +20,7 @@ import { genericDocToDoc } from '#shared/printing/toPrintDoc';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { documentTable, summaryOf, totalsOf } from '../documents/documentTable';
 import { WIDGETS } from '../home/widgets';
-import { buildAccountingFile } from '../utilities/exchange/accounting';
+import { buildAccountingFile } from '../utilities/exportData/accounting';
 import { getDomain } from '../utilities/exchange/domains';
 import { readReport } from './testReport';
 

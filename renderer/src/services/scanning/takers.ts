@@ -80,17 +80,17 @@ const isField = (target: EventTarget | null): target is Field =>
   (target instanceof HTMLInputElement && target.type !== 'checkbox' && target.type !== 'radio');
 
 /**
- * Fast text in a field counts as a scan only if an item has that code, or if nobody would type it there. Other fast text,
- * such as pasted or dictated text, stays in the field.
+ * Fast text in a field for words counts as a scan only if an item has that code, or if nobody would type it there. Other
+ * fast text, such as dictated text, stays in the field. A scan is never a figure: no fingers type three digits and Enter so fast.
  */
 const isScanIntoBill = (code: string, target: EventTarget | null): boolean =>
-  !isField(target) || isKnown(code) || isProductNumber(code) || isNoAmount(code, target);
+  !isField(target) || isNumberBox(target) || isKnown(code) || isProductNumber(code);
 
 /** A scan may stay in a box that searches: those of the pages, and the pickers in a form. */
 const isScanIntoForm = (code: string, target: EventTarget | null): boolean =>
-  isField(target) && isNumberBox(target)
-    ? isKnown(code) || isNoAmount(code, target)
-    : (isProductNumber(code) && isInForm(target)) || (looksScanned(code) && isForName(target));
+  (isField(target) && isNumberBox(target)) ||
+  (isProductNumber(code) && isInForm(target)) ||
+  (looksScanned(code) && isForName(target));
 
 const isKnown = (code: string): boolean => getItemsByCode(code).length > 0;
 
@@ -102,9 +102,6 @@ const isForName = (target: EventTarget | null): boolean =>
 
 const isNumberBox = ({ type, inputMode }: Field): boolean =>
   type === 'number' || inputMode === 'decimal' || inputMode === 'numeric';
-
-/** Whether a text came into a number box and is no amount that fingers could type so fast. */
-const isNoAmount = (code: string, field: Field): boolean => isNumberBox(field) && !/^[\d.,]{1,5}$/.test(code);
 
 /** Whether a text that came as fast as from a scanner is a code of any kind, and not a word or a few quick keys. */
 export const looksScanned = (text: string): boolean => /^\S{6,}$/.test(text) && /\d/.test(text);

@@ -59,7 +59,7 @@ export function BillDialogs({
   const entry = useBillEntry();
   const state = useBill((all) => all);
   const { txnEntry, taxRates, checks } = useSettings();
-  const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, draft } = state;
+  const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, givenAway, draft } = state;
   const settingsPaneOpen = opened === 'settings';
   const addPartyOpen = opened === 'party';
   const addBankOpen = opened === 'bank';
@@ -67,7 +67,8 @@ export function BillDialogs({
   const addTaxOpen = taxAddRowKey !== undefined;
   const priceUpdateOpen = priceUpdateChanges !== null;
   // Only one dialog shows at a time. Those that a scan brings up come after the others.
-  const isTaken = opened !== null || confirmDeleteRowKey !== null || isOtherOpen || priceUpdateOpen;
+  const isTaken =
+    opened !== null || confirmDeleteRowKey !== null || isOtherOpen || priceUpdateOpen || givenAway !== null;
   const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
   const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;
   const isAsking = isTaken || serialPickerOpen || addItemOpen;
@@ -150,6 +151,16 @@ export function BillDialogs({
         onConfirm={() => entry.closeRemoveQuestion(true)}
       />
 
+      <ConfirmDialog
+        open={givenAway !== null}
+        onOpenChange={() => entry.answerAboutGift(false)}
+        title="Give it away for nothing?"
+        message={`The discount is in percent, so there is nothing to pay for ${givenAway}.`}
+        cancelLabel="Go Back"
+        confirmLabel="Give Away"
+        onConfirm={() => entry.answerAboutGift(true)}
+      />
+
       <WhenOpened open={serialPickerOpen}>
         <PosSerialPickerDialog
           open={serialPickerOpen}
@@ -161,13 +172,7 @@ export function BillDialogs({
         />
       </WhenOpened>
 
-      <WhenOpened open={lowStock !== undefined}>
-        <PosLowStockDialog
-          open={lowStock !== undefined}
-          onOpenChange={entry.closeLowStock}
-          {...(lowStock ?? NO_STOCK)}
-        />
-      </WhenOpened>
+      {lowStock && <PosLowStockDialog onOpenChange={entry.closeLowStock} {...lowStock} />}
 
       <WhenOpened open={priceUpdateOpen}>
         <PriceUpdateConfirmDialog
@@ -192,7 +197,6 @@ function newItemStart(newItemFor: EntryState['newItemFor'], rows: readonly CartR
   return { ...start, presetName: row?.itemId === null ? row.item.trim() : '' };
 }
 
-const NO_STOCK = { itemName: '', remainingQty: 0, unitShort: '' };
 const NO_CHANGES: [] = [];
 
 export function WhenOpened({ open, children }: { open: boolean; children: ReactNode }) {

@@ -140,7 +140,7 @@ export function PosOutOfStockDialog({ open, onOpenChange, itemName }: PosOutOfSt
   );
 }
 
-interface PosLowStockDialogProps extends PosOutOfStockDialogProps {
+interface PosLowStockDialogProps extends Omit<PosOutOfStockDialogProps, 'open'> {
   remainingQty: number;
   unitShort: string;
 }
@@ -151,10 +151,9 @@ const READING_MS = 1000;
  * It stops nobody: the cursor stays in the sale, and the notice goes with the next key or click, once there was time to
  * read it.
  */
-export function PosLowStockDialog({ open, onOpenChange, itemName, remainingQty, unitShort }: PosLowStockDialogProps) {
+export function PosLowStockDialog({ onOpenChange, itemName, remainingQty, unitShort }: PosLowStockDialogProps) {
   const styles = useStyles();
   useEffect(() => {
-    if (!open) return undefined;
     const goOn = new AbortController();
     const close = (): void => onOpenChange(false);
     const reading = setTimeout(() => {
@@ -165,8 +164,7 @@ export function PosLowStockDialog({ open, onOpenChange, itemName, remainingQty, 
       clearTimeout(reading);
       goOn.abort();
     };
-  }, [open, onOpenChange]);
-  if (!open) return null;
+  }, [onOpenChange]);
   return (
     <div role="alert" className={styles.beside}>
       <div className={mergeClasses(styles.title, styles.heading)}>

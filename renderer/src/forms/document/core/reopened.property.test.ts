@@ -66,7 +66,8 @@ it('charges on each row of a reopened document what its price box shows', { retr
       UPDATE products SET price = 100, cost = 70, pack_quantity = 12, pack_sale_price = 1100, is_wholesale_enabled = 1,
         wholesale_price = 90, min_wholesale_qty = 20 WHERE id = ${SOAP};
       UPDATE products SET price = 0.75, cost = 0.5, is_wholesale_enabled = 1, wholesale_price = 0.7,
-        min_wholesale_qty = 3 WHERE id = ${TEA}`),
+        min_wholesale_qty = 3 WHERE id = ${TEA};
+      UPDATE products SET cost = 4 WHERE id = ${EGGS}`),
   );
   const customer = getPartyById(CUSTOMER);
 

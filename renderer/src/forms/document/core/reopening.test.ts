@@ -30,7 +30,8 @@ beforeEach(async () => {
   await resetSettings().catch(() => undefined);
   books = await openTestBooks(({ db }) =>
     db.exec(`UPDATE companies SET phone = '+923001234567';
-      UPDATE products SET price = 100, cost = 70, is_wholesale_enabled = 1, wholesale_price = 90, min_wholesale_qty = 10 WHERE id = ${SOAP}`),
+      UPDATE products SET price = 100, cost = 70, is_wholesale_enabled = 1, wholesale_price = 90, min_wholesale_qty = 10 WHERE id = ${SOAP};
+      UPDATE products SET cost = 4 WHERE id = ${EGGS}`),
   );
 });
 afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));

@@ -210,7 +210,7 @@ describe('scanning', () => {
 });
 
 describe('rows', () => {
-  it('take an item once, unless somebody typed how much of it there is', async () => {
+  it('take an item once, unless it is weighed', async () => {
     const till = await openTill();
     const key = (place: number) => till.checkout.getState().draft.rows[place]?.key ?? '';
     const pick = (place: number) => till.checkout.setRowToItem(key(place), till.item(SOAP));
@@ -221,7 +221,7 @@ describe('rows', () => {
     till.checkout.setRow(key(1), { qty: '3.05' });
     pick(1);
     pick(2);
-    expect(till.rows()).toEqual(['3 Piece Soap 10', '3.05 Piece Soap 10']);
+    expect(till.rows()).toEqual(['2 Piece Soap 10', '3.05 Piece Soap 10', '1 Piece Soap 10']);
   });
 
   it('give a quantity that was typed first to what is scanned next', async () => {
@@ -233,7 +233,7 @@ describe('rows', () => {
     await till.checkout.completeSale();
     expect(till.fault()).toBe('item: Row 2: no item was chosen for this — pick one, or remove the row');
     for (const code of ['soap', 'eggs', 'soap']) till.checkout.applyBarcode(code);
-    expect(till.rows()).toEqual(['2 Piece Soap 10', '3 Piece Soap 10', '1 Piece Eggs 5']);
+    expect(till.rows()).toEqual(['5 Piece Soap 10', '1 Piece Eggs 5']);
   });
 
   it('weigh each bag apart, and count them together for the wholesale price', async () => {
@@ -246,6 +246,49 @@ describe('rows', () => {
       ['12.5 Piece Soap 10', '11.5 Piece Soap 10'],
       24 * 9,
     ]);
+  });
+
+  it('take a weight for the bag that was scanned last, and a whole number for all of them', async () => {
+    const till = await openTill();
+    const type = (qty: string) => {
+      till.checkout.setRow(till.checkout.getState().draft.lastAddedKey ?? '', { qty });
+      till.checkout.leaveQty();
+    };
+    const scan = (...codes: string[]) => codes.forEach(till.checkout.applyBarcode);
+    scan('soap', 'soap');
+    type('2');
+    scan('soap');
+    type('4');
+    expect(till.rows()).toEqual(['4 Piece Soap 10']);
+    type('2.5');
+    expect(till.rows()).toEqual(['2.5 Piece Soap 10']);
+    scan('eggs', 'eggs');
+    type('0.25');
+    scan('eggs');
+    expect(till.rows()).toEqual(['2.5 Piece Soap 10', '1 Piece Eggs 5', '0.25 Piece Eggs 5', '1 Piece Eggs 5']);
+  });
+
+  it('take a number in the search box for the quantity of what is scanned next', async () => {
+    const till = await openTill();
+    till.checkout.setSearch('3');
+    till.checkout.applyBarcode('soap');
+    expect([till.rows(), till.checkout.getState().search]).toEqual([['3 Piece Soap 10'], '']);
+    // Somebody began to type a code.
+    till.checkout.setSearch('8964');
+    till.checkout.applyBarcode('soap');
+    expect([till.rows(), till.checkout.getState().search]).toEqual([['4 Piece Soap 10'], '8964']);
+  });
+
+  it('are new ones once they were emptied', async () => {
+    const till = await openTill();
+    setSettings({ txnEntry: { itemWiseDiscount: true, itemWiseTax: true } });
+    till.checkout.applyBarcode('soap');
+    const key = till.keyOf(SOAP);
+    till.checkout.setRow(key, { qty: '5', discountPct: '50', taxId: 'gst17' });
+    till.checkout.typeItem(key, '');
+    till.checkout.leaveItem(key);
+    till.checkout.applyBarcode('eggs');
+    expect(till.checkout.getState().draft.rows[0]).toMatchObject({ key, qty: '1', discountPct: '', taxId: 'none' });
   });
 
   it('ask for the price of an item that has none, and take 0 from who types it', async () => {
@@ -278,7 +321,7 @@ describe('rows', () => {
     leave();
     expect(till.rows()).toEqual(['5 Box Tea 20']);
 
-    // The second row gives all that it has to the first, in which nobody typed a quantity.
+    // The second row gives all that it has to the first.
     type('');
     leave();
     for (const code of ['tea', 'eggs', 'eggs']) till.checkout.applyBarcode(code);

@@ -153,7 +153,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     if (store.markFault()) return;
     const short = findOutOfStockItem(draft);
     if (short) return set({ outOfStockItemName: short.name });
-    await store.save(proceedCompleteSale);
+    const gift = store.askAboutGift();
+    if (!gift || (await gift)) await store.save(proceedCompleteSale);
   };
 
   return {

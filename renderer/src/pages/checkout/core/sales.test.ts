@@ -104,6 +104,28 @@ it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, n
   );
 });
 
+it.each([
+  ['this bill', (till: Awaited<ReturnType<typeof openTill>>) => till.checkout.update({ discountPct: '100' })],
+  [
+    'Soap',
+    (till) => {
+      setSettings({ txnEntry: { itemWiseDiscount: true } });
+      till.checkout.setRow(till.keyOf(SOAP), { discountPct: '100' });
+    },
+  ],
+])('asks before a discount gives away %s', async (givenAway, discount) => {
+  const till = await openTill();
+  for (const code of ['soap', 'tea']) till.checkout.applyBarcode(code);
+  discount(till);
+  for (const isMeant of [false, true]) {
+    const saved = till.checkout.completeSale();
+    expect([till.checkout.getState().givenAway, till.shop.stock(SOAP)]).toEqual([givenAway, 100]);
+    till.checkout.answerAboutGift(isMeant);
+    await saved;
+  }
+  expect(till.shop.stock(SOAP)).toBe(99);
+});
+
 it('sells on credit: the customer owes it', async () => {
   const till = await openTill(({ db }) =>
     db.exec(`UPDATE companies SET phone = '+923001234567' WHERE id = ${CUSTOMER}`),

@@ -95,7 +95,8 @@ const FIELDS = Object.keys(FIGURES) as BulkField[];
 
 /** Why a text can't be stored as this figure, if it can't. */
 export const reasonAgainst = (field: BulkField, text: string): string | undefined =>
-  figureProblem(text) ?? (Math.abs(toNumber(text)) > LARGEST_NUMBER ? tooLarge(FIGURES[field]) : undefined);
+  figureProblem(text, field === 'stock') ??
+  (Math.abs(toNumber(text)) > LARGEST_NUMBER ? tooLarge(FIGURES[field]) : undefined);
 
 export const faultsIn = (rows: readonly BulkRow[], edits: BulkEdits): Fault[] =>
   rows

@@ -57,6 +57,8 @@ export function useBulkUpdate() {
     setWasRefused(false);
     const signed = direction === 'Increase' ? by : -by;
     setEdits((last) => withTyped(last, visible, 'salePrice', ({ salePrice }) => adjustedPrice(salePrice, signed)));
+    // Pressing Enter once more would raise the prices twice.
+    setPercent('');
     notify(`${direction}d sale price by ${by}% for ${counted(visible.length, 'item')}`);
   };
 

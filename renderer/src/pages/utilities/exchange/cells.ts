@@ -1,45 +1,43 @@
 // What people write into the cells of a list. A cell that could mean something else than it seems to says nothing.
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 import { formatDMY, readTypedDate } from '#shared/rules/dates';
+import { Refusal } from './domain';
 
 /** Whether a cell holds a value. An export writes a dash where there is none, and many a list "N/A". */
-export const isFilled = (text: string): boolean =>
+export const isFilled = (text = ''): boolean =>
   /[\p{Letter}\p{Number}]/u.test(text) && !/^\s*(n\/?a|none|null)\s*$/i.test(text);
 
-/** The one number of a cell, below zero in brackets or with a minus, and the word beside it: "12 kg", "1500 Cr". */
-interface Figure {
-  amount: number;
-  word: string;
-}
-
-const NUMBER = /\d{1,3}(?: \d{3})+(?:\.\d+)?|\d[\d,]*(?:\.\d+)?(?:e[-+]?\d+)?|\.\d+/gi;
+const NUMBER =
+  /^(?<before>[-−–(+]?)\s*(?<number>\d{1,3}(?: \d{3})+(?:\.\d+)?|\d[\d,]*(?:\.\d+)?(?:e[-+]?\d+)?|\.\d+)\s*(?<behind>[-−–)]?)$/i;
 /** "Rs", and the dash of "1500/-". */
 const CURRENCY = /(?<!\p{Letter})(rs|pkr|rupees|only|روپے)(?!\p{Letter})\.?|₨|\/[-=]/giu;
-const AROUND = /^(?<word>[\p{Letter}\p{Mark}.\s]*)(?<before>[-−–(+]?)\s*#\s*(?<behind>[-−–)]?)(?<behindWord>[^\d#]*)$/u;
 
-/** The figure in a cell; nothing for words, and for "5-3", "1/2" or "2 ctn 3 pcs", which only the shop can work out. */
-export function figureIn(text: string): Figure | undefined {
-  if (/^\s*(nil|zero|clear|cleared|settled)\W*$/i.test(text)) return { amount: 0, word: '' };
-  const plain = inLatinDigits(text).replace(CURRENCY, ' ').trim();
-  const [number, another] = plain.match(NUMBER) ?? [];
-  const around = AROUND.exec(number ? plain.replace(number, '#') : '')?.groups;
-  if (!number || another || !around) return undefined;
-  const { word = '', before = '', behind = '', behindWord = '' } = around;
-  const [first, ...others] = [word, behindWord].map(wordIn).filter(Boolean);
-  if (others.length > 0 || (before === '(') !== (behind === ')') || (first && !/\p{Letter}/u.test(first)))
-    return undefined;
+/**
+ * The figure in a cell, with its currency; below zero in brackets or with a minus. Any other text beside it could change
+ * what it means, so "1.5k", "2 dozen" and "5-3" are none.
+ */
+export function figureIn(text = ''): number | undefined {
+  const {
+    before = '',
+    number,
+    behind = '',
+  } = NUMBER.exec(inLatinDigits(text).replace(CURRENCY, ' ').trim())?.groups ?? {};
   // "95,50" may stand for 95.50.
-  if (number.includes(',') && figureProblem(typedFigure(number))) return undefined;
+  if (!number || (before === '(') !== (behind === ')') || (number.includes(',') && figureProblem(typedFigure(number))))
+    return undefined;
   const amount = Number(number.replace(/[, ]/g, ''));
-  return { amount: behind || /[^+]/.test(before) ? -amount : amount, word: first ?? '' };
+  return behind || /[^+]/.test(before) ? -amount : amount;
 }
 
-/** "Ctn" for "/Ctn", "per Ctn." and "(Ctn)". */
-const wordIn = (text: string): string =>
-  text
-    .replace(/^[\s/(+]*(per\s)?/i, '')
-    .replace(/[\s).]+$/, '')
-    .trim();
+/** The figure in a cell of a column of figures. Throws a `Refusal` for any other text. */
+export function numberIn(label: string, text = ''): number {
+  const figure = figureIn(text);
+  if (figure === undefined)
+    throw new Refusal(
+      `${label.toLowerCase()} '${text.trim()}' is not a plain number. Write the number alone, and its unit in the column for units`,
+    );
+  return figure;
+}
 
 /** Urdu and Arabic digits, such as those of "۴۵۰". Their codes end in the digit's own value. */
 const inLatinDigits = (text: string): string =>

@@ -4,21 +4,22 @@ import {
   formatNum,
   formatRs,
   getItemById,
-  getItemName,
-  getItemsByName,
-  getPartyByName,
-  getPartyName,
+  getPartiesByName,
+  getPartyById,
   getTxnsByRef,
   getUnitShort,
   isBoxLikeUnit,
+  nameOfItem,
   nextFormattedRef,
+  normLower,
   txnsByKind,
   type ItemRow,
   type LedgerDraft,
   type LedgerLine,
   type LedgerTxnRow,
+  type PartyRow,
 } from '#data/books';
-import { moneyColumn } from '#forms/lists/columns';
+import { partyNameOf } from '#forms/storedDocuments';
 import type { ListColumn } from '#kit';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
@@ -26,9 +27,20 @@ import { withoutDust } from '#shared/rules/amounts';
 import { parseDisplayDate } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
-import { dateIn, figureIn, isFilled, isTotal } from './cells';
-import { Refusal, exported, type ImportExportDomain, type ListRow } from './domain';
-import { ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
+import { dateIn, figureIn, isFilled, isTotal, numberIn } from './cells';
+import {
+  Refusal,
+  exactColumn,
+  exported,
+  type Cells,
+  type ImportColumn,
+  type ImportExportDomain,
+  type ListRow,
+} from './domain';
+import { PARTY_FINDER, PARTY_MARKS, isOtherParty, typed } from './parties';
+import { ITEM_FINDER } from './products';
+import { recordOf } from './records';
+import { unitCalled, unitOfItem } from './units';
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -43,13 +55,13 @@ interface LedgerKind {
 export const METHODS = methodsFor('doc');
 
 /**
- * How a document of the time before these books is paid. The program knows no rule for it, so it moves no money: today's
- * cash and balances have it already.
+ * Stands behind the payment of a bill that moves no money, as today's cash has it already. The program knows no rule for
+ * such a word.
  */
-const OLD_BOOKS = 'old books';
+const OLD_BOOKS = ' (old books)';
 
 export const isKnownMethod = (text: string): boolean =>
-  [...PAYMENT_METHODS, OLD_BOOKS].some((method) => method === text.trim().toLowerCase());
+  PAYMENT_METHODS.some((method) => method === text.trim().toLowerCase());
 
 export const SALES = makeLedgerDomain({
   key: 'sales',
@@ -85,7 +97,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       {
         key: 'party',
         label: partyLabel,
-        alsoCalled: `${partyLabel} Name, Party, Party Name, Name, Account Name, نام, گاہک, کسٹمر, سپلائر, پارٹی`,
+        alsoCalled: `${partyLabel} Name, Vendor, Vendor Name, Party, Party Name, Name, Account Name, نام, گاہک, کسٹمر, سپلائر, پارٹی`,
       },
       {
         key: 'item',
@@ -114,41 +126,67 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         isExtra: true,
         alsoCalled: 'Net Total, Net Amount, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
       },
-      { key: 'unpaid', label: 'Unpaid', isExtra: true, alsoCalled: 'Due, Balance Due, Amount Due, Remaining' },
+      {
+        key: 'paid',
+        label: 'Paid',
+        isExtra: true,
+        alsoCalled: 'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Advance, وصول, ادا',
+      },
+      {
+        key: 'unpaid',
+        label: 'Unpaid',
+        isExtra: true,
+        alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار',
+      },
+      ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
+      { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, SKU, Code' },
     ],
     gather: billsIn,
     plan(rows) {
       const bill = billOf(rows);
       const { ref = '', party: partyName = '', date: typedDate = '' } = bill;
-      const lines = rows.map(lineIn);
-      const party = getPartyByName(partyName);
       const date = dateIn(typedDate);
-      if (partyName && !party) throw new Refusal(`party '${partyName}' not found — import Parties first`);
+      const stored = getTxnsByRef(ref).find(({ __src }) => ref && __src.table === table);
+      const isStored = (total: number | undefined): boolean =>
+        !!stored && stored.date === date && formatRs(stored.total) === formatRs(total);
+      const listed = amountIn(rows, 'total');
+      // A bill of a deleted item is in the books as well.
+      if (isStored(listed)) return { action: 'keep', name: partyName, text: () => `${named} ${ref}`, writes: [] };
+
+      const lines = rows.map(lineIn);
+      const party = partyOfBill(bill);
+      if (partyName && !party)
+        throw new Refusal(
+          `party '${[partyName, bill.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
+        );
       if (!typedDate) throw new Refusal('date is required');
       if (!date) throw new Refusal(`date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
 
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const total = totalIn(rows, sum);
-      const due = figureIn(bill.unpaid ?? '')?.amount;
+      const [paid, due] = [amountIn(rows, 'paid', sum), amountIn(rows, 'unpaid', sum)];
+      const left = paid === undefined ? due : withoutDust(total - paid);
+      const said = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
+      const unpaid = left ?? (isOnCredit(said) ? total : 0);
       // Who owes less than the whole has paid the rest.
-      const method = word(bill.paymentMethod?.toLowerCase(), party && (due ?? total) >= total ? 'credit' : 'cash');
-      const unpaid = due ?? (isOnCredit(method) ? total : 0);
+      const method = isOnCredit(said) && unpaid < total ? 'cash' : said;
       const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
-      const paid = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
+      const way = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
       const text = () =>
         [
           `${named} of ${inWords(date)}`,
           lines.map((line) => line.text).join(', '),
           formatRs(total),
-          unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : paid,
+          unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : way,
         ].join(' · ');
-      const stored = ref && getTxnsByRef(ref).find(({ __src }) => __src.table === table);
-      if (stored && stored.date === date && formatRs(stored.total) === formatRs(total))
-        return { action: 'keep', name, text, writes: [] };
+      if (isStored(total)) return { action: 'keep', name, text, writes: [] };
       if (stored)
         throw new Refusal(`another document has the number ${ref}. Give this one a number of its own, or none`);
       if (!isKnownMethod(method)) throw new Refusal(`'${method}' is no way to pay that the shop knows`);
-      if (unpaid > total) throw new Refusal(`${formatRs(unpaid)} can't be unpaid of ${formatRs(total)}`);
+      if (unpaid > total || unpaid < 0 || (due !== undefined && formatRs(due) !== formatRs(unpaid)))
+        throw new Refusal(
+          `of ${formatRs(total)}, it can't have ${formatRs(paid ?? 0)} paid and ${formatRs(due ?? unpaid)} unpaid`,
+        );
       if (unpaid > 0 && !party) throw new Refusal('party is required');
 
       const areGoodsCounted = bill.shelf === 'stay';
@@ -167,8 +205,8 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
           discount: withoutDust(Math.max(0, sum - total)),
           tax: withoutDust(Math.max(0, total - sum)),
         }),
-        balance: isMoneyCounted ? 0 : unpaid,
-        paymentMethod: isMoneyCounted ? word(OLD_BOOKS, 'cash') : method,
+        balance: unpaid,
+        paymentMethod: isMoneyCounted && unpaid < total ? word(method + OLD_BOOKS, method) : method,
         ...(areGoodsCounted && { allowNegativeStock: true }),
       };
       const sign = isSale ? -1 : 1;
@@ -184,11 +222,21 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         writes: [
           { kind: 'postLedgerTxn', draft },
           ...(areGoodsCounted && back.length > 0 ? [{ kind: 'setItemFigures' as const, items: back }] : []),
+          // Today's balance has the bill already, so what the party owed before is less by it.
+          ...(isMoneyCounted && party && unpaid > 0
+            ? [
+                {
+                  kind: 'updateParty' as const,
+                  id: party.id,
+                  changes: { openingBalance: withoutDust(party.openingBalance + sign * unpaid) },
+                },
+              ]
+            : []),
         ],
         moves: {
           stock: areGoodsCounted ? 0 : moved.reduce((all, { stockDelta }) => all + stockDelta, 0),
           cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,
-          [isSale ? 'toReceive' : 'toPay']: draft.balance,
+          [isSale ? 'toReceive' : 'toPay']: isMoneyCounted ? 0 : unpaid,
         },
         codes: ref ? [ref] : [],
       };
@@ -198,18 +246,20 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       id: ({ id }) => id,
       records: () => txnsByKind(docKey).flatMap(exportedLines),
       domain: 'ledger',
-      beside: ['partyNames', 'itemNames', 'units'],
+      beside: ['parties', 'items', 'units'],
     }),
   };
 }
 
 /** Rows with one number, day and party are one bill. So are those that name no day and party, with the row above them. */
-function billsIn(rows: readonly ListRow[]): ListRow[][] {
+export function billsIn(rows: readonly ListRow[]): ListRow[][] {
   const bills = new Map<string, ListRow[]>();
   let key = '';
   for (const row of rows) {
-    const [ref = '', ...others] = ['ref', 'date', 'party'].map((field) => row.cells[field]?.trim() ?? '');
-    const isNext = !others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!row.cells.item?.trim();
+    const [ref = '', item = '', ...others] = ['ref', 'item', 'date', 'party'].map(
+      (one) => row.cells[one]?.trim() ?? '',
+    );
+    const isNext = !others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!item && !isTotal(item);
     if (!isNext) key = ref ? [ref, ...others].join(' | ') : `row ${row.number}`;
     bills.set(key, [...(bills.get(key) ?? []), row]);
   }
@@ -217,9 +267,12 @@ function billsIn(rows: readonly ListRow[]): ListRow[][] {
 }
 
 /** What a bill says of itself: each field from the first row that has it. */
-function billOf(rows: readonly ListRow[]): Partial<Record<string, string>> {
-  const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text.trim()));
-  return Object.fromEntries(filled.reverse().map(([key, text]) => [key, text.trim()]));
+export function billOf(rows: readonly ListRow[]): Cells {
+  const filled = rows.flatMap(({ cells }) => Object.entries(cells).filter(([, text]) => text?.trim()));
+  const { party = '', ...bill } = Object.fromEntries(filled.reverse().map(([key, text]) => [key, text?.trim()]));
+  // Many lists call a customer who paid and went "Cash".
+  const isNobody = /^(cash|counter|walk[- ]?in)\b|^نقد/i.test(party) && getPartiesByName(party).length === 0;
+  return isNobody ? bill : { ...bill, party };
 }
 
 interface BillLine {
@@ -231,53 +284,54 @@ interface BillLine {
   text: string;
 }
 
+/** The party and the item that a bill names. Of several that are called so, its other columns tell which. */
+function partyOfBill(bill: Cells): PartyRow | undefined {
+  const party = recordOf({ cells: { ...bill, name: bill.party } }, PARTY_FINDER);
+  return party && isOtherParty(party, bill) ? undefined : party;
+}
+const itemOfLine = ({ item, itemCode }: Cells): ItemRow | undefined =>
+  recordOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
+
 function lineIn({ cells, leftOut }: ListRow): BillLine {
-  const { item: typed = '', unit = '' } = cells;
-  const itemName = typed.trim();
-  const [item] = getItemsByName(itemName);
-  const [qty, price, total] = [cells.qty, cells.price, cells.total].map((text = '') => figureIn(text));
+  const itemName = cells.item?.trim() ?? '';
   if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
-  if (isTotal(itemName)) throw new Refusal('it is a total of other rows');
+  const item = itemOfLine(cells);
   if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
-  if (!qty || qty.amount <= 0) throw new Refusal('quantity must be greater than zero');
-  const ofOne = isFilled(cells.price ?? '') ? price?.amount : total && total.amount / qty.amount;
-  if (ofOne === undefined) throw new Refusal(`price '${cells.price?.trim() ?? ''}' is not a number`);
-
-  const names = [unit, qty.word, price?.word ?? ''].filter(isFilled);
-  const [sold = unitSold('', item), other] = names.map((name) => unitSold(name, item));
-  if (other && other.unitId !== sold.unitId)
-    throw new Refusal(`it names two units, ${names.join(' and ')}. Write its quantity and price for one of them`);
+  const qty = numberIn('Quantity', cells.qty);
+  if (qty <= 0) throw new Refusal('quantity must be greater than zero');
+  const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Total', cells.total) / qty;
+  const sold = unitOfItem(cells.unit ?? '', item);
   // A line in boxes is stored as what is in them, as the till stores it.
   const line = isBoxLikeUnit(item, sold.unitId)
-    ? { qty: withoutDust(qty.amount * sold.size), unitId: item.unitId ?? 0, price: ofOne / sold.size }
-    : { qty: qty.amount, unitId: sold.unitId, price: ofOne };
+    ? { qty: withoutDust(qty * sold.size), unitId: item.unitId ?? 0, price: price / sold.size }
+    : { qty, unitId: sold.unitId, price };
   return {
-    qty: qty.amount,
-    price: ofOne,
+    qty,
+    price,
     line: { itemId: item.id, ...line },
-    baseQty: item.kind === 'service' ? 0 : withoutDust(qty.amount * sold.size),
-    text: [formatNum(qty.amount), getUnitShort(sold.unitId), item.name].filter(Boolean).join(' '),
+    baseQty: item.kind === 'service' ? 0 : withoutDust(qty * sold.size),
+    text: [formatNum(qty), getUnitShort(sold.unitId), item.name].filter(Boolean).join(' '),
   };
 }
 
-/** An item without a unit is counted in whatever it is sold in. */
-function unitSold(name: string, item: ItemRow): UnitOfItem {
-  if (ownUnitOf(item) || !name) return unitOfItem(name, item);
-  const unit = unitCalled(name);
-  if (!unit) throw new Refusal(`unit '${name}' not found — import Units first`);
-  return { unitId: unit.id, size: 1 };
+/**
+ * An amount of a bill, if its rows say one. Some lists have that of each row, and some that of the whole bill, once or
+ * beside each row. `sum` is what its items cost.
+ */
+function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid', sum?: number): number | undefined {
+  const amountsOf = (column: string): number[] =>
+    rows.flatMap(({ cells }) => (isFilled(cells[column]) ? [numberIn(column, cells[column])] : []));
+  const together = (amounts: readonly number[]): number => withoutDust(amounts.reduce((all, one) => all + one, 0));
+  const amounts = amountsOf(key);
+  const areOfRows = new Set(amounts).size > 1 || together(amountsOf('total')) === sum;
+  return amounts.length > 1 && areOfRows ? together(amounts) : amounts[0];
 }
 
-/** The total of a bill. Some lists have that of each row, and some that of the whole bill, once or beside each row. */
+/** The total of a bill. An export has three decimals, and what is lost by that is no discount. */
 function totalIn(rows: readonly ListRow[], sum: number): number {
-  const texts = rows.map(({ cells }) => cells.total ?? '').filter(isFilled);
-  const totals = texts.map((text) => figureIn(text)?.amount ?? NaN);
-  if (totals.some((total) => !(total >= 0))) throw new Refusal(`total '${texts[0]}' is not a number`);
-  const [first = sum] = totals;
-  const ofRows = withoutDust(totals.reduce((all, total) => all + total, 0));
-  const listed = totals.length > 1 && (ofRows === sum || new Set(totals).size > 1) ? ofRows : first;
-  // An export has three decimals. What is lost by that is no discount.
+  const listed = amountIn(rows, 'total', sum) ?? sum;
+  if (listed < 0) throw new Refusal(`total ${formatRs(listed)} is below zero`);
   return formatNum(listed) === formatNum(sum) ? sum : listed;
 }
 
@@ -286,24 +340,24 @@ export const inWords = (date: string): string =>
 
 /** The rows of bills without a number that are in the books, by their day, party, items and amounts. */
 export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[] {
-  const keyOf = (date = '', partyId = 0, itemId = 0, amount = 0): string =>
-    [date, partyId, itemId, amount.toFixed(2)].join(' ');
-  const keysOf = (bill: readonly ListRow[]): string[] => {
-    const { date = '', party = '' } = billOf(bill);
-    const [day, partyId] = [dateIn(date), getPartyByName(party)?.id];
-    return bill.map(({ cells }) => {
-      const [qty = 0, price, total] = [cells.qty, cells.price, cells.total].map((text = '') => figureIn(text)?.amount);
-      return keyOf(day, partyId, getItemsByName(cells.item ?? '')[0]?.id, price === undefined ? total : qty * price);
-    });
-  };
   const unnumbered = billsIn(rows).filter((bill) => !billOf(bill).ref);
   const docs = unnumbered.length > 0 ? txnsByKind(list === SALES.key ? 'sale-invoices' : 'purchase-bills') : [];
+  const keyOf = (date = '', party = '', item = '', amount = 0): string =>
+    [date, normLower(party), normLower(item), amount.toFixed(2)].join(' | ');
   const stored = new Set(
-    docs.flatMap(({ date, partyId, items }) =>
-      items.map(({ itemId, qty, price }) => keyOf(date, partyId, itemId, qty * price)),
+    docs.flatMap((txn) =>
+      txn.items.map(({ itemId, qty, price }) => keyOf(txn.date, partyNameOf(txn), nameOfItem(itemId), qty * price)),
     ),
   );
-  return unnumbered.filter((bill) => keysOf(bill).every((key) => stored.has(key))).flat();
+  return unnumbered
+    .filter((bill) => {
+      const { date = '', party } = billOf(bill);
+      return bill.every(({ cells }) => {
+        const [qty = 0, price, total] = [cells.qty, cells.price, cells.total].map((text) => figureIn(text));
+        return stored.has(keyOf(dateIn(date), party, cells.item, price === undefined ? total : qty * price));
+      });
+    })
+    .flat();
 }
 
 /** A line of a document as an export has it. What is said of the whole document stands beside its first one. */
@@ -336,13 +390,25 @@ function columnsOf(partyLabel: string, isSale: boolean): ListColumn<ExportedLine
   return [
     { key: 'date', label: 'Date', sortType: 'date', width: 110, value: ({ txn }) => txn.date },
     { key: 'ref', label: 'Reference No.', sortType: 'text', value: ({ txn }) => txn.ref },
-    { key: 'party', label: partyLabel, width: 180, value: ({ txn }) => getPartyName(txn.partyId) },
-    { key: 'item', label: 'Item', width: 180, value: ({ line }) => getItemName(line?.itemId) },
+    { key: 'party', label: partyLabel, width: 180, value: ({ txn }) => partyNameOf(txn) },
+    { key: 'item', label: 'Item', width: 180, value: ({ line }) => line && nameOfItem(line.itemId) },
     { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => entered(line)?.qty },
     { key: 'unit', label: 'Unit', width: 80, value: (line) => getUnitShort(entered(line)?.unitId) },
-    moneyColumn('price', 'Price', undefined, (line) => entered(line)?.price),
-    moneyColumn('total', 'Total', undefined, ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
-    { key: 'paymentMethod', label: 'Payment Method', value: ({ txn }) => txn.paidBy ?? txn.paymentMethod },
-    moneyColumn('unpaid', 'Unpaid', undefined, ({ txn, isFirst }) => (isFirst ? (txn.open ?? 0) : undefined)),
+    exactColumn('price', 'Price', (line) => entered(line)?.price),
+    exactColumn('total', 'Total', ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
+    {
+      key: 'paymentMethod',
+      label: 'Payment Method',
+      value: ({ txn }) => (txn.paidBy ?? txn.paymentMethod).replace(OLD_BOOKS, ''),
+    },
+    exactColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? (txn.open ?? 0) : undefined)),
+    // These tell parties and items of one name apart.
+    ...PARTY_MARKS.map((field): ListColumn<ExportedLine> => ({
+      key: field,
+      label: typed(field).label,
+      sortType: 'text',
+      value: ({ txn }) => getPartyById(txn.partyId)?.[field],
+    })),
+    { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ line }) => getItemById(line?.itemId)?.itemCode },
   ];
 }

@@ -1,7 +1,9 @@
 import { useFromBooks, type Followed } from '#data/books';
+import { moneyColumn } from '#forms/lists/columns';
 import { useListRows, type GridRow, type GridRows, type ListColumn } from '#kit';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { rupees } from '#shared/rules/amounts';
 
 /** A kind of record that can be imported from a spreadsheet and exported to one. */
 export interface ImportExportDomain extends ExportedList {
@@ -35,11 +37,14 @@ export interface ImportColumn {
   onlyWithout?: string;
 }
 
-/** A row of a list: the text of each field by the key of its column, empty where there is none. */
+/** The text of each field by the key of its column, empty where there is none. */
+export type Cells = Readonly<Partial<Record<string, string>>>;
+
+/** A row of a list. */
 export interface ListRow {
   /** Its place in the file, counted from 1. */
   number: number;
-  cells: Readonly<Record<string, string>>;
+  cells: Cells;
   /** Why it isn't imported. */
   leftOut?: string;
   /** Whether another row has its name, and another phone or code, so that its name alone doesn't tell its record. */
@@ -88,6 +93,19 @@ interface ExportedList {
   useExportRows: () => { rows: GridRows; all: () => readonly GridRow[] };
 }
 
+/** An amount as it is stored. Screens round it off where the owner wants that, and it would come back rounded. */
+export const exactColumn = <T>(
+  key: string,
+  label: string,
+  amountOf: (record: T) => number | undefined,
+): ListColumn<T> => ({
+  ...moneyColumn(key, label, undefined, amountOf),
+  value(record) {
+    const amount = amountOf(record);
+    return amount === undefined ? '' : rupees(amount, false);
+  },
+});
+
 interface Exported<T> {
   columns: readonly ListColumn<T>[];
   id: (record: T) => number | string;
@@ -107,7 +125,7 @@ export function exported<T>({ columns, id, records, domain, beside = [] }: Expor
         cells: Object.fromEntries(columns.map(({ key, value }) => [key, value(record)])),
       })),
     useExportRows: () => {
-      const table = useFromBooks(() => ({ columns, id }), [], 'roundOff', ...beside);
+      const table = useFromBooks(() => ({ columns, id }), [], domain, ...beside);
       const rows = useListRows(
         useFromBooks(() => [...records()], [], domain),
         table,

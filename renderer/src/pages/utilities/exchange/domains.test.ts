@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
+import { write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { eachPartyText } from '#shared/records/parties';
+import { DOZEN, PIECE } from '#shared/erp/write/testShop';
 import { IMPORT_EXPORT_DOMAINS } from './domains';
 import { planImport } from './planImport';
 import { matchColumns } from './table';
@@ -16,6 +18,8 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     stock: '7',
     barcode: '8964000123456',
     itemCode: 'GT-1',
+    secondUnit: 'Box',
+    secondSize: '10',
   },
   categories: { name: 'Snacks' },
   units: { full: 'Kilogram', short: 'kg' },
@@ -34,7 +38,9 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     paymentMethod: 'bank',
     ref: 'S-77',
     total: '115',
-    unpaid: '15',
+    paid: '100',
+    phone: '0300',
+    itemCode: 'E-1',
   },
   purchases: {
     date: '10/03/2025',
@@ -46,15 +52,24 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     paymentMethod: 'bank',
     ref: 'P-77',
     total: '115',
-    unpaid: '15',
+    paid: '100',
+    phone: '0300',
+    itemCode: 'E-1',
   },
 };
 
-/** Every party can be a customer and a supplier, and the row above has its balance in one column. */
-const NOT_IMPORTED = ['parties: type', 'parties: debit', 'parties: credit'];
+/** Every party can be a customer and a supplier. The rows above say in other columns what stands in the others. */
+const NOT_IMPORTED = [
+  ...['parties: type', 'parties: debit', 'parties: credit'],
+  ...['sales: unpaid', 'sales: email', 'purchases: unpaid', 'purchases: email'],
+];
+
+const BY_THE_DOZEN = { unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 0.0833, packQty: 12 };
 
 it('imports every column that a heading can be matched to', async () => {
   await openTestBooks(({ db }) => db.exec("INSERT INTO categories (code, name) VALUES ('drinks', 'Drinks')"));
+  for (const name of ['Asif', 'Bilal']) await write({ kind: 'createParty', form: { name, phone: '0300' } });
+  await write({ kind: 'createItem', form: { name: 'Eggs', itemCode: 'E-1', ...BY_THE_DOZEN } });
   const ignored = IMPORT_EXPORT_DOMAINS.flatMap((domain) => {
     const { key, dbColumns } = domain;
     const recordsWithout = (left?: string): string => {

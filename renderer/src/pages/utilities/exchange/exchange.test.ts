@@ -5,6 +5,7 @@ import {
   SAMPLE_TXNS,
   getCategoryName,
   getItemsByName,
+  getPartiesByName,
   getPartyByName,
   getUnitShort,
   write,
@@ -15,8 +16,9 @@ import { openTestBooks } from '#data/books/testBooks';
 import { overhearToasts } from '#kit/toasts/notify';
 import { gridRowsToRecords } from '#services/spreadsheets';
 import { writeCsv, writeCsvSections, writeXlsx } from '#services/spreadsheets/writeFiles';
-import { BOX, CUSTOMER, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
+import { BOX, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import { codesOfItem } from '#shared/rules/itemCodes';
+import { rateOfPack } from '#shared/rules/units';
 import { getDomain } from './domains';
 import type { Answers } from './questions';
 import { csvOf, importFile } from './testImport';
@@ -52,9 +54,9 @@ describe('products', () => {
     [{ purchasePrice: 50 }, { purchasePrice: 52.08, packCost: 1250 }, 'Cola,Box,,1250,,,'],
     // A row for each unit, in any order.
     [{ boxPrice: 1300 }, { salePrice: 65, boxPrice: 1500 }, 'Cola,Piece,65,,,,', 'Cola,Box,1500,,,,'],
-    [{ boxPrice: 1300 }, { salePrice: 65, boxPrice: 1500 }, 'Cola,Box,1500,,,,', 'Cola,,65 Piece,,,,'],
+    [{ boxPrice: 1300 }, { salePrice: 65, boxPrice: 1500 }, 'Cola,Box,1500,,,,', 'Cola,Piece,65,,,,'],
     [{}, { itemCode: '111', boxBarcode: '222' }, 'Cola,Piece,,,,111,', 'Cola,Box,,,,222,'],
-    [{}, { salePrice: 65, stock: 240 }, 'Cola,,65/Piece,,10 Boxes,,'],
+    [{}, { salePrice: 65, stock: 240 }, 'Cola,Piece,65,,,,', 'Cola,Box,,,10,,'],
   ])('with %j become %j', async (stored, expected, ...lines) => {
     await write({ kind: 'createItem', form: { name: 'Cola', ...IN_CARTONS, ...stored } });
     expect(await imported('products', [HEAD, ...lines])).toMatchObject({ created: 0, updated: 1, errors: [] });
@@ -95,6 +97,13 @@ describe('products', () => {
       'Food',
       '',
     ]);
+  });
+
+  it('stay as they are when a list comes again, with what it had left out', async () => {
+    const list = [HEAD, 'Milk,Pcs,Rs 100,,,,', 'Milk,Pcs,Rs 120,,,,'];
+    expect(await imported('products', list)).toMatchObject({ created: 1, skipped: 1 });
+    expect(await imported('products', list)).toMatchObject({ updated: 0, skipped: 1 });
+    expect(item('milk').salePrice).toBe(100);
   });
 
   it('get the stock of the list less what was sold meanwhile', async () => {
@@ -185,6 +194,8 @@ describe('an export', () => {
       { name: 'Rice', salePrice: 0.125, stock: 1.235, itemCode: '007', altBarcodes: ['1'], unitId: PIECE },
       { name: 'rice', salePrice: 99, itemCode: '=1+1', unitId: PIECE, batches: [{ batchNo: 'B', qty: 3 }], stock: 4 },
       { name: 'Repair', kind: 'service' as const, salePrice: 1_234_567 },
+      { name: 'Cola', unitId: PIECE, secondaryUnitId: BOX, conversionRate: rateOfPack(24), packQty: 24, salePrice: 60 },
+      { name: 'Pills', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 10, salePrice: 25 },
     ])
       await write({ kind: 'createItem', form });
     for (const form of [
@@ -201,6 +212,15 @@ describe('an export', () => {
     await post('sale-invoices', { ref: 'A-3', total: 1000, balance: 1000, paymentMethod: 'credit' });
     await post('purchase-bills', { ref: 'B-1', partyId: SUPPLIER, total: 1000, balance: 400 });
     await post('payment-out', { partyId: SUPPLIER, total: 300 });
+    await post('payment-in', { total: 100 });
+    // Bills in a second unit, and of the second of two that are called alike.
+    const [other, rice] = [getPartiesByName('علی')[1], getItemsByName('rice')[1]];
+    const lines = [item('cola'), item('pills'), rice ?? expect.unreachable()].map(
+      ({ id, secondaryUnitId, unitId }) => ({
+        ...{ itemId: id, qty: 2, unitId: secondaryUnitId ?? unitId ?? 0, price: 1100 },
+      }),
+    );
+    await post('sale-invoices', { ref: 'A-5', partyId: other?.id, items: lines, total: 6600, balance: 6600 });
 
     const before = structuredClone([ITEMS, PARTIES, SAMPLE_TXNS]);
     const all = LISTS.map((key) => ({ key, name: getDomain(key).label, rows: exportOf(key) }));
@@ -214,10 +234,12 @@ describe('an export', () => {
     expect([ITEMS, PARTIES, SAMPLE_TXNS]).toEqual(before);
 
     await openTestBooks(({ db }) => db.exec('DELETE FROM units; DELETE FROM products; DELETE FROM companies'));
-    const answers = { shelf: 'stay', money: 'change', 'side: supplier': 'owes' };
+    const answers = { shelf: 'stay', money: 'stay' };
     for (const own of all)
       expect(await importFile(own.key, save(own, all), answers), own.key).toMatchObject({ skipped: 0, errors: [] });
-    for (const { key, rows } of all) expect(exportOf(key), key).toEqual(rows);
+    // No list has payments to and from parties. What they changed is part of the opening balance now.
+    const withoutOpening = (rows: Exported) => rows.map((row) => ({ ...row, 'Opening Balance': '' }));
+    for (const { key, rows } of all) expect(withoutOpening(exportOf(key)), key).toEqual(withoutOpening(rows));
     expect(SAMPLE_TXNS.filter(({ discount }) => discount).map(({ ref }) => ref)).toEqual(['A-2']);
   });
 });

@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from 'vitest';
 import { write } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import type { Answers } from './questions';
+import { CUSTOMER } from '#shared/erp/write/testShop';
 import { csvOf, shownOf, workbookOf } from './testImport';
 
 const [PCS, CTN, BOX, KG, GRAM] = [901, 902, 903, 904, 905];
@@ -24,6 +25,9 @@ beforeEach(async () => {
     { name: 'Sugar', unitId: KG, salePrice: 150, stock: 50 },
   ])
     await write({ kind: 'createItem', form: { itemCode: form.name, ...form } });
+  for (const phone of ['03001111111', '03212222222'])
+    await write({ kind: 'createParty', form: { name: 'Rana', phone } });
+  await write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: '0300' } });
 });
 
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode';
@@ -84,12 +88,23 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'Urdu headings and digits, dozens and kilos',
     [
+      '“انڈے” is new. Sale Price 300, Stock ۱۰ count in? / [Dozen] / Pcs',
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
+      "Row 4: stock '2 dozen' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 5: sale price '1.5k' is not a plain number. Write the number alone, and its unit in the column for units",
     ],
     'products',
-    csvOf('نام,قیمت,یونٹ,اسٹاک,کیٹیگری', 'انڈے,300,Dozen,۱۰,Food', 'چینی,150,Kg,50,Food', 'چاول,Rs 450/-,,12 kg,'),
+    csvOf(
+      'نام,قیمت,یونٹ,اسٹاک,کیٹیگری',
+      'انڈے,300,Dozen,۱۰,Food',
+      'چینی,150,Kg,50,Food',
+      'چاول,Rs 450/-,kg,12,',
+      'کیلے,180,Pcs,2 dozen,',
+      'کھجور,1.5k,Kg,,',
+    ),
+    { 'new packs': 'pack' },
   ],
   [
     'stock',
@@ -157,14 +172,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'not clear',
     [
       'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
-      "Row 1: sale price 'ask' is not a number",
-      "Row 2: stock '2 ctn 3 pcs' is not a number",
-      "Row 3: sale price '5-3' is not a number",
+      "Row 1: sale price 'ask' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 2: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, and its unit in the column for units",
+      "Row 3: sale price '5-3' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 4: “Tea” is counted in Pcs, and nothing says how many Pcs one Dozen is. Write the row for Pcs, or add Dozen to the item's units in its form first",
-      'Row 5: it is counted in Pcs, and Box is another unit. Write the row for Pcs',
+      "Row 5: stock '10 Box' is not a plain number. Write the number alone, and its unit in the column for units",
       'Row 6: the spreadsheet program shortened a number to 8.96E+12. Format its column as text, type the number again, and save the file anew. Or choose no column for it above',
       'Row 7: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
-      "Row 8: sale price '95,50' is not a number",
+      "Row 8: sale price '95,50' is not a plain number. Write the number alone, and its unit in the column for units",
     ],
     'products',
     csvOf(
@@ -182,6 +197,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties',
     [
+      'Spreadsheet programs drop a 0 in front. The phone of “Zain” is? / [03001234567] / 3001234567, as it is written',
+      '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',
       'create Omar: is owed Rs 200',
       'create Sana: owes Rs 700',
@@ -192,7 +209,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf(
       'Name,Phone,Balance',
       'Ali,3.0012E+09,500',
-      'Zain,03001234567,1500 Cr',
+      'Zain,3001234567,1500 Cr',
       'Omar,,(200)',
       'Sana,,Rs 700/-',
       'Total,,2900',
@@ -205,11 +222,23 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       '9,000 for “Lever” (supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
       'create Ali: owes Rs 500',
-      'create Lever: owes Rs 9,000',
+      'create Sana: is owed Rs 50',
+      "Row 2: balance '9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
       'Row 3: another row says something else about “Ali”. Leave one of the two out',
     ],
     'parties',
-    csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700'),
+    csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700', 'Sana,Customer,-50'),
+  ],
+  [
+    'suppliers, one of them below zero',
+    [
+      '9,000 for “Lever” (supplier) means that? / “Lever” owes the shop / [the shop owes “Lever”]',
+      'create Lever: is owed Rs 9,000',
+      'create Nestle: owes Rs 200',
+    ],
+    'parties',
+    csvOf('Supplier,Balance', 'Lever,9000', 'Nestle,-200'),
+    { 'side: supplier': 'owed' },
   ],
   [
     'two columns',
@@ -307,6 +336,31 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'what was paid of bills, and two customers of one name',
+    [
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
+      'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+      'Row 4: 2 in the books are called “Rana”. Add a column with their phone number',
+      "Row 5: party 'Asif, 0333' not found — import Parties first",
+      "Row 6: of Rs 200, it can't have Rs 200 paid and Rs 900 unpaid",
+      'Row 7: it is a total of other rows',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Mobile,Item,Qty,Rate,Received,Balance',
+      '25/10/2026,Rana,3212222222,Tea,2,200,300,250',
+      ',,,Sugar,1,150,,',
+      '26/10/2026,Rana,0300-1111111,Tea,1,200,0,200',
+      '27/10/2026,Rana,,Tea,1,200,0,200',
+      '27/10/2026,Asif,0333,Tea,1,200,0,200',
+      '27/10/2026,Rana,0300-1111111,Tea,1,200,200,900',
+      ',,,Total,5,,500,1550',
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
     'what is due of a bill',
     [
       "Today's stock? / [change with these bills] / have them already, and stay",
@@ -338,7 +392,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
         ['Bill #', 'Date', 'Customer', 'Item', 'Qty', 'Rate', 'Bill Total'],
         [101, '05/10/2026', 'Asif', 'Tea', 2, 200, 700],
         [null, null, null, 'Sugar', 2, 150, null],
-        [102, '06/10/2026', 'Cash', 'Sugar', '5 kg', 150, 750],
+        [102, '06/10/2026', 'Cash', 'Sugar', 5, 150, 750],
       ],
       'A2:A3',
       'B2:B3',

@@ -27,7 +27,8 @@ export const CATEGORIES: ImportExportDomain = {
       alsoCalled: 'Name, Category, Group, Group Name, نام, کیٹیگری, قسم',
     },
   ],
-  gather: (rows) => gatherBy(rows, { named: getCategoriesByName, columns: [], markOf: () => '', hasMark: () => false }),
+  gather: (rows) =>
+    gatherBy(rows, { toldBy: 'name', named: getCategoriesByName, marksIn: () => [], marksOf: () => [] }),
   plan(rows) {
     // Of a name in several rows, the last way to write it holds.
     const name = rows.at(-1)?.cells.name?.trim();

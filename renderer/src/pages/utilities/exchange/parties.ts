@@ -1,11 +1,20 @@
-import { PARTIES, formatRs, getPartiesByName, type PartyForm, type PartyRow } from '#data/books';
+import { PARTIES, formatRs, getPartiesByName, normLower, type PartyForm, type PartyRow } from '#data/books';
 import { moneyColumn, partyColumn } from '#forms/lists/columns';
 import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
-import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField } from '#shared/records/parties';
-import { codeIn, figureIn, isFilled, isTotal, whyShortened, withoutNumberFormat } from './cells';
-import { Refusal, exported, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
-import { gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField, type PartyText } from '#shared/records/parties';
+import { rupees, withoutDust } from '#shared/rules/amounts';
+import { codeIn, figureIn, isFilled, whyShortened, withoutNumberFormat } from './cells';
+import {
+  Refusal,
+  exactColumn,
+  exported,
+  type Cells,
+  type ImportColumn,
+  type ImportExportDomain,
+  type ListRow,
+} from './domain';
+import { clearRecordOf, gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 
 /** The texts that follow the balance in an imported or exported list. */
 const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
@@ -14,7 +23,8 @@ const COLUMNS: ListColumn<PartyRow>[] = [
   { ...partyColumn('name'), label: 'Name', width: 200 },
   partyColumn('phone'),
   { key: 'type', label: 'Type', width: 100, value: ({ type }) => (type === 'supplier' ? 'Supplier' : 'Customer') },
-  moneyColumn('openingBalance', PARTY_FIELDS.openingBalance.label, undefined, ({ openingBalance }) => openingBalance),
+  { ...moneyColumn('balance', 'Balance', undefined, ({ balance }) => balance), value: ({ balance }) => sided(balance) },
+  exactColumn('openingBalance', PARTY_FIELDS.openingBalance.label, ({ openingBalance }) => openingBalance),
   ...OTHER_TEXTS.map(partyColumn),
 ];
 
@@ -48,7 +58,7 @@ export const PARTY_LIST: ImportExportDomain = {
   ],
   gather: (rows) => gatherBy(rows, PARTY_FINDER),
   plan(rows) {
-    const party = rows[0] && partyOf(rows[0]);
+    const party = rows[0] && recordOf(rows[0], PARTY_FINDER);
     const { said, leftOut } = saidBy(rows, fieldsIn);
     const { name } = said;
     // Every party can be a customer and a supplier, so the column "type" isn't stored.
@@ -73,24 +83,36 @@ export const PARTY_LIST: ImportExportDomain = {
 };
 
 /** The column of a field that a party's form has too. */
-function typed(field: PartyField): ImportColumn {
+export function typed(field: PartyField): ImportColumn {
   const { label, heading = label, alsoCalled } = PARTY_FIELDS[field];
   return { key: field, label: heading, alsoCalled };
 }
 
+/** What tells parties of one name apart: their numbers, and the e-mail. */
+export const PARTY_MARKS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tellsApart || field === 'email');
+
 /** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */
-const numberKey = (number = ''): string => withoutNumberFormat(number).replace(/\D/g, '').slice(-10);
-const NUMBERS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tellsApart);
+const markIn = (text = ''): string =>
+  text.includes('@') ? normLower(text) : withoutNumberFormat(text).replace(/\D/g, '').slice(-9);
+
+const marksOf = (texts: Partial<Record<PartyText, string>>): string[] =>
+  PARTY_MARKS.map((field) => markIn(texts[field])).filter(Boolean);
 
 export const PARTY_FINDER: Finder<PartyRow> = {
+  toldBy: 'phone number',
   named: getPartiesByName,
-  columns: COLUMNS,
-  markOf: ({ cells }) => NUMBERS.map((field) => numberKey(cells[field])).find(Boolean) ?? '',
-  hasMark: (party, mark) => mark !== '' && NUMBERS.some((field) => numberKey(party[field]) === mark),
+  marksIn: marksOf,
+  marksOf,
 };
 
 /** The stored party that a row is about. */
-export const partyOf = (row: ListRow): PartyRow | undefined => recordOf(row, PARTY_FINDER);
+export const partyOf = (row: ListRow): PartyRow | undefined => clearRecordOf(row, PARTY_FINDER);
+
+/** Whether a list gives a party other numbers than it has. */
+export function isOtherParty(party: PartyRow, cells: Cells): boolean {
+  const [own, listed] = [marksOf(party), marksOf(cells)];
+  return own.length > 0 && listed.length > 0 && !own.some((mark) => listed.includes(mark));
+}
 
 /** What one row says about its party. */
 function fieldsIn({ cells, leftOut }: ListRow): PartyForm {
@@ -98,17 +120,31 @@ function fieldsIn({ cells, leftOut }: ListRow): PartyForm {
   const why = leftOut ?? whyShortened(PARTY_TEXTS.map((field) => cells[field] ?? ''));
   if (why) throw new Refusal(why);
   if (!name.trim()) throw new Refusal('party name is required');
-  if (isTotal(name)) throw new Refusal('it is a total of other rows');
   const texts = Object.entries(eachPartyText((field) => codeIn(cells[field] ?? ''))).filter(([, text]) => text);
   const said = { ...Object.fromEntries(texts), name: name.trim() };
   if (!isFilled(openingBalance)) return said;
-  const figure = figureIn(openingBalance);
-  if (!figure || figure.word || (isFilled(side) && figure.amount !== 0))
+  const balance = balanceIn(cells);
+  if (balance === undefined)
     throw new Refusal(
       `balance '${`${openingBalance} ${side}`.trim()}' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes`,
     );
-  return { ...said, openingBalance: figure.amount };
+  return { ...said, openingBalance: balance };
 }
+
+const SIDED = /^(?<figure>.*?)\s*(?<!\p{Letter})(?:(?<owes>dr|d|receivable|بنام)|cr|c|payable|جمع)\.?$/iu;
+
+/** What a row says that its party owes the shop, below zero for what the shop owes; nothing if it doesn't say whose debt it is. */
+export function balanceIn({ openingBalance = '', side = '' }: Cells): number | undefined {
+  if (figureIn(openingBalance) === 0) return 0;
+  const { figure, owes } = SIDED.exec(`${openingBalance} ${side}`.trim())?.groups ?? {};
+  const amount = figureIn(figure);
+  // "-500 Cr" can mean either.
+  return amount === undefined || amount < 0 ? undefined : owes ? amount : withoutDust(-amount);
+}
+
+/** A balance as a list has to write it. */
+export const sided = (balance: number): string =>
+  rupees(Math.abs(balance), false) + (balance === 0 ? '' : balance < 0 ? ' Cr' : ' Dr');
 
 const factsOf = (party: Partial<PartyForm>, balance: number): Facts => ({
   '{}': balance === 0 ? 'owes nothing' : `${balance > 0 ? 'owes' : 'is owed'} ${formatRs(Math.abs(balance))}`,

@@ -1,6 +1,6 @@
 // Works out what a list would do to the books, before any of it is stored.
 import { askAbout, type Answers, type Asked } from './questions';
-import { FAILED_FORMULA } from './cells';
+import { FAILED_FORMULA, isTotal } from './cells';
 import {
   Refusal,
   type ImportColumn,
@@ -33,7 +33,7 @@ export function planImport(
   answers: Answers = {},
 ): ImportPlan {
   const used = Object.fromEntries(Object.entries(mapping).filter(([, header]) => table.headers.includes(header)));
-  const listed = rowsOf(table, used).map((row) => ({ ...row, leftOut: whyNoValue(row, domain.dbColumns) }));
+  const listed = rowsOf(table, used).map((row) => ({ ...row, leftOut: whyNoRecord(row, domain.dbColumns) }));
   const { rows, questions } = askAbout(domain.key, listed, used, answers);
   const leftOut: LeftOut[] = [];
   const taken = new Map<string, string>();
@@ -62,8 +62,9 @@ export function planImport(
   return { questions, records, leftOut, counts, moves };
 }
 
-/** Why a row can't be imported that has a failed formula in a column that feeds a field; nothing when it has none. */
-function whyNoValue({ cells }: ListRow, columns: readonly ImportColumn[]): string | undefined {
+/** Why a row is none of a record: it sums up others, or a formula for one of its fields failed. */
+function whyNoRecord({ cells }: ListRow, columns: readonly ImportColumn[]): string | undefined {
+  if (isTotal(cells.name ?? cells.item ?? '')) return 'it is a total of other rows';
   const failed = columns.find(({ key }) => FAILED_FORMULA.test(cells[key]?.trim() ?? ''));
   return (
     failed &&

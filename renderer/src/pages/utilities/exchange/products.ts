@@ -11,7 +11,6 @@ import {
   type ItemInput,
   type ItemRow,
 } from '#data/books';
-import { moneyColumn } from '#forms/lists/columns';
 import type { ListColumn } from '#kit';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { changesOf } from '#shared/records/changes';
@@ -19,10 +18,18 @@ import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
 import { isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
-import { codeIn, codesIn, figureIn, isFilled, isTotal, whyShortened } from './cells';
-import { Refusal, exported, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
-import { gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
-import { isPackOf, ownUnitOf, unitCalled, unitOfItem, type UnitOfItem } from './units';
+import { codeIn, codesIn, figureIn, isFilled, numberIn, whyShortened } from './cells';
+import {
+  Refusal,
+  exactColumn,
+  exported,
+  type Cells,
+  type ImportColumn,
+  type ImportExportDomain,
+  type ListRow,
+} from './domain';
+import { clearRecordOf, gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+import { isPackOf, ownUnitOf, secondUnitOf, storedSecondUnit, unitCalled, unitOfItem, type UnitOfItem } from './units';
 
 /** What an export says of the stock of a service. */
 const NO_STOCK = '—';
@@ -34,8 +41,8 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   { key: 'name', label: 'Name', width: 220, value: ({ name }) => name },
   { key: 'category', label: 'Category', value: ({ categoryId }) => getCategoryName(categoryId) },
   { key: 'unit', label: 'Unit', width: 90, value: ({ unitId }) => getUnitShort(unitId) },
-  moneyColumn('salePrice', 'Sale Price', undefined, ({ salePrice }) => salePrice),
-  moneyColumn('purchasePrice', 'Purchase Price', undefined, ({ purchasePrice }) => purchasePrice),
+  exactColumn('salePrice', 'Sale Price', ({ salePrice }) => salePrice),
+  exactColumn('purchasePrice', 'Purchase Price', ({ purchasePrice }) => purchasePrice),
   {
     key: 'stock',
     label: 'Stock',
@@ -47,6 +54,8 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   },
   { key: 'barcode', label: 'Barcode', sortType: 'text', value: ({ barcode }) => barcode },
   { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ itemCode }) => itemCode },
+  { key: 'secondUnit', label: 'Second Unit', value: (item) => getUnitShort(secondUnitOf(item)?.unitId) },
+  { key: 'secondSize', label: 'Second Unit Holds', sortType: 'num', value: (item) => secondUnitOf(item)?.size },
 ];
 
 export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePrice' | 'stock' })[] = [
@@ -90,10 +99,12 @@ export const PRODUCTS: ImportExportDomain = {
       label: 'Item Code',
       alsoCalled: 'Product Code, Stock Code, SKU, Code, Item No, Product No, کوڈ',
     },
+    { key: 'secondUnit', label: 'Second Unit' },
+    { key: 'secondSize', label: 'Second Unit Holds' },
   ],
   gather: (rows) => gatherBy(rows, ITEM_FINDER),
   plan(rows) {
-    const item = rows[0] && itemOf(rows[0]);
+    const item = rows[0] && recordOf(rows[0], ITEM_FINDER);
     const unit = ownUnitIn(rows, item);
     const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, item, unit));
     const known = ownUnitOf(item) ?? unitCalled(unit);
@@ -103,13 +114,22 @@ export const PRODUCTS: ImportExportDomain = {
 
     const changes = item ? changesIn(form, item) : { kind: 'product' as const, stock: 0, ...form };
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
-    const needs = missingIn(rows, known ? '' : unit);
+    const needs = missingIn(rows, unit);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
-    const text = () =>
-      tell(
-        factsOf({ ...after, itemCode: said.itemCode }, known?.short ?? unit, category),
-        item && factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
+    const text = () => {
+      const [second] = rows.flatMap(({ cells }) => secondUnitIn(cells) ?? []);
+      const before = second && item && secondUnitOf(item);
+      return tell(
+        {
+          ...factsOf({ ...after, itemCode: said.itemCode }, known?.short ?? unit, category),
+          ...(second && { [`1 ${second.name} = {}`]: `${second.size} ${unit}` }),
+        },
+        item && {
+          ...factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
+          ...(before && { [`1 ${getUnitShort(before.unitId)} = {}`]: `${before.size} ${unit}` }),
+        },
       );
+    };
     const { name } = said;
     if (item && Object.keys(changes).length === 0 && needs.length === 0)
       return { action: 'keep', name, text, writes: [], leftOut };
@@ -138,27 +158,24 @@ export const PRODUCTS: ImportExportDomain = {
 };
 
 export const ITEM_FINDER: Finder<ItemRow> = {
+  toldBy: 'item code',
   named: getItemsByName,
-  columns: COLUMNS,
   // A carton has another barcode than a piece of the same item.
-  markOf: ({ cells: { unit = '', barcode = '', itemCode = '' } }) =>
-    isOfSeveral(unit) ? '' : codeKey([...codesIn(barcode), ...codesIn(itemCode)][0] ?? ''),
-  hasMark: (item, mark) => codesOfItem(item).some((code) => codeKey(code) === mark),
+  marksIn: ({ unit = '', barcode = '', itemCode = '' }) =>
+    isOfSeveral(unit) ? [] : [...codesIn(barcode), ...codesIn(itemCode)].map(codeKey),
+  marksOf: (item) => codesOfItem(item).map(codeKey),
 };
 
 /** The stored item that a row is about, if there is one. */
-export const itemOf = (row: ListRow): ItemRow | undefined => recordOf(row, ITEM_FINDER);
+export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
 
 /** Whether a cell is what an export says of its item. */
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
   !!item && COLUMNS.find((column) => column.key === key)?.value(item) === cells[key];
 
 /** The name of the unit that an item is counted in: its own one, or the first that the list gives it. */
-export function ownUnitIn(rows: readonly ListRow[], item: ItemRow | undefined): string {
-  const own = ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit ?? '').find(isUnitName);
-  const ofFigures = () => rows.flatMap(({ cells }) => FIGURES.map(({ key }) => figureIn(cells[key] ?? '')?.word ?? ''));
-  return (own ?? ofFigures().find(isUnitName) ?? '').trim();
-}
+export const ownUnitIn = (rows: readonly ListRow[], item: ItemRow | undefined): string =>
+  ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit?.trim() ?? '').find(isUnitName) ?? '';
 
 /** A packing such as 24x250ml is none, unless the shop has such a unit. */
 const isUnitName = (text: string): boolean => isFilled(text) && (!/\d/.test(text) || !!unitCalled(text));
@@ -169,12 +186,13 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const name = cells.name?.trim() ?? '';
   if (row.leftOut) throw new Refusal(row.leftOut);
   if (!name) throw new Refusal('item name is required');
-  if (isTotal(name)) throw new Refusal('it is a total of other rows');
+  const second = secondUnitIn(cells);
   const inUnit = (named = ''): UnitOfItem => {
     if (item && ownUnitOf(item)) return unitOfItem(named, item);
-    if (isFilled(named) && normLower(named) !== normLower(unit) && !isSameUnit(named, unit))
-      throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
-    return { unitId: 0, size: 1 };
+    if (!isFilled(named) || normLower(named) === normLower(unit) || isSameUnit(named, unit))
+      return { unitId: 0, size: 1 };
+    if (normLower(named) === normLower(second?.name ?? '')) return { unitId: 0, size: second?.size ?? 1 };
+    throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
   };
 
   const ofRow = inUnit(cells.unit);
@@ -182,15 +200,33 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const said: ItemInput = { name, ...codes };
   for (const { key, label } of FIGURES) {
     const text = cells[key] ?? '';
-    if (!isFilled(text) || isAsExported(row, key, item)) continue;
-    const figure = figureIn(text);
-    if (!figure) throw new Refusal(`${label.toLowerCase()} '${text.trim()}' is not a number`);
-    Object.assign(said, storedAs(key, figure.amount, figure.word ? inUnit(figure.word) : ofRow, item));
+    if (!isFilled(text)) continue;
+    const figure = numberIn(label, text);
+    const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
+    // An export has three decimals. The stored figure may have more.
+    Object.assign(
+      said,
+      item && per.size === 1 && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item),
+    );
   }
+  const before = item && secondUnitOf(item);
+  const unitId = unitCalled(second?.name ?? '')?.id;
+  if (second && unitId && (before?.unitId !== unitId || before.size !== second.size))
+    Object.assign(said, storedSecondUnit({ unitId, size: second.size }));
   const [category] = getCategoriesByName(cells.category ?? '');
   if (category && !isAsExported(row, 'category', item)) said.categoryId = category.id;
   if (isService(row, item)) said.kind = said.stock === undefined ? 'service' : 'product';
   return said;
+}
+
+/** The cell that says which unit a figure is for, where that is another one than the row's. */
+export const inUnitKey = (figure: string): string => `unit of ${figure}`;
+
+function secondUnitIn({ secondUnit = '', secondSize = '' }: Cells): { name: string; size: number } | undefined {
+  if (!isFilled(secondUnit) && !isFilled(secondSize)) return undefined;
+  const size = figureIn(secondSize) ?? 0;
+  if (!isFilled(secondUnit) || size <= 0) throw new Refusal('a second unit needs its name and how many it holds');
+  return { name: secondUnit.trim(), size };
 }
 
 /** A carton's price is the carton's, and leaves that of a piece alone. Any other unit is counted as what is in it. */
@@ -224,7 +260,7 @@ function changesIn(form: Partial<ItemInput>, item: ItemRow): Partial<ItemInput> 
  * The codes of a row. An item is stored under one code. The row's other one, and the one that the item had before, stay
  * codes that find it, so that the labels on the shelf still scan.
  */
-function codesOf(cells: ListRow['cells'], item: ItemRow | undefined): Partial<ItemInput> {
+function codesOf(cells: Cells, item: ItemRow | undefined): Partial<ItemInput> {
   const itemCode = codeIn(cells.itemCode ?? '');
   const [barcode = '', ...more] = codesIn(cells.barcode ?? '');
   if (!itemCode && !barcode) return {};
@@ -238,18 +274,22 @@ function codesOf(cells: ListRow['cells'], item: ItemRow | undefined): Partial<It
 }
 
 /** A scan of a carton's barcode must not sell a single piece. */
-function packCodeIn({ barcode = '', itemCode = '' }: ListRow['cells'], item: ItemRow): Partial<ItemInput> {
+function packCodeIn({ barcode = '', itemCode = '' }: Cells, item: ItemRow): Partial<ItemInput> {
   const [code] = newCodesOf({ altBarcodes: [...codesIn(barcode), ...codesIn(itemCode)] }, item);
   return code === undefined || item.boxBarcode ? {} : { boxBarcode: code };
 }
 
-/** The unit and the category that rows name and the shop doesn't have yet. */
+/** The units and the category that rows name and the shop doesn't have yet. */
 function missingIn(rows: readonly ListRow[], unit: string): ErpWriteOp<'createUnit' | 'createCategory'>[] {
-  const category = rows.map(({ cells }) => cells.category?.trim() ?? '').find(isFilled) ?? '';
-  const needs: ErpWriteOp<'createUnit' | 'createCategory'>[] = [];
-  if (unit) needs.push({ kind: 'createUnit', full: unit, short: unit });
-  if (category && getCategoriesByName(category).length === 0) needs.push({ kind: 'createCategory', name: category });
-  return needs;
+  const firstIn = (key: string): string => rows.map(({ cells }) => cells[key]?.trim() ?? '').find(isFilled) ?? '';
+  const units = [unit, firstIn('secondUnit')].filter((name) => name && !unitCalled(name));
+  const category = firstIn('category');
+  return [
+    ...units.map((name) => ({ kind: 'createUnit' as const, full: name, short: name })),
+    ...(category && getCategoriesByName(category).length === 0
+      ? [{ kind: 'createCategory' as const, name: category }]
+      : []),
+  ];
 }
 
 function factsOf(item: Partial<ItemInput>, unit: string, category = getCategoryName(item.categoryId)): Facts {

@@ -1,12 +1,13 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import { UNITS, formatNum, formatRs, getItemsByName, getPartyByName, getTxnsByRef, getUnitShort } from '#data/books';
+import { UNITS, formatNum, formatRs, getItemsByName, getTxnsByRef, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
-import { dateIn, figureIn, isDayNumber, isFilled, isTotal } from './cells';
-import { METHODS, inWords, isKnownMethod, storedAlready } from './documents';
-import type { ListRow } from './domain';
-import { PARTY_FINDER, partyOf } from './parties';
-import { FIGURES, ITEM_FINDER, isAsExported, isService, itemOf, ownUnitIn } from './products';
+import { isOfSeveral } from '#shared/rules/unitNames';
+import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
+import { METHODS, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
+import type { Cells, ListRow } from './domain';
+import { PARTY_FINDER, balanceIn, isOtherParty, partyOf, sided } from './parties';
+import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
 import { unitCalled, unitIn } from './units';
@@ -27,9 +28,11 @@ interface Answer {
   id: string;
   label: string;
   /** The cells that say this, where the row's own ones don't. */
-  cells?: (row: ListRow) => ListRow['cells'];
+  cells?: (row: ListRow) => Cells;
   /** Why the rows stay out then. */
   leftOut?: string;
+  /** Whether the rows are about other records than the books have. */
+  isOther?: true;
 }
 
 interface Question {
@@ -66,12 +69,15 @@ export function askAbout(
       const isAsked = choices.length > 1;
       const answer = isAsked ? choices.find((one) => one.id === (answers[id] ?? usual)) : choices[0];
       if (isAsked) questions.push({ id, text, answers: choices, answer: answer?.id });
+      if (!answer) continue;
+      const { leftOut, isOther, cells } = answer;
       const numbers = new Set(unclear.map(({ number }) => number));
-      const answered = (row: ListRow): ListRow =>
-        numbers.has(row.number)
-          ? { ...row, leftOut: answer?.leftOut, cells: { ...row.cells, ...answer?.cells?.(row) } }
-          : row;
-      if (answer?.cells ?? answer?.leftOut) rows = rows.map(answered);
+      if (leftOut ?? isOther ?? cells)
+        rows = rows.map((row) =>
+          numbers.has(row.number)
+            ? { ...row, leftOut, isOther: isOther ?? row.isOther, cells: { ...row.cells, ...cells?.(row) } }
+            : row,
+        );
     }
   }
   return { rows, questions };
@@ -88,10 +94,7 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       const bare = rows.filter(
         ({ cells: { name = '', ...others } }) =>
-          isFilled(name) &&
-          !Object.values(others).some(isFilled) &&
-          !isTotal(name) &&
-          getItemsByName(name).length === 0,
+          isFilled(name) && !Object.values(others).some(isFilled) && getItemsByName(name).length === 0,
       );
       const why = 'it has nothing but a name, like the heading of a group';
       const answers = [
@@ -109,30 +112,57 @@ const QUESTIONS: readonly Question[] = [
       const without = rows.filter((row) => {
         const item = itemOf(row);
         const name = textIn([row], 'name');
-        return isFilled(name) && !isTotal(name) && !isService(row, item) && !ownUnitIn([row], item);
+        return isFilled(name) && !isService(row, item) && !ownUnitIn([row], item);
       });
       const [pieces = '', ...others] = ['Pcs', 'Kg', 'Dozen'].map((name) => unitCalled(name)?.short ?? name);
-      const units = [...new Set([pieces, ...UNITS.map(({ short }) => short), ...others])].filter(isFilled);
+      const units = [...new Set([pieces, ...UNITS.map(({ short }) => short), ...others])].filter((one) =>
+        isFilled(one),
+      );
       const answers = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
       return [{ rows: without, text, answers, usual: pieces }];
+    },
+  },
+  {
+    id: 'new packs',
+    of: PRODUCTS,
+    doubts(rows) {
+      const inPacks = rows.filter((row) => {
+        const { name = '', unit = '', secondUnit } = row.cells;
+        // A list with a column for second units says which one is which.
+        return isFilled(name) && isOfSeveral(unit) && secondUnit === undefined && !itemOf(row);
+      });
+      const [unit, piece] = [textIn(inPacks, 'unit'), unitCalled('Pcs')?.short ?? 'Pcs'];
+      const figures = FIGURES.flatMap(({ key, label }) => {
+        const figure = textIn(inPacks, key);
+        return isFilled(figure) ? `${label} ${figure}` : [];
+      });
+      const text = `“${textIn(inPacks, 'name')}” is new. ${figures.join(', ')} count in`;
+      const answers = [
+        { id: 'pack', label: unit },
+        { id: 'piece', label: piece, cells: () => ({ unit: piece }) },
+      ];
+      return figures.length > 0 ? [{ rows: inPacks, text, answers }] : [];
     },
   },
   ...FIGURES.map(({ key, label }): Question => ({
     id: `${key} for`,
     of: PRODUCTS,
     doubts(rows) {
-      const isPlain = (row: ListRow): boolean => figureIn(row.cells[key] ?? '')?.word === '';
-      const unclear = rows.filter((row) => otherUnitOf(row) && isPlain(row) && !isAsExported(row, key, itemOf(row)));
+      const unclear = rows.filter(
+        (row) => otherUnitOf(row) && isFilled(textIn([row], key)) && !isAsExported(row, key, itemOf(row)),
+      );
       const [first] = unclear;
       const inUnit = (id: string, unitOf: (row: ListRow) => string): Answer => ({
         id,
         label: `${textIn(unclear, key)} ${key === 'stock' ? '' : 'a '}${first && unitOf(first)}`,
-        cells: (row) => ({ [key]: `${row.cells[key]} ${unitOf(row)}` }),
+        cells: (row) => ({ [inUnitKey(key)]: unitOf(row) }),
       });
-      const answers = [inUnit('own', (row) => getUnitShort(itemOf(row)?.unitId)), inUnit('other', otherUnitOf)];
+      const answers = [inUnit('own', (row) => ownUnitIn([row], itemOf(row))), inUnit('other', otherUnitOf)];
       const text = `${label} ${textIn(unclear, key)} of “${textIn(unclear, 'name')}” means`;
-      return [{ rows: unclear, text, answers, usual: textIn(unclear, 'unit') ? 'other' : 'own' }];
+      return [
+        { rows: unclear, text, answers, usual: first && itemOf(first) && textIn(unclear, 'unit') ? 'other' : 'own' },
+      ];
     },
   })),
   {
@@ -143,13 +173,13 @@ const QUESTIONS: readonly Question[] = [
       const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
       const [sums, lasts] = [new Map<number, string>(), new Map<number, string>()];
       const several = records.flatMap((ofRecord) => {
-        const filled = ofRecord.filter(({ cells }) => figureIn(cells[key] ?? '')?.amount);
-        const figures = filled.map(({ cells }) => figureIn(cells[key] ?? ''));
+        const filled = ofRecord.filter(({ cells }) => figureIn(cells[key]));
         const [[head], last] = [ofRecord, filled.at(-1)];
-        if (!head || !last || filled.length < 2 || new Set(figures.map((figure) => figure?.word)).size > 1) return [];
-        const sum = withoutDust(figures.reduce((all, figure) => all + (figure?.amount ?? 0), 0));
+        const units = new Set(filled.map(({ cells }) => `${cells.unit} ${cells[inUnitKey(key)]} ${cells.side}`));
+        if (!head || !last || filled.length < 2 || units.size > 1) return [];
+        const sum = withoutDust(filled.reduce((all, { cells }) => all + (figureIn(cells[key]) ?? 0), 0));
         // A later row is left out if it says something else of the record, such as another price.
-        sums.set(head.number, `${sum} ${figures[0]?.word}`.trim());
+        sums.set(head.number, String(sum));
         lasts.set(head.number, last.cells[key] ?? '');
         return [ofRecord];
       });
@@ -175,10 +205,10 @@ const QUESTIONS: readonly Question[] = [
       const other = rows.flatMap((row) => {
         const item = itemOf(row);
         if (!item || item.stock === null || isAsExported(row, 'stock', item)) return [];
-        const figure = figureIn(row.cells.stock ?? '');
-        const size = figure && unitIn(figure.word || (row.cells.unit ?? ''), item)?.size;
-        if (!size) return [];
-        const stock = withoutDust(figure.amount * size);
+        const figure = figureIn(row.cells.stock);
+        const size = unitIn(row.cells[inUnitKey('stock')] ?? row.cells.unit ?? '', item)?.size;
+        if (figure === undefined || !size) return [];
+        const stock = withoutDust(figure * size);
         return stock === item.stock ? [] : [{ row, text: `${formatNum(stock)} instead of ${formatNum(item.stock)}` }];
       });
       const unclear = other.map(({ row }) => row);
@@ -188,6 +218,38 @@ const QUESTIONS: readonly Question[] = [
         { id: 'set', label: "Set it to the list's" },
       ];
       return [{ rows: unclear, text, answers }];
+    },
+  },
+  {
+    id: 'phones',
+    of: PARTIES,
+    doubts(rows) {
+      const phoneIn = (row: ListRow): string => withoutNumberFormat(textIn([row], 'phone'));
+      const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
+      const phone = without[0] && phoneIn(without[0]);
+      const answers = [
+        { id: 'zero', label: `0${phone}`, cells: (row: ListRow) => ({ phone: `0${phoneIn(row)}` }) },
+        { id: 'written', label: `${phone}, as it is written` },
+      ];
+      const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
+      return [{ rows: without, text, answers, usual: 'zero' }];
+    },
+  },
+  {
+    id: 'other phone',
+    of: PARTIES,
+    doubts(rows) {
+      const others = rows.filter((row) => {
+        const [party, phone] = [partyOf(row), textIn([row], 'phone')];
+        return party?.phone && phone && !whyShortened([phone]) && isOtherParty(party, row.cells);
+      });
+      const [name, phone] = [textIn(others, 'name'), others[0] && partyOf(others[0])?.phone];
+      const answers: Answer[] = [
+        { id: 'same', label: 'the same party, with a new phone' },
+        { id: 'another', label: 'another one of that name', isOther: true },
+      ];
+      const text = `“${name}” has the phone ${phone} in the books, and ${textIn(others, 'phone')} in the list. It is`;
+      return [{ rows: others, text, answers }];
     },
   },
   {
@@ -207,40 +269,39 @@ const QUESTIONS: readonly Question[] = [
     id: 'two columns',
     of: PARTIES,
     doubts(rows, { debit = '', credit = '' }) {
-      const sided = rows.filter(({ cells }) => isFilled(cells.debit ?? '') || isFilled(cells.credit ?? ''));
-      const amountIn = (text = ''): number => figureIn(text)?.amount ?? 0;
+      const filled = rows.filter(({ cells }) => isFilled(cells.debit) || isFilled(cells.credit));
       // A single column may be called "Credit" for what customers owe.
       const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
-      const cells = ({ cells: own }: ListRow) => ({
-        openingBalance:
-          debit && credit
-            ? withSign(withoutDust(amountIn(own.debit) - amountIn(own.credit)))
-            : `${own.debit ?? own.credit} ${figureIn(own.debit ?? own.credit ?? '')?.word ? '' : side}`,
-      });
-      return [{ rows: sided, text: '', answers: [{ id: 'net', label: '', cells }] }];
+      const cells = ({ cells: own }: ListRow): Cells => {
+        if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
+        const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
+        const isClear = owes !== undefined && isOwed !== undefined;
+        return { openingBalance: isClear ? sided(withoutDust(owes - isOwed)) : `${own.debit} ${own.credit}` };
+      };
+      return [{ rows: filled, text: '', answers: [{ id: 'net', label: '', cells }] }];
     },
   },
   {
     id: 'side',
     of: PARTIES,
     doubts(rows, { name: heading = '' }) {
-      // Where a minus says whose some balances are, a plain one is the party's debt.
-      const isSigned = rows.some((row) => balanceIn(row) < 0);
-      const sideOf = ({ cells: { openingBalance = '', side = '', type = '' } }: ListRow): string => {
-        const { amount, word = '' } = figureIn(openingBalance) ?? {};
-        if (!amount || openingBalance.startsWith('+')) return '';
-        if (word || side || isSigned) return word || side;
-        return /supplier|vendor/i.test(type || heading) ? 'supplier' : 'customer';
+      const amountIn = (row?: ListRow): number => figureIn(row?.cells.openingBalance) ?? 0;
+      const sideOf = (row: ListRow): string => {
+        if (!amountIn(row) || balanceIn(row.cells) !== undefined) return '';
+        const isSupplier = /supplier|vendor/i.test(textIn([row], 'type') || heading);
+        return textIn([row], 'side') || (isSupplier ? 'supplier' : 'customer');
       };
       return wordsIn(rows, sideOf).map(([about, unclear]) => {
-        const known = SIDES.findIndex((words) => words.test(about));
-        return {
-          about,
-          rows: unclear,
-          text: `${formatNum(unclear[0] && balanceIn(unclear[0]))} for “${textIn(unclear, 'name')}” (${about}) means that`,
-          answers: known < 0 ? whose(unclear) : whose(unclear).slice(known, known + 1),
-          usual: about === 'customer' ? 'owes' : undefined,
-        };
+        const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
+        // Below zero, a list has the opposite of what its other figures mean.
+        const answer = (id: string, sign: 1 | -1): Answer => ({
+          id,
+          label: sign * amount > 0 ? `${name} owes the shop` : `the shop owes ${name}`,
+          cells: (row) => ({ openingBalance: sided(sign * amountIn(row)), side: '' }),
+        });
+        const text = `${formatNum(amount)} for ${name} (${about}) means that`;
+        const answers = [answer('owes', 1), answer('owed', -1)];
+        return { about, rows: unclear, text, answers, usual: about === 'customer' ? 'owes' : undefined };
       });
     },
   },
@@ -248,13 +309,15 @@ const QUESTIONS: readonly Question[] = [
     id: 'balance',
     of: PARTIES,
     doubts(rows) {
-      const listed = rows.filter((row) => isFilled(textIn([row], 'openingBalance')) && partyOf(row));
-      const isToday = (row: ListRow): boolean => formatRs(balanceIn(row)) === formatRs(partyOf(row)?.balance);
+      const listed = rows.filter(
+        (row) => partyOf(row) && isFilled(row.cells.openingBalance) && balanceIn(row.cells) !== undefined,
+      );
+      const isToday = (row: ListRow): boolean => formatRs(balanceIn(row.cells)) === formatRs(partyOf(row)?.balance);
       const other = listed.filter((row) => !isToday(row));
-      const [inList, inBooks] = other.slice(0, 1).flatMap((row) => [balanceIn(row), partyOf(row)?.balance]);
+      const [inList, inBooks] = other.slice(0, 1).flatMap((row) => [balanceIn(row.cells), partyOf(row)?.balance]);
       const today = (row: ListRow) => {
         const { balance = 0, openingBalance = 0 } = partyOf(row) ?? {};
-        return { openingBalance: withSign(withoutDust(balanceIn(row) - balance + openingBalance)) };
+        return { openingBalance: sided(withoutDust((balanceIn(row.cells) ?? 0) - balance + openingBalance)) };
       };
       return [
         { about: 'same', rows: listed.filter(isToday), text: '', answers: [LEAVE_BALANCE] },
@@ -276,16 +339,6 @@ const QUESTIONS: readonly Question[] = [
     doubts: (rows) => [datesIn(rows, false), datesIn(rows, true)],
   },
   {
-    id: 'walk-in',
-    of: DOCUMENTS,
-    doubts(rows) {
-      const isNobody = (name: string): boolean =>
-        /^(cash|counter|walk[- ]?in)\b|^نقد/i.test(name) && !getPartyByName(name);
-      const paidAndGone = rows.filter((row) => isNobody(textIn([row], 'party')));
-      return [{ rows: paidAndGone, text: '', answers: [{ id: 'none', label: '', cells: () => ({ party: '' }) }] }];
-    },
-  },
-  {
     id: 'again',
     of: DOCUMENTS,
     doubts(rows, _mapping, list) {
@@ -302,10 +355,13 @@ const QUESTIONS: readonly Question[] = [
     id: 'payment',
     of: DOCUMENTS,
     doubts: (rows) =>
-      wordsIn(rows.filter(isNewBill), ({ cells: { paymentMethod = '', party = '', unpaid = '' } }) =>
-        isKnownMethod(paymentMethod) || (!isFilled(paymentMethod) && (!isFilled(party) || isFilled(unpaid)))
-          ? ''
-          : paymentMethod.trim() || NOTHING,
+      wordsIn(
+        // One row of a bill says it for all.
+        billsIn(rows.filter(isNewBill)).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
+        ({ cells: { paymentMethod = '', party = '', paid = '', unpaid = '' } }) =>
+          isKnownMethod(paymentMethod) || (!isFilled(paymentMethod) && (!isFilled(party) || isFilled(paid + unpaid)))
+            ? ''
+            : paymentMethod.trim() || NOTHING,
       ).map(([about, unclear]) => ({
         about,
         rows: unclear,
@@ -354,7 +410,7 @@ const NOTHING = 'nothing';
 function otherUnitOf(row: ListRow): string {
   const item = itemOf(row);
   const unit = textIn([row], 'unit');
-  if (!item) return '';
+  if (!item) return textIn([row], 'secondUnit');
   if (!isFilled(unit)) return item.packQty ? getUnitShort(item.secondaryUnitId) : '';
   return (unitIn(unit, item)?.size ?? 1) === 1 ? '' : unit;
 }
@@ -364,21 +420,6 @@ const LEAVE_BALANCE: Answer = {
   label: 'Leave the balances as they are',
   cells: () => ({ openingBalance: '' }),
 };
-const balanceIn = ({ cells }: ListRow): number => figureIn(cells.openingBalance ?? '')?.amount ?? 0;
-const withSign = (amount: number): string => `${amount < 0 ? '' : '+'}${amount}`;
-
-/** Who a balance is a debt of. A debit is what the party owes the shop, and a credit what the shop owes the party. */
-function whose(rows: readonly ListRow[]): Answer[] {
-  const cells = (sign: 1 | -1) => (row: ListRow) => ({
-    openingBalance: withSign(sign * Math.abs(balanceIn(row))),
-    side: '',
-  });
-  return [
-    { id: 'owes', label: `“${textIn(rows, 'name')}” owes the shop`, cells: cells(1) },
-    { id: 'owed', label: `the shop owes “${textIn(rows, 'name')}”`, cells: cells(-1) },
-  ];
-}
-const SIDES = [/^(dr|d|receivable|بنام)\.?$/i, /^(cr|c|payable|جمع)\.?$/i];
 
 const isNewBill = ({ cells }: ListRow): boolean => getTxnsByRef(cells.ref?.trim() ?? '').length === 0;
 

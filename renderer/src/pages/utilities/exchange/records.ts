@@ -1,42 +1,57 @@
 // How the rows of a list find the records that they are about, and how an import tells of a record.
 import { normLower } from '#data/books';
-import type { ListColumn } from '#kit';
-import { Refusal, type LeftOut, type ListRow } from './domain';
+import { Refusal, type Cells, type LeftOut, type ListRow } from './domain';
 
 /** How records of one kind are found by what a row says. */
 export interface Finder<T> {
+  /** The column that a list needs where several records have one name. */
+  toldBy: string;
   named: (name: string) => readonly T[];
-  /** What an export says of a record. */
-  columns: readonly ListColumn<T>[];
-  /** The phone or code that tells a row from others of its name; empty without one. */
-  markOf: (row: ListRow) => string;
-  hasMark: (record: T, mark: string) => boolean;
+  /** What tells records of one name apart, such as a phone or a code: as a row gives it, and as a record has it. */
+  marksIn: (cells: Cells) => readonly string[];
+  marksOf: (record: T) => readonly string[];
 }
 
-/**
- * The stored record that a row is about: the one with its name. Where several share it, it's the one that the row was
- * exported from, or has the phone or code of.
- */
-export function recordOf<T>(row: ListRow, { named, columns, markOf, hasMark }: Finder<T>): T | undefined {
-  const records = named(row.cells.name ?? '');
-  if (records.length < 2 && !row.isOther) return records[0];
-  const isExported = (record: T): boolean =>
-    columns.every(({ key, value }) => !row.cells[key] || row.cells[key] === String(value(record) ?? ''));
-  const isMarked = (record: T): boolean => hasMark(record, markOf(row));
-  return records.find(isExported) ?? records.find(isMarked) ?? (row.isOther ? undefined : records[0]);
+/** The stored records that a row can be about: those of its name and, where several share that, of its phone or code. */
+function recordsOf<T>({ cells, isOther }: Pick<ListRow, 'cells' | 'isOther'>, finder: Finder<T>): readonly T[] {
+  const called = finder.named(cells.name ?? '');
+  if (called.length < 2 && !isOther) return called;
+  const marks = finder.marksIn(cells);
+  const marked = called.filter((record) => finder.marksOf(record).some((mark) => marks.includes(mark)));
+  return marked.length > 0 || isOther ? marked : called;
+}
+
+/** The stored record that a row is about, if there is one and no other that it can be. */
+export function clearRecordOf<T>(row: ListRow, finder: Finder<T>): T | undefined {
+  const [record, another] = recordsOf(row, finder);
+  return another ? undefined : record;
+}
+
+/** The same, to be stored. Throws a `Refusal` where it can be several. */
+export function recordOf<T>(row: Pick<ListRow, 'cells' | 'isOther'>, finder: Finder<T>): T | undefined {
+  const records = recordsOf(row, finder);
+  if (records.length < 2) return records[0];
+  const name = row.cells.name?.trim();
+  throw new Refusal(`${records.length} in the books are called “${name}”. Add a column with their ${finder.toldBy}`);
 }
 
 /** Puts the rows about one record together. Two of a name with other phones or codes are two records. */
 export function gatherBy<T extends { id: number }>(rows: readonly ListRow[], finder: Finder<T>): ListRow[][] {
-  const found = rows.map((row) => ({ row, record: recordOf(row, finder), mark: finder.markOf(row) }));
-  const marks = new Map<number | string, string>();
-  for (const { record, mark } of found) if (record && finder.hasMark(record, mark)) marks.set(record.id, mark);
+  const found = rows.map((row) => {
+    const [record, another] = recordsOf(row, finder);
+    return { row, record, isUnclear: another !== undefined, marks: finder.marksIn(row.cells) };
+  });
+  const known = new Map<number | string, readonly string[]>();
+  for (const { record, marks } of found)
+    if (record && finder.marksOf(record).some((mark) => marks.includes(mark)))
+      known.set(record.id, finder.marksOf(record));
   const records = new Map<number | string, ListRow[]>();
-  for (const { row, record, mark } of found) {
-    const key = record?.id ?? (normLower(row.cells.name ?? '') || `row ${row.number}`);
-    if (mark && !marks.has(key)) marks.set(key, mark);
-    const isOther = mark !== '' && marks.get(key) !== mark;
-    const own = isOther ? `${key} ${mark}` : key;
+  for (const { row, record, isUnclear, marks } of found) {
+    const name = normLower(row.cells.name ?? '');
+    const key = isUnclear || !name ? `row ${row.number}` : (record?.id ?? name);
+    if (marks.length > 0 && !known.has(key)) known.set(key, marks);
+    const isOther = marks.length > 0 && !known.get(key)?.some((mark) => marks.includes(mark));
+    const own = isOther ? `${key} ${marks[0]}` : key;
     records.set(own, [...(records.get(own) ?? []), isOther ? { ...row, isOther } : row]);
   }
   return [...records.values()];

@@ -162,6 +162,19 @@ describe('the columns of a file', () => {
       { headers: ['Item', 'Price Purchase', 'Price Sale', 'Stock'], rows: [['Tea', '200', '250', '24']] },
     ],
     [
+      'with the price that holds in the second line',
+      'Item,Price,\n,Old,New\nTea,200,250',
+      { headers: ['Item', 'Price Old', 'Price New'], rows: [['Tea', '200', '250']] },
+    ],
+    [
+      'with a word over two lines each',
+      'Item,Purchase,,Sale,\nName,Qty,Rate,Qty,Rate\nTea,5,200,2,250',
+      {
+        headers: ['Item Name', 'Purchase Qty', 'Purchase Rate', 'Sale Qty', 'Sale Rate'],
+        rows: [['Tea', '5', '200', '2', '250']],
+      },
+    ],
+    [
       'twice side by side',
       'Item,Price,,Item,Price\nTea,250,,Soap,90\nSalt,40,,,',
       {

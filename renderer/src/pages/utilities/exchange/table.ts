@@ -54,30 +54,26 @@ export function tableOf(
 
 const LAST_HEADING = 20;
 
-/** The headings are the line that names the most fields. Titles, addresses and dates may stand above it. */
+/**
+ * The headings are the line that names the most fields, or two lines that name more together: "Price" above "Purchase" and
+ * "Sale". Titles, addresses and dates may stand above them.
+ */
 function headingsIn(grid: readonly Line[], columns: readonly ImportColumn[]): { headings: string[]; end: number } {
-  const lines = grid.slice(0, LAST_HEADING).map((line, place) => {
-    const below = grid[place + 1];
-    const isWhole = !below || !goOnBelow(line, below);
-    const headings = isWhole ? line.map((cell) => String(cell ?? '')) : withLineBelow(line, below);
-    const fields = columns.filter((column) => headings.some((heading) => clearness(heading, column) >= 0));
-    return { headings, end: place + (isWhole ? 1 : 2), fields: fields.length, cells: headings.filter(Boolean).length };
+  const lines = grid.slice(0, LAST_HEADING).flatMap((line, place) => {
+    const below = grid[place + 1] ?? [];
+    const goesOn = line.some((cell, column) => cell === null && typeof below[column] === 'string');
+    const alone = line.map((cell) => String(cell ?? ''));
+    return [...(goesOn ? [withLineBelow(line, below)] : []), alone].map((headings) => ({
+      headings,
+      end: place + (headings === alone ? 1 : 2),
+      fields: Object.keys(matchColumns(columns, { headers: distinctNames(headings) })).length,
+      isTable: headings === alone && headings.filter(Boolean).length > 1,
+    }));
   });
   const most = Math.max(0, ...lines.map(({ fields }) => fields));
   return (
-    (most > 0 ? lines.find(({ fields }) => fields === most) : lines.find(({ cells }) => cells > 1)) ??
+    (most > 0 ? lines.find(({ fields }) => fields === most) : lines.find(({ isTable }) => isTable)) ??
     lines[0] ?? { headings: [], end: 0 }
-  );
-}
-
-/** Whether headings span several columns, which the next line names: "Price" above "Purchase" and "Sale". */
-function goOnBelow(line: Line, below: Line): boolean {
-  const isNamedBelow = (place: number): boolean => !!below[place] && below[place] !== line[place];
-  const isInSpan = (place: number): boolean => line[place] === null && isNamedBelow(place);
-  return (
-    below.every((cell) => cell === null || (typeof cell === 'string' && !/\p{Number}/u.test(cell))) &&
-    line.some((_, place) => isInSpan(place)) &&
-    line.every((_, place) => !isNamedBelow(place) || isInSpan(place) || isInSpan(place + 1))
   );
 }
 

@@ -8,10 +8,14 @@ import {
   hasUnitConversion,
   isBoxLikeUnit,
   packOf,
+  type ItemInput,
   type ItemRow,
   type UnitRow,
 } from '#data/books';
 import { Refusal } from './domain';
+import { withoutDust } from '#shared/rules/amounts';
+import { packOfRate } from '#shared/rules/packs';
+import { rateOfPack } from '#shared/rules/units';
 import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece. */
@@ -33,6 +37,8 @@ export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   const own = { unitId: item.unitId ?? 0, size: 1 };
   if (!name.trim() || getUnitsByName(name).some(({ id }) => id === item.unitId)) return own;
   const unit = unitCalled(name);
+  // An item without a unit is counted in whatever it is sold in.
+  if (!ownUnitOf(item)) return unit && { unitId: unit.id, size: 1 };
   const size = unit && sizeOf(item, unit.id);
   // A bottle of what is counted in pieces is a piece.
   return size ? { unitId: unit.id, size } : isSameUnit(name, getTellingUnitName(item.unitId)) ? own : undefined;
@@ -42,6 +48,7 @@ export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
   const unit = unitIn(name, item);
   const [own, other] = [getUnitShort(item.unitId), name.trim()];
   if (unit) return unit;
+  if (!own) throw new Refusal(`unit '${other}' not found — import Units first`);
   throw new Refusal(
     `“${item.name}” is counted in ${own}, and nothing says how many ${own} one ${other} is. Write the row for ${own}, or add ${other} to the item's units in its form first`,
   );
@@ -50,6 +57,19 @@ export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
 /** Whether a unit is the box or carton of an item, which can have a price, a cost and a barcode of its own. */
 export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean =>
   size > 1 && size === item.packQty && (unitId === item.secondaryUnitId || isBoxLikeUnit(item, unitId));
+
+/** The second unit of an item, or its box. */
+export function secondUnitOf(item: ItemRow): UnitOfItem | undefined {
+  const unitId = item.secondaryUnitId ?? (item.packQty ? unitCalled('Box')?.id : undefined);
+  const size = unitId && sizeOf(item, unitId);
+  return size ? { unitId, size } : undefined;
+}
+
+/** How an item stores its second unit. */
+export function storedSecondUnit({ unitId, size }: UnitOfItem): Partial<ItemInput> {
+  const conversionRate = size > 1 ? rateOfPack(size) : withoutDust(1 / size);
+  return { secondaryUnitId: unitId, conversionRate, packQty: packOfRate(conversionRate) };
+}
 
 /** What the shop has said of the box or carton of another item doesn't count. */
 function sizeOf(item: ItemRow, unitId: number): number | undefined {

@@ -7,7 +7,7 @@ import { Columns, Panel, Stack, Title } from '#kit/page/cards';
 import { saveFile } from '#services/files';
 import { stringToBase64 } from '#services/spreadsheets';
 import { parseDisplayDate, readTypedDate } from '#shared/rules/dates';
-import { FILE_META, SOFTWARE, buildAccountingFile, documentsWithin, type Software } from '../exchange/accounting';
+import { FILE_META, SOFTWARE, buildAccountingFile, documentsWithin, type Software } from './accounting';
 
 const EXPLAINERS: Record<Software, string> = {
   Tally: 'Generates a Tally-compatible XML voucher file you can import from Gateway of Tally › Import Data.',

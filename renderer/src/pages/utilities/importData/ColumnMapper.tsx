@@ -1,9 +1,9 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Badge, Button, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks, type Followed } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { OptionDropdown, ReasonButton, notify, reasonOf } from '#kit';
+import { OptionDropdown, ReasonButton, notify, reasonOf, windowUpTo } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
 import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
 import type { ImportColumn, ImportExportDomain } from '../exchange/domain';
@@ -16,10 +16,18 @@ import { ImportPreview } from './ImportPreview';
 import { ImportQuestions } from './ImportQuestions';
 
 const useStyles = makeStyles({
+  sides: {
+    display: 'grid',
+    gridTemplateColumns: 'minmax(0, 2fr) minmax(0, 3fr)',
+    alignItems: 'start',
+    gap: tokens.spacingHorizontalM,
+    [windowUpTo(900)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
+  },
+  outcome: { position: 'sticky', top: 0, [windowUpTo(900)]: { position: 'static' } },
   field: { alignContent: 'start' },
   errors: {
     boxSizing: 'border-box',
-    maxHeight: '220px',
+    maxHeight: '140px',
     overflowY: 'auto',
     padding: tokens.spacingHorizontalM,
     borderRadius: tokens.borderRadiusXLarge,
@@ -72,12 +80,6 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const open = plan.questions.find(({ answer }) => answer === undefined);
   const errors = result?.errors ?? plan.leftOut.map(({ row, why }) => `Row ${row}: ${why}`);
 
-  const importButton = useRef<HTMLButtonElement>(null);
-  // The page got shorter while the import ran. Its outcome stands beside the button.
-  useEffect(() => {
-    if (result) importButton.current?.scrollIntoView({ block: 'center' });
-  }, [result]);
-
   const start = async (): Promise<void> => {
     rememberChoices(list, choices);
     setResult(undefined);
@@ -85,89 +87,91 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   };
 
   return (
-    <Panel>
-      <Title>Map columns — {domain.label}</Title>
-      <Checkbox
-        label="First row is header"
-        checked={hasHeader}
-        onChange={(_, { checked }) => setHasHeader(checked === true)}
-      />
-      <Columns least={180}>
-        {domain.dbColumns.map((column) => (
-          <Field
-            key={column.key}
-            className={styles.field}
-            label={column.required ? `${column.label} *` : column.label}
-            validationState={isMissing(column) ? 'warning' : 'none'}
-            validationMessage={isMissing(column) ? 'Choose the column that holds it' : undefined}
-          >
-            <OptionDropdown
-              options={[NOT_MAPPED, ...table.headers]}
-              value={mapping[column.key] ?? NOT_MAPPED}
-              onChange={(header) => choose({ mapping: { ...choices.mapping, [column.key]: header } })}
-            />
-          </Field>
-        ))}
-      </Columns>
-      {leftOut.length > 0 && (
-        <Caption>
-          Columns that aren’t imported: {leftOut.map((header) => `“${header}”`).join(', ')}. If one holds what a field
-          above needs, choose it there.
-        </Caption>
-      )}
-      {progress ? (
-        <Field label={`Importing row ${formatNum(progress.done + 1)} of ${formatNum(progress.total)}`}>
-          <ProgressBar thickness="large" value={progress.done} max={progress.total} />
-        </Field>
-      ) : (
-        !missing && (
-          <>
-            <ImportQuestions
-              questions={plan.questions}
-              onAnswer={(id, answer) => choose({ answers: { ...choices.answers, [id]: answer } })}
-            />
-            <ImportPreview domain={domain} plan={plan} />
-          </>
-        )
-      )}
-      <Row wrap>
-        <ReasonButton
-          ref={importButton}
-          appearance="primary"
-          icon={<ArrowImportRegular />}
-          disabledFocusable={!!progress || !mayImport}
-          whyNot={
-            count === 0
-              ? 'The file has no rows to import.'
-              : missing
-                ? `Choose above which column holds the ${missing.label}.`
-                : open && `Answer the question above first: ${open.text} …`
-          }
-          // Ignores the second click of a double click. A short list is imported by then.
-          onClick={({ detail }) => detail < 2 && void start()}
-        >
-          {progress ? 'Importing…' : `Import ${count} rows`}
-        </ReasonButton>
-        <Button icon={<ArrowDownloadRegular />} onClick={() => void downloadTemplate(domain)}>
-          Download Template
-        </Button>
-        {result && (
-          <Badge appearance="tint" size="large" color={result.skipped > 0 ? 'warning' : 'success'}>
-            {result.created} created · {result.updated} updated{result.skipped > 0 && ` · ${result.skipped} skipped`}
-          </Badge>
+    <div className={styles.sides}>
+      <Panel>
+        {!progress && !missing && (
+          <ImportQuestions
+            questions={plan.questions}
+            onAnswer={(id, answer) => choose({ answers: { ...choices.answers, [id]: answer } })}
+          />
         )}
-      </Row>
-      {!mayImport && <Caption>Your role may not import data. Ask the owner.</Caption>}
-      {/* All reasons in one text element, because a file may hold thousands of rows that can't be imported. */}
-      {!progress && !missing && errors.length > 0 && (
-        <>
-          <Caption>{result ? 'These rows were left out:' : 'These rows will be left out:'}</Caption>
-          <div role="log" aria-label="Skipped rows" tabIndex={0} className={styles.errors}>
-            {errors.join('\n')}
-          </div>
-        </>
-      )}
-    </Panel>
+        <Title>Map columns — {domain.label}</Title>
+        <Checkbox
+          label="First row is header"
+          checked={hasHeader}
+          onChange={(_, { checked }) => setHasHeader(checked === true)}
+        />
+        <Columns least={180}>
+          {domain.dbColumns.map((column) => (
+            <Field
+              key={column.key}
+              className={styles.field}
+              label={column.required ? `${column.label} *` : column.label}
+              validationState={isMissing(column) ? 'warning' : 'none'}
+              validationMessage={isMissing(column) ? 'Choose the column that holds it' : undefined}
+            >
+              <OptionDropdown
+                options={[NOT_MAPPED, ...table.headers]}
+                value={mapping[column.key] ?? NOT_MAPPED}
+                onChange={(header) => choose({ mapping: { ...choices.mapping, [column.key]: header } })}
+              />
+            </Field>
+          ))}
+        </Columns>
+        {leftOut.length > 0 && (
+          <Caption>
+            Columns that aren’t imported: {leftOut.map((header) => `“${header}”`).join(', ')}. If one holds what a field
+            above needs, choose it there.
+          </Caption>
+        )}
+      </Panel>
+      {/* What will be stored stays in sight while the questions beside it are answered. */}
+      <Panel className={styles.outcome}>
+        <Row wrap>
+          <ReasonButton
+            appearance="primary"
+            icon={<ArrowImportRegular />}
+            disabledFocusable={!!progress || !mayImport}
+            whyNot={
+              count === 0
+                ? 'The file has no rows to import.'
+                : missing
+                  ? `Choose first which column holds the ${missing.label}.`
+                  : open && `Answer this question first: ${open.text} …`
+            }
+            // Ignores the second click of a double click. A short list is imported by then.
+            onClick={({ detail }) => detail < 2 && void start()}
+          >
+            {progress ? 'Importing…' : `Import ${count} rows`}
+          </ReasonButton>
+          <Button icon={<ArrowDownloadRegular />} onClick={() => void downloadTemplate(domain)}>
+            Download Template
+          </Button>
+          {result && (
+            <Badge appearance="tint" size="large" color={result.skipped > 0 ? 'warning' : 'success'}>
+              {result.created} created · {result.updated} updated{result.skipped > 0 && ` · ${result.skipped} skipped`}
+            </Badge>
+          )}
+        </Row>
+        {!mayImport && <Caption>Your role may not import data. Ask the owner.</Caption>}
+        {progress ? (
+          <Field label={`Importing row ${formatNum(progress.done + 1)} of ${formatNum(progress.total)}`}>
+            <ProgressBar thickness="large" value={progress.done} max={progress.total} />
+          </Field>
+        ) : (
+          !missing && <ImportPreview domain={domain} plan={plan} />
+        )}
+        {/* All reasons in one text element, because a file may hold thousands of rows that can't be imported. */}
+        {!progress && !missing && errors.length > 0 && (
+          <>
+            <Caption>{result ? 'These rows were left out:' : 'These rows will be left out:'}</Caption>
+            <div role="log" aria-label="Skipped rows" tabIndex={0} className={styles.errors}>
+              {errors.join('\n')}
+            </div>
+          </>
+        )}
+      </Panel>
+    </div>
   );
 }
 

@@ -49,7 +49,8 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
   };
 
   return (
-    <MainWithSide side={<LinesCard title="Import tips" lines={IMPORT_TIPS} icon={<LightbulbRegular />} />}>
+    // An open list needs the whole width.
+    <MainWithSide side={!parsed && <LinesCard title="Import tips" lines={IMPORT_TIPS} icon={<LightbulbRegular />} />}>
       <DomainTabs selected={domain.key} onSelect={open} />
       <Panel>
         <DropZone
@@ -63,13 +64,15 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
           onBrowse={() => void load(importSpreadsheetWeb(), 'Could not read file')}
           onButton={() => void load(importSpreadsheet(), 'Import failed')}
         />
-        <Caption>Supported formats: Excel (.xlsx, .xls) and comma-separated values (.csv).</Caption>
         {parsed ? (
           <span>
             <strong>{parsed.fileName || `${domain.key}-import.xlsx`}</strong> ready to map
           </span>
         ) : (
-          <span>Upload a file to unlock column mapping and preview.</span>
+          <>
+            <Caption>Supported formats: Excel (.xlsx, .xls) and comma-separated values (.csv).</Caption>
+            <span>Upload a file to unlock column mapping and preview.</span>
+          </>
         )}
         {parsed && holdsOtherList(parsed) && (
           <Caption>

@@ -1,66 +1,54 @@
-import { useMemo } from 'react';
-import { MessageBar, MessageBarBody, makeStyles } from '@fluentui/react-components';
+import { MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
 import { formatNum, formatRs } from '#data/books';
-import { TavoDataGrid, useResponsiveLayout, type GridColumn } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import type { ImportExportDomain, Moves, Planned } from '../exchange/domain';
 import type { ImportPlan } from '../exchange/planImport';
 
 const PREVIEWED = 10;
-/** The height of the preview for each row: a little more than a row has, to leave room for a scroll bar. */
-const ROW_HEIGHT = 36;
-/** The height of a table with a head and so many rows. */
-const heightOf = (rows: number): number => (rows + 1) * ROW_HEIGHT;
 
 const useStyles = makeStyles({
-  preview: {
-    display: 'flex',
-    flexDirection: 'column',
-    // A phone shows cards, which are as high as what is in them. Many of them scroll.
-    maxHeight: `${heightOf(PREVIEWED)}px`,
+  records: {
+    display: 'grid',
+    gap: tokens.spacingVerticalS,
+    boxSizing: 'border-box',
+    maxHeight: '280px',
+    margin: 0,
+    padding: tokens.spacingHorizontalM,
+    border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
+    borderRadius: tokens.borderRadiusXLarge,
+    overflowY: 'auto',
+    listStyleType: 'none',
   },
 });
 
-const COLUMNS: GridColumn[] = [
-  { key: 'action', label: 'Status', width: 120, sortable: false },
-  { key: 'name', label: 'Name', width: 200, sortable: false },
-  { key: 'text', label: 'As it will be stored', width: 640, sortable: false },
-];
-
 const ACTIONS: Readonly<Record<Planned['action'], string>> = {
-  create: 'will create',
-  update: 'will update',
+  create: 'will be new',
+  update: 'will change',
   keep: 'stays as it is',
 };
 
-/** The first records as they will be stored, and what the whole import changes. */
+/** What the whole import changes, and the first records as they will be stored. */
 export function ImportPreview({ domain, plan }: { domain: ImportExportDomain; plan: ImportPlan }) {
   const styles = useStyles();
-  const isPhone = useResponsiveLayout().layout === 'phone';
-  const { records } = plan;
-  const rows = useMemo(
-    () =>
-      records.slice(0, PREVIEWED).map(({ action, name, text }, id) => ({
-        id,
-        cells: { action: ACTIONS[action], name, text: text() },
-      })),
-    [records],
-  );
+  const shown = plan.records.slice(0, PREVIEWED);
   return (
     <>
-      <Caption>
-        Preview of the first {rows.length} of {counted(records.length, domain.noun)}:
-      </Caption>
-      <div
-        className={styles.preview}
-        style={isPhone || rows.length === 0 ? undefined : { height: heightOf(rows.length) }}
-      >
-        <TavoDataGrid name="Preview" columns={COLUMNS} rows={rows} emptyText="No rows detected" />
-      </div>
       <MessageBar layout="multiline">
         <MessageBarBody>{outcomeOf(domain, plan)}</MessageBarBody>
       </MessageBar>
+      <Caption>
+        Preview of the first {shown.length} of {counted(plan.records.length, domain.noun)}:
+      </Caption>
+      {shown.length > 0 && (
+        <ul aria-label="Preview" tabIndex={0} className={styles.records}>
+          {shown.map(({ action, name, text }, place) => (
+            <li key={place}>
+              <strong>{name}</strong> {ACTIONS[action]}: {text()}
+            </li>
+          ))}
+        </ul>
+      )}
     </>
   );
 }

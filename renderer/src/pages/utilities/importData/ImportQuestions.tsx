@@ -1,5 +1,5 @@
 import { Field, Radio, RadioGroup, makeStyles } from '@fluentui/react-components';
-import { OptionDropdown, useResponsiveLayout } from '#kit';
+import { OptionDropdown } from '#kit';
 import type { Asked } from '../exchange/questions';
 
 const MOST_BESIDE_EACH_OTHER = 4;
@@ -14,11 +14,9 @@ interface ImportQuestionsProps {
 /** What a list can mean in two ways, with its own values. */
 export function ImportQuestions({ questions, onAnswer }: ImportQuestionsProps) {
   const styles = useStyles();
-  const isPhone = useResponsiveLayout().layout === 'phone';
   return questions.map(({ id, text, answers, answer }) => (
     <Field
       key={id}
-      orientation={isPhone ? 'vertical' : 'horizontal'}
       label={`${text} …`}
       validationState={answer === undefined ? 'warning' : 'none'}
       validationMessage={answer === undefined ? 'Choose what the list means' : undefined}

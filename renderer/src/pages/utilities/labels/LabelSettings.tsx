@@ -101,7 +101,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
             aria-label="Quantity"
             value={choices.quantity}
             placeholder="1"
-            onType={(text) => onChange({ quantity: text.replace(/\D/g, '') })}
+            onType={(quantity) => onChange({ quantity })}
           />
         </Field>
         <Field label="Label size">
