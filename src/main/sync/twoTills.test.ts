@@ -192,8 +192,7 @@ it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
   await payBill((total) => post(front, 'payment-out', { total }));
   await front.write({ kind: 'deleteParty', id: (await front.books()).parties[0]?.id ?? 0 });
   await untilQuiet(front, back);
-  for (const till of [front, back])
-    expect(await documentOf(till, 1000)).toMatchObject({ onCredit: 1000 });
+  for (const till of [front, back]) expect(await documentOf(till, 1000)).toMatchObject({ onCredit: 1000 });
 });
 
 it('counts a sale once, as it was edited, when the answer to its first form was lost', async () => {

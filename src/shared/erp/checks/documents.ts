@@ -29,7 +29,6 @@ import {
   paymentMethod,
   percentOff,
   record,
-  signed,
   text,
   unreadable,
   type Fields,

@@ -41,7 +41,7 @@ export function paymentsOfEdited(
   return { paid, payments: raised(draft, said, payments, paid - covered) };
 }
 
-export const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
+const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
 
 /** Purchases don't tell how they were paid. An edit that names what their payments were made by changes nothing either. */
 function isPaidAsBefore({ docKey }: LedgerDraft, { method, account }: Settlement, before: PaidBefore): boolean {

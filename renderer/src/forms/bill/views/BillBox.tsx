@@ -18,7 +18,7 @@ interface BillBoxProps {
   discountRef?: Ref<HTMLInputElement>;
   receivedRef?: Ref<HTMLInputElement>;
   /** Answers what other documents have settled of a stored bill. */
-  settled?: () => { by: string; amount: number } | undefined;
+  settled?: (draftId: string, partyId: number | null) => { by: string; amount: number } | undefined;
   /** Absent if the user may not add tax rates. */
   onAddTax?: () => void;
   /** Called when Enter is pressed in the last box. */
@@ -104,7 +104,8 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
   const { isSale, isReturn } = entry.kind;
-  const settled = useFromBooks(() => readSettled?.(), [readSettled, draft.id, draft.partyId], 'ledger');
+  const { id, partyId } = draft;
+  const settled = useFromBooks(() => readSettled?.(id, partyId), [readSettled, id, partyId], 'ledger');
   const balance = balanceOrNothing(figures.balance - (settled?.amount ?? 0));
   const rest = restOf(balance);
   const discountMark = useFaultMark('discount');

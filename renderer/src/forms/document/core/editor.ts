@@ -159,8 +159,11 @@ export function createEditor(
       const { opened } = getState().draft;
       return opened && unreportedReason(opened.doc);
     },
-    /** What later payments have settled of the stored document that is shown. */
-    settled: (): Settled | undefined => settledOf(getState().draft),
+    /** What is settled of the stored document in a tab, as long as it stays with its party. */
+    settled(tab: string, partyId: number | null): Settled | undefined {
+      const draft = getState().drafts.find(({ id }) => id === tab);
+      return draft && settledOf({ ...draft, partyId });
+    },
     addTab(): void {
       const draft = newDraft(kind);
       if (may('add')) showTab(draft, [...getState().drafts, draft]);

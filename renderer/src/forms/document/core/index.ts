@@ -3,5 +3,4 @@
 export { createEditor, type Editor, type Question } from './editor';
 export type { DocRecord } from './reopening';
 export type { DocumentDraft } from './draft';
-export type { Settled } from './settled';
 export { takeUnsaved } from './unsaved';

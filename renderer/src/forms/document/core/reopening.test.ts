@@ -274,11 +274,12 @@ it.each([
     await write(draftOf(bill, { ref: 'OLD', date: '09/03/2025', partyId, balance: 1000, paymentMethod: 'credit' }));
     await write(draftOf(bill, { ref: 'NEW', partyId, balance: 1000, paymentMethod: 'credit' }));
     const doc = () => getTxnByRef('NEW') ?? expect.unreachable();
-    expect(open(bill, doc()).settled()).toBeUndefined();
+    const settledOf = (editor: TestEditor) => editor.settled(editor.getState().draft.id, partyId);
+    expect(settledOf(open(bill, doc()))).toBeUndefined();
     await write(draftOf(payment, { partyId, total: 1400 }));
 
     const editor = open(bill, doc());
-    expect(editor.settled()).toEqual({ by: DOC_CONFIG[payment].records[0]?.ref, amount: 400 });
+    expect(settledOf(editor)).toEqual({ by: DOC_CONFIG[payment].records[0]?.ref, amount: 400 });
     editor.choosePaymentMethod('cash');
     editor.typeReceived('600');
     await editor.save(false);

@@ -14,7 +14,7 @@ export interface Settled {
 }
 
 /** What is settled of the stored document that a draft shows, beside the money that was paid with it. */
-export function settledOf({ opened, partyId }: DocumentDraft): Settled | undefined {
+export function settledOf({ opened, partyId }: Pick<DocumentDraft, 'opened' | 'partyId'>): Settled | undefined {
   const doc = opened && isLedgerDoc(opened.doc) ? getTxnBySource(opened.doc.__src) : undefined;
   if (!doc || isPayment(doc.docKey) || doc.partyId !== partyId) return undefined;
   const amount = balanceOrNothing(Math.abs(partyLedgerDelta(doc)) - (doc.open ?? 0));
