@@ -207,8 +207,8 @@ export function createEditor(
       const entered = { kind, draft, figures };
       if (news) return services.notify({ title: 'Complete the form', body: news, intent: 'error' });
       if (store.markFault()) return;
-      const gift = store.askAboutGift();
-      if (gift && !(await gift)) return;
+      const answer = store.askAboutDoubt();
+      if (answer && !(await answer)) return;
 
       const proceedSave = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
         // The window must ask before it closes while an invoice is being reported, even if the editor was closed

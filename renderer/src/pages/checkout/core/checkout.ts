@@ -152,8 +152,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     if (store.markFault()) return;
     const short = findOutOfStockItem(draft);
     if (short) return set({ outOfStockItemName: short.name });
-    const gift = store.askAboutGift();
-    if (!gift || (await gift)) await store.save(proceedCompleteSale);
+    const answer = store.askAboutDoubt();
+    if (!answer || (await answer)) await store.save(proceedCompleteSale);
   };
 
   return {

@@ -105,22 +105,29 @@ it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, n
 });
 
 it.each([
-  ['this bill', (till: Awaited<ReturnType<typeof openTill>>) => till.checkout.update({ discountPct: '100' })],
+  ['for this bill', (till: Awaited<ReturnType<typeof openTill>>) => till.checkout.update({ discountPct: '100' })],
   [
-    'Soap',
+    'for Soap',
     (till) => {
       setSettings({ txnEntry: { itemWiseDiscount: true } });
       till.checkout.setRow(till.keyOf(SOAP), { discountPct: '100' });
     },
   ],
-])('asks before a discount gives away %s', async (givenAway, discount) => {
+  [
+    'dated 28/12/2099',
+    (till) => {
+      setSettings({ toggles: { txn_backdate: true } });
+      till.checkout.update({ date: '28/12/2099' });
+    },
+  ],
+])('asks before it saves what is unlikely: %s', async (doubt, discount) => {
   const till = await openTill();
   for (const code of ['soap', 'tea']) till.checkout.applyBarcode(code);
   discount(till);
   for (const isMeant of [false, true]) {
     const saved = till.checkout.completeSale();
-    expect([till.checkout.getState().givenAway, till.shop.stock(SOAP)]).toEqual([givenAway, 100]);
-    till.checkout.answerAboutGift(isMeant);
+    expect([till.checkout.getState().doubt, till.shop.stock(SOAP)]).toEqual([expect.stringContaining(doubt), 100]);
+    till.checkout.answerDoubt(isMeant);
     await saved;
   }
   expect(till.shop.stock(SOAP)).toBe(99);
