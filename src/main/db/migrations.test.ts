@@ -76,6 +76,7 @@ const PUBLISHED = {
   '0057_packs.sqm': 'bd4c977fa05d799ba1ecfd3c8e07051b964be8e79ec1024fb572331af846b483',
   '0058_categories_kept_whole.sqm': '024f9a4581067c77687243fe48048ac7db18bcf2922a600ab893053553e52bfe',
   '0062_sold_units.sqm': 'd8ba016acfcc7343385b6883a7e18983e62400f0809c9550e9faf14357f74692',
+  '0063_converted_quotes.sqm': '3e2fa36adaf795a46437f34380c1b4cc2be2686c8275bf2eff0d48b50ccdb539',
 };
 
 test('published migrations keep their text and their order', () => {

@@ -330,11 +330,8 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
     ...(isPayment ? [] : (['credit'] as const)),
     ...(mayBeByCheque ? (['cheque'] as const) : []),
   ]);
-  // What an editor shows as paid of a bill includes the shares of payments. Only an unpaid bill shrinks below them here.
-  const shares = (docKey === 'purchase-bills' && edited?.allocated) || 0;
-  const mayShrink = form.paymentMethod === 'credit' && was?.paid === 0;
-  const total = amountOf(scene) + (mayShrink ? 0 : Math.ceil(shares / SERIALS) * SERIALS);
-  const inFull = isPayment || (shares === 0 && scene.roll(2) === 0);
+  const total = amountOf(scene);
+  const inFull = isPayment || scene.roll(2) === 0;
   const paid = form.paymentMethod === 'credit' ? 0 : inFull ? total : SERIALS + scene.serial;
   const sign = BRINGS_MONEY[docKey];
   const document = noted(total);
@@ -348,7 +345,7 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
       ...lines.map(({ key, inBaseUnits }): Deal['moves'][0] => [key, -sign * inBaseUnits]),
     ],
   });
-  const amounts = { total, balance: Math.max(0, total - paid - shares), allowNegativeStock: true };
+  const amounts = { total, balance: total - paid, allowNegativeStock: true };
   const kind = { docKey, type: DOC_KINDS[docKey].txnTitle };
   return { kind: 'postLedgerTxn', draft: { ...draft, ...kind, ...form, ...amounts }, source: edited?.__src };
 }
@@ -376,9 +373,9 @@ function withItems(scene: Scene): Scene {
  * shows that as paid too, and whoever corrects the sum there means another one than the model.
  */
 function showsOwnPayment({ model, isCareless }: Scene, bill: LedgerTxnRow): boolean {
-  const { docKey, total, balance, allocated = 0 } = bill;
+  const { docKey, total, onCredit } = bill;
   const paid = model.deals.get(serialOf(total))?.paid ?? 0;
-  return isCareless || docKey !== 'purchase-bills' || total - balance - allocated <= paid;
+  return isCareless || docKey !== 'purchase-bills' || total - onCredit <= paid;
 }
 
 const DOCUMENT_DEEDS = {

@@ -117,7 +117,7 @@ it('shows equal dues when both tills pay one bill, it is edited, and one payment
   const expectOnBoth = async (due: number, owed: number) => {
     await untilQuiet(front, back);
     const { ledger, parties } = await shown(front);
-    expect([ledger.find(({ ref }) => ref === 'PB-1')?.balance, parties[0]?.balance]).toEqual([due, owed]);
+    expect([ledger.find(({ ref }) => ref === 'PB-1')?.open, parties[0]?.balance]).toEqual([due, owed]);
     expect(await shown(back)).toEqual(await shown(front));
   };
   const bill = { ref: 'PB-1', paymentMethod: 'credit' } as const;
@@ -126,7 +126,7 @@ it('shows equal dues when both tills pay one bill, it is edited, and one payment
   await post(front, 'payment-out', { total: 400 });
   await post(back, 'payment-out', { total: 200 });
   await expectOnBoth(400, -400);
-  await post(back, 'purchase-bills', { ...bill, total: 1200, balance: 600 }, await documentOf(back, 1000));
+  await post(back, 'purchase-bills', { ...bill, total: 1200, balance: 1200 }, await documentOf(back, 1000));
   await expectOnBoth(600, -600);
   await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 200)).__src });
   await expectOnBoth(800, -800);
@@ -153,7 +153,7 @@ it.each<[string, () => Promise<unknown>]>([
   await post(front, 'purchase-bills', { ...bill, total: 1000, balance: 1000 });
   await post(front, 'payment-out', { total: 400 });
   await untilQuiet(front, back);
-  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 800 }, await documentOf(front, 1000));
+  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 1200 }, await documentOf(front, 1000));
   await post(back, 'payment-out', { total: 600 }, await documentOf(back, 400));
   await meet();
   await untilQuiet(front, back);
@@ -167,11 +167,11 @@ it('counts only the money that was paid with an edited bill once another till ha
   await post(front, 'purchase-bills', { ...bill, balance: 700 });
   await post(front, 'payment-out', { total: 500 });
   await untilQuiet(front, back);
-  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 400 }, await documentOf(front, 1000));
+  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 900 }, await documentOf(front, 1000));
   await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 500)).__src });
   await back.sync();
   await front.sync(refusingAllSent);
-  expect(await documentOf(front, 1200)).toMatchObject({ balance: 900 });
+  expect(await documentOf(front, 1200)).toMatchObject({ onCredit: 900 });
   await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 800 }, await documentOf(front, 1200));
   await untilQuiet(front, back);
   expect((await shown(back)).cash).toBe(-400);
@@ -195,8 +195,7 @@ it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
   await payBill((total) => post(front, 'payment-out', { total }));
   await front.write({ kind: 'deleteParty', id: (await front.books()).parties[0]?.id ?? 0 });
   await untilQuiet(front, back);
-  for (const till of [front, back])
-    expect(await documentOf(till, 1000)).toMatchObject({ balance: 600, allocated: 400 });
+  for (const till of [front, back]) expect(await documentOf(till, 1000)).toMatchObject({ onCredit: 1000 });
 });
 
 it('counts a sale once, as it was edited, when the answer to its first form was lost', async () => {

@@ -170,6 +170,7 @@ HAVING count(*) > 0;`,
   { name: '0057_packs.sqm', after: SETTLE_PACKS },
   { name: '0058_categories_kept_whole.sqm', after: KEEP_CATEGORIES_WHOLE },
   { name: '0062_sold_units.sqm', after: `\n${LINES_IN_SOLD_UNITS}` },
+  { name: '0063_converted_quotes.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

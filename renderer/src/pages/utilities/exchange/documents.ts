@@ -397,7 +397,7 @@ function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
       label: 'Payment Method',
       value: ({ txn }) => (txn.paidBy ?? txn.paymentMethod).replace(OLD_BOOKS, ''),
     },
-    exactColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? txn.balance : undefined)),
+    exactColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? (txn.open ?? 0) : undefined)),
     // These tell parties and items of one name apart.
     ...PARTY_MARKS.map((field): ListColumn<ExportedLine> => ({
       key: field,
