@@ -30,8 +30,9 @@ import {
   getTxnBySource,
   txnsByKind,
 } from './mirror';
-import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyHistory, txnsForParty } from './parties';
+import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyHistory } from './parties';
 import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
+import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { booksAfter } from './testModel';
 import { testItem, testParty, testTxn as txn } from './testRows';
 
@@ -224,7 +225,7 @@ describe('applying a snapshot', () => {
           expect(bankTxnsNet(1)).toBeCloseTo(netOf(BANK_TXNS[1] ?? []), 4);
           for (const { id, openingBalance, balance } of PARTIES) {
             const own = rows.filter((row) => row.partyId === id);
-            expect(txnsForParty(id)).toEqual(own);
+            expect(partyHistory(id).map(({ txn }) => txn)).toEqual(own.toSorted(byDateThenNumber));
             expect(balance).toBeCloseTo(
               balanceOrNothing(own.reduce((sum, row) => sum + partyLedgerDelta(row), openingBalance)),
               4,

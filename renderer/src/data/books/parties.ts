@@ -1,7 +1,6 @@
 import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
 import type { PartyRow } from '#shared/records/parties';
 import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
-import { parseDmy } from '#shared/rules/dates';
 import { ExactSum } from '#shared/rules/exactSum';
 import { byDateThenNumber, settledBy } from '#shared/rules/openAmounts';
 import type { Id } from './lists';
@@ -38,9 +37,7 @@ export function partyEmailExists(email: string, exceptId?: Id): boolean {
   return wanted !== '' && partiesByEmail(wanted).some((party) => party.id !== exceptId);
 }
 
-export const txnsForParty = (partyId: number): LedgerTxnRow[] => [...txnsByParty(partyId)];
-
-/** The same as a count, without the copy. */
+/** How many documents name the party. */
 export const txnCountForParty = (partyId: number): number => txnsByParty(partyId).length;
 
 /** How many documents and cheques name the party. */

@@ -8,7 +8,7 @@ import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/do
 import { openBalance } from '#shared/rules/balances';
 import { withoutDust } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
-import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
+import { isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { isStoredWholesaleLine } from '#shared/rules/prices';
 import { billKindOf } from '../bill';

@@ -8,7 +8,7 @@ import {
   formatRs,
   partyLedgerDelta,
   settlersOf,
-  txnsForParty,
+  partyHistory,
   type LedgerTxnRow,
 } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
@@ -130,7 +130,7 @@ it(
         }
         const expected = new Map<string, number>();
         for (const { id, openingBalance, balance } of PARTIES) {
-          const txns = txnsForParty(id);
+          const txns = partyHistory(id).map(({ txn }) => txn);
           const open = countedOut(openingBalance, txns);
           const ofOpening = open.get('') ?? 0;
           const onDocuments = txns.reduce((sum, { open = 0 }) => sum + open, 0);

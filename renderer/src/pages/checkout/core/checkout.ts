@@ -30,7 +30,6 @@ import type { Payment } from '#shared/printing/dueReceipts';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
 import { num } from '#shared/records/values';
-import { withoutDust } from '#shared/rules/amounts';
 import { newSale, type CartDraft } from './cart';
 import { findOutOfStockItem, validateSale } from './checks';
 import { persistSale } from './completion';
