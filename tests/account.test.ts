@@ -191,14 +191,15 @@ it('puts the shop away when another user takes the computer over, leaves them no
   await till.keyboard.press('Enter');
   await expect.poll(() => row.inputValue(), { timeout: 30_000 }).toBe('Sugar');
 
-  await signOut();
+  await button('Profile').click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByText('A sale is still open in another window.').waitFor();
   expect(await row.inputValue()).toBe('Sugar');
+  await till.getByRole('button', { name: 'Cancel', exact: true }).click();
+  await signOut();
+  await till.getByText('You signed out in another window.').waitFor();
   secrets.push(await verifyShop(program, page, BILAL));
   await page.getByRole('dialog').getByText("This device holds amna's data").waitFor();
-  await button('Put it away and sign in').click();
-  await page.getByRole('dialog').getByText('A sale is still open in another window.').waitFor();
-  await till.getByRole('button', { name: 'Cancel', exact: true }).click();
-  await till.getByText('You signed out in another window.').waitFor();
   await button('Put it away and sign in').click();
   await passWelcome(page);
   secrets.push(await readToken());

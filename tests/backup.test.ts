@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { openListPage, rowsInGrid } from './listPages';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
@@ -17,7 +17,8 @@ beforeAll(async () => {
   await shop.addItems(['Soap']);
   folder = join(shop.program.dataFolder, 'usb');
   mkdirSync(folder);
-  await office.evaluate((path) => api!.backup.setSettings({ folder: path }), folder);
+  // The first backup comes by itself, as soon as there is something to back up.
+  await vi.waitFor(async () => expect(await office.evaluate(() => api!.backup.list())).toHaveLength(1), 20_000);
   await office.bringToFront();
 });
 afterAll(() => shop?.program.remove());
@@ -48,8 +49,8 @@ it('keeps what the owner chooses for the automatic backups', async () => {
 });
 
 it('makes a backup, lists it and deletes it', async () => {
+  await office.evaluate((path) => api!.backup.setSettings({ folder: path }), folder);
   await open('Backup To Computer');
-  // The program made a backup when it first started, in the folder that was set then.
   await expect.poll(() => rowsInGrid(office)).toHaveLength(1);
   await button('Backup Now').click();
   await expect.poll(() => rowsInGrid(office)).toHaveLength(2);

@@ -80,12 +80,12 @@ const SCREENS: Record<string, string[]> = {
     'today | Purchase Bill | Bilal Mills | Rs 2,520',
   ],
   'Sale > Sale Invoices': [
-    'Total Sale Invoices | Rs 2,024.8 | Received: Rs 924.8 | Balance: Rs 1,100',
+    'Total Sale Invoices | Rs 2,024.8 | Received: Rs 1,524.8 | Balance: Rs 500',
     'today | INV-1 | Cash | Rs 424.8 | Rs 0',
-    'today | INV-2 | Nadia | Cash | Rs 1,600 | Rs 1,100',
+    'today | INV-2 | Nadia | Cash | Rs 1,600 | Rs 500',
   ],
   'Sale > Sale Return/ Credit Note': [
-    'Total Sale Return / Credit Note | Rs 250 | Refund: Rs 0 | Balance: Rs 250',
+    'Total Sale Return / Credit Note | Rs 250 | Refund: Rs 0 | Balance: Rs 0',
     'today | SR-1 | Nadia | Rs 250',
   ],
   'Sale > Payment-In': ['Total Payment-In Amount | Rs 350', 'today | DEP-1 | Nadia | Cash | Rs 350'],
@@ -115,10 +115,10 @@ const SCREENS: Record<string, string[]> = {
   ],
   'Reports > Sale Report': [
     'Total Sales | Rs 2,024.8',
-    'Amount Received | Rs 924.8',
-    'Outstanding | Rs 1,100',
+    'Amount Received | Rs 1,524.8',
+    'Outstanding | Rs 500',
     'today | INV-1 | Rs 424.8 | Rs 0',
-    'today | INV-2 | Nadia | Rs 1,600 | Rs 1,100',
+    'today | INV-2 | Nadia | Rs 1,600 | Rs 500',
   ],
   'Reports > Purchase Report': [
     'Total Purchases | Rs 3,720',

@@ -114,7 +114,7 @@ it('adds the first product by keyboard, with its category, brand and units, and 
       FROM products p JOIN categories c ON c.id = p.category_id JOIN brands b ON b.id = p.brand
       JOIN units u ON u.id = p.unit JOIN units s ON s.id = p.secondary_unit_id
       JOIN unit_conversions v ON v.big_unit_id = u.id AND v.small_unit_id = s.id`),
-  ).toEqual([['Eggs', 'Dairy', 'Farm', 'Dz', 'Pcs', 12, 12, 240, 12]]);
+  ).toEqual([['Eggs', 'Dairy', 'Farm', 'Dz', 'Pcs', 12, null, 240, 12]]);
 
   await adjust('Add Stock', '11');
   await sell('8961000000017', 1);

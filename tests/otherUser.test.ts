@@ -160,7 +160,7 @@ it.skipIf(!canBeNobody)(
       await page.getByRole('alert').getByText("What answers isn't your shop's service").waitFor();
     }
     const reset = page.evaluate(() => api!.erp.reset());
-    await expect(reset).rejects.toThrow("Only the shop's owner");
+    await expect(reset).rejects.toThrow('You are signed out');
     const sent = await thief.end();
     expect(sent).toContain('/api/identity');
     for (const secret of ['long enough', 'any password', 'authorization', 'shop1']) expect(sent).not.toContain(secret);

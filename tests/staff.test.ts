@@ -34,6 +34,10 @@ beforeAll(async () => {
   await signIn(office, 'shop1', 'long enough');
   await passWelcome(office);
   await openSyncShare(office);
+  // The second till gets its key while the owner is signed in there.
+  await signIn(counter, 'shop1', 'long enough');
+  await passWelcome(counter);
+  await signOut(counter);
 });
 afterAll(async () => {
   await Promise.all(programs.map((program) => program.remove()));
@@ -44,6 +48,12 @@ async function signIn(page: Page, username: string, password: string): Promise<v
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
   await page.getByRole('textbox', { name: 'Password' }).fill(password);
   await page.keyboard.press('Enter');
+}
+
+async function signOut(page: Page): Promise<void> {
+  await button('Profile', page).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
 }
 
 const openSyncShare = (page: Page) => openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
@@ -114,6 +124,7 @@ it('lets a new user in on the second till with the rights of a new role, until t
   await box('Role Name').fill('Rider');
   await confirm('Create Role');
 
+  service.cloud.trouble('/api/sync/users-bulk', { kind: 'refuse', status: 503, body: '{"message":"Back at noon."}' });
   await button('Add User').click();
   await box('Full Name').fill('Bilal Ahmed');
   await box('Phone Number').fill('3001112223');
@@ -124,13 +135,10 @@ it('lets a new user in on the second till with the rights of a new role, until t
   await confirm('Add User');
   // The suggested username must not change while the dialog closes, because the owner passes it on to the new user.
   expect(await usernames).toEqual(['bilal.ahmed']);
-  await told('2 items waiting to sync');
+  await told('Last sync error: Back at noon.');
   expect([await isInProtectedStorage(), await placesWithPassword()]).toEqual([true, []]);
-
-  service.cloud.trouble('/api/sync/users-bulk', { kind: 'refuse', status: 503, body: '{"message":"Back at noon."}' });
   await button('Sync Now').click();
   await told('Sync finished with errors');
-  await told('Last sync error: Back at noon.');
   service.cloud.trouble('/api/sync/users-bulk');
   await syncNow();
   await expect.poll(isInProtectedStorage).toBe(false);
@@ -158,9 +166,12 @@ it('lets a new user in on the second till with the rights of a new role, until t
   await confirm('Delete');
   await userRow().getByText('Salesman / Biller').waitFor();
 
+  service.cloud.trouble('/api/sync/users-delete', { kind: 'break' });
   await userRow().getByRole('button', { name: 'Remove user' }).click();
+  await dialog().getByRole('button', { name: 'Remove', exact: true }).click();
+  await dialog().getByText('the old login still works on your other devices').waitFor();
+  service.cloud.trouble('/api/sync/users-delete');
   await confirm('Remove');
-  await syncNow();
   expect(await userRow().count()).toBe(0);
 
   await button('Sync Now', counter).click();
@@ -224,9 +235,9 @@ it('applies what the owner changes about a cashier at the next sync, after the s
   await sell();
   await change({ items: { view: true } });
   await sync(counter);
-  await section.waitFor({ state: 'detached' });
   await till.keyboard.press('F2');
   await told('Sale completed', till);
+  await section.waitFor({ state: 'detached' });
   await till.getByPlaceholder(SEARCH_BOX).waitFor({ state: 'detached' });
 
   await change(SELLS);
@@ -235,8 +246,7 @@ it('applies what the owner changes about a cashier at the next sync, after the s
   await sell();
   await change(SELLS, 'another-one');
   await sync(counter);
-  await told(STAFF_SIGN_IN_ENDED, counter);
   await till.keyboard.press('F2');
-  await told(STAFF_SIGN_IN_ENDED, till);
+  for (const page of [counter, till]) await told(STAFF_SIGN_IN_ENDED, page);
   expect(stored(programs[1], 'SELECT count(*) FROM sales')).toEqual([2]);
 }, 120_000);

@@ -5,7 +5,9 @@ import type {
   HostBackupSettings,
   LaterChanges,
   LaterChangesQuestion,
+  ShownBackupSettings,
 } from '#shared/backup/backups';
+import type { MissingCopy } from '#shared/backup/copies';
 import type { DeviceInfo } from '#shared/deployment/deployment';
 import type { KeptDraft, WantedDraft } from '#shared/drafts/drafts';
 import type { ErpDelta } from '#shared/erp/delta';
@@ -15,6 +17,7 @@ import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
+import type { CallNeed } from '#shared/permissions/needs';
 import type { DueReceipt, MissingReceipt } from '#shared/printing/dueReceipts';
 import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
@@ -32,114 +35,138 @@ import type {
 import type { AutoUpdateStatus, VersionInfo } from '#shared/updates/status';
 import type { AnalyticsStatus, FlushResult } from '#shared/usage/status';
 
+const SET_UP = ['settings.edit'] as const;
+const BACK_UP = ['sync.view'] as const;
+/** A restored backup takes the place of all that the shop has. */
+const RESTORE = ['sync.edit'] as const;
+/** E-mails go out in the owner's name. Only the pages of the parties send any. */
+const REMIND = ['parties.view'] as const;
+
 /**
- * Every channel between the pages and the host. The page's client, the host's handler map and the check that
- * each channel is served all come from this table.
+ * Every channel between the pages and the host, and who may call it. The page's client, the host's handler map and the
+ * check that each channel is served all come from this table.
  */
 export const CHANNELS = {
-  'permissions:check': request<[kind: string], string>(),
-  'permissions:request': request<[kind: string], 'granted' | 'denied'>(),
+  'permissions:check': request<[kind: string], string>('anybody'),
+  'permissions:request': request<[kind: string], 'granted' | 'denied'>('anybody'),
 
-  'files:pick': request<[options?: { filters?: FileFilter[]; multiple?: boolean }], OpenDialogAnswer>(),
-  'files:pickImages': request<[options?: { multiple?: boolean }], OpenDialogAnswer>(),
-  'files:pickSaveLocation': request<[options?: { defaultPath?: string; filters?: FileFilter[] }], SaveDialogAnswer>(),
-  'files:readAsBase64': request<[path: string], string>(),
-  'files:writeBase64': request<[path: string, base64: string], { path: string }>(),
+  'files:pick': request<[options?: { filters?: FileFilter[]; multiple?: boolean }], OpenDialogAnswer>('signedIn'),
+  'files:pickImages': request<[options?: { multiple?: boolean }], OpenDialogAnswer>('signedIn'),
+  'files:pickSaveLocation': request<[options?: { defaultPath?: string; filters?: FileFilter[] }], SaveDialogAnswer>(
+    'signedIn',
+  ),
+  'files:readAsBase64': request<[path: string], string>('signedIn'),
+  'files:writeBase64': request<[path: string, base64: string], { path: string }>('signedIn'),
   'files:saveStoredImage': request<
     [base64: string, sourcePath: string, category: string],
     { fileName: StoredImageRef }
-  >(),
-  'files:readStoredImageAsDataUrl': request<[reference: StoredImageRef], string | null>(),
+  >('signedIn'),
+  'files:readStoredImageAsDataUrl': request<[reference: StoredImageRef], string | null>('signedIn'),
 
-  'printing:listPrinters': request<[], RegistryPrinter[]>(),
-  'printing:addPrinter': request<[printer: PrinterInput], RegistryPrinter>(),
-  'printing:removePrinter': request<[id: string], { removed: boolean }>(),
-  'printing:sendReceiptsTo': request<[id: string], void>(),
-  'printing:getDefaultPrinter': request<[], RegistryPrinter | null>(),
-  'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>(),
+  'printing:listPrinters': request<[], RegistryPrinter[]>('signedIn'),
+  'printing:addPrinter': request<[printer: PrinterInput], RegistryPrinter>(SET_UP),
+  'printing:removePrinter': request<[id: string], { removed: boolean }>(SET_UP),
+  'printing:sendReceiptsTo': request<[id: string], void>(SET_UP),
+  'printing:getDefaultPrinter': request<[], RegistryPrinter | null>('signedIn'),
+  'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>('signedIn'),
   /** If the receipt that is due under this label fails, all pages tell that it is missing. */
-  'printing:printReceipt': request<[printer: RegistryPrinter, bytes: Uint8Array, label?: string], { printed: true }>(),
-  'printing:printRawToOsPrinter': request<[deviceName: string, bytes: Uint8Array], void>(),
-  'printing:listSystemPrinters': request<[], SystemPrinter[]>(),
+  'printing:printReceipt': judgedRequest<
+    [printer: RegistryPrinter, bytes: Uint8Array, label?: string],
+    { printed: true }
+  >(),
+  'printing:printRawToOsPrinter': judgedRequest<[deviceName: string, bytes: Uint8Array], void>(),
+  'printing:listSystemPrinters': request<[], SystemPrinter[]>('signedIn'),
   'printing:printDocument': request<
     [options: { silent?: boolean; deviceName?: string; printBackground?: boolean }],
     { printed: true }
-  >(),
-  'printing:printToPdfBuffer': request<[options: PageOptions], string>(),
-  'printing:printReportHtml': request<[html: string, options?: PageOptions, label?: string], { printed: true }>(),
-  'printing:printTestPage': request<[deviceName?: string], { printed: true }>(),
+  >('signedIn'),
+  'printing:printToPdfBuffer': request<[options: PageOptions], string>('signedIn'),
+  'printing:printReportHtml': request<[html: string, options?: PageOptions, label?: string], { printed: true }>(
+    'signedIn',
+  ),
+  'printing:printTestPage': request<[deviceName?: string], { printed: true }>('signedIn'),
   /** Comes before any work on the receipt. If the page goes before it has printed, other pages tell that it is missing. */
-  'printing:noteDue': request<[receipt: DueReceipt], void>(),
+  'printing:noteDue': request<[receipt: DueReceipt], void>('signedIn'),
   /** The page doesn't print these after all. Answers whether all of them are listed as missing. */
-  'printing:giveUp': request<[labels: string[], reason?: string], boolean>(),
-  'printing:listMissing': request<[], MissingReceipt[]>(),
+  'printing:giveUp': request<[labels: string[], reason?: string], boolean>('signedIn'),
+  'printing:listMissing': request<[], MissingReceipt[]>('signedIn'),
   /** From now on the page sees to the missing receipts. */
-  'printing:takeMissing': request<[], MissingReceipt[]>(),
-  'printing:forgetMissing': request<[labels: string[]], void>(),
+  'printing:takeMissing': request<[], MissingReceipt[]>('signedIn'),
+  'printing:forgetMissing': request<[labels: string[]], void>('signedIn'),
   'printing:missing': push<MissingReceipt[], 'onMissing'>('onMissing'),
   /**
    * For a page in an ordinary browser tab: print this HTML, or without any the page itself, with the browser's dialog.
    */
   'printing:dialog': push<string | null, 'onDialog'>('onDialog'),
 
-  'bluetooth:listPairedSerialDevices': request<[], SerialDevice[]>(),
-  'bluetooth:isBleAvailable': request<[], boolean>(),
-  'bluetooth:scan': request<[options?: { timeoutMs?: number }], BleDevice[]>(),
-  'bluetooth:getAdapterState': request<[], 'on' | 'off' | 'unsupported' | 'unknown'>(),
+  'bluetooth:listPairedSerialDevices': request<[], SerialDevice[]>('signedIn'),
+  'bluetooth:isBleAvailable': request<[], boolean>('signedIn'),
+  'bluetooth:scan': request<[options?: { timeoutMs?: number }], BleDevice[]>('signedIn'),
+  'bluetooth:getAdapterState': request<[], 'on' | 'off' | 'unsupported' | 'unknown'>('signedIn'),
 
-  'notifications:isSupported': request<[], boolean>(),
-  'notifications:show': request<[options: { title: string; body: string; silent?: boolean }], { shown: boolean }>(),
+  'notifications:isSupported': request<[], boolean>('signedIn'),
+  'notifications:show': request<[options: { title: string; body: string; silent?: boolean }], { shown: boolean }>(
+    'signedIn',
+  ),
 
-  'share:revealInFolder': request<[path: string], { revealed: true }>(),
-  'share:openExternal': request<[url: string], { opened: true }>(),
+  'share:revealInFolder': request<[path: string], { revealed: true }>('signedIn'),
+  'share:openExternal': request<[url: string], { opened: true }>('anybody'),
 
-  'reminders:add': request<[reminder: ReminderInput], Reminder>(),
-  'reminders:cancel': request<[id: string], { removed: boolean }>(),
-  'reminders:list': request<[], Reminder[]>(),
+  'reminders:add': request<[reminder: ReminderInput], Reminder>('signedIn'),
+  'reminders:cancel': request<[id: string], { removed: boolean }>('signedIn'),
+  'reminders:list': request<[], Reminder[]>('signedIn'),
 
-  'shortcuts:getBindings': request<[], ShortcutBinding[]>(),
-  'shortcuts:updateBinding': request<[id: string, accelerator: string], ShortcutBinding[]>(),
-  'shortcuts:resetBindings': request<[], ShortcutBinding[]>(),
-  'shortcuts:addBinding': request<[input: { label: string; navKey: string; accelerator: string }], ShortcutBinding[]>(),
-  'shortcuts:removeBinding': request<[id: string], ShortcutBinding[]>(),
+  'shortcuts:getBindings': request<[], ShortcutBinding[]>('anybody'),
+  'shortcuts:updateBinding': request<[id: string, accelerator: string], ShortcutBinding[]>(SET_UP),
+  'shortcuts:resetBindings': request<[], ShortcutBinding[]>(SET_UP),
+  'shortcuts:addBinding': request<[input: { label: string; navKey: string; accelerator: string }], ShortcutBinding[]>(
+    SET_UP,
+  ),
+  'shortcuts:removeBinding': request<[id: string], ShortcutBinding[]>(SET_UP),
   'shortcuts:trigger': push<string, 'onTrigger'>('onTrigger'),
 
-  'window:minimize': request<[], void>(),
-  'window:toggleMaximize': request<[], void>(),
-  'window:close': request<[], void>(),
-  'window:toggleFullscreen': request<[], void>(),
-  'window:getState': request<[], WindowState>(),
-  'window:openPosWindow': request<[], void>(),
+  'window:minimize': request<[], void>('anybody'),
+  'window:toggleMaximize': request<[], void>('anybody'),
+  'window:close': request<[], void>('anybody'),
+  'window:toggleFullscreen': request<[], void>('anybody'),
+  'window:getState': request<[], WindowState>('anybody'),
+  'window:openPosWindow': request<[], void>('anybody'),
   'window:state': push<WindowState, 'onState'>('onState'),
 
-  'settings:get': request<[], HostSettings>(),
-  'settings:set': request<[patch: SettingsPatch<HostSettings>], HostSettings>(),
-  'settings:reset': request<[], HostSettings>(),
+  'settings:get': request<[], HostSettings>('anybody'),
+  'settings:set': judgedRequest<[patch: SettingsPatch<HostSettings>], HostSettings>(),
+  'settings:reset': request<[], HostSettings>(SET_UP),
   'settings:changed': push<HostSettings, 'onChanged'>('onChanged'),
 
-  'erp:hydrate': request<[knownRevision?: number], ErpDelta>(),
-  'erp:historyKeys': request<[part: HistoryPart], HistoryKeys>(),
-  'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>(),
-  'erp:largestSaleNumber': request<[prefix: string], number>(),
-  'erp:itemNames': request<[document: LedgerSource], string[]>(),
+  'erp:hydrate': request<[knownRevision?: number], ErpDelta>('signedIn'),
+  'erp:historyKeys': request<[part: HistoryPart], HistoryKeys>('signedIn'),
+  'erp:historySlice': request<[table: HistoryTable, keys: Keys], HistorySlice>('signedIn'),
+  'erp:largestSaleNumber': request<[prefix: string], number>('signedIn'),
+  'erp:itemNames': request<[document: LedgerSource], string[]>('signedIn'),
   // Only a page without a host says who writes: the host knows.
-  'erp:write': request<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
-  'erp:isStored': request<[writeId: string], boolean>(),
-  'erp:reset': request<[], ErpDelta>(),
+  'erp:write': judgedRequest<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
+  'erp:isStored': request<[writeId: string], boolean>('signedIn'),
+  'erp:reset': request<[], ErpDelta>('owner'),
   'erp:changed': push<ErpDelta, 'onChanged'>('onChanged'),
 
   // Documents that are being entered, kept so that they outlive their page.
-  'drafts:keep': oneWay<[draft: KeptDraft]>(),
-  'drafts:drop': oneWay<[id: string]>(),
-  'drafts:release': oneWay<[id: string]>(),
-  'drafts:take': request<[wanted: WantedDraft], KeptDraft | null>(),
-  'drafts:waiting': request<[], KeptDraft[]>(),
+  'drafts:keep': oneWay<[draft: KeptDraft]>('signedIn'),
+  'drafts:drop': oneWay<[id: string]>('signedIn'),
+  'drafts:release': oneWay<[id: string]>('anybody'),
+  'drafts:take': request<[wanted: WantedDraft], KeptDraft | null>('signedIn'),
+  'drafts:waiting': request<[], KeptDraft[]>('signedIn'),
 
-  'backup:create': request<[kind?: BackupKind], BackupEntry>(),
-  'backup:list': request<[], BackupEntry[]>(),
-  'backup:delete': request<[id: string], { removed: boolean }>(),
+  'backup:create': request<[kind?: BackupKind], BackupEntry>(BACK_UP),
+  'backup:list': request<[], BackupEntry[]>(BACK_UP),
+  /** What would be lost if the shop's computer broke now. Null when that is less than a day's work. */
+  'backup:findMissingCopy': request<[], MissingCopy | null>('signedIn'),
+  'backup:delete': request<[id: string], { removed: boolean }>(RESTORE),
   /** Takes the bytes of a dropped file piece by piece. Null starts an upload, and each answer is its id. */
-  'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(),
+  'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(RESTORE),
+  /** What a backup says of itself, before it is restored. */
+  'backup:describe': request<[source: BackupSource], { madeAt: string | undefined; sales: number | undefined }>(
+    RESTORE,
+  ),
   /**
    * Call `backup:relaunch` after it: until then nothing can be stored. Where the cloud holds later changes, the first
    * answer is a question; then call it again with the user's answer.
@@ -147,80 +174,83 @@ export const CHANNELS = {
   'backup:restore': request<
     [source: BackupSource, laterChanges?: LaterChanges],
     { restarting: true } | LaterChangesQuestion
-  >(),
+  >(RESTORE),
   /** Replaces damaged books by empty ones. Call `backup:relaunch` after it. */
-  'backup:startAfresh': request<[], void>(),
+  'backup:startAfresh': request<[], void>(RESTORE),
   /** A note to the owner after a restore, given once. The main window asks for it when it starts. */
-  'backup:takeNotice': request<[], string | null>(),
-  'backup:getSettings': request<[], HostBackupSettings>(),
-  'backup:setSettings': request<[patch: Partial<HostBackupSettings>], HostBackupSettings>(),
-  'backup:pickFolder': request<[], SaveDialogAnswer>(),
-  'backup:pickFile': request<[], SaveDialogAnswer>(),
-  'backup:revealFolder': request<[path: string], void>(),
-  'backup:relaunch': request<[], void>(),
+  'backup:takeNotice': request<[], string | null>('signedIn'),
+  'backup:getSettings': request<[], ShownBackupSettings>(BACK_UP),
+  'backup:setSettings': request<[patch: Partial<HostBackupSettings>], ShownBackupSettings>(RESTORE),
+  'backup:pickFolder': request<[], SaveDialogAnswer>(RESTORE),
+  'backup:pickFile': request<[], SaveDialogAnswer>(RESTORE),
+  'backup:revealFolder': request<[path: string], void>(BACK_UP),
+  'backup:relaunch': request<[], void>(RESTORE),
 
-  'googleAuth:signIn': request<[], { idToken: string }>(),
-  'googleAuth:cancel': request<[], void>(),
+  'googleAuth:signIn': request<[], { idToken: string }>('anybody'),
+  'googleAuth:cancel': request<[], void>('anybody'),
 
-  'email:getGmailAccount': request<[], { email: string } | null>(),
-  'email:saveGmailAccount': request<[input: { email: string; appPassword: string }], { email: string }>(),
-  'email:clearGmailAccount': request<[], { cleared: boolean }>(),
-  'email:send': request<[message: EmailMessage], { sent: true }>(),
+  'email:getGmailAccount': request<[], { email: string } | null>('signedIn'),
+  'email:saveGmailAccount': request<[input: { email: string; appPassword: string }], { email: string }>(SET_UP),
+  'email:clearGmailAccount': request<[], { cleared: boolean }>(SET_UP),
+  'email:send': request<[message: EmailMessage], { sent: true }>(REMIND),
   /** Answers for each message why it was not sent, or null. */
-  'email:sendAll': request<[messages: readonly EmailMessage[]], (string | null)[]>(),
+  'email:sendAll': request<[messages: readonly EmailMessage[]], (string | null)[]>(REMIND),
 
-  'sync:start': request<[session: SyncSession], SyncStatus>(),
-  'sync:status': request<[], SyncStatus>(),
-  'sync:clearSession': request<[], void>(),
-  'sync:wipeIfSynced': request<[], WipeOutcome>(),
-  'sync:forgetDifferences': request<[], void>(),
+  'sync:start': request<[session: SyncSession], SyncStatus>('signedIn'),
+  'sync:status': request<[], SyncStatus>('signedIn'),
+  /** Fails with a sentence while another window has a bill open. */
+  'sync:assertMayLeave': request<[], void>('anybody'),
+  /** Signs out, in all windows. It fails in the same way. */
+  'sync:clearSession': request<[], void>('anybody'),
+  'sync:wipeIfSynced': request<[], WipeOutcome>('signedIn'),
+  'sync:forgetDifferences': request<[], void>('signedIn'),
   'sync:changed': push<SyncStatus, 'onChanged'>('onChanged'),
 
   'analytics:track': request<
     [eventName: string, params?: Record<string, unknown>],
     { accepted: boolean; reason?: string }
-  >(),
-  'analytics:flush': request<[], FlushResult>(),
-  'analytics:status': request<[], AnalyticsStatus>(),
+  >('anybody'),
+  'analytics:flush': request<[], FlushResult>('anybody'),
+  'analytics:status': request<[], AnalyticsStatus>('anybody'),
   'analytics:changed': push<AnalyticsStatus, 'onChanged'>('onChanged'),
 
-  'autoUpdate:check': request<[], AutoUpdateStatus>(),
-  'autoUpdate:download': request<[], AutoUpdateStatus>(),
-  'autoUpdate:checkTarget': request<[feedUrl: string, version: string], AutoUpdateStatus>(),
-  'autoUpdate:versionInfo': request<[], VersionInfo>(),
-  'autoUpdate:status': request<[], AutoUpdateStatus>(),
-  'autoUpdate:install': request<[force?: boolean], { installed: boolean; blockedByActiveSale: boolean }>(),
-  'autoUpdate:reportActiveSale': oneWay<[active: boolean]>(),
+  'autoUpdate:check': request<[], AutoUpdateStatus>('anybody'),
+  'autoUpdate:download': request<[], AutoUpdateStatus>('anybody'),
+  'autoUpdate:checkTarget': request<[feedUrl: string, version: string], AutoUpdateStatus>('anybody'),
+  'autoUpdate:versionInfo': request<[], VersionInfo>('anybody'),
+  'autoUpdate:status': request<[], AutoUpdateStatus>('anybody'),
+  'autoUpdate:install': request<[force?: boolean], { installed: boolean; blockedByActiveSale: boolean }>('anybody'),
+  'autoUpdate:reportActiveSale': oneWay<[active: boolean]>('anybody'),
   'autoUpdate:changed': push<AutoUpdateStatus, 'onChanged'>('onChanged'),
   'autoUpdate:installing': push<{ version: string }, 'onInstalling'>('onInstalling'),
 
-  'sharedUsers:list': request<[], SharedUserRosterEntry[]>(),
-  'sharedUsers:upsert': request<[user: SharedUserMirror], void>(),
-  'sharedUsers:remove': request<[localId: string], void>(),
+  'sharedUsers:list': request<[], SharedUserRosterEntry[]>('signedIn'),
+  'sharedUsers:upsert': request<[user: SharedUserMirror], void>('owner'),
+  'sharedUsers:remove': request<[localId: string], void>('owner'),
   'sharedUsers:changed': push<SharedUserRosterEntry[], 'onRemoteUsersChanged'>('onRemoteUsersChanged'),
 
   /** `was` is an edited role as the page had it, so that only its changes are stored. Answers the role as it is now. */
-  'customRoles:upsert': request<[role: CustomRoleMirror, was?: CustomRoleMirror], CustomRoleMirror>(),
-  'customRoles:remove': request<[localId: string], void>(),
+  'customRoles:upsert': request<[role: CustomRoleMirror, was?: CustomRoleMirror], CustomRoleMirror>('owner'),
+  'customRoles:remove': request<[localId: string], void>('owner'),
 
-  'device:describe': request<[], DeviceInfo>(),
+  'device:describe': request<[], DeviceInfo>('anybody'),
 
   /** Puts the data of the shop that is here away, and that of whoever has just signed in in its place. */
-  'account:takeOver': request<[], void>(),
+  'account:takeOver': request<[], void>('anybody'),
   // The host has signed everybody out, for this reason.
   'account:signedOut': push<string, 'onSignedOut'>('onSignedOut'),
 
   // The menu and the file dialogs that the page draws itself, where the system has none.
-  'menu:get': request<[], MenuEntry[]>(),
-  'menu:choose': request<[id: string], void>(),
+  'menu:get': request<[], MenuEntry[]>('anybody'),
+  'menu:choose': request<[id: string], void>('anybody'),
   'menu:changed': push<MenuEntry[], 'onChanged'>('onChanged'),
-  'fileDialog:listFolder': request<[dialogId: string, path: string], FolderListing>(),
-  'fileDialog:answer': request<[dialogId: string, paths: string[]], void>(),
+  'fileDialog:listFolder': request<[dialogId: string, path: string], FolderListing>('anybody'),
+  'fileDialog:answer': request<[dialogId: string, paths: string[]], void>('anybody'),
   'fileDialog:opened': push<PageDialog, 'onOpened'>('onOpened'),
   'window:openPage': push<string, 'onOpenPage'>('onOpenPage'),
-  'sitePreviews:canShow': request<[url: string, userAgent: string], boolean>(),
-  'secrets:load': request<[], Record<string, string>>(),
-  'secrets:set': request<[name: string, value: string | null], void>(),
+  'sitePreviews:canShow': request<[url: string, userAgent: string], boolean>('signedIn'),
+  'secrets:load': request<[], Record<string, string>>('anybody'),
+  'secrets:set': judgedRequest<[name: string, value: string | null], void>(),
   'secrets:changed': push<{ name: string; value: string | null }, 'onChanged'>('onChanged'),
 } as const;
 
@@ -228,8 +258,9 @@ export const CHANNELS = {
 export const AFTER_CRASH = 'afterCrash';
 
 /** A request from a page to the host. The type parameters exist only for the compiler. */
-interface Request<Args extends unknown[], Answer> {
+interface Request<Args extends unknown[], Answer, Needs = CallNeed> {
   readonly kind: 'request';
+  readonly needs: Needs;
   readonly args?: Args;
   readonly answer?: Answer;
 }
@@ -237,6 +268,7 @@ interface Request<Args extends unknown[], Answer> {
 /** A message from a page that needs no answer. */
 interface OneWay<Args extends unknown[]> {
   readonly kind: 'oneWay';
+  readonly needs: CallNeed;
   readonly args?: Args;
 }
 
@@ -247,11 +279,15 @@ interface Push<Value, Method extends string> {
   readonly value?: Value;
 }
 
-function request<Args extends unknown[], Answer>(): Request<Args, Answer> {
-  return { kind: 'request' };
+function request<Args extends unknown[], Answer>(needs: CallNeed): Request<Args, Answer> {
+  return { kind: 'request', needs };
 }
-function oneWay<Args extends unknown[]>(): OneWay<Args> {
-  return { kind: 'oneWay' };
+/** Who may call it depends on what is sent: see `callNeeds.ts` in the host. */
+function judgedRequest<Args extends unknown[], Answer>(): Request<Args, Answer, 'judged'> {
+  return { kind: 'request', needs: 'judged' };
+}
+function oneWay<Args extends unknown[]>(needs: CallNeed): OneWay<Args> {
+  return { kind: 'oneWay', needs };
 }
 function push<Value, Method extends string>(method: Method): Push<Value, Method> {
   return { kind: 'push', method };
@@ -331,6 +367,9 @@ type Named<Kind extends string> = { [C in Channel]: Channels[C] extends { kind: 
 export type RequestChannel = Named<'request'>;
 export type OneWayChannel = Named<'oneWay'>;
 export type PushChannel = Named<'push'>;
+export type JudgedChannel = {
+  [C in RequestChannel]: Channels[C] extends { needs: 'judged' } ? C : never;
+}[RequestChannel];
 
 export type ArgsOf<C extends RequestChannel | OneWayChannel> = Channels[C] extends {
   args?: infer Args extends unknown[];

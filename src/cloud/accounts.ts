@@ -1,12 +1,14 @@
+import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { billerOf } from './biller';
 import { beginSeries, booksOf, isBegun } from './books/log';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries } from './guessing';
-import { SHORTEST_PASSWORD, digest, hashPassword, isPassword, randomToken } from './passwords';
+import { SHORTEST_PASSWORD, digest, hashStrangersPassword, isPassword, randomToken } from './passwords';
 import { awaitCode, useTypedCode } from './registrations';
 import { describeStaff, isStaffName, newStaffToken, staffNamed, staffOfToken, type StaffLogin } from './staff/logins';
 import type { CloudStore } from './store';
+import { shopOfTill } from './tillKeys';
 
 /** Letters of all details together. Anybody on this computer can register, and the service keeps it for a while. */
 const LONGEST_REGISTRATION = 2000;
@@ -24,12 +26,13 @@ type Names = Pick<Account, UniqueColumn>;
 const SIGN_IN_NAMES: UniqueColumn[] = ['username', 'email'];
 
 export const ACCOUNT_ENDPOINTS: Endpoint[] = [
-  { method: 'POST', path: '/api/signup', run: signUp },
-  { method: 'POST', path: '/api/validate-otp', run: validateCode },
-  { method: 'GET', path: '/api/deploy-status/:saleId', run: readSetUp },
-  { method: 'POST', path: '/api/login', run: logIn },
-  { method: 'POST', path: '/api/google-login', run: logInWithGoogle },
-  { method: 'POST', path: '/api/forgot-password', run: refuseReset },
+  { method: 'POST', path: '/api/signup', needs: 'anybody', run: signUp },
+  { method: 'POST', path: '/api/validate-otp', needs: 'anybody', run: validateCode },
+  { method: 'GET', path: '/api/deploy-status/:saleId', needs: 'anybody', run: readSetUp },
+  { method: 'POST', path: '/api/login', needs: 'anybody', run: logIn },
+  { method: 'POST', path: '/api/google-login', needs: 'anybody', run: logInWithGoogle },
+  { method: 'POST', path: '/api/forgot-password', needs: 'anybody', run: refuseReset },
+  { method: 'POST', path: LOGOUT_PATH, needs: 'signedIn', run: logOut },
 ];
 
 async function signUp(call: CloudCall): Promise<unknown> {
@@ -41,8 +44,6 @@ async function signUp(call: CloudCall): Promise<unknown> {
   const email = text(data.email);
   const username = text(data.username);
   const password = passwordIn(data);
-  const hash = await hashPassword(password);
-  const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
   const names = { username, email, phone };
   const errors: Record<string, string> = takenNames(call, names);
   if (!name) errors.name = 'Owner / business name is required';
@@ -51,10 +52,12 @@ async function signUp(call: CloudCall): Promise<unknown> {
   if (!email || !username) errors.email = 'Enter a valid email address';
   if (password.length < SHORTEST_PASSWORD) errors.password = `Minimum ${SHORTEST_PASSWORD} characters`;
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
-  const google_id = google && google.email === email ? google.id : null;
-  const registration = { ...names, name, company, password: hash, google_id, till: text(data.system_id) };
-  if (JSON.stringify(registration).length > LONGEST_REGISTRATION)
+  const till = text(data.system_id);
+  if (JSON.stringify([names, name, company, till]).length > LONGEST_REGISTRATION)
     throw new Refusal(422, 'These details are too long. Shorten the names, and try again.');
+  const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
+  const google_id = google && google.email === email ? google.id : null;
+  const registration = { ...names, name, company, password: await hashStrangersPassword(password), google_id, till };
 
   const { id, code, key } = awaitCode(call, registration);
   // Nothing that the caller wrote belongs in it: anybody on this computer can call, and could write a false sentence.
@@ -150,6 +153,11 @@ async function logInStaff(call: CloudCall, staff: StaffLogin | undefined): Promi
   return welcome(call, shop, { ...describeStaff(call, staff), ...ofShop }, token);
 }
 
+function logOut({ store, caller }: CloudCall): unknown {
+  for (const table of ['tokens', 'staff_tokens']) store.prepare(`DELETE FROM ${table} WHERE digest = ?`).run(caller);
+  return { success: true };
+}
+
 function refuseLogin(): never {
   throw new Refusal(401, 'Login failed. Please check your username and password.');
 }
@@ -218,15 +226,21 @@ function describe(account: Account): unknown {
 /** As it was typed: spaces at its ends count. */
 const passwordIn = ({ password }: Record<string, unknown>): string => (typeof password === 'string' ? password : '');
 
-/** Whose token it is: an owner's, that of one of an owner's staff, or nobody's. */
-export function bearerOf(store: CloudStore, token: string): Pick<CloudCall, 'account' | 'staffId' | 'caller'> {
+/** Whose token it is: an owner's, that of one of an owner's staff, a till's, or nobody's. */
+export function bearerOf(
+  store: CloudStore,
+  token: string,
+): Pick<CloudCall, 'account' | 'staffId' | 'caller' | 'isTill'> {
   const owner = store
     .prepare<[string], Account>(
       'SELECT accounts.* FROM tokens JOIN accounts ON accounts.id = tokens.account_id WHERE tokens.digest = ?',
     )
     .get(digest(token));
   const staff = owner ? undefined : staffOfToken(store, token);
-  return { account: staff ? accountById({ store }, staff.shop) : owner, staffId: staff?.id, caller: digest(token) };
+  const tillsShop = owner || staff ? undefined : shopOfTill(store, token);
+  const shop = staff?.shop ?? tillsShop;
+  const account = shop === undefined ? owner : accountById({ store }, shop);
+  return { account, staffId: staff?.id, isTill: tillsShop !== undefined, caller: digest(token) };
 }
 
 /** The account of a user name or an e-mail address. */

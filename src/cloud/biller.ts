@@ -1,6 +1,5 @@
 // The shop as its bills name it. Its phone and e-mail are apart from those that its owner signs in with.
 import { Refusal, pageAnswer, text, type Account, type CloudCall, type Endpoint } from './endpoint';
-import { mayView } from './staff/logins';
 import type { CloudStore } from './store';
 
 interface StoredBiller {
@@ -13,8 +12,8 @@ interface StoredBiller {
 }
 
 export const BILLER_ENDPOINTS: Endpoint[] = [
-  { method: 'GET', path: '/api/billers', needsAccount: true, run: listBillers },
-  { method: 'PUT', path: '/api/billers/:id', needsAccount: true, run: updateBiller },
+  { method: 'GET', path: '/api/billers', needs: 'signedIn', run: listBillers },
+  { method: 'PUT', path: '/api/billers/:id', needs: ['grow.view', 'settings.edit'], run: updateBiller },
 ];
 
 /** A shop is its only biller, under the id of its account. */
@@ -36,7 +35,6 @@ function listBillers({ store, account, query }: CloudCall): unknown {
 function updateBiller(call: CloudCall): unknown {
   const { store, account, params, body, now } = call;
   if (!account || params.id !== String(account.id)) throw new Refusal(404, 'There is no such business.');
-  if (!mayView(call, 'grow')) throw new Refusal(403, "Your role isn't allowed to change the business profile.");
   const before = storedBiller(store, account);
   const next = (field: Exclude<keyof StoredBiller, 'clock'>) => (field in body ? text(body[field]) : before[field]);
   // Always later than the change before, even if the computer's clock was put back. Otherwise no till would fetch this

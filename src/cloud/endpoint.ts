@@ -1,4 +1,5 @@
 import { isPlainObject } from '#shared/settings/merge';
+import type { CallNeed } from '#shared/permissions/needs';
 import type { CloudStore } from './store';
 
 /** The account that a call's token belongs to. */
@@ -30,6 +31,8 @@ export interface CloudCall {
   account: Account | undefined;
   /** Who of the staff calls; none when the owner does. */
   staffId: number | undefined;
+  /** Whether one of the shop's tills calls, and no person. */
+  isTill: boolean;
   /** Identifies the sign-in that calls. */
   caller: string;
   /**
@@ -41,7 +44,11 @@ export interface CloudCall {
 export interface Endpoint {
   method: 'GET' | 'POST' | 'PUT';
   path: string;
-  needsAccount?: boolean;
+  /**
+   * Who may call it. The books belong to the shop's tills, whoever is signed in there: each has a key of its own. A
+   * person's token opens what is that person's, or what their role allows.
+   */
+  needs: CallNeed | 'till';
   run(call: CloudCall): unknown;
 }
 

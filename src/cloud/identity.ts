@@ -1,4 +1,5 @@
 import { createPrivateKey, createPublicKey, generateKeyPairSync, sign, verify } from 'node:crypto';
+import { hostname } from 'node:os';
 import { text, type Endpoint } from './endpoint';
 import type { CloudStore } from './store';
 
@@ -14,11 +15,14 @@ export const IDENTITY_ENDPOINTS: Endpoint[] = [
   {
     method: 'GET',
     path: PATH,
+    needs: 'anybody',
     run({ store, query }) {
       const key = createPrivateKey(privateKeyOf(store));
       return {
         key: createPublicKey(key).export({ type: 'spki', format: 'pem' }),
         signature: sign(null, signedFor(text(query.get('question'))), key).toString('base64'),
+        // A till may reach the service through a tunnel, and has to know whether its books go with this computer.
+        computer: hostname(),
       };
     },
   },

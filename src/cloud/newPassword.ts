@@ -3,7 +3,7 @@ import { SHORTEST_PASSWORD, hashPassword } from './passwords';
 import type { CloudStore } from './store';
 
 /**
- * Gives an account a new password and ends its sign-ins. No call of the service leads here: only who can open the
+ * Gives an account a new password, and ends its sign-ins and the keys of its tills: one of them may have been stolen. No call of the service leads here: only who can open the
  * store's file may do it.
  */
 export async function setNewPassword(store: CloudStore, accountId: number, password: string): Promise<void> {
@@ -13,6 +13,7 @@ export async function setNewPassword(store: CloudStore, accountId: number, passw
   store.transaction(() => {
     store.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(hash, accountId);
     store.prepare('DELETE FROM tokens WHERE account_id = ?').run(accountId);
+    store.prepare('DELETE FROM till_keys WHERE shop = ?').run(accountId);
     forgetTries(store, accountId);
   })();
 }

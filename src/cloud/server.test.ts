@@ -193,23 +193,27 @@ test.each([
   expect((await post('/api/signup', { data: { ...shop, ...names, phone: '+923007654321' } })).status).toBe(422);
 });
 
-test.each([
-  ['a long id', 'x'.repeat(30_000), 25],
-  ['very many events', 'x', 10_000],
-])('a small batch with %s does not grow in the store', async (_what, client_id, count) => {
-  const events = Array.from({ length: count }, () => ({}));
-  expect((await post('/api/analytics/collect', { client_id, events })).status).toBe(413);
-  expect(cloud.store.prepare('SELECT id FROM usage_events').all()).toEqual([]);
+test('strangers store nothing by what they send of the program, and few registrations at once', async () => {
+  const size = () => cloud.store.serialize().length;
+  const before = size();
+  const events = Array.from({ length: 1000 }, (_, value) => ({ name: 'opened', params: { value } }));
+  expect((await post('/api/analytics/collect', { client_id: 'x', events })).status).toBe(200);
+  expect(size()).toBe(before);
+
+  const flood = await Promise.all(Array.from({ length: 30 }, () => signUp(shop)));
+  const taken = flood.filter(({ status }) => status === 200).length;
+  expect([taken > 0, taken < 10, flood.every(({ status }) => [200, 429].includes(status))]).toEqual([
+    ...[true, true, true],
+  ]);
+  expect(cloud.store.prepare('SELECT count(*) FROM waiting_accounts').pluck().get()).toBe(taken);
 });
 
 test('only who is signed in may send much', async () => {
   const token = await register();
-  const much = 'x'.repeat(100_000);
-  const events = { events: [{ name: 'opened', params: { much } }] };
-  expect((await post('/api/analytics/collect', events)).status).toBe(413);
-  expect((await post('/api/analytics/collect', events, 'made up')).status).toBe(413);
-  expect(cloud.store.prepare('SELECT * FROM usage_events').all()).toEqual([]);
-  expect((await post('/api/tickets', { subject: 'Printer', message: much }, token)).status).toBe(200);
+  const ticket = { subject: 'Printer', message: 'x'.repeat(100_000) };
+  expect((await post('/api/signup', { data: { ...shop, ...ticket } })).status).toBe(413);
+  expect((await post('/api/signup', { data: { ...shop, ...ticket } }, 'made up')).status).toBe(413);
+  expect((await post('/api/tickets', ticket, token)).status).toBe(200);
 });
 
 test('neither passwords nor codes nor tokens can be read from its store', async () => {

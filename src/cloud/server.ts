@@ -1,20 +1,26 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { codeOf } from '#basics/errors';
+import { isMet } from '#shared/permissions/needs';
+import { ONLY_OWNER, ROLE_FORBIDS } from '#shared/permissions/signedIn';
+import { OWNER_FIRST } from '#shared/sync/tillKey';
 import { ACCOUNT_ENDPOINTS, bearerOf } from './accounts';
 import { BILLER_ENDPOINTS } from './biller';
-import { LOG_ENDPOINTS, LOG_SCHEMA, beginLife } from './books/log';
+import { LOG_ENDPOINTS, LOG_SCHEMA, beginLife, shopOfBooks } from './books/log';
 import { PICTURES_SCHEMA, PICTURE_ENDPOINTS } from './books/pictures';
 import { MASTER_DATA_ENDPOINTS, MASTER_DATA_SCHEMA } from './books/masterData';
 import { Download, Refusal, record, type Endpoint, type TellOwner } from './endpoint';
 import { IDENTITY_ENDPOINTS, IDENTITY_SCHEMA } from './identity';
 import { STAFF_ENDPOINTS } from './staff/endpoints';
+import { gridOf } from './staff/logins';
 import { ROSTER_SCHEMA, takeInEarlierStaff } from './staff/roster';
 import { STAFF_SCHEMA } from './staff/schema';
 import { openCloudStore, type CloudStore } from './store';
 import { SUPPORT_ENDPOINTS } from './support';
+import { TILL_KEYS_SCHEMA, TILL_KEY_ENDPOINTS, newTillKey } from './tillKeys';
 
-const ENDPOINTS: Endpoint[] = [
+/** Every call that the service answers. */
+export const ENDPOINTS: readonly Endpoint[] = [
   ...ACCOUNT_ENDPOINTS,
   ...BILLER_ENDPOINTS,
   ...SUPPORT_ENDPOINTS,
@@ -23,10 +29,13 @@ const ENDPOINTS: Endpoint[] = [
   ...PICTURE_ENDPOINTS,
   ...STAFF_ENDPOINTS,
   ...IDENTITY_ENDPOINTS,
+  ...TILL_KEY_ENDPOINTS,
 ];
 const BODY_LIMIT = 32 * 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
 const STRANGERS_BODY_LIMIT = 64 * 1024;
+
+type Bearer = ReturnType<typeof bearerOf>;
 
 /** The errors of a computer that has no such address. */
 const WITHOUT_IPV6 = ['EADDRNOTAVAIL', 'EAFNOSUPPORT'];
@@ -54,6 +63,8 @@ interface CloudOptions {
 export interface Cloud {
   origin: string;
   store: CloudStore;
+  /** A key for the till in whose process the service runs. None for books that it doesn't have. */
+  newTillKey(books: string): string | undefined;
   /** Puts a fault on a path. Called without one, it ends the fault. */
   trouble(path: string, trouble?: Trouble): void;
   close(): Promise<void>;
@@ -62,7 +73,15 @@ export interface Cloud {
 /** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
 export async function startCloud({ path, tellOwner, port, now = Date.now }: CloudOptions): Promise<Cloud> {
   const store = openCloudStore(path);
-  store.exec(LOG_SCHEMA + MASTER_DATA_SCHEMA + PICTURES_SCHEMA + ROSTER_SCHEMA + STAFF_SCHEMA + IDENTITY_SCHEMA);
+  store.exec(
+    LOG_SCHEMA +
+      MASTER_DATA_SCHEMA +
+      PICTURES_SCHEMA +
+      ROSTER_SCHEMA +
+      STAFF_SCHEMA +
+      IDENTITY_SCHEMA +
+      TILL_KEYS_SCHEMA,
+  );
   takeInEarlierStaff(store);
   beginLife(store);
   const troubles = new Map<string, Trouble>();
@@ -80,7 +99,7 @@ export async function startCloud({ path, tellOwner, port, now = Date.now }: Clou
       const { endpoint, params } = find(request.method, asked);
       const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';
       const bearer = bearerOf(store, token);
-      if (endpoint.needsAccount && !bearer.account) throw new Refusal(401, 'Please sign in again.');
+      assertAllowed(store, endpoint, bearer);
       const body = await readBody(request, bearer.account ? BODY_LIMIT : STRANGERS_BODY_LIMIT);
       const query = new URLSearchParams(search);
       answer(200, await endpoint.run({ store, now: now(), params, query, body, ...bearer, tellOwner }));
@@ -101,6 +120,10 @@ export async function startCloud({ path, tellOwner, port, now = Date.now }: Clou
   return {
     origin: `http://127.0.0.1:${listener.port}`,
     store,
+    newTillKey(books) {
+      const shop = shopOfBooks(store, books);
+      return shop === undefined ? undefined : newTillKey(store, shop, now());
+    },
     trouble: (troubled, trouble) => void (trouble ? troubles.set(troubled, trouble) : troubles.delete(troubled)),
     async close() {
       await listener.close();
@@ -133,6 +156,17 @@ async function listenHere(serve: RequestListener, port?: number): Promise<{ port
     }
   }
   return { port: taken, close };
+}
+
+function assertAllowed(store: CloudStore, { needs }: Endpoint, { account, staffId, isTill }: Bearer): void {
+  if (needs === 'anybody') return;
+  if (needs === 'till') {
+    if (!isTill) throw new Refusal(403, OWNER_FIRST);
+    return;
+  }
+  if (!account || isTill) throw new Refusal(401, 'Please sign in again.');
+  if (isMet(needs, staffId === undefined ? 'owner' : gridOf(store, account.id, staffId))) return;
+  throw new Refusal(403, needs === 'owner' ? ONLY_OWNER : ROLE_FORBIDS);
 }
 
 function send(response: ServerResponse, status: number, body: unknown): void {

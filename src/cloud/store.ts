@@ -62,13 +62,8 @@ const SCHEMA = `
     email TEXT NOT NULL,
     clock INTEGER NOT NULL
   );
-  CREATE TABLE IF NOT EXISTS usage_events (
-    id INTEGER PRIMARY KEY,
-    client_id TEXT NOT NULL,
-    name TEXT NOT NULL,
-    params TEXT NOT NULL,
-    received_at INTEGER NOT NULL
-  );
+  -- Earlier versions kept what anybody sent.
+  DROP TABLE IF EXISTS usage_events;
 `;
 
 /** Columns that a file of an earlier version lacks. */

@@ -24,10 +24,10 @@ interface Reply {
 
 /** A ticket belongs to who filed it: neither another shop nor a colleague finds it. */
 export const TICKET_ENDPOINTS: Endpoint[] = [
-  { method: 'GET', path: '/api/tickets', needsAccount: true, run: listTickets },
-  { method: 'POST', path: '/api/tickets', needsAccount: true, run: fileTicket },
-  { method: 'GET', path: '/api/tickets/:id', needsAccount: true, run: readTicket },
-  { method: 'POST', path: '/api/tickets/:id/reply', needsAccount: true, run: addReply },
+  { method: 'GET', path: '/api/tickets', needs: 'signedIn', run: listTickets },
+  { method: 'POST', path: '/api/tickets', needs: 'signedIn', run: fileTicket },
+  { method: 'GET', path: '/api/tickets/:id', needs: 'signedIn', run: readTicket },
+  { method: 'POST', path: '/api/tickets/:id/reply', needs: 'signedIn', run: addReply },
 ];
 
 const OWN_TICKETS = 'SELECT * FROM tickets WHERE account_id = ? AND staff_id IS ?';

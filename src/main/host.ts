@@ -16,12 +16,14 @@ import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { apiFetch } from '#shared/sync/client';
 import { SYNC_STEPS } from '#shared/sync/steps';
+import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { version } from '../../package.json';
 import { previewUrlsOf } from '#shared/deployment/deployment';
 import { finishExchange, moveShops } from './account/exchange';
-import { openKnownServices } from './account/knownServices';
+import { isOnOtherComputer, openKnownServices } from './account/knownServices';
 import { startOwnCloud } from './account/ownCloud';
 import { noteShop, readShop } from './shopHere';
+import { areBooksHere, openCopies } from './backup/copies';
 import { openBackups } from './backup/backups';
 import { putPreparedInPlace } from './backup/replaceShop';
 import { openRestore } from './backup/restore';
@@ -50,8 +52,10 @@ import { openReminders } from './reminders/reminders';
 import { tellSettingsSecrets } from './secrets';
 import { openSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
+import { assertAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
 import { openSignedIn, type SignedIn } from './staff/signedIn';
+import { isForOneRun, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
 import { openTokens, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
@@ -107,6 +111,13 @@ export async function startHost(
   const checkService = openKnownServices(secrets, cloud?.origin);
 
   const bridge = openBridge(log);
+  const tellService = async (token: string): Promise<unknown> => {
+    await checkService(apiBaseUrl);
+    const to = { baseUrl: apiBaseUrl, token, apiKey: '' };
+    return apiFetch(to, LOGOUT_PATH, { method: 'POST' }, new AbortController().signal);
+  };
+  const signOut = openSignOut({ bridge, secrets, signedIn, tokens, tellService });
+  if (await isForOneRun(secrets)) await signOut();
   // Without the file, the shop can still sell and sync: this run gets an id of its own.
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
   // A page that was left open from an earlier run may connect as soon as the web server listens.
@@ -117,6 +128,7 @@ export async function startHost(
     bridge,
     services: { cloud: apiBaseUrl, fiscal: 'http://localhost:8524', salesTax: 'http://localhost:8282' },
     guard: {
+      allow: ({ needs }) => assertAllowed(signedIn, [needs]),
       check: () => checkService(apiBaseUrl),
       async takeAnswer(answer) {
         await signedIn.takeAnswer(answer);
@@ -153,7 +165,6 @@ export async function startHost(
     log,
   });
   const backups = openBackups({ dataFolder, appVersion: version, settings, getDb, log });
-  const backupSchedule = openBackupSchedule({ backups, clock: systemClock, log });
   const uploads = openUploads();
   const updates = openUpdates({
     client: createUpdateClient({
@@ -186,6 +197,8 @@ export async function startHost(
     readPassword: (name) => readStaffPassword(secrets, name),
     steps: SYNC_STEPS,
     isSaleOpen,
+    secrets,
+    newOwnKey: cloud?.newTillKey,
     hasOtherTills,
     tellSettings: () => bridge.push('settings:changed', settings.getSettings()),
     async send(to, ...call) {
@@ -196,6 +209,21 @@ export async function startHost(
   const staff = openStaff({ erp, engine: sync.engine, secrets, log });
   onQuit(() => sync.engine.stop().then(staff.settled));
 
+  const backupSchedule = openBackupSchedule({
+    backups,
+    // While a sync runs, the books may only be half there.
+    areBooksHere: () => !sync.engine.getSyncStatus().running && areBooksHere(getDb),
+    clock: systemClock,
+    log,
+  });
+  const findMissingCopy = openCopies({
+    backups,
+    schedule: backupSchedule,
+    exec: erp.executor,
+    sharedUntil: async () =>
+      environment.apiBaseUrl !== '' && (await isOnOtherComputer(apiBaseUrl)) ? sync.sharedUntil() : null,
+    clock: systemClock,
+  });
   const restore = openRestore({
     dataFolder,
     backups,
@@ -247,12 +275,13 @@ export async function startHost(
     sync,
     staff,
     signedIn,
+    signOut,
     tokens,
     usage,
     updates,
     googleAuth: openGoogleAuth({ ...environment.google, openInBrowser: openExternal, clock: systemClock, log }),
     email: openEmail({ dataFolder, secrets, log }),
-    backup: { backups, schedule: backupSchedule, restore, uploads, relaunch: () => void relaunch() },
+    backup: { backups, schedule: backupSchedule, restore, uploads, findMissingCopy, relaunch: () => void relaunch() },
   });
 
   onQuit(missingReceipts.finish);
@@ -348,7 +377,8 @@ async function openAccount(
     log.error({ err: error }, "The passwords of another shop are still in this one's place"),
   );
   const device = { read: () => readShop(dataFolder), write: (owner: DeviceOwner) => noteShop(dataFolder, owner) };
-  return { signedIn: openSignedIn(secrets, device, log), tokens: openTokens(secrets) };
+  const signedIn = openSignedIn(secrets, device, log);
+  return { signedIn, tokens: openTokens(secrets, signedIn) };
 }
 
 /** The line to the pages. What a call fails with goes to the log, and to its page as a sentence for the user. */

@@ -33,7 +33,6 @@ import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
 import { openCallCheck } from './staff/callNeeds';
-import { openLeftOpen } from './staff/leftOpen';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';
@@ -65,6 +64,7 @@ interface Services {
   sync: Sync;
   staff: Staff;
   signedIn: SignedIn;
+  signOut(leaving?: Caller): Promise<void>;
   tokens: Tokens;
   googleAuth: ReturnType<typeof openGoogleAuth>;
   email: ReturnType<typeof openEmail>;
@@ -81,8 +81,7 @@ export function registerAllIpc(
   const { dataFolder, log, settings, signedIn } = services;
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   const kindOfStored = (document: LedgerSource) => readKindOfStored(services.erp.executor, document);
-  const leftOpen = openLeftOpen(services.drafts, (writeId) => services.erp.isStored(writeId));
-  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored, leftOpen }));
+  bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored }));
   registerPermissionsIpc(bridge);
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
   registerFilesIpc(bridge, {
@@ -114,7 +113,7 @@ export function registerAllIpc(
   registerAccountIpc(bridge, {
     dataFolder,
     database: services.database,
-    isSaleOpen: services.updates.hasActiveSaleAnywhere,
+    isSaleOpen: () => services.updates.hasActiveSaleAnywhere(),
     backups,
     engine: services.sync.engine,
     erp: services.erp,
@@ -145,8 +144,9 @@ export function registerAllIpc(
       .catch((error: unknown) => log.warn({ err: error }, '[googleAuth] failed to refocus app window after sign-in'));
   registerGoogleAuthIpc(bridge, services.googleAuth, refocus);
   registerEmailIpc(bridge, services.email);
-  registerSyncIpc(bridge, services.sync, signedIn, services.tokens, leftOpen, log);
-  followOwnersChanges({ ...services, bridge, leftOpen });
+  const isSaleOpen = services.updates.hasActiveSaleAnywhere;
+  registerSyncIpc(bridge, services.sync, { ...services, isSaleOpenBeside: ({ id }) => isSaleOpen(id) });
+  followOwnersChanges({ ...services, bridge, isSaleOpen, clock: systemClock });
   registerAnalyticsIpc(bridge, services.usage);
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   registerSharedUsersIpc(bridge, services.staff, listStaff);

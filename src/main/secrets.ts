@@ -44,7 +44,8 @@ export function registerSecretsIpc(
       else if (name === SESSION_SECRET)
         await secrets.edit((values) => void values.set(name, tokens.reveal(value, values.get(name))));
       else await secrets.set(name, value);
-      bridge.pushExcept(caller, 'secrets:changed', { name, value: stored });
+      // A page that was left open hears only that the session has changed, and asks for its own.
+      bridge.pushExcept(caller, 'secrets:changed', { name, value: name === SESSION_SECRET ? null : stored });
     },
   });
 }

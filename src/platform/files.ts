@@ -107,6 +107,13 @@ export async function makeOrdinary(path: string): Promise<void> {
  */
 const leaveRights = (): void => undefined;
 
+/** For paths on network drives too, which may take long to answer. */
+export const isThere = (path: string): Promise<boolean> =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );
+
 export function isMissing(error: unknown): boolean {
   return codeOf(error) === 'ENOENT';
 }

@@ -190,15 +190,20 @@ describe.skipIf(!canShow)('windows', () => {
       return targets.filter(({ type }) => type === 'page').map(({ url }) => url);
     };
     await windows.open(`${origin}/till`);
-    // Ctrl+N does the same. The page comes a moment after the command has ended.
-    await once(
-      spawn(executablePath, [`--user-data-dir=${join(folder, 'profile')}`, '--no-sandbox'], { stdio: 'ignore' }),
-      'exit',
-    );
-    await new Promise((done) => setTimeout(done, 1000));
-    await vi.waitFor(async () => expect(await openPages()).toEqual([`${origin}/till`]), 8000);
+    // Ctrl+N does the same. Pressed several times, it opens a window after the other.
+    const newWindow = () =>
+      once(
+        spawn(executablePath, [`--user-data-dir=${join(folder, 'profile')}`, '--no-sandbox'], { stdio: 'ignore' }),
+        'exit',
+      );
+    for (const times of [1, 2, 5]) {
+      await Promise.all(Array.from({ length: times }, newWindow));
+      // The page comes a moment after the command has ended.
+      await new Promise((done) => setTimeout(done, 2000));
+      await vi.waitFor(async () => expect(await openPages()).toEqual([`${origin}/till`]), 10_000);
+    }
     await windows.close();
-  });
+  }, 60_000);
 
   test('open also when the computer was renamed after a power cut', async () => {
     await (await windows.open(`${origin}/enter`)).close();

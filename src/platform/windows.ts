@@ -5,7 +5,7 @@ import { readlink, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { launch, type Browser, type CDPSession, type Target } from 'puppeteer-core';
+import { launch, type Browser, type CDPSession, type Protocol, type Target } from 'puppeteer-core';
 import { SerialQueue } from '#basics/serialQueue';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { folderForBrowser, quietArguments } from './browser';
@@ -72,6 +72,9 @@ const PREFERENCES = {
   },
 };
 
+const LOOK_AGAIN_MS = 100;
+const LOOKS_FOR_STRAYS = 20;
+
 /**
  * The application's windows: a browser in app mode, steered over a pipe. It ends with this process, even with a killed
  * one.
@@ -110,6 +113,7 @@ export function openWindows({
   };
   let browser: Browser | undefined;
   let expected: ((target: Target) => void) | undefined;
+  let isOpening = false;
   const queue = new SerialQueue();
 
   const meet = (target: Target): void => {
@@ -119,8 +123,43 @@ export function openWindows({
     if (!isPage || met.has(target) || url === '' || url === 'about:blank' || isPrintDialog(url)) return;
     met.add(target);
     if (expected && !target.opener() && originOf(url) === origin) return expected(target);
-    void closeStrays(target, origin, mayInspect);
+    void closeStrays(target.browser());
     if (!/^(chrome|edge|devtools)/.test(url)) onLink(url);
+  };
+
+  let looksLeft = 0;
+  /**
+   * Closes every page that isn't a window of the program: those that its pages opened, and the browser's own, which Ctrl+N
+   * brings. It looks on for a while, because several may be on their way.
+   */
+  const closeStrays = async (running: Browser): Promise<void> => {
+    const isLooking = looksLeft > 0;
+    looksLeft = LOOKS_FOR_STRAYS;
+    if (isLooking) return;
+    try {
+      const session = await running.target().createCDPSession();
+      while (looksLeft-- > 0) {
+        const { targetInfos } = await session.send('Target.getTargets');
+        const strays = targetInfos.filter(isStray);
+        if (strays.length > 0 || isOpening) looksLeft = LOOKS_FOR_STRAYS;
+        // One that has closed by itself must not keep the others open.
+        const closing = strays.map(({ targetId }) => session.send('Target.closeTarget', { targetId }));
+        await Promise.allSettled(closing);
+        await sleep(LOOK_AGAIN_MS);
+      }
+      await session.detach();
+    } catch {
+      // The browser ends, and they with it.
+      looksLeft = 0;
+    }
+  };
+  const isStray = ({ targetId, type, openerId, url }: Protocol.Target.TargetInfo): boolean => {
+    if (isPrintDialog(url)) return false;
+    if (isInspector(url)) return !mayInspect;
+    if (type !== 'page' || [...windows].some(({ id }) => id === targetId)) return false;
+    // The address of a new page may come a moment after the page. One that stays empty is closed in the end.
+    if (url === '' || url === 'about:blank') return looksLeft === 0;
+    return openerId !== undefined || originOf(url) !== origin || !isOpening;
   };
 
   const start = async (args: string[]): Promise<void> => {
@@ -185,7 +224,11 @@ export function openWindows({
   };
 
   return {
-    open: (url, options = {}) => queue.run(() => openNext(url, options)),
+    open: (url, options = {}) =>
+      queue.run(async () => {
+        isOpening = true;
+        return openNext(url, options).finally(() => (isOpening = false));
+      }),
     list: () => [...windows],
     focused: async () => {
       const all = [...windows];
@@ -283,29 +326,6 @@ async function showInstead(session: CDPSession, url: string): Promise<void> {
   if (isShown) await read(`location.replace(${JSON.stringify(url)})`);
   else void session.send('Page.navigate', { url }).catch(() => undefined);
   await Promise.race([arrival, sleep(PAGE_LIMIT_MS, undefined, { ref: false })]);
-}
-
-/**
- * Closes a page that isn't a window of the program, and others like it: pages that its pages opened, and the browser's
- * own.
- */
-async function closeStrays(met: Target, origin: string, mayInspect: boolean): Promise<void> {
-  try {
-    const session = await met.browser().target().createCDPSession();
-    // Compares ids, because a page that is loading another address has no address for a while.
-    const { targetInfo } = await (await met.createCDPSession()).send('Target.getTargetInfo');
-    const { targetInfos } = await session.send('Target.getTargets');
-    const isStray = ({ targetId, type, openerId, url }: (typeof targetInfos)[number]): boolean => {
-      if (isPrintDialog(url) || (mayInspect && isInspector(url))) return false;
-      if (targetId === targetInfo.targetId) return true;
-      const isElsewhere = url !== '' && originOf(url) !== origin;
-      return type === 'page' && (openerId !== undefined || isElsewhere);
-    };
-    for (const { targetId } of targetInfos.filter(isStray)) await session.send('Target.closeTarget', { targetId });
-    await session.detach();
-  } catch {
-    // The browser ends, and they with it.
-  }
 }
 
 // The browser shows its print dialog as a separate page over the window.

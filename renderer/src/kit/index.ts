@@ -34,7 +34,7 @@ export { DecimalBox } from './fields/DecimalBox';
 export { focusOn, refusesFigure } from './fields/figureBoxes';
 export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
 export { DateBox, DateField, dateProblem } from './fields/DateBox';
-export { formatDateTime } from './fields/dates';
+export { formatDateTime, inWords } from './fields/dates';
 export { DOUBTFUL, focusFault, showFaults } from './fields/faults';
 
 // The controls of the settings

@@ -52,6 +52,9 @@ export function booksOf(store: CloudStore, shop: number): { books_id: string } {
   return { books_id };
 }
 
+export const shopOfBooks = (store: CloudStore, books: string): number | undefined =>
+  store.prepare<[string], number>('SELECT account_id FROM shops WHERE books_id = ?').pluck().get(books);
+
 /**
  * The series in which a till numbers its documents. It keeps the one that it has, at whichever service. Only a shop's first till
  * gets none.
@@ -168,7 +171,7 @@ function add({ store, account, body }: CloudCall): { success: true; mark?: strin
 }
 
 export const LOG_ENDPOINTS: Endpoint[] = [
-  { method: 'GET', path: RECORDS_PATH, needsAccount: true, run: laterThan },
-  { method: 'POST', path: RECORDS_PATH, needsAccount: true, run: add },
-  { method: 'GET', path: SERIES_PATH, needsAccount: true, run: seriesFor },
+  { method: 'GET', path: RECORDS_PATH, needs: 'till', run: laterThan },
+  { method: 'POST', path: RECORDS_PATH, needs: 'till', run: add },
+  { method: 'GET', path: SERIES_PATH, needs: 'till', run: seriesFor },
 ];

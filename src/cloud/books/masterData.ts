@@ -2,6 +2,7 @@
 // balances that follow from what the tills have sent.
 import { randomUUID } from 'node:crypto';
 import { DEFAULT_WAREHOUSE_ID } from '#shared/erp/codes';
+import type { Need } from '#shared/permissions/needs';
 import { num, str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
 import { FORM, keyOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
@@ -27,14 +28,24 @@ export const MASTER_DATA_SCHEMA = `
   CREATE INDEX IF NOT EXISTS entries_item_code ON entries (shop, json_extract(body, '$.code')) WHERE kind = 'products';
 `;
 
-/** Under which an answer has the rows, and the id of a new one. */
-const LISTS: Partial<Record<RecordTable, { rows: string; newId: string }>> = {
-  companies: { rows: 'data', newId: 'company_id' },
-  categories: { rows: 'categories', newId: 'category_id' },
-  brands: { rows: 'brands', newId: 'id' },
-  accounts: { rows: 'accounts', newId: 'account_id' },
-  units: { rows: 'units', newId: 'id' },
-  products: { rows: 'products', newId: 'product_id' },
+interface List {
+  /** Under which an answer has the rows. */
+  rows: string;
+  /** Under which it has the id of a new one. */
+  newId: string;
+  /** Who may add one. */
+  add: Need;
+}
+
+const ADD_ITEMS: Need = ['items.add', 'utilities.edit', 'settings.edit'];
+
+const LISTS: Partial<Record<RecordTable, List>> = {
+  companies: { rows: 'data', newId: 'company_id', add: ['parties.add', 'utilities.edit', 'settings.edit'] },
+  categories: { rows: 'categories', newId: 'category_id', add: ADD_ITEMS },
+  brands: { rows: 'brands', newId: 'id', add: ADD_ITEMS },
+  accounts: { rows: 'accounts', newId: 'account_id', add: ['cashbank.add', 'settings.edit'] },
+  units: { rows: 'units', newId: 'id', add: ADD_ITEMS },
+  products: { rows: 'products', newId: 'product_id', add: ADD_ITEMS },
 };
 
 const PAGE = 100;
@@ -44,9 +55,9 @@ interface Entry {
   body: Body;
 }
 
-export const MASTER_DATA_ENDPOINTS: Endpoint[] = (Object.keys(LISTS) as RecordTable[]).flatMap((table): Endpoint[] => [
-  { method: 'GET', path: `/api/${table}`, needsAccount: true, run: (call) => list(call, table) },
-  { method: 'POST', path: `/api/${table}`, needsAccount: true, run: (call) => create(call, table) },
+export const MASTER_DATA_ENDPOINTS = (Object.keys(LISTS) as RecordTable[]).flatMap((table): Endpoint[] => [
+  { method: 'GET', path: `/api/${table}`, needs: 'signedIn', run: (call) => list(call, table) },
+  { method: 'POST', path: `/api/${table}`, needs: LISTS[table]?.add ?? 'owner', run: (call) => create(call, table) },
 ]);
 
 /** Moves what follows from a record when another version takes its place. */

@@ -19,7 +19,7 @@ export const PICTURE_ENDPOINTS: Endpoint[] = [
   {
     method: 'POST',
     path: `${PICTURES_PATH}/missing`,
-    needsAccount: true,
+    needs: 'till',
     run({ store, account, body }) {
       const known = store.prepare<[number, string]>('SELECT 1 FROM item_pictures WHERE shop = ? AND name = ?');
       return { success: true, missing: listIn(body.names).filter((name) => !known.get(account?.id ?? 0, str(name))) };
@@ -28,7 +28,7 @@ export const PICTURE_ENDPOINTS: Endpoint[] = [
   {
     method: 'POST',
     path: PICTURES_PATH,
-    needsAccount: true,
+    needs: 'till',
     run({ store, account, body }) {
       const [name, data] = [str(body.name), str(body.data)];
       if (!name || !PICTURE.test(data)) throw new Refusal(422, 'That is no picture.');
@@ -39,7 +39,7 @@ export const PICTURE_ENDPOINTS: Endpoint[] = [
   {
     method: 'GET',
     path: PICTURES_PATH,
-    needsAccount: true,
+    needs: 'till',
     run({ store, account, query }) {
       const data = store
         .prepare<[number, string], string>('SELECT data FROM item_pictures WHERE shop = ? AND name = ?')

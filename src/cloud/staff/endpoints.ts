@@ -32,12 +32,8 @@ function ownersOnly(path: string, run: (roster: Roster, body: Fields) => unknown
   return {
     method: 'POST',
     path,
-    needsAccount: true,
-    run(call) {
-      if (call.staffId !== undefined)
-        throw new Refusal(403, "Only the shop's owner can change users and roles. Ask the owner to sign in.");
-      return run(rosterOf(call), call.body);
-    },
+    needs: 'owner',
+    run: (call) => run(rosterOf(call), call.body),
   };
 }
 
@@ -45,7 +41,7 @@ function list(path: string, kind: Kind, more?: (roster: Roster, member: Member) 
   return {
     method: 'GET',
     path,
-    needsAccount: true,
+    needs: 'signedIn',
     run(call) {
       const roster = rosterOf(call);
       const members = roster.list(kind).map((member) => ({

@@ -1,5 +1,5 @@
 // The sign-ins of a shop's staff: a user name, a password and the tokens of their sign-ins.
-import type { PermissionModuleKey } from '#shared/permissions/permissions';
+import type { PermissionGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES } from '#shared/permissions/roles';
 import { str } from '#shared/records/values';
 import { Refusal, record, type CloudCall } from '../endpoint';
@@ -70,12 +70,9 @@ export const describeRole = (roster: Roster, staffId: number) => ({
 
 const fieldsOf = (roster: Roster, id: number): Fields => roster.find('users', { id })?.fields ?? {};
 
-/** Whether the caller's role opens a module's pages. The owner's opens all. */
-export function mayView(call: CloudCall, module: PermissionModuleKey): boolean {
-  if (call.staffId === undefined) return true;
-  const roster = new Roster(call.store, call.account?.id ?? 0);
-  return record(record(rightsOf(roster, call.staffId))[module]).view === true;
-}
+/** What the caller's role allows. */
+export const gridOf = (store: CloudStore, shop: number, staffId: number): PermissionGrid =>
+  record(rightsOf(new Roster(store, shop), staffId));
 
 /**
  * The rights of a role go before those that come with a user. A till that doesn't know of a role's change yet sends the

@@ -38,8 +38,8 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
     client_id: shop,
     sync_additions: owner.welcome.sync_additions,
   });
-  await till.post('/api/brands', { name: 'Tapal' });
-  expect(await owner.list('/api/brands', 'brands')).toMatchObject([{ name: 'Tapal' }]);
+  await till.post('/api/companies', { name: 'Bilal' });
+  expect(await owner.list('/api/companies', 'data')).toMatchObject([{ name: 'Bilal' }]);
 
   expect(await owner.send('users', { ...SARA, password: PASSWORD, client_uid: 'a-1' })).toBe(sara);
   expect(await roster()).toMatchObject([{ id: sara, username: 'Sara', role: 'salesman', permissions }]);

@@ -11,6 +11,7 @@ import type { MissingReceipts } from '../printing/missingReceipts';
 import { tellSettingsSecrets } from '../secrets';
 import type { Settings } from '../settings/settings';
 import type { SignedIn } from '../staff/signedIn';
+import { SALE_OPEN_ELSEWHERE } from '../staff/signOut';
 import { HalfMoved, exchangeShops, prepareFor } from './exchange';
 
 export interface AccountOptions {
@@ -88,8 +89,7 @@ export function registerAccountIpc(bridge: BridgeServer, options: AccountOptions
     const newcomer = await signedIn.waitingShop();
     if (!newcomer) return;
     assertWritable();
-    if (isSaleOpen())
-      throw new Error('A sale is still open in another window. Save or cancel it there, then try again.');
+    if (isSaleOpen()) throw new Error(SALE_OPEN_ELSEWHERE);
     engine.clearSession();
     await engine.finished();
     const former = [...(await secrets.all()).keys()];

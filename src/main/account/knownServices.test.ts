@@ -3,9 +3,24 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startCloud, type Cloud } from '#cloud/server';
-import { StrangeService, openKnownServices } from './knownServices';
+import { StrangeService, isOnOtherComputer, openKnownServices } from './knownServices';
+
+/** What the computers of the service and of the till are called, in the order in which they are asked. */
+const names = vi.hoisted((): string[] => []);
+vi.mock('node:os', async (original) => ({ ...(await original<object>()), hostname: () => names.shift() }));
+
+test('knows a service on another computer by what that is called, also through a tunnel', async () => {
+  const { origin, close } = await startCloud({ path: ':memory:', tellOwner: () => undefined });
+  names.push('till', 'till');
+  expect(await isOnOtherComputer(origin)).toBe(false);
+  names.push('office', 'till');
+  expect(await isOnOtherComputer(origin)).toBe(true);
+  await close();
+  expect(await isOnOtherComputer(origin)).toBe(false);
+  expect(await isOnOtherComputer('https://cloud.example')).toBe(true);
+});
 
 test("recognises the shop's service at its port, and nobody else who listens there while it is closed", async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tavo-known-'));

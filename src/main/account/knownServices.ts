@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { get, type IncomingMessage } from 'node:http';
+import { hostname } from 'node:os';
 import { z } from 'zod';
 import { identityPath, isSigned } from '#cloud/identity';
 import type { Secrets } from '#platform/secrets';
@@ -13,7 +14,7 @@ const PATIENCE_MS = 10_000;
 const MOST_BYTES = 10_000;
 
 const KEYS = z.record(z.string(), z.string());
-const PROOF = z.object({ key: z.string(), signature: z.string() });
+const PROOF = z.object({ key: z.string(), signature: z.string(), computer: z.string().optional() });
 
 /** Another program answers at the service's address. Nothing was sent to it. */
 export class StrangeService extends NoAnswer {
@@ -43,7 +44,7 @@ export function openKnownServices(
     if (address === own || !address.startsWith('http:')) return;
     // Without the protected storage people can still sign in, for this run.
     const known = await (loaded ??= load().catch(() => new Map<string, string>()));
-    const shown = await keyShownAt(address);
+    const shown = (await proofShownAt(address))?.key;
     const expected = known.get(address) ?? shown;
     if (shown !== expected) throw new StrangeService();
     if (shown === undefined || known.has(address)) return;
@@ -52,8 +53,17 @@ export function openKnownServices(
   };
 }
 
+/**
+ * Whether a service keeps its books on another computer. One that gives no answer, or doesn't say, may as well be on this one.
+ */
+export async function isOnOtherComputer(address: string): Promise<boolean> {
+  if (!address.startsWith('http:')) return address !== '';
+  const { computer = hostname() } = (await proofShownAt(address).catch(() => undefined)) ?? {};
+  return computer !== hostname();
+}
+
 /** Undefined for a program that proves nothing. */
-async function keyShownAt(address: string): Promise<string | undefined> {
+async function proofShownAt(address: string): Promise<z.infer<typeof PROOF> | undefined> {
   const question = randomBytes(32).toString('base64url');
   // The connection is a new one, since who listens there now is in question.
   const call = get(address + identityPath(question), { agent: false, signal: AbortSignal.timeout(PATIENCE_MS) });
@@ -63,7 +73,7 @@ async function keyShownAt(address: string): Promise<string | undefined> {
     throw new NoAnswer(UNREACHED, { cause });
   });
   const { data } = PROOF.safeParse(await readShort(answer).catch(() => undefined));
-  return data && isSigned(question, data.key, data.signature) ? data.key : undefined;
+  return data && isSigned(question, data.key, data.signature) ? data : undefined;
 }
 
 async function readShort(answer: AsyncIterable<Buffer>): Promise<unknown> {

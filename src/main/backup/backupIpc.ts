@@ -6,10 +6,13 @@ import type { ErpExecutor } from '#shared/db/executor';
 import type { FileDialogs } from '../files/fileDialogs';
 import { assertMayHandOut, assertMayOverwrite } from '../files/ownFiles';
 import type { Settings } from '../settings/settings';
-import { defaultBackupFolder, type Backups } from './backups';
+import { defaultBackupFolder, type ArchiveSource, type Backups } from './backups';
 import { takeNotice, type Restore } from './restore';
 import type { BackupSchedule } from './schedule';
+import { describeArchive } from './unpack';
 import { startAfresh } from './startAfresh';
+import type { BackupSource, HostBackupSettings, ShownBackupSettings } from '#shared/backup/backups';
+import type { MissingCopy } from '#shared/backup/copies';
 import type { Uploads } from './uploads';
 
 export interface BackupServices {
@@ -17,6 +20,7 @@ export interface BackupServices {
   schedule: BackupSchedule;
   restore: Restore;
   uploads: Uploads;
+  findMissingCopy(): Promise<MissingCopy | null>;
   /** Ends the program and starts it again. */
   relaunch(): void;
 }
@@ -32,30 +36,43 @@ const ARCHIVES = [{ name: 'TAVO Backup', extensions: ['tavobackup'] }];
 
 export function registerBackupIpc(
   bridge: BridgeServer,
-  { dataFolder, exec, settings, dialogs, backups, schedule, restore, uploads, relaunch }: Options,
+  { dataFolder, exec, settings, dialogs, backups, schedule, restore, uploads, findMissingCopy, relaunch }: Options,
 ): void {
   const answer = (path: string | null | undefined) => ({ canceled: !path, path: path ?? null });
+  const shown = async (settings: HostBackupSettings): Promise<ShownBackupSettings> => ({
+    ...settings,
+    isOutside: await backups.isOutside(settings.folder),
+  });
+  const withArchive = async <T>(source: BackupSource, use: (archive: ArchiveSource) => Promise<T>): Promise<T> => {
+    if ('uploadId' in source) return uploads.use(source.uploadId, (filePath) => use({ filePath }));
+    // Backups of the other shops on this computer are theirs.
+    if ('filePath' in source && source.filePath) await assertMayHandOut(dataFolder, source.filePath);
+    return use(source);
+  };
 
   bridge.register('backup', {
     create: (_caller, kind) => backups.createBackup(kind ?? 'manual'),
     list: () => backups.listBackups(),
+    findMissingCopy: () => findMissingCopy(),
     delete: (_caller, id) => backups.deleteBackup(id),
     receive: (caller, uploadId, chunk) => uploads.receive(caller, uploadId, chunk),
-    restore: async (_caller, source, laterChanges) => {
-      if ('uploadId' in source) return uploads.use(source.uploadId, (filePath) => restore({ filePath }, laterChanges));
-      // Backups of the other shops on this computer are theirs.
-      if ('filePath' in source && source.filePath) await assertMayHandOut(dataFolder, source.filePath);
-      return restore(source, laterChanges);
-    },
+    describe: (_caller, source) =>
+      withArchive(source, async (archive) => {
+        const { createdAt, sales } = await describeArchive(await backups.findArchive(archive));
+        return { madeAt: createdAt, sales };
+      }),
+    restore: (_caller, source, laterChanges) => withArchive(source, (archive) => restore(archive, laterChanges)),
     startAfresh: () => startAfresh({ dataFolder, backups, settings }),
     takeNotice: () => takeNotice(exec),
-    getSettings: () => backups.getBackupSettings(),
+    getSettings: () => shown(backups.getBackupSettings()),
     setSettings: async (_caller, patch) => {
       if (patch.folder && resolve(patch.folder) !== defaultBackupFolder(dataFolder))
         await assertMayOverwrite(dataFolder, patch.folder);
-      const settings = await backups.saveBackupSettings(patch);
+      // A new folder has no copy yet, so one is due.
+      const isMoved = patch.folder !== undefined && patch.folder !== backups.getBackupSettings().folder;
+      const settings = await backups.saveBackupSettings({ ...patch, ...(isMoved && { lastBackupAt: null }) });
       schedule.armScheduler(settings);
-      return settings;
+      return shown(settings);
     },
     pickFolder: async (caller) => answer(await dialogs.folder(caller)),
     pickFile: async (caller) => answer((await dialogs.open(caller, { filters: ARCHIVES, multiple: false }))[0]),

@@ -75,6 +75,8 @@ test.skipIf(!hasJudges)(
       fileName: `tavo-backup-${made.createdAt.replace(/[:.]/g, '-')}.tavobackup`,
       path: inFolder('backups', made.fileName),
       kind: 'manual',
+      sales: expect.any(Number),
+      isOutside: false,
       createdAt: expect.stringMatching(/^\d{4}-.*\.\d{3}Z$/),
       sizeBytes: readFileSync(made.path).length,
       dbChecksum: expect.stringMatching(/^[0-9a-f]{64}$/),
@@ -93,9 +95,11 @@ test.skipIf(!hasJudges)(
       appVersion: '1.2.3',
       createdAt: made.createdAt,
       kind: 'manual',
+      sales: made.sales,
       dbChecksum: made.dbChecksum,
     });
     const query = 'PRAGMA integrity_check; SELECT count(*) FROM products; SELECT count(*) - 300 FROM sales;';
+    expect(made.sales).toBeGreaterThanOrEqual(300);
     const answer = execFileSync('sqlite3', [inFolder('out', 'tavo.db'), query], { encoding: 'utf8' }).split('\n');
     expect(answer.slice(0, 2)).toEqual(['ok', '20']);
     const { syncCursors } = JSON.parse(readFileSync(inFolder('out', 'settings.json'), 'utf8'));
@@ -208,13 +212,20 @@ test('backups that overlap with each other and with a delete all keep their entr
   expect(JSON.parse(readFileSync(inFolder(MANIFEST_FILE_NAME), 'utf8'))).toEqual([made[2], made[0]]);
 });
 
-test('a damaged list is left as it is, and a damaged shop makes no backup that passes for a good one', async () => {
-  writeFileSync(inFolder(MANIFEST_FILE_NAME), '[{');
-  await expect(shop.backups.createBackup('manual')).rejects.toThrow('is damaged');
-  await expect(shop.backups.listBackups()).rejects.toThrow('is damaged');
-  expect(readFileSync(inFolder(MANIFEST_FILE_NAME), 'utf8')).toBe('[{');
-  rmSync(inFolder(MANIFEST_FILE_NAME));
+test.each(['[{', '{}', ''])('a damaged list, here "%s", is made anew from the backups themselves', async (damaged) => {
+  await shop.backups.createBackup('auto');
+  sellTea();
+  await shop.backups.createBackup('manual');
+  writeFileSync(inFolder('backups', 'photo.tavobackup'), 'no archive');
+  const without = (list: object[]) => list.map((entry) => ({ ...entry, id: '', isOutside: false }));
+  const before = without(await shop.backups.listBackups());
+  writeFileSync(inFolder(MANIFEST_FILE_NAME), damaged);
+  expect(without(await shop.backups.listBackups())).toEqual(before);
+  await shop.backups.createBackup('manual');
+  expect(await shop.backups.listBackups()).toHaveLength(3);
+});
 
+test('a damaged shop makes no backup that passes for a good one', async () => {
   await trade();
   shop.stop();
   const bytes = readFileSync(inFolder('tavo.db'));
@@ -263,11 +274,12 @@ test('without any settings a shop is backed up daily to its data folder', async 
   });
 });
 
-test('the schedule backs up at once, then a day or a week after the last attempt', async () => {
+test('the schedule backs up as soon as there are books, then a day or a week later, and tries again what failed', async () => {
   const HOUR = 3_600_000;
   const clock = createTestClock(Date.UTC(2026, 0, 1));
   const runs: string[] = [];
   const failures: Error[] = [];
+  let hasBooks = false;
   const backups = {
     ...shop.backups,
     createBackup: async (kind: BackupKind) => {
@@ -277,7 +289,7 @@ test('the schedule backs up at once, then a day or a week after the last attempt
       return {} as never;
     },
   };
-  const schedule = openBackupSchedule({ backups, clock, log: createLog([]) });
+  const schedule = openBackupSchedule({ backups, areBooksHere: () => hasBooks, clock, log: createLog([]) });
   const set = async (patch: Parameters<typeof backups.saveBackupSettings>[0]) =>
     schedule.armScheduler(await backups.saveBackupSettings(patch));
   const ranWithin = async (hours: number) => {
@@ -286,16 +298,18 @@ test('the schedule backs up at once, then a day or a week after the last attempt
   };
 
   await set({});
-  expect(await ranWithin(0)).toEqual(['auto 01-01T00']);
-  failures.push(new Error('The disk is full.'));
-  expect(await ranWithin(47)).toEqual(['auto 01-02T00']);
-  expect(shop.backups.getBackupSettings()).toMatchObject({
-    lastBackupAt: '2026-01-02T00:00:00.000Z',
-    lastBackupResult: 'failed',
-  });
+  expect(await ranWithin(1)).toEqual([]);
+  hasBooks = true;
+  expect(await ranWithin(1)).toEqual(['auto 01-01T01']);
+  mkdirSync(inFolder('backups'));
+  failures.push(new Error('The disk is full.'), new Error('The disk is full.'));
+  expect(await ranWithin(47)).toEqual(['auto 01-02T01', 'auto 01-02T02', 'auto 01-02T03']);
+  failures.push(new Error('The stick is away.'));
+  rmSync(inFolder('backups'), { recursive: true });
+  expect(await ranWithin(3)).toEqual(['auto 01-03T03', 'auto 01-03T03']);
   await set({ frequency: 'weekly' });
   expect(await ranWithin(6 * 24)).toEqual([]);
-  expect(await ranWithin(1)).toEqual(['auto 01-09T00']);
+  expect(await ranWithin(24)).toEqual(['auto 01-10T03']);
   await set({ autoEnabled: false });
   expect(await ranWithin(1000)).toEqual([]);
   // The second one comes from a clock that ran ahead.

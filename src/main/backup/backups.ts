@@ -5,13 +5,16 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
-import { JsonFile, allWritten, readJsonFile, writeJsonFile } from '#platform/files';
+import { areOnDifferentDisks } from '#platform/disks';
+import { DamagedFile, JsonFile, allWritten, isThere, readJsonFile, writeJsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import { databasePath } from '../db/database';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
+import { findArchives } from './foundArchives';
 import { CHOOSE_FOLDER } from './pack';
+import { NOT_FOUND } from './unpack';
 import { endJobs, runInWorker } from './workerThread';
 
 /**
@@ -29,6 +32,9 @@ interface Options {
   log: Pick<Log, 'warn'>;
 }
 
+/** An archive, named by its id in the list of backups or by its path. */
+export type ArchiveSource = { id?: string | undefined; filePath?: string | undefined };
+
 /** The shop's archives and the list of them. */
 export interface Backups {
   createBackup(kind: BackupKind): Promise<BackupEntry>;
@@ -36,6 +42,12 @@ export interface Backups {
    * The archives that still exist, the newest first. One whose folder isn't there counts too: its disk may come back.
    */
   listBackups(): Promise<BackupEntry[]>;
+  /** Answers the path of an archive. */
+  findArchive(source: ArchiveSource): Promise<string>;
+  /** Whether a folder is left when the disk with the shop's data is gone. */
+  isOutside(folder: string): Promise<boolean>;
+  /** The latest copy of the shop's books that is left when this computer's disk is gone. */
+  latestOutside(): Promise<BackupEntry | undefined>;
   deleteBackup(id: string): Promise<{ removed: boolean }>;
   getBackupSettings(): HostBackupSettings;
   saveBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings>;
@@ -46,11 +58,6 @@ export interface Backups {
   replaceShop<T>(replace: (backUp: () => Promise<BackupEntry>) => Promise<T>): Promise<T>;
   /** For a program that is about to end: stops the backup that is being made, and removes its unfinished files. */
   stop(): Promise<void>;
-}
-
-interface StoredEntry extends BackupEntry {
-  /** Marks the backup of a shop that has no records yet. */
-  isEmpty?: true;
 }
 
 /** Stays when the backups that the restore has made are deleted. */
@@ -68,13 +75,22 @@ const KEPT_AFTER_RESTORE_MS = 7 * 24 * 60 * 60 * 1000;
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
 
 export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Options): Backups {
-  const index = new JsonFile<StoredEntry[]>(join(dataFolder, MANIFEST_FILE_NAME), (stored) => {
+  const index = new JsonFile<BackupEntry[]>(join(dataFolder, MANIFEST_FILE_NAME), (stored) => {
     if (stored === undefined) return [];
-    if (Array.isArray(stored)) return stored as StoredEntry[];
-    throw new Error(
-      `The list of backups is damaged. Remove ${MANIFEST_FILE_NAME} from the data folder to start a new one; the backups themselves stay.`,
-    );
+    if (Array.isArray(stored)) return stored as BackupEntry[];
+    throw new DamagedFile(MANIFEST_FILE_NAME, undefined);
   });
+  const readIndex = async (): Promise<BackupEntry[]> => {
+    try {
+      return await index.read();
+    } catch (error) {
+      if (!(error instanceof DamagedFile)) throw error;
+      log.warn({ err: error }, 'The list of backups is damaged, and is made anew from the backups themselves');
+      const folders = [defaultBackupFolder(dataFolder), getBackupSettings().folder];
+      await writeJsonFile(index.path, await findArchives(dataFolder, folders));
+      return index.read();
+    }
+  };
 
   const lastRestorePath = join(dataFolder, 'last-restore.json');
   const noteRestore = (restore: LastRestore): Promise<void> => writeJsonFile(lastRestorePath, restore);
@@ -100,6 +116,17 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     };
   };
 
+  /** Kept, as it takes a program of the system to tell. */
+  const outside = new Map<string, boolean>();
+  const isOutside = async (folder: string): Promise<boolean> => {
+    if (folder.startsWith(dataFolder)) return false;
+    // One that is away was on a disk that is unplugged.
+    if (!(await isThere(folder))) return true;
+    const known = outside.get(folder) ?? (await areOnDifferentDisks(folder, dataFolder).catch(() => false));
+    outside.set(folder, known);
+    return known;
+  };
+
   const isRestoreRecent = async (): Promise<boolean> => {
     // A damaged note still tells that there was a restore.
     const restore = await readJsonFile(lastRestorePath).catch(() => ({}));
@@ -122,7 +149,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     const others = newestFirst(await index.read()).filter(
       ({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind),
     );
-    const newest = (entries: StoredEntry[]): StoredEntry[] => entries.slice(0, retentionCount - 1);
+    const newest = (entries: BackupEntry[]): BackupEntry[] => entries.slice(0, retentionCount - 1);
     // Backups of an empty shop count too, but must not replace any that has records.
     const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
     const removed = new Set<string>();
@@ -140,9 +167,10 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
 
   const writeBackup = async (kind: BackupKind): Promise<BackupEntry> => {
     const { folder, retentionCount } = getBackupSettings();
+    const known = await readIndex();
     // Made anew on this computer's own disk, the folder would pass for the one on the disk that isn't connected.
-    const isUnplugged = folder !== defaultBackupFolder(dataFolder) && !existsSync(folder);
-    if (isUnplugged && (await index.read()).some(({ path }) => dirname(path) === folder))
+    const isUnplugged = folder !== defaultBackupFolder(dataFolder) && !(await isThere(folder));
+    if (isUnplugged && known.some(({ path }) => dirname(path) === folder))
       throw new Error(`The backup folder ${folder} isn't connected. ${CHOOSE_FOLDER}`);
     // A restore may replace a shop whose database can't even be opened.
     const database = kind === 'pre-restore' ? databasePath(dataFolder) : getDb().name;
@@ -154,16 +182,16 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     await mkdir(workFolder);
     try {
       const order = { database, dataFolder, workFolder, backupFolder: folder, kind, appVersion };
-      const { fileName, createdAt, sizeBytes, dbChecksum, isEmpty, isDamaged } = await runInWorker('packShop', order);
-      const path = join(folder, fileName);
+      const packed = await runInWorker('packShop', order);
+      outside.delete(folder);
       const made: BackupEntry = {
-        ...{ id: randomUUID(), fileName, path, kind, createdAt, sizeBytes, dbChecksum },
-        ...(isDamaged && { isDamaged }),
+        ...{ id: randomUUID(), path: join(folder, packed.fileName), kind, ...packed },
+        isOutside: await isOutside(folder),
       };
-      await index.change((entries) => [...entries, { ...made, ...(isEmpty && { isEmpty }) }]);
+      await index.change((entries) => [...entries, made]);
       // An empty shop's backup and one from before a restore or an update remove no others, so that the last good
       // backup stays.
-      if (!isEmpty && !KEPT_UNTIL_DELETED.includes(kind)) await pruneOldBackups(retentionCount, made);
+      if (!made.isEmpty && !KEPT_UNTIL_DELETED.includes(kind)) await pruneOldBackups(retentionCount, made);
       return made;
     } finally {
       await rm(workFolder, { recursive: true, force: true });
@@ -188,7 +216,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       ),
 
     async listBackups() {
-      const entries = await index.read();
+      const entries = await readIndex();
       const left = entries.filter((entry) => !isGone(entry));
       if (left.length < entries.length) await index.change((stored) => stored.filter((entry) => !isGone(entry)));
       return newestFirst(left).map((entry): BackupEntry =>
@@ -196,8 +224,31 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
       );
     },
 
+    async findArchive({ id, filePath }) {
+      const path = filePath || (await readIndex()).find((entry) => entry.id === id)?.path;
+      if (!path) throw new Error(NOT_FOUND);
+      return path;
+    },
+
+    isOutside,
+    async latestOutside() {
+      const copies = (await readIndex()).filter(
+        ({ kind, createdAt, isEmpty, isDamaged }) =>
+          // What a restore has replaced isn't what the shop has now. A time to come was a wrong clock's.
+          kind !== 'pre-restore' && !isEmpty && !isDamaged && createdAt <= new Date().toISOString(),
+      );
+      for (const entry of newestFirst(copies)) {
+        const folder = dirname(entry.path);
+        const isConnected = await isThere(folder);
+        if (isConnected && !(await isThere(entry.path))) continue;
+        // Earlier versions didn't note it.
+        if (entry.isOutside ?? (isConnected && (await isOutside(folder)))) return entry;
+      }
+      return undefined;
+    },
+
     async deleteBackup(id) {
-      const entry = (await index.read()).find((one) => one.id === id);
+      const entry = (await readIndex()).find((one) => one.id === id);
       if (!entry) return { removed: false };
       await rm(entry.path, { force: true });
       await index.change((entries) => entries.filter((one) => one.id !== id));
@@ -238,7 +289,7 @@ const isGone = (entry: BackupEntry): boolean => isFolderThere(entry) && !existsS
  * The list is in the order in which the backups were made. Their dates would have those of a clock that once ran ahead
  * outlast every later one.
  */
-const newestFirst = (entries: readonly StoredEntry[]): StoredEntry[] => entries.toReversed();
+const newestFirst = (entries: readonly BackupEntry[]): BackupEntry[] => entries.toReversed();
 
 /** At least 1. With fewer, each new backup would remove itself. */
 const wholeFromOne = (count: number): number => Math.max(1, Math.trunc(Number(count)) || 1);

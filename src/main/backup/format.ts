@@ -1,4 +1,4 @@
-import type { BackupKind } from '#shared/backup/backups';
+import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
 
 export const BACKUP_FORMAT_VERSION = 1;
 
@@ -10,10 +10,9 @@ export const IMAGES_ENTRY = 'images/';
 export const CONFIG_FILES = ['settings.json', 'reminders.json', 'printers.json', 'shortcuts.json'] as const;
 
 /** The description that each archive contains. */
-export interface BackupManifest {
+export interface BackupManifest extends BackedUpBooks {
   version: number;
   appVersion: string;
-  createdAt: string;
   kind: BackupKind;
   /** SHA-256 of the database in the archive. */
   dbChecksum: string;

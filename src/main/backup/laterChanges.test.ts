@@ -38,7 +38,7 @@ beforeEach(async () => {
   backup = own.backUp();
 });
 
-const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false };
+const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false, hasSameOwner: false };
 
 /** The restored backup and what it replaces, as files. */
 function exchangeWith(till: TestTill): Exchange {
@@ -91,6 +91,7 @@ it.each([
   { present: 'another till of the shop', archived: { ...NAMED_ALIKE, isNamedOtherwise: true }, isOther: false },
   { present: 'another shop of the same name', archived: NAMED_ALIKE, isOther: true },
   { present: 'another shop, which moved', archived: { ...NAMED_ALIKE, isFromHere: true }, isOther: false },
+  { present: 'another shop with the same owner', archived: { ...NAMED_ALIKE, hasSameOwner: true }, isOther: false },
   { present: 'an offline shop', archived: { ...NAMED_ALIKE, isNamedOtherwise: true }, isOther: true },
   { present: 'an offline till', archived: NAMED_ALIKE, isOther: false },
 ])('$present meets a backup with $archived', async ({ present, archived, isOther }) => {
@@ -150,6 +151,29 @@ it('names the sales that go for good, and loses nothing if later changes are kep
   await settleLaterChanges({ ...exchange, answer: 'keep' });
   expect(existsSync(exchange.restored)).toBe(false);
 });
+
+it.each(['a later shop', 'the shop that a mistaken restore has replaced'])(
+  'each answer says how many sales the books then have, for a backup of %s',
+  async (of) => {
+    await sell(own, 'INV-1');
+    await untilQuiet(own, other);
+    const earlier = own.backUp();
+    await sell(own, 'INV-2');
+    backup = own.backUp();
+    await sell(other, 'INV-3');
+    if (of === 'a later shop') await untilQuiet(own, other);
+    else await own.restore(earlier);
+    const said = (await askAboutLaterChanges({ ...exchangeWith(own), archived: NAMED_ALIKE }))!.sales;
+    for (const answer of ['undo', 'keep'] as const) {
+      const exchange = exchangeWith(own);
+      await settleLaterChanges({ ...exchange, answer });
+      const db = new Database(existsSync(exchange.restored) ? exchange.restored : exchange.replaced);
+      expect(db.prepare('SELECT count(*) FROM sales').pluck().get(), answer).toBe(said[answer]);
+      db.close();
+    }
+    expect(said).toEqual(of === 'a later shop' ? { undo: 2, keep: 3 } : { undo: 2, keep: 1 });
+  },
+);
 
 it('takes over what another till has done, sent or not, without asking the service', async () => {
   await untilQuiet(own, other);

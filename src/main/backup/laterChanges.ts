@@ -21,7 +21,7 @@ import { markRestoredRows } from '#shared/sync/restoredRows';
 import { SYNCED, type SyncedTable } from '#shared/sync/sharing';
 import { openConnection } from '../db/connection';
 import { FORGET_NAME } from '../db/booksName';
-import { isEmptyShop } from './pack';
+import { IS_SALE, isEmptyShop } from './pack';
 
 /** The paths of two databases. */
 export interface Exchange {
@@ -35,6 +35,8 @@ export interface ArchivedShop {
   /** Whether it is a backup of the data on this computer. */
   isFromHere: boolean;
   isNamedOtherwise: boolean;
+  /** Whether shop and owner are called as here, by which a shop is known on a new computer. */
+  hasSameOwner: boolean;
 }
 
 /**
@@ -46,22 +48,41 @@ export const askAboutLaterChanges = ({
   ...exchange
 }: Exchange & { archived: ArchivedShop }): Promise<Pick<
   LaterChangesQuestion,
-  'suggested' | 'losses' | 'otherShop'
+  'suggested' | 'losses' | 'sales' | 'isMoreToCome' | 'otherShop'
 > | null> =>
   withBoth(exchange, async (exec, replaced) => {
     const backupIsShared = await isShared(exec);
-    if (!replaced)
-      return backupIsShared
-        ? { suggested: 'keep', losses: { undo: 'Whatever was never sent is lost with the damaged books.', keep: '' } }
-        : null;
-    const losses = { undo: await unsentThatGo(exec), keep: '' };
+    const backedUp = await countSales(exec);
+    if (!replaced) {
+      const losses = { undo: 'Whatever was never sent is lost with the damaged books.', keep: '' };
+      const sales = { undo: backedUp, keep: backedUp };
+      return backupIsShared ? { suggested: 'keep', losses, sales, isMoreToCome: true } : null;
+    }
+    const found = {
+      losses: { undo: await unsentThatGo(exec), keep: '' },
+      sales: { undo: backedUp, keep: await countSalesOfBoth(exec) },
+    };
     if (!isEmptyShop(exchange.replaced) && (await isOtherShop(exec, replaced, archived)))
-      return { suggested: 'undo', losses, otherShop: archived.name };
+      return { suggested: 'undo', ...found, otherShop: archived.name };
     const isInformed = await isShared(replaced);
-    if (!isInformed) return backupIsShared ? { suggested: 'keep', losses } : null;
-    const isAnyLater = await isAny(exec, laterIn('replaced'));
-    return isAnyLater ? { suggested: archived.isFromHere ? 'undo' : 'keep', losses } : null;
+    if (!isInformed && backupIsShared) return { suggested: 'keep', ...found, isMoreToCome: true };
+    const isAnyLater = isInformed && (await isAny(exec, laterIn('replaced')));
+    return isAnyLater ? { suggested: archived.isFromHere ? 'undo' : 'keep', ...found } : null;
   });
+
+const countSales = async (exec: ErpExecutor, books = 'main', andOnly = '1'): Promise<number> => {
+  const sql = `SELECT count(*) AS count FROM ${books}.sales AS held WHERE ${IS_SALE} AND ${andOnly}`;
+  return (await exec.query<{ count: number }>(sql))[0]?.count ?? 0;
+};
+
+/** How many there are once the later version of each record holds. */
+async function countSalesOfBoth(exec: ErpExecutor): Promise<number> {
+  const unlessIn = (others: string, isLater: string, books: string) => `NOT EXISTS (
+    SELECT 1 FROM ${books}.records AS own JOIN ${others}.records AS theirs USING (uid)
+      WHERE own.record_table = 'sales' AND own.key = held.id AND theirs.version ${isLater} own.version)`;
+  const kept = await countSales(exec, 'main', unlessIn('replaced', '>', 'main'));
+  return kept + (await countSales(exec, 'replaced', unlessIn('main', '>=', 'replaced')));
+}
 
 /**
  * Whether nothing ties the backup to the present shop. The tills of a shop share their books at the service. A till that was
@@ -70,9 +91,9 @@ export const askAboutLaterChanges = ({
 async function isOtherShop(
   exec: ErpExecutor,
   replaced: ErpExecutor,
-  { isFromHere, isNamedOtherwise }: ArchivedShop,
+  { isFromHere, isNamedOtherwise, hasSameOwner }: ArchivedShop,
 ): Promise<boolean> {
-  if (isFromHere || (await isAny(exec, 'main.records JOIN replaced.records USING (uid)'))) return false;
+  if (isFromHere || hasSameOwner || (await isAny(exec, 'main.records JOIN replaced.records USING (uid)'))) return false;
   const [backup, present] = [await linkedCloudBooks(exec), await linkedCloudBooks(replaced)];
   return backup !== null && present !== null ? backup !== present : isNamedOtherwise;
 }

@@ -8,7 +8,8 @@ import { pipeline } from 'node:stream/promises';
 import Database from 'better-sqlite3';
 import { ZipFile } from 'yazl';
 import { flush, moveIntoPlace } from '#platform/files';
-import type { BackupKind } from '#shared/backup/backups';
+import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
+import { SALE_STATUS } from '#shared/erp/codes';
 import { readShop } from '../shopHere';
 import { imagesDir } from '../files/storedImages';
 import { copyDatabase, isSound } from './checkedCopy';
@@ -31,14 +32,10 @@ interface PackOrder {
   appVersion: string;
 }
 
-interface PackedShop {
+interface PackedShop extends BackedUpBooks {
   fileName: string;
-  createdAt: string;
   sizeBytes: number;
   dbChecksum: string;
-  /** Whether the shop has no records yet. */
-  isEmpty: boolean;
-  isDamaged: boolean;
 }
 
 /** Completes an error about the backup folder, whose disk may only be unplugged. */
@@ -58,7 +55,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
   // none.
   const checked = kind !== 'pre-restore';
   await copyDatabase({ from: order.database, to: copy, checked });
-  const isDamaged = !checked && isDamagedShop(copy);
+  const books = !checked && isDamagedShop(copy) ? { isDamaged: true as const } : booksIn(copy);
 
   const shop = await readShop(dataFolder).catch(() => undefined);
   const { fileName, createdAt } = freeName(backupFolder);
@@ -71,6 +68,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     kind,
     dbChecksum: (dbChecksum = hash.digest('hex')),
     shop: shop?.id,
+    ...books,
   });
   const partial = join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
   try {
@@ -94,7 +92,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     await flush(partial);
     const { size: sizeBytes } = await stat(partial);
     await moveIntoPlace(partial, join(backupFolder, fileName));
-    return { fileName, createdAt, sizeBytes, dbChecksum, isEmpty: checked && isEmptyShop(copy), isDamaged };
+    return { fileName, createdAt, sizeBytes, dbChecksum, ...books };
   } catch (error) {
     await rm(partial, { force: true });
     throw error;
@@ -162,7 +160,23 @@ const TRADE = ['products', 'companies', 'sales', 'purchases', 'quotes', 'payment
 export function isEmptyShop(path: string): boolean {
   const db = new Database(path, { readonly: true });
   try {
-    return TRADE.every((table) => db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() === undefined);
+    return hasNoTrade(db);
+  } finally {
+    db.close();
+  }
+}
+
+export const hasNoTrade = (db: Database.Database): boolean =>
+  TRADE.every((table) => db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() === undefined);
+
+/** A condition for the rows of `sales` that the shop calls sales. */
+export const IS_SALE = `coalesce(lower(sale_status), '') NOT IN ('${SALE_STATUS.return}', '${SALE_STATUS.proforma}')`;
+
+function booksIn(path: string): Omit<BackedUpBooks, 'createdAt'> {
+  const db = new Database(path, { readonly: true });
+  try {
+    const sales = db.prepare<[], number>(`SELECT count(*) FROM sales WHERE ${IS_SALE}`).pluck().get() ?? 0;
+    return { sales, ...(hasNoTrade(db) && { isEmpty: true }) };
   } finally {
     db.close();
   }

@@ -17,7 +17,7 @@ import type { ErpService } from '../erp/erpService';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { runInWorker } from './workerThread';
-import type { Backups } from './backups';
+import type { ArchiveSource, Backups } from './backups';
 import { CONFIG_FILES } from './format';
 import type { ArchivedShop, Exchange } from './laterChanges';
 import {
@@ -28,7 +28,6 @@ import {
   preparationFolder,
   putPreparedInPlace,
 } from './replaceShop';
-import { NOT_FOUND } from './unpack';
 
 interface Options {
   dataFolder: string;
@@ -47,9 +46,6 @@ interface Options {
   /** Whether the shop can have tills on other computers. */
   hasOtherTills: boolean;
 }
-
-/** An archive, named by its id in the list of backups or by its path. */
-type ArchiveSource = { id?: string; filePath?: string };
 
 const UNTIL_RESTART = 'A backup is being restored. Nothing can be saved until TAVO has started again.';
 const SALE_OPEN =
@@ -101,24 +97,29 @@ export function openRestore(options: Options): Restore {
     };
   };
 
-  const prepare = async (source: ArchiveSource): Promise<{ isForeign: boolean; archived: ArchivedShop }> => {
+  const prepare = async (
+    source: ArchiveSource,
+  ): Promise<{ isForeign: boolean; madeAt: string | undefined; archived: ArchivedShop }> => {
     const known = await backups.listBackups();
-    const archive = source.filePath || known.find(({ id }) => id === source.id)?.path;
-    if (!archive) throw new Error(NOT_FOUND);
+    const archive = await backups.findArchive(source);
     const into = preparationFolder(dataFolder);
     await rm(into, { recursive: true, force: true });
-    const { dbChecksum, shop } = await runInWorker('unpackShop', { archive, into });
+    const { dbChecksum, shop, createdAt } = await runInWorker('unpackShop', { archive, into });
     // Whoever has put it away here must not get at its data by one of its backups.
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
     if (other) throw new Error(backupOf(other.username));
     const isForeign = !known.some((entry) => entry.dbChecksum === dbChecksum);
     const present = settings.getSettings();
-    const name = (await fitSettings(join(into, 'settings.json'), present, isForeign, hasOtherTills)) ?? '';
+    const details = await fitSettings(join(into, 'settings.json'), present, isForeign, hasOtherTills);
+    const name = str(details.companyName);
     const here = await readShop(dataFolder).catch(() => undefined);
     const isFromHere = !isForeign || (shop !== undefined && shop === here?.id);
     const isNamed = [name, present.vals.companyName].every((one) => one && one !== HOST_DEFAULTS.vals.companyName);
-    const isNamedOtherwise = isNamed && !isSameName(name, present.vals.companyName);
-    return { isForeign, archived: { name, isFromHere, isNamedOtherwise } };
+    const isNamedAlike = isSameName(name, present.vals.companyName);
+    const { companyEmail } = present.vals;
+    const hasSameOwner = isNamed && isNamedAlike && !!companyEmail && isSameName(details.companyEmail, companyEmail);
+    const archived = { name, isFromHere, isNamedOtherwise: isNamed && !isNamedAlike, hasSameOwner };
+    return { isForeign, madeAt: createdAt, archived };
   };
 
   const exchange = (): Exchange => ({
@@ -164,11 +165,11 @@ export function openRestore(options: Options): Restore {
       if (isReplaced) throw new Error(UNTIL_RESTART);
       refuseDuringSale();
       try {
-        const { isForeign, archived } = await prepare(source);
+        const { isForeign, madeAt, archived } = await prepare(source);
         if (!laterChanges) {
           await syncBefore();
           const question = await runInWorker('askAboutLaterChanges', { ...exchange(), archived });
-          if (question) return { asksAbout: 'laterChanges', ...question, hasOtherTills };
+          if (question) return { asksAbout: 'laterChanges', ...question, madeAt, hasOtherTills };
         }
         await replace(isForeign, laterChanges ?? 'undo', backUp);
       } finally {
@@ -181,18 +182,18 @@ export function openRestore(options: Options): Restore {
 }
 
 /**
- * Adapts the settings of an archive to this computer, and leaves out the values that the program can't use. Answers the
- * shop's name in them.
+ * Adapts the settings of an archive to this computer, and leaves out the values that the program can't use. Answers what
+ * they say of the shop.
  */
 async function fitSettings(
   path: string,
   present: HostSettings,
   isForeign: boolean,
   hasOtherTills: boolean,
-): Promise<string | undefined> {
-  if (!existsSync(path)) return undefined;
+): Promise<Partial<Record<BusinessDetailKey, unknown>>> {
+  if (!existsSync(path)) return {};
   const stored = parsed(await readFile(path, 'utf8'));
-  if (!isPlainObject(stored)) return undefined;
+  if (!isPlainObject(stored)) return {};
   // The sync reads from its beginning again, whichever books it finds.
   const { syncCursors: _, ...settings } = withoutBadValues(stored);
   const { vals, sync } = settings;
@@ -230,7 +231,7 @@ async function fitSettings(
     fitted.vals = { ...vals, unsentDetails: unsent.length > 0 ? unsent : undefined };
   }
   await writeJsonFile(path, fitted);
-  return isPlainObject(vals) ? str(vals.companyName) : undefined;
+  return isPlainObject(vals) ? vals : {};
 }
 
 /** Undefined for damaged settings, which stay as they are: the program can start with them. */

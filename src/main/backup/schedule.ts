@@ -1,11 +1,17 @@
+import { isThere } from '#platform/files';
 import { msToNextBackup, type HostBackupSettings } from '#shared/backup/backups';
 import type { Clock } from '../clock/clock';
+import { explain } from '../failures';
 import type { Log } from '../log';
 import type { Backups } from './backups';
 
 export interface BackupSchedule {
   /** Schedules the next automatic backup by these settings, in place of the one that was scheduled. */
   armScheduler(settings: HostBackupSettings): void;
+  /** Whether a backup is being made, or waits for the books. */
+  isUnderWay(): boolean;
+  /** Why the latest one failed, in a sentence. Undefined when it didn't. */
+  whyFailed(): string | undefined;
   /**
    * Stops the schedule when the program closes. A backup that is cut short doesn't count as failed, and is made after
    * the next start.
@@ -13,49 +19,76 @@ export interface BackupSchedule {
   stop(): void;
 }
 
-/** Backs the shop up once a day or a week, counted from the last attempt. */
+/** An empty till may get its books at any moment. */
+const LOOK_FOR_BOOKS_MS = 5000;
+const LOOK_FOR_FOLDER_MS = 60_000;
+/** Each try copies the whole shop. */
+const TRY_AGAIN_MS = 60 * 60_000;
+
+/**
+ * Backs the shop up once a day or a week, counted from the last backup. One that is due waits for the books, which aren't
+ * there while the till is signed out. One that failed is tried again when its folder is back, and every hour.
+ */
 export function openBackupSchedule({
   backups,
+  areBooksHere,
   clock,
   log,
 }: {
-  backups: Backups;
+  backups: Pick<Backups, 'createBackup' | 'getBackupSettings' | 'saveBackupSettings'>;
+  /** Whether the shop's books are on this computer, and whole. */
+  areBooksHere(): boolean;
   clock: Clock;
   log: Log;
 }): BackupSchedule {
   let cancel: (() => void) | undefined;
-  let phase: 'waiting' | 'backing up' | 'stopped' = 'waiting';
+  let phase: 'waiting' | 'waiting for books' | 'backing up' | 'stopped' = 'waiting';
+  let failure: string | undefined;
 
   const isStopped = (): boolean => phase === 'stopped';
 
   const armScheduler = (settings: HostBackupSettings): void => {
+    if (phase === 'backing up' || isStopped()) return;
     cancel?.();
     cancel = undefined;
-    if (!settings.autoEnabled || phase !== 'waiting') return;
-    cancel = clock.after(msToNextBackup(settings, clock.now()), runScheduledBackup);
+    phase = 'waiting';
+    failure = undefined;
+    if (settings.autoEnabled) cancel = clock.after(msToNextBackup(settings, clock.now()), runScheduledBackup);
   };
 
   const runScheduledBackup = async (): Promise<void> => {
+    phase = 'waiting for books';
+    if (!areBooksHere()) return void (cancel = clock.after(LOOK_FOR_BOOKS_MS, runScheduledBackup));
     phase = 'backing up';
-    const lastBackupResult = await backups.createBackup('auto').then(
-      () => 'success' as const,
+    const failedBefore = failure;
+    failure = await backups.createBackup('auto').then(
+      () => undefined,
       (error: unknown) => {
-        if (!isStopped()) log.error({ err: error }, 'Scheduled auto-backup failed');
-        return 'failed' as const;
+        const reason = explain(error);
+        if (!isStopped() && reason !== failedBefore) log.error({ err: error }, 'Scheduled auto-backup failed');
+        return reason;
       },
     );
     if (isStopped()) return;
-    const lastBackupAt = new Date(clock.now()).toISOString();
-    await backups
-      .saveBackupSettings({ lastBackupAt, lastBackupResult })
-      .catch((error: unknown) => log.error({ err: error }, 'The time of the backup could not be noted'));
+    // While the folder is away, nothing new is noted every minute.
+    if (failure === undefined || failure !== failedBefore) await note(failure === undefined ? 'success' : 'failed');
     if (isStopped()) return;
     phase = 'waiting';
-    armScheduler(backups.getBackupSettings());
+    const settings = backups.getBackupSettings();
+    if (failure === undefined || !settings.autoEnabled) return armScheduler(settings);
+    const isFolderThere = await isThere(settings.folder);
+    if (!isStopped()) cancel = clock.after(isFolderThere ? TRY_AGAIN_MS : LOOK_FOR_FOLDER_MS, runScheduledBackup);
   };
+
+  const note = (lastBackupResult: 'success' | 'failed'): Promise<unknown> =>
+    backups
+      .saveBackupSettings({ lastBackupAt: new Date(clock.now()).toISOString(), lastBackupResult })
+      .catch((error: unknown) => log.error({ err: error }, 'The time of the backup could not be noted'));
 
   return {
     armScheduler,
+    isUnderWay: () => phase === 'backing up' || phase === 'waiting for books',
+    whyFailed: () => failure,
     stop() {
       phase = 'stopped';
       cancel?.();

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
 import type { Database } from 'better-sqlite3';
+import { z } from 'zod';
 import { getFileNameLowLevel, openPromise, type Entry, type ZipFile } from 'yauzl';
 import { codeOf, findByCode } from '#basics/errors';
 import { isMissing, readJsonFile, syncFolder } from '#platform/files';
@@ -14,14 +15,7 @@ import { bringUpToDate, getLatestMigrationName } from '../db/database';
 import { assertOwnSchema } from '../db/ownSchema';
 import { imagesDir } from '../files/storedImages';
 import { isSound } from './checkedCopy';
-import {
-  BACKUP_FORMAT_VERSION,
-  CONFIG_FILES,
-  DATABASE_ENTRY,
-  IMAGES_ENTRY,
-  MANIFEST_ENTRY,
-  type BackupManifest,
-} from './format';
+import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANIFEST_ENTRY } from './format';
 
 export const NOT_FOUND = 'Backup file not found.';
 const UNREADABLE = 'This backup file is corrupted and cannot be read.';
@@ -34,18 +28,8 @@ const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum misma
  * Unpacks an archive into a data folder, checks its database and migrates it. Fails on anything but a complete backup.
  * Answers what the archive says of itself.
  */
-export async function unpackShop({ archive, into }: { archive: string; into: string }): Promise<Described> {
-  const file = await openPromise(archive, { autoClose: false, decodeStrings: false }).catch((error: unknown) => {
-    throw isMissing(error) ? new Error(NOT_FOUND) : unreadable(error);
-  });
-  try {
-    const entries = await listEntries(file);
-    const manifest = entries.get(MANIFEST_ENTRY);
-    const database = entries.get(DATABASE_ENTRY);
-    if (!manifest || !database) throw new Error(NO_BACKUP);
-    if (TEXTS.some((name) => (entries.get(name)?.uncompressedSize ?? 0) > LARGEST_TEXT)) throw new Error(UNREADABLE);
-    const described = await readManifest(file, manifest);
-
+export const unpackShop = ({ archive, into }: { archive: string; into: string }): Promise<Described> =>
+  readArchive(archive, async (file, entries, database, described) => {
     await mkdir(into, { recursive: true });
     await assertRoomFor(entries, into);
     const path = join(into, DATABASE_ENTRY);
@@ -58,6 +42,26 @@ export async function unpackShop({ archive, into }: { archive: string; into: str
     await extractImages(file, entries, imagesDir(into));
     prepareDatabase(path);
     return described;
+  });
+
+/** What an archive says of itself. The books in it aren't checked. */
+export const describeArchive = (archive: string): Promise<Described> =>
+  readArchive(archive, async (_file, _entries, _database, described) => described);
+
+async function readArchive<T>(
+  archive: string,
+  read: (file: ZipFile, entries: Map<string, Entry>, database: Entry, described: Described) => Promise<T>,
+): Promise<T> {
+  const file = await openPromise(archive, { autoClose: false, decodeStrings: false }).catch((error: unknown) => {
+    throw isMissing(error) ? new Error(NOT_FOUND) : unreadable(error);
+  });
+  try {
+    const entries = await listEntries(file);
+    const manifest = entries.get(MANIFEST_ENTRY);
+    const database = entries.get(DATABASE_ENTRY);
+    if (!manifest || !database) throw new Error(NO_BACKUP);
+    if (TEXTS.some((name) => (entries.get(name)?.uncompressedSize ?? 0) > LARGEST_TEXT)) throw new Error(UNREADABLE);
+    return await read(file, entries, database, await readManifest(file, manifest));
   } finally {
     file.close();
   }
@@ -100,19 +104,27 @@ async function listEntries(file: ZipFile): Promise<Map<string, Entry>> {
   }
 }
 
-/** The checksum is empty when the manifest has none. */
-type Described = Pick<BackupManifest, 'dbChecksum' | 'shop'>;
+const text = z.string().optional().catch(undefined);
+const mark = z.literal(true).optional().catch(undefined);
+
+/** Archives of earlier versions say less, and the checksum is empty when there is none. */
+const DESCRIBED = z.object({
+  dbChecksum: z.string().catch(''),
+  createdAt: z.iso.datetime().optional().catch(undefined),
+  kind: text,
+  shop: text,
+  sales: z.number().optional().catch(undefined),
+  isEmpty: mark,
+  isDamaged: mark,
+});
+type Described = z.infer<typeof DESCRIBED>;
 
 async function readManifest(file: ZipFile, entry: Entry): Promise<Described> {
   const chunks: Uint8Array[] = [];
   for await (const chunk of contentOf(file, entry)) chunks.push(chunk);
   const manifest = parse(Buffer.concat(chunks).toString('utf8'));
   if (!isPlainObject(manifest) || manifest.version !== BACKUP_FORMAT_VERSION) throw new Error(OTHER_VERSION);
-  const { dbChecksum, shop } = manifest;
-  return {
-    dbChecksum: typeof dbChecksum === 'string' ? dbChecksum : '',
-    shop: typeof shop === 'string' ? shop : undefined,
-  };
+  return DESCRIBED.parse(manifest);
 }
 
 function parse(text: string): unknown {

@@ -3,8 +3,9 @@ import { expect, test } from 'vitest';
 import { pendingMigrations, runMigrations } from '#shared/db/migrations/migrate';
 import { loadMigrations } from '#shared/db/migrations/migrations';
 import { TABLES } from '#shared/db/tables';
-import { withoutDust } from '#shared/rules/amounts';
-import { packOfRate } from '#shared/rules/packs';
+import { packOfItem } from '#shared/rules/packs';
+import type { UnitConversionRow } from '#shared/records/items';
+import { unitFactor, type UnitsOfItem } from '#shared/rules/units';
 import { afterUpdate, fillTables, openEarlierDatabase } from './testEarlierDatabase';
 import { checksum, forMigrations, checksummedMigrations } from './migrate';
 
@@ -72,8 +73,10 @@ const PUBLISHED = {
   '0054_reported_sums.sqm': 'ae63329bc349e65f13b2288be238300041d316a96d38a382d568eb543dd72ba3',
   '0055_billed_costs.sqm': 'cf14195a45fe934c51a189856726fdfe48161e26e18c904c234dfdcd7337c7bd',
   '0056_records.sqm': 'abf2a67ad1594c8f25f480f747477a6b3f1c3d54f1352f51443c746bd1a046a8',
+  '0057_packs.sqm': 'bd4c977fa05d799ba1ecfd3c8e07051b964be8e79ec1024fb572331af846b483',
   '0058_categories_kept_whole.sqm': '024f9a4581067c77687243fe48048ac7db18bcf2922a600ab893053553e52bfe',
   '0062_sold_units.sqm': 'd8ba016acfcc7343385b6883a7e18983e62400f0809c9550e9faf14357f74692',
+  '0063_converted_quotes.sqm': '3e2fa36adaf795a46437f34380c1b4cc2be2686c8275bf2eff0d48b50ccdb539',
   '0064_restored_records.sqm': '351316bc3bf96f822a7da84c84e2570b23150c2b90ecec4676fdea99554727f5',
 };
 
@@ -211,6 +214,7 @@ const CASES: Case[] = [
   {
     what: 'a box of nearly 12 pieces holds 12, one of a quarter piece 4, and they cost as much',
     from: '0045_codes_in_any_case.sqm',
+    to: '0046_whole_packs.sqm',
     given: `INSERT INTO products (code, name, price, cost, conversion_rate, pack_quantity, pack_sale_price, pack_cost) VALUES
       ('A', '', 50, 40, 0.0833, 12.0048019208, 600.24, 480), ('B', '', 50, 40, 0.4, 2.5, 125, NULL),
       ('C', '', 50, 40, 0.25, 0.25, 12.5, NULL), ('D', '', 50, 40, 12, 12, 600, 480);`,
@@ -295,20 +299,72 @@ for (const { what, from, to, given, then, expected } of CASES) {
   });
 }
 
-test('a shop’s packs become those of items that are saved today', () => {
-  const db = openEarlierDatabase(':memory:', '0045_codes_in_any_case.sqm');
-  const rates = [0.0833, 0.083, 0.08, 0.16, 0.17, 0.33, 0.14, 0.11, 0.042, 0.4, 0.3048, 0.001, 0.00001, 0.99, 1 / 12];
+/** "1 base = rate second" with a box's own size, and what that meant until 0057. A box with a code holds what is in `coded`. */
+const PACKS: [
+  base: string,
+  rate: number | null,
+  second: string,
+  own: number | null,
+  held: number,
+  coded: number | null,
+][] = [
+  ['Pcs', 12, 'Box', 12, 12, 12],
+  ['Pcs', 0.0833, 'Ctn', 12, 12, 12],
+  ['Pcs', 0.04, 'Ctn (25 Pcs)', 25, 25, 25],
+  ['Tin', 0.4, 'Jali', 2.5, 2.5, 2.5],
+  ['Kg', 25, 'Bag', 25, 25, 25],
+  ['Metre', 0.3048, 'Foot', 3.28083989501, 1 / 0.3048, 1 / 0.3048],
+  ['Box', 10, 'Ctn', null, 10, 10],
+  ['Box', 12, 'Pcs', 12, 1 / 12, 1],
+  ['Crate', 24, 'Bottle', 24, 1 / 24, 1],
+  ['Kg', 1000, 'g', 25, 1 / 1000, 25],
+  // Neither a strip nor a drum says what its box holds. Whoever scans that is asked.
+  ['Strip', 10, 'Tablet', 10, 1 / 10, null],
+  ['Drum', 200, 'Litre', 200, 1 / 200, null],
+  ['کارٹن', 24, 'دانہ', 24, 1 / 24, null],
+  ['دانہ', 0.0417, 'کارٹن', 24, 24, 24],
+  ['Pcs', null, '', 24, 1, 24],
+  ['Pcs', null, '', 1, 1, null],
+];
+
+test('packs hold what they held, and mean it under any names from then on', () => {
+  const db = openEarlierDatabase(':memory:', '0056_records.sqm');
+  const unitCalled = (name: string): number =>
+    Number(db.prepare('INSERT INTO units (code, name) VALUES (?, ?)').run(name, name).lastInsertRowid);
   const add = db.prepare(
-    "INSERT INTO products (code, name, price, conversion_rate, pack_quantity) VALUES (?, '', 1, ?, ?)",
+    `INSERT INTO products (code, name, price, cost, unit, secondary_unit_id, conversion_rate, pack_quantity, box_barcode, pack_sale_price, pack_cost)
+      VALUES (?, '', 10, 8, ?, ?, ?, ?, ?, ?, ?)`,
   );
-  for (const rate of rates) {
-    add.run(`box ${rate}`, rate, withoutDust(1 / rate));
-    add.run(`carton ${rate}`, rate, rate);
-  }
-  add.run('a pack of its own', 0.5, 10);
+  const link = db.prepare('INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (?, ?, ?)');
+  PACKS.forEach(([base, rate, second, own, , coded], at) => {
+    const [unit, other] = [unitCalled(base), second ? unitCalled(second) : null];
+    add.run(`i${at}`, unit, other, rate, own, `X${at}`, coded && coded * 10, coded && coded * 7);
+    if (other) link.run(unit, other, rate);
+  });
+  const versions = () => db.prepare('SELECT version FROM records').pluck().all();
+  const before = versions();
   update(db);
-  const packs = db.prepare('SELECT pack_quantity FROM products ORDER BY id').pluck().all();
-  expect(packs).toEqual([...rates.flatMap((rate) => [packOfRate(rate), packOfRate(rate)]), 10]);
+  expect(versions()).toEqual(before);
+
+  const conversions = db
+    .prepare<[], UnitConversionRow>(
+      'SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions',
+    )
+    .all();
+  const items = db
+    .prepare<[], UnitsOfItem & { packQty: number | null; prices: string }>(
+      `SELECT unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate, pack_quantity AS packQty,
+        format('%s %g', ifnull(pack_sale_price, '-'), ifnull(pack_cost, 0) / 7) AS prices FROM products ORDER BY id`,
+    )
+    .all();
+  const read = items.map((item, at) => {
+    const size = packOfItem(item)?.size ?? null;
+    const ofShop = unitFactor({ ...item, secondaryUnitId: null }, item.secondaryUnitId, conversions);
+    return [PACKS[at]?.[0], unitFactor(item, item.secondaryUnitId, []), ofShop, size, item.prices];
+  });
+  // A box at the price of its pieces has none of its own. One that costs less than its pieces keeps that.
+  const prices = (coded: number | null) => `- ${coded && coded !== 1 ? Number(coded.toPrecision(6)) : 0}`;
+  expect(read).toEqual(PACKS.map(([base, , , , held, coded]) => [base, held, held, coded, prices(coded)]));
 });
 
 test('lines keep what they moved of the stock, however their units are read from now on', () => {

@@ -14,9 +14,9 @@ export function openEarlierDatabase(path: string, latest: string): Database {
 /**
  * Puts a row with a value in every column into each table that holds records, and answers the tables with their rows.
  */
-export function fillTables(db: Database): Map<string, unknown[]> {
+export function fillTables(db: Database): Map<string, object[]> {
   const values: Record<string, number | string> = { INTEGER: 3, REAL: 2.5, TEXT: 'kept' };
-  const filled = new Map<string, unknown[]>();
+  const filled = new Map<string, object[]>();
   const tables = db
     .prepare<[], string>(
       "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name <> '_migrations'",
@@ -27,11 +27,18 @@ export function fillTables(db: Database): Map<string, unknown[]> {
     db.prepare(`INSERT INTO "${table}" VALUES (${types.map(() => '?').join(', ')})`).run(
       types.map((type) => values[type]),
     );
-    filled.set(table, db.prepare(`SELECT * FROM "${table}"`).all());
+    filled.set(table, db.prepare<[], object>(`SELECT * FROM "${table}"`).all());
   }
   return filled;
 }
 
-/** The rows of `fillTables` once all migrations have run: the same, with a party's tax number as text. */
-export const afterUpdate = (table: string, rows: readonly unknown[]): unknown[] =>
-  rows.map((row) => (table === 'companies' ? Object.assign({}, row, { gst_no: '3' }) : row));
+/**
+ * The rows of `fillTables` once all migrations have run: the same, but for a party's tax number as text, and a pack that says
+ * no more than the item's second unit.
+ */
+export const afterUpdate = (table: string, rows: readonly object[]): object[] =>
+  rows.map((row) => {
+    if (table === 'companies') return { ...row, gst_no: '3' };
+    const saysPack = table === 'products' && 'conversion_rate' in row;
+    return saysPack ? { ...row, pack_quantity: null, pack_sale_price: null, pack_cost: null } : row;
+  });

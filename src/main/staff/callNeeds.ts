@@ -1,9 +1,9 @@
-import { areaOf, verbOf, type Area, type AreaHandlers } from '#bridge/channels';
+import { CHANNELS, type ArgsOf, type Channel, type JudgedChannel } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
 import { needsOfWrite } from '#shared/erp/writeNeeds';
-import { isMet, type Need } from '#shared/permissions/needs';
-import type { PermissionGrid } from '#shared/permissions/permissions';
+import { isMet, type CallNeed, type Need } from '#shared/permissions/needs';
 import { FALLBACK_ROLE_ID } from '#shared/permissions/roles';
+import { ONLY_OWNER } from '#shared/permissions/signedIn';
 import { opensDrawer } from '#shared/printing/escpos/openDrawer';
 import type { DocKey, LedgerSource } from '#shared/records/documents';
 import { DEFAULTS } from '#shared/settings/defaults';
@@ -11,25 +11,16 @@ import type { HostSettings, RosterUser } from '#shared/settings/settings';
 import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
 import { needsOfPatch } from '#shared/settings/settingsNeeds';
 import type { SharedUserRosterEntry } from '#shared/sync/status';
-import type { LeftOpen } from './leftOpen';
-import type { Rights, SignedIn } from './signedIn';
+import type { SignedIn } from './signedIn';
 
-type ArgsOf<Handler> = Handler extends (caller: never, ...args: infer Args) => unknown ? Args : never;
-type Handlers<A extends Area> = AreaHandlers<A, never>;
-/** "anybody" also means people of other shops, and whoever sits at a computer on which nobody is signed in. */
-type CallNeed = Need | 'anybody';
-type Needs = readonly CallNeed[] | Promise<readonly CallNeed[]>;
-type NeedsOfCalls = {
-  [A in Area]:
-    'anybody' | 'nothing' | { [Verb in keyof Handlers<A>]: CallNeed | ((...args: ArgsOf<Handlers<A>[Verb]>) => Needs) };
-};
+type Needs = readonly CallNeed[];
+type Judges = { [C in JudgedChannel]: (...args: ArgsOf<C>) => Needs | Promise<Needs> };
 
 interface CallCheckOptions {
   signedIn: Pick<SignedIn, 'rights' | 'accountDetails'>;
   settings: { getSettings(): HostSettings };
   listStaff(): Promise<SharedUserRosterEntry[]>;
   kindOfStored(document: LedgerSource): Promise<DocKey | undefined>;
-  leftOpen: Pick<LeftOpen, 'noteWrite' | 'isOn' | 'mayStore' | 'formerRights'>;
 }
 
 /**
@@ -39,183 +30,53 @@ interface CallCheckOptions {
 export function openCallCheck(
   options: CallCheckOptions,
 ): (page: Caller, channel: string, args: unknown[]) => Promise<void> {
-  const areas = new Map<string, NeedsOfCalls[Area]>(Object.entries(needsOfCalls(options)));
-  const needOf = (channel: string): AnyNeed => {
-    const area = areas.get(areaOf(channel)) ?? 'owner';
-    return typeof area === 'string'
-      ? area
-      : (new Map<string, AnyNeed>(Object.entries(area)).get(verbOf(channel)) ?? 'owner');
-  };
-  const { signedIn, leftOpen } = options;
-  /** Pages that somebody of the shop has worked on. After a sign-out they may have something to finish. */
-  const atWork = new WeakSet<Caller>();
-  /** Another shop can't come in before the sales that are open here are stored. */
-  const mayFinish = (page: Caller, { kind }: Rights): boolean =>
-    kind === 'newcomer' ? leftOpen.isOn(page) : atWork.has(page);
-
-  return async (page, channel, args) => {
-    const needs = needOf(channel);
-    if (needs === 'anybody') return;
-    const rights = await signedIn.rights();
-    const isIn = rights.kind === 'owner' || rights.kind === 'limited';
-    if (isIn) atWork.add(page);
+  const judges = new Map<string, (...sent: never[]) => Needs | Promise<Needs>>(Object.entries(judgesOf(options)));
+  return async (_page, channel, args) => {
+    const declared = Object.hasOwn(CHANNELS, channel) ? CHANNELS[channel as Channel] : undefined;
+    if (!declared || declared.kind === 'push') throw new Error(`Nobody may call ${channel}.`);
     // Pages of this program send the declared types. Anything else may fail here instead of in its handler.
-    const write = channel === 'erp:write' ? (args as ArgsOf<Handlers<'erp'>['write']>) : undefined;
-    if (rights.kind !== 'owner') {
-      const all = typeof needs === 'function' ? await (needs as (...sent: unknown[]) => Needs)(...args) : [needs];
-      const limits = all.filter((need) => need !== 'anybody');
-      if (all.length > 0 && limits.length === 0) return;
-      if (!isIn && !mayFinish(page, rights)) throw new Error(rights.why);
-      const isAllowedBy = (grid: PermissionGrid): boolean => limits.every((need) => isMet(need, grid));
-      // The customer of a sale that was begun under the former role is still at the till.
-      const mayStoreYet = async (): Promise<boolean> =>
-        isIn &&
-        write !== undefined &&
-        leftOpen.formerRights().some(isAllowedBy) &&
-        leftOpen.mayStore(page, write[0], write[2]);
-      if (!isAllowedBy(rights.grid) && !(await mayStoreYet()))
-        throw new Error(limits.includes('owner') ? ONLY_OWNER : rights.why);
-      const isToFinish = async (): Promise<boolean> => {
-        if (write) return leftOpen.mayStore(page, write[0], write[2]);
-        // What takes a right of its own, such as the cash drawer, is for the bill that was open.
-        return (
-          FINISHING.includes(areaOf(channel)) && (limits.every((need) => need === 'nothing') || leftOpen.isOn(page))
-        );
-      };
-      if (!isIn && !(await isToFinish())) throw new Error(rights.why);
-    }
-    if (write) leftOpen.noteWrite(page, write[0]);
+    const needs =
+      declared.needs === 'judged'
+        ? ((await judges.get(channel)?.(...(args as never[]))) ?? ['owner'])
+        : [declared.needs];
+    await assertAllowed(options.signedIn, needs as Needs);
   };
 }
 
-/** What a page needs to complete a bill after a sign-out. */
-const FINISHING = ['erp', 'drafts', 'files', 'printing', 'settings', 'sync'];
-
-type AnyNeed = CallNeed | ((...args: never[]) => Needs);
-
-const ONLY_OWNER = "Only the shop's owner can do that. Ask the owner to sign in.";
+/** Fails with a sentence unless whoever is signed in meets all of these. */
+export async function assertAllowed({ rights }: Pick<SignedIn, 'rights'>, needs: Needs): Promise<void> {
+  const limits = needs.filter((need) => need !== 'anybody');
+  if (needs.length > 0 && limits.length === 0) return;
+  const now = await rights();
+  if (now.kind === 'owner') return;
+  if (now.kind !== 'limited') throw new Error(now.why);
+  if (!limits.every((need) => isMet(need, now.grid))) throw new Error(limits.includes('owner') ? ONLY_OWNER : now.why);
+}
 
 const SET_UP: Need = ['settings.edit'];
-const BACK_UP: Need = ['sync.view'];
-/** A restored backup takes the place of all that the shop has. */
-const RESTORE: Need = ['sync.edit'];
-/** E-mails go out in the owner's name. Only the pages of the parties send any. */
-const REMIND: Need = ['parties.view'];
 /** The cash drawer opens through the receipt printer, for those who sell. */
-const needOfJob = (bytes: Uint8Array): Need => (opensDrawer(bytes) ? ['sale.add'] : 'nothing');
+const needOfJob = (bytes: Uint8Array): Need => (opensDrawer(bytes) ? ['sale.add'] : 'signedIn');
 
-/**
- * What a role must allow for each call of a page: what the screens that make it ask for. An area that gives no power
- * over the shop needs nothing.
- */
-const needsOfCalls = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOptions): NeedsOfCalls => ({
-  permissions: 'anybody',
-  files: 'nothing',
-  bluetooth: 'anybody',
-  notifications: 'anybody',
-  share: 'anybody',
-  reminders: 'nothing',
-  drafts: 'nothing',
-  window: 'anybody',
-  googleAuth: 'anybody',
-  sync: {
-    start: 'nothing',
-    status: 'nothing',
-    clearSession: 'anybody',
-    wipeIfSynced: 'nothing',
-    forgetDifferences: 'nothing',
+/** What a role must allow for the calls that depend on what is sent: what the screens that make them ask for. */
+const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOptions): Judges => ({
+  'erp:write': (op) => needsOfWrite(op, kindOfStored),
+  async 'settings:set'(patch) {
+    if (isPersonal(patch)) return ['anybody'];
+    const current = settings.getSettings();
+    return needsOfPatch(current, {
+      ...patch,
+      ...(isPlainObject(patch.vals) && { vals: withoutDetails(patch.vals, signedIn.accountDetails()) }),
+      ...(isPlainObject(patch.sync) && {
+        sync: withoutStaff(patch.sync, current.sync?.users ?? DEFAULTS.sync.users, await listStaff()),
+      }),
+    });
   },
-  analytics: 'anybody',
-  autoUpdate: 'anybody',
-  device: 'anybody',
-  menu: 'anybody',
-  fileDialog: 'anybody',
-  sitePreviews: 'anybody',
-  erp: {
-    hydrate: 'nothing',
-    historyKeys: 'nothing',
-    historySlice: 'nothing',
-    largestSaleNumber: 'nothing',
-    itemNames: 'nothing',
-    isStored: 'nothing',
-    write: (op) => needsOfWrite(op, kindOfStored),
-    reset: 'owner',
+  'secrets:set'(name) {
+    if (name.startsWith('account.')) return ['anybody'];
+    return [name.startsWith('taxIntegration.') ? SET_UP : 'signedIn'];
   },
-  settings: {
-    get: 'anybody',
-    async set(patch) {
-      if (isPersonal(patch)) return ['anybody'];
-      const current = settings.getSettings();
-      return needsOfPatch(current, {
-        ...patch,
-        ...(isPlainObject(patch.vals) && { vals: withoutDetails(patch.vals, signedIn.accountDetails()) }),
-        ...(isPlainObject(patch.sync) && {
-          sync: withoutStaff(patch.sync, current.sync?.users ?? DEFAULTS.sync.users, await listStaff()),
-        }),
-      });
-    },
-    reset: SET_UP,
-  },
-  secrets: {
-    load: 'anybody',
-    set(name) {
-      if (name.startsWith('account.')) return ['anybody'];
-      return [name.startsWith('taxIntegration.') ? SET_UP : 'nothing'];
-    },
-  },
-  sharedUsers: { list: 'nothing', upsert: 'owner', remove: 'owner' },
-  customRoles: { upsert: 'owner', remove: 'owner' },
-  // It asks for itself who is there.
-  account: { takeOver: 'anybody' },
-  backup: {
-    create: BACK_UP,
-    list: BACK_UP,
-    delete: RESTORE,
-    receive: RESTORE,
-    restore: RESTORE,
-    startAfresh: RESTORE,
-    takeNotice: 'nothing',
-    getSettings: BACK_UP,
-    setSettings: RESTORE,
-    pickFolder: RESTORE,
-    pickFile: RESTORE,
-    revealFolder: BACK_UP,
-    relaunch: RESTORE,
-  },
-  printing: {
-    listPrinters: 'nothing',
-    addPrinter: SET_UP,
-    removePrinter: SET_UP,
-    sendReceiptsTo: SET_UP,
-    getDefaultPrinter: 'nothing',
-    testConnection: 'nothing',
-    printReceipt: (_printer, bytes) => [needOfJob(bytes)],
-    printRawToOsPrinter: (_deviceName, bytes) => [needOfJob(bytes)],
-    listSystemPrinters: 'nothing',
-    printDocument: 'nothing',
-    printToPdfBuffer: 'nothing',
-    printReportHtml: 'nothing',
-    printTestPage: 'nothing',
-    noteDue: 'nothing',
-    giveUp: 'nothing',
-    listMissing: 'nothing',
-    takeMissing: 'nothing',
-    forgetMissing: 'nothing',
-  },
-  shortcuts: {
-    getBindings: 'anybody',
-    updateBinding: SET_UP,
-    resetBindings: SET_UP,
-    addBinding: SET_UP,
-    removeBinding: SET_UP,
-  },
-  email: {
-    getGmailAccount: 'nothing',
-    saveGmailAccount: SET_UP,
-    clearGmailAccount: SET_UP,
-    send: REMIND,
-    sendAll: REMIND,
-  },
+  'printing:printReceipt': (_printer, bytes) => [needOfJob(bytes)],
+  'printing:printRawToOsPrinter': (_deviceName, bytes) => [needOfJob(bytes)],
 });
 
 type Patch = SettingsPatch<HostSettings>;

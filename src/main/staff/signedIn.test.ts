@@ -5,9 +5,7 @@ import { DEVICE_OWNER_SECRET, SESSION_SECRET, type DeviceOwner } from '#shared/p
 import type { LedgerSource } from '#shared/records/documents';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
-import { createDrafts, type DraftPlace } from '#shared/drafts/drafts';
 import { openCallCheck } from './callNeeds';
-import { openLeftOpen, type LeftOpen } from './leftOpen';
 import { openSignedIn, type SignedIn } from './signedIn';
 
 const OWNER = { id: 1, username: 'amna' };
@@ -24,13 +22,6 @@ let values: Map<string, string>;
 let note: DeviceOwner | undefined;
 let signedIn: SignedIn;
 let call: (channel: string, ...args: unknown[]) => Promise<string>;
-/** Who calls. */
-let page: typeof PAGE;
-let leftOpen: LeftOpen;
-let drafts: ReturnType<typeof createDrafts<typeof PAGE>>;
-/** The ids of writes that the books have stored. They refuse those under `REFUSED`. */
-let stored: Set<string>;
-const REFUSED = 'refused';
 
 const OWNERS_ROW = { id: 'owner', name: 'Amna', phone: '', role: 'admin', isOwner: true };
 const settings = {
@@ -39,7 +30,6 @@ const settings = {
 };
 
 function start(): void {
-  page = { ...PAGE };
   const secrets = {
     get: async (name: string) => values.get(name),
     set: async (name: string, value: string) => void values.set(name, value),
@@ -51,30 +41,14 @@ function start(): void {
   signedIn = openSignedIn(secrets, device, { warn: vi.fn() });
   const listStaff = async () => [{ id: 'u_7', name: 'Bilal', phone: '', role: 'cashier', username: 'bilal' }];
   const kindOfStored = async ({ table }: LedgerSource) => (table === 'deposits' ? 'payment-out' : undefined);
-  drafts = createDrafts([], { isOpen: () => true, save: vi.fn() });
-  stored = new Set();
-  leftOpen = openLeftOpen(drafts, async (writeId) => stored.has(writeId));
   const getSettings = () => settings;
-  const check = openCallCheck({ signedIn, settings: { getSettings }, listStaff, kindOfStored, leftOpen });
+  const check = openCallCheck({ signedIn, settings: { getSettings }, listStaff, kindOfStored });
   call = (channel, ...args) =>
-    check(page, channel, args).then(
-      () => {
-        const [, , writeId] = args;
-        if (typeof writeId === 'string' && writeId !== REFUSED) stored.add(writeId);
-        return 'done';
-      },
+    check(PAGE, channel, args).then(
+      () => 'done',
       (error: Error) => error.message,
     );
 }
-
-/** In another window than the one that calls. */
-async function signOut(leaving = { ...PAGE }): Promise<void> {
-  leftOpen.noteSignOut(leaving);
-  await signedIn.signOut();
-}
-
-const enter = (id: string, place: DraftPlace, on = page): void =>
-  drafts.keep(on, { id, place, author: { id: '1', name: 'Amna' }, changedAt: 0, content: {} });
 
 /** The service accepts the user, whose page then stores the session. */
 async function signIn(user: object, biller?: object): Promise<void> {
@@ -115,104 +89,34 @@ it('takes no sign-in from an answer that refuses one', async () => {
   expect(await addUser()).not.toBe('done');
 });
 
-describe('after a sign-out', () => {
-  const store = (writeId: string | undefined, docKey = 'sale-invoices', more = {}) =>
-    call('erp:write', { kind: 'postLedgerTxn', draft: { docKey, ref: 'INV-1' }, ...more }, 1, writeId);
-
-  it('writes nothing for a page that had no bill open', async () => {
-    await call('erp:hydrate');
-    const main = page;
-    page = { ...PAGE };
-    await call('erp:hydrate');
-    enter('sale', 'checkout');
-    enter('payment', 'payment-out', main);
-    await signOut(main);
-    // Neither the window of the sign-out nor one that opens a bill only now.
-    page = main;
-    enter('later', 'checkout');
-    const tries = [store('later'), store('payment', 'payment-out'), call('erp:write', { kind: 'createParty' })];
-    expect(await Promise.all(tries)).toEqual(Array(3).fill(expect.stringContaining('You are signed out')));
-    // Somebody may register a shop there.
-    expect(await call('secrets:set', 'account.pendingProfile', '{}')).toBe('done');
-  });
-
-  it('stores an open bill once, and nothing else of what the owner may do', async () => {
-    await call('erp:hydrate');
-    enter('sale', 'checkout');
-    await signOut();
-    const source = { table: 'sales', pk: 1 };
-    const refused = [
-      ...[addUser(), call('erp:reset'), call('email:send'), call('erp:write', { kind: 'createParty' }, 1, 'a')],
-      ...[
-        store('b', 'payment-out'),
-        store('c', 'sale-invoices', { source }),
-        store('d', 'sale-invoices', { converts: source }),
-      ],
-      store(undefined),
-    ];
-    expect(await Promise.all(refused)).not.toContain('done');
-    // The books refuse the first try, and the answer to the second one is lost.
-    expect([await store(REFUSED), await store('sale'), await store('sale')]).toEqual(['done', 'done', 'done']);
-    const report = (saleRef: string) => call('erp:write', { kind: 'setSaleTaxAuthorityStatus', saleRef });
-    expect([await report('INV-1'), await report('INV-0')]).toEqual(['done', expect.stringContaining('signed out')]);
-    for (const id of ['another', REFUSED])
-      expect([id, await store(id)]).toEqual([id, expect.stringContaining('signed out')]);
-  });
-
-  it('stores one of many that are sent at once', async () => {
-    await call('erp:hydrate');
-    enter('sale', 'checkout');
-    await signOut();
-    const answers = await Promise.all([REFUSED, 'a', 'b', 'c'].map((id) => store(id)));
-    expect([answers.filter((answer) => answer === 'done').length, stored.size]).toEqual([2, 1]);
-  });
-
-  it('keeps an open sale at the till usable while somebody of another shop tries to sign in, and after they left', async () => {
-    await call('erp:hydrate');
-    enter('sale', 'checkout');
-    await signOut();
-    await signIn(STRANGER);
-    expect([await call('drafts:keep'), await store(REFUSED), await addUser()]).toEqual([
-      ...['done', 'done'],
-      expect.stringContaining('owner'),
-    ]);
-    await signedIn.signOut();
-    expect([await signedIn.userId(), await call('drafts:keep'), await store('sale')]).toEqual([
-      OWNER.id,
-      'done',
-      'done',
-    ]);
-    await expect(signedIn.waitingShop()).rejects.toThrow('Sign in again');
-  });
+it('lets nobody store, read or send anything after a sign-out, also on pages that were at work', async () => {
+  expect(await readable()).toEqual(READING);
+  await signedIn.signOut();
+  const tries = [
+    sell(),
+    addUser(),
+    call('erp:reset'),
+    call('email:send'),
+    call('secrets:set', 'taxIntegration.key', ''),
+  ];
+  expect(await Promise.all(tries)).toEqual(Array(5).fill(expect.stringContaining('You are signed out')));
+  expect(await readable()).toEqual([]);
+  // Somebody may register a shop there.
+  expect(await call('secrets:set', 'account.pendingProfile', '{}')).toBe('done');
 });
 
-it('takes a new role over at once, and lets the page store the sale that was open under the former one', async () => {
+it('takes a new role over, for whoever it belongs to', async () => {
   await signIn(SALESMAN);
-  const till = page;
-  enter('sale', 'checkout');
-  leftOpen.noteNewRole(SALESMAN.tavo_permissions);
   await signedIn.takeRights(OWNER.id, {});
   expect(await sell()).toBe('done');
-  const lowered = makeGrid({ items: { view: true } });
-  await signedIn.takeRights(SALESMAN.id, lowered);
-  leftOpen.noteNewRole(lowered);
-  await signedIn.takeRights(SALESMAN.id, makeGrid({ parties: { view: true } }));
-  const store = (writeId: string, docKey = 'sale-invoices') =>
-    call('erp:write', { kind: 'postLedgerTxn', draft: { docKey, ref: 'INV-1' } }, 7, writeId);
-  const refused = expect.stringContaining("Your role doesn't allow that");
-  page = { ...PAGE };
-  expect(await store('other')).toEqual(refused);
-  page = till;
-  expect([await store('bill', 'purchase-bills'), await store('sale'), await store('next')]).toEqual([
-    refused,
-    'done',
-    refused,
-  ]);
-  start();
-  expect(await sell()).toEqual(refused);
+  await signedIn.takeRights(SALESMAN.id, makeGrid({ items: { view: true } }));
+  for (const state of ['now', 'after a start']) {
+    expect([state, await sell()]).toEqual([state, expect.stringContaining("Your role doesn't allow that")]);
+    start();
+  }
 });
 
-it('opens the cash drawer for those who sell, and after a sign-out for the sale that was open', async () => {
+it('opens the cash drawer for those who sell', async () => {
   const open = () => call('printing:printReceipt', { id: 'p' }, OPEN_DRAWER);
   const print = () => call('printing:printReceipt', { id: 'p' }, Uint8Array.of(0x41, 0x0a));
   await signIn({ ...SALESMAN, tavo_permissions: makeGrid({ items: { view: true } }) });
@@ -220,14 +124,6 @@ it('opens the cash drawer for those who sell, and after a sign-out for the sale 
   expect(await call('printing:printRawToOsPrinter', 'Till', OPEN_DRAWER)).toContain("Your role doesn't allow that");
   await signIn(SALESMAN);
   expect(await open()).toBe('done');
-  const till = page;
-  enter('sale', 'checkout');
-  page = { ...PAGE };
-  await call('erp:hydrate');
-  await signOut();
-  expect([await print(), await open()]).toEqual(['done', expect.stringContaining('You are signed out')]);
-  page = till;
-  expect([await print(), await open()]).toEqual(['done', 'done']);
 });
 
 const READING = ['erp:hydrate', 'drafts:waiting', 'files:readStoredImageAsDataUrl', 'sync:start'];
@@ -332,14 +228,6 @@ it('syncs only with the token that the service gave to whoever is signed in', as
   expect(await signedIn.isOwnToken('t')).toBe(true);
   await signedIn.signOut();
   expect(await signedIn.isOwnToken('t')).toBe(false);
-});
-
-it('reads nothing to a page that was opened after the sign-out', async () => {
-  expect(await readable()).toEqual(READING);
-  await signedIn.signOut();
-  expect(await readable()).toEqual(READING);
-  page = { ...PAGE };
-  expect([await readable(), await sell()]).toEqual([[], expect.stringContaining('signed out')]);
 });
 
 it('knows whose data is here also when the protected storage is lost', async () => {

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import type { Secrets } from '#platform/secrets';
-import { fullGrid, makeGrid, type PermissionGrid } from '#shared/permissions/permissions';
+import { fullGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import {
   DEVICE_OWNER_SECRET,
+  ROLE_FORBIDS,
   SESSION_SECRET,
   isOthers,
   isStaff,
@@ -40,6 +41,8 @@ export interface SignedIn {
   takeRights(userId: number, grid: PermissionGrid): Promise<void>;
   /** Whether the service gave this token to whoever is signed in. */
   isOwnToken(token: string): Promise<boolean>;
+  /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
+  cloudBooks(): Promise<string | null>;
   /** Whose data is here. */
   owner(): Promise<DeviceOwner | null>;
   /** The data that is nobody's yet now belongs to the shop of whoever is signed in. */
@@ -64,9 +67,9 @@ export interface WaitingShop extends DeviceOwner {
 export type Rights =
   | { kind: 'owner' }
   | { kind: 'limited'; grid: PermissionGrid; why: string }
-  | { kind: 'signedOut'; grid: PermissionGrid; why: string }
-  /** Someone of another shop than the one whose data is here. The grid is that of whoever worked here before. */
-  | { kind: 'newcomer'; grid: PermissionGrid; why: string };
+  | { kind: 'signedOut'; why: string }
+  /** Someone of another shop than the one whose data is here. */
+  | { kind: 'newcomer'; why: string };
 
 /** Notes beside the shop's data whose it is. */
 interface DeviceNote {
@@ -112,7 +115,6 @@ type State = z.infer<typeof STORED>;
 /** For a storage that can't be read: someone without any right, until the next sign-in. */
 const UNKNOWN: State = { user: { tavo_owner_id: 0 }, isIn: false, deviceOwner: null };
 
-const ROLE_FORBIDS = "Your role doesn't allow that. Ask the shop's owner to do it, or to change your role.";
 const SIGNED_OUT = 'You are signed out. Sign in again, and then repeat it.';
 const NOT_FOR_NEWCOMERS = "This device holds another shop's data. Ask its owner to sign in.";
 const SOMEBODY_IS_IN = 'Somebody of the shop whose data is here is still signed in. Sign out first.';
@@ -205,11 +207,11 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       await loaded;
       if (!state) return { kind: 'limited', grid: fullGrid(), why: SIGNED_OUT };
       const { user, isIn, deviceOwner, newcomer } = state;
-      const grid = isStaff(user) ? (user.tavo_permissions ?? {}) : fullGrid();
-      if (deviceOwner && isOthers(deviceOwner, user)) return { kind: 'newcomer', grid: {}, why: NOT_FOR_NEWCOMERS };
-      if (newcomer) return { kind: 'newcomer', grid: onlyToFinish(grid), why: NOT_FOR_NEWCOMERS };
-      if (!isIn) return { kind: 'signedOut', grid: onlyToFinish(grid), why: SIGNED_OUT };
-      return isStaff(user) ? { kind: 'limited', grid, why: ROLE_FORBIDS } : { kind: 'owner' };
+      if (newcomer || (deviceOwner && isOthers(deviceOwner, user))) return { kind: 'newcomer', why: NOT_FOR_NEWCOMERS };
+      if (!isIn) return { kind: 'signedOut', why: SIGNED_OUT };
+      return isStaff(user)
+        ? { kind: 'limited', grid: user.tavo_permissions ?? {}, why: ROLE_FORBIDS }
+        : { kind: 'owner' };
     },
     async takeRights(userId, grid) {
       await loaded;
@@ -219,6 +221,10 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     async isOwnToken(token) {
       await loaded;
       return state?.isIn === true && state.token === digestOf(token);
+    },
+    async cloudBooks() {
+      await loaded;
+      return state?.user.cloudBooks ?? null;
     },
     async owner() {
       await loaded;
@@ -253,10 +259,6 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     },
   };
 }
-
-/** Another window may still have a bill open after a sign-out. It can be stored, and nothing else. */
-const onlyToFinish = ({ sale, purchase }: PermissionGrid): PermissionGrid =>
-  makeGrid({ sale: { add: sale?.add === true }, purchase: { add: purchase?.add === true } });
 
 /** None in the answer to a refused sign-in, or to one that waits for its code. */
 function acceptedIn(answer: string): { user: State['user']; token: string | null | undefined } | undefined {

@@ -2,23 +2,26 @@ import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import type { Secrets } from '#platform/secrets';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
+import type { SignedIn } from './signedIn';
 
 /**
  * Keeps the cloud service's tokens from the pages. A tab may stay open after TAVO has ended, and then sends what it
  * holds to whatever program takes the port. So a page gets a stand-in, which means nothing to the service. Only the host
- * trades it for the token, and only for a page that shows its key.
+ * trades it for the token, only for a page that shows its key, and only until that person signs out.
  */
 export interface Tokens {
   /** The answer to a sign-in, or a stored session, as pages may have it. */
   hide(json: string): string;
   /** A page's session as it is stored, with the token itself. `former` is the one that it replaces. */
   reveal(json: string, former: string | undefined): string;
-  /** The token for a stand-in. Any other text stays as it is. */
+  /** The token for a stand-in. Any other text stays as it is, and so does the stand-in of a former session. */
   tokenOf(shown: string): Promise<string>;
+  /** To be called at a sign-out, right before it. Forgets all tokens, and answers the one of whoever is signed in. */
+  takeOut(): Promise<string | undefined>;
 }
 
-export function openTokens(secrets: Pick<Secrets, 'get'>): Tokens {
-  /** By their stand-ins. Former ones stay, because a window with an open sale signs out later than the others. */
+export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<SignedIn, 'isOwnToken'>): Tokens {
+  /** By their stand-ins. */
   const tokens = new Map<string, string>();
 
   const hide = (json: string): string => {
@@ -29,6 +32,8 @@ export function openTokens(secrets: Pick<Secrets, 'get'>): Tokens {
     return JSON.stringify({ ...holder, token: standIn });
   };
   // A page that is open while the host starts again goes on with its stand-in. So the stored session is asked too.
+  const readStored = async (): Promise<void> =>
+    void hide((await secrets.get(SESSION_SECRET).catch(() => undefined)) ?? '');
   return {
     hide,
     reveal(json, former = '') {
@@ -37,8 +42,16 @@ export function openTokens(secrets: Pick<Secrets, 'get'>): Tokens {
       return holder ? JSON.stringify({ ...holder, token: tokens.get(holder.token) ?? holder.token }) : json;
     },
     async tokenOf(shown) {
-      if (!tokens.has(shown)) hide((await secrets.get(SESSION_SECRET).catch(() => undefined)) ?? '');
-      return tokens.get(shown) ?? shown;
+      if (!tokens.has(shown)) await readStored();
+      const token = tokens.get(shown);
+      return token !== undefined && (await isOwnToken(token)) ? token : shown;
+    },
+    async takeOut() {
+      await readStored();
+      const known = [...tokens.values()];
+      tokens.clear();
+      const areOwn = await Promise.all(known.map(isOwnToken));
+      return known.find((_token, index) => areOwn[index]);
     },
   };
 }

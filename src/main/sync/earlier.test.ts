@@ -7,7 +7,7 @@ import { expect, it } from 'vitest';
 import { startCloud } from '#cloud/server';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { bringUpToDate } from '../db/database';
-import { shownOf } from './testShown';
+import { shownOf, sorted } from './testShown';
 import { TestTill, untilQuiet } from './testTills';
 
 /** What version 0055 has stored of one shop: its service, two tills, and the first one again with work that isn't sent. */
@@ -24,6 +24,18 @@ const updated = (name: string, since = ''): Buffer => {
   return image;
 };
 
+type Ledger = ReturnType<typeof shownOf>['ledger'];
+
+/** That version said of a bill what was open when it was read, and what later payments had paid of it. */
+function withCredit({ ledger, ...others }: { ledger: (Ledger[number] & { balance: number; allocated?: number })[] }) {
+  const now = ledger.map(({ balance, allocated = 0, ...one }) => ({ ...one, onCredit: balance + allocated }));
+  return { ...others, ledger: sorted(now) };
+}
+async function shownBy(till: TestTill) {
+  const { ledger, ...others } = shownOf(await till.books());
+  return { ...others, ledger: sorted(ledger.map(({ open: _, ...one }) => one)) };
+}
+
 it.each([
   ['in step', 'first', 'shown'],
   ['with unsent work', 'firstUnsent', 'unsent'],
@@ -38,14 +50,14 @@ it.each([
     new TestTill(session, undefined, { database: updated('second'), settings }),
   ];
   const fresh = new TestTill(session);
-  const shown = read(wanted);
-  expect(shownOf(await tills[0]!.books())).toEqual(shown);
+  const shown = withCredit(read(wanted));
+  expect(await shownBy(tills[0]!)).toEqual(shown);
   if (first === 'first') {
     await fresh.sync();
-    expect(shownOf(await fresh.books()), 'from the service alone').toEqual(shown);
+    expect(await shownBy(fresh), 'from the service alone').toEqual(shown);
   }
   await untilQuiet(...tills, fresh);
-  for (const till of [...tills, fresh]) expect(shownOf(await till.books())).toEqual(shown);
+  for (const till of [...tills, fresh]) expect(await shownBy(till)).toEqual(shown);
   await cloud.close();
   rmSync(folder, { recursive: true });
 });

@@ -43,6 +43,7 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
       ...given,
     },
     isSaleOpen: () => state.isSaleOpen,
+    secrets: { get: async () => undefined, set: async () => undefined },
     hasOtherTills: true,
     tellSettings: () => undefined,
     send,

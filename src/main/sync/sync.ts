@@ -1,9 +1,12 @@
 import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import type { BridgeServer, Caller } from '#bridge/server';
+import type { Secrets } from '#platform/secrets';
 import type { apiFetch, Credentials } from '#shared/sync/client';
 import { newSeries, noteSeries } from '#shared/sync/books/series';
 import type { SyncDevice } from '#shared/sync/cycle';
+import { firstDue } from '#shared/sync/books/exchange';
+import { hasHeard } from '#shared/sync/books/restored';
 import type { SyncRun } from '#shared/sync/run';
 import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
 import { openSyncedBooks, type SyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
@@ -11,9 +14,10 @@ import { toMysqlDateTime } from '#shared/sync/times';
 import { explain } from '../failures';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
-import type { LeftOpen } from '../staff/leftOpen';
 import type { SignedIn } from '../staff/signedIn';
+import { SALE_OPEN_ELSEWHERE } from '../staff/signOut';
 import type { Tokens } from '../staff/tokens';
+import { openTillKeys } from './tillKeys';
 
 /** The addresses and keys of the cloud services, as the program was deployed. */
 interface CloudAddresses {
@@ -37,11 +41,15 @@ interface SyncOptions
   tellSettings(): void;
   /** Sends a call to a service. */
   send: typeof apiFetch;
+  secrets: Pick<Secrets, 'get' | 'set'>;
+  newOwnKey?: ((books: string) => string | undefined) | undefined;
 }
 
 export interface Sync extends SyncedBooks {
   /** The staff as every window may know them. */
   getLocalSharedUsersForRenderer(): Promise<SharedUserRosterEntry[]>;
+  /** Until when the service has all of these books. Null when it has never had them. */
+  sharedUntil(): Promise<string | null>;
   /** Runs when the service refuses the token of a sync. */
   onSignInEnded(listener: (session: SyncSession) => void): () => void;
 }
@@ -50,7 +58,8 @@ const NEVER = '1998-01-01 00:00:00';
 
 /** The sync engine on the host's books and settings. */
 export function openSync(options: SyncOptions): Sync {
-  const { erp, settings, log, addresses, deviceId, images, readPassword, steps, isSaleOpen, send } = options;
+  const { erp, settings, log, addresses, deviceId, images, readPassword, steps, isSaleOpen } = options;
+  const send = openTillKeys(options);
   const signInEnded = new Listeners<SyncSession>();
   const setSeries = async (series: string): Promise<void> => {
     await settings.setSettings({ sync: { series, till: deviceId } });
@@ -68,7 +77,7 @@ export function openSync(options: SyncOptions): Sync {
   const { engine, wipeIfSynced } = openSyncedBooks({
     books: erp,
     device: {
-      request: (session, ...call) => send(credentialsOf(session, addresses), ...call),
+      request: (session, ...call) => send(session.cloudBooks, credentialsOf(session, addresses), ...call),
       credentialsOf: (session) => credentialsOf(session, addresses),
       deviceId,
       images,
@@ -103,6 +112,13 @@ export function openSync(options: SyncOptions): Sync {
     engine,
     wipeIfSynced,
     onSignInEnded: signInEnded.add,
+    async sharedUntil() {
+      const exec = erp.executor;
+      if (await hasHeard(exec)) return (await firstDue(exec)) ?? new Date().toISOString();
+      return (await steps.countPending(exec)) === 0
+        ? new Date().toISOString()
+        : (settings.getSettings().sync?.lastSyncedAt ?? null);
+    },
     getLocalSharedUsersForRenderer: () =>
       erp.executor.query(
         `SELECT local_id AS id, name, coalesce(phone, '') AS phone, coalesce(role, '') AS role, coalesce(username, '') AS username
@@ -123,13 +139,19 @@ export function credentialsOf(
   return { token, apiKey: apiKey || cloudApiKey, baseUrl: (wantsOther && cloudApiBaseUrl) || apiBaseUrl };
 }
 
+interface SyncIpcOptions {
+  signedIn: Pick<SignedIn, 'isOwnToken' | 'cloudBooks' | 'rights'>;
+  tokens: Pick<Tokens, 'tokenOf'>;
+  signOut(leaving: Caller): Promise<void>;
+  /** Whether another page has a bill open. */
+  isSaleOpenBeside(page: Caller): boolean;
+  log: Pick<Log, 'warn'>;
+}
+
 export function registerSyncIpc(
   bridge: BridgeServer,
   sync: Sync,
-  { rights, signOut, isOwnToken }: Pick<SignedIn, 'rights' | 'signOut' | 'isOwnToken'>,
-  { tokenOf }: Pick<Tokens, 'tokenOf'>,
-  leftOpen: Pick<LeftOpen, 'noteSignOut'>,
-  log: Pick<Log, 'warn'>,
+  { signedIn, tokens, signOut, isSaleOpenBeside, log }: SyncIpcOptions,
 ): void {
   const { engine } = sync;
   engine.onSyncStatusChanged((status) => bridge.push('sync:changed', status));
@@ -140,27 +162,29 @@ export function registerSyncIpc(
       log.warn({ err: error }, '[sync] post-pull shared-users broadcast failed');
     }
   });
-  const endSignIn = async (page: Caller): Promise<void> => {
-    const { kind } = await rights();
-    if (kind === 'owner' || kind === 'limited') leftOpen.noteSignOut(page);
-    await signOut();
+  const assertMayLeave = async (page: Caller): Promise<void> => {
+    const { kind } = await signedIn.rights();
+    if ((kind === 'owner' || kind === 'limited') && isSaleOpenBeside(page)) throw new Error(SALE_OPEN_ELSEWHERE);
   };
   bridge.register('sync', {
     start: async (_caller, session) => {
-      const token = await tokenOf(session.token);
+      const token = await tokens.tokenOf(session.token);
       // With the token of another account, the books would go there.
-      if (await isOwnToken(token)) return engine.start({ ...session, token });
+      if (await signedIn.isOwnToken(token))
+        return engine.start({ ...session, token, cloudBooks: await signedIn.cloudBooks() });
       throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
     },
     status: () => engine.getSyncStatus(),
+    assertMayLeave,
     async clearSession(page) {
+      await assertMayLeave(page);
       engine.clearSession();
-      await endSignIn(page);
+      await signOut(page);
     },
     async wipeIfSynced(page) {
       const outcome = await sync.wipeIfSynced();
       // Only a sign-out empties the books, so nobody goes on working in them.
-      if (outcome.kind === 'wiped') await endSignIn(page);
+      if (outcome.kind === 'wiped') await signOut(page);
       return outcome;
     },
     forgetDifferences: () => engine.forgetDifferences(),

@@ -123,17 +123,9 @@ const MASTER_DEEDS = {
     const stock = 10 * scene.roll(4);
     // Every other item gets its purchase price by the first bill that it is on.
     const purchasePrice = scene.serial % 2 ? 7 : 0;
-    const name = open(scene, 'Item', { ...noted, opening: stock, hasPurchasePrice: purchasePrice > 0 });
+    const name = open(scene, 'Item', { ...noted, opening: stock, hasPurchasePrice: purchasePrice > 0, pack: 6 });
     const altBarcodes = [`8${scene.serial}`];
-    const details = {
-      altBarcodes,
-      purchasePrice,
-      mrp: 99,
-      description: 'Fresh',
-      size: 'L',
-      packQty: 6,
-      boxPrice: 50,
-    };
+    const details = { altBarcodes, purchasePrice, mrp: 99, description: 'Fresh', size: 'L', packQty: 6 };
     return {
       kind: 'createItem',
       form: { name, itemCode: codeOf(scene), unitId, stock, ...ownRate, ...form, ...details },
@@ -147,6 +139,18 @@ const MASTER_DEEDS = {
     const itemCode = scene.roll(2) ? item.itemCode : codeOf(scene);
     const changes = { ...form, name: rename(scene, item, noted), itemCode, stock: (item.stock ?? 0) + more };
     return { kind: 'updateItem', ...itemEditOf(item, changes) };
+  },
+  packItem(scene) {
+    const item = current(scene, scene.books.items);
+    const pack = 12 * (1 + scene.roll(4));
+    const name = rename(scene, item, { pack });
+    return {
+      kind: 'updateItem',
+      ...itemEditOf(
+        item,
+        scene.roll(2) ? { name, packQty: pack } : { name, packQty: pack, boxBarcode: `9${scene.serial}` },
+      ),
+    };
   },
   setItemPrice(scene) {
     const item = current(scene, scene.books.items);
@@ -326,11 +330,8 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
     ...(isPayment ? [] : (['credit'] as const)),
     ...(mayBeByCheque ? (['cheque'] as const) : []),
   ]);
-  // What an editor shows as paid of a bill includes the shares of payments. Only an unpaid bill shrinks below them here.
-  const shares = (docKey === 'purchase-bills' && edited?.allocated) || 0;
-  const mayShrink = form.paymentMethod === 'credit' && was?.paid === 0;
-  const total = amountOf(scene) + (mayShrink ? 0 : Math.ceil(shares / SERIALS) * SERIALS);
-  const inFull = isPayment || (shares === 0 && scene.roll(2) === 0);
+  const total = amountOf(scene);
+  const inFull = isPayment || scene.roll(2) === 0;
   const paid = form.paymentMethod === 'credit' ? 0 : inFull ? total : SERIALS + scene.serial;
   const sign = BRINGS_MONEY[docKey];
   const document = noted(total);
@@ -344,7 +345,7 @@ function post(scene: Scene, docKey: LedgerDocKey, edited?: LedgerTxnRow, was?: D
       ...lines.map(({ key, inBaseUnits }): Deal['moves'][0] => [key, -sign * inBaseUnits]),
     ],
   });
-  const amounts = { total, balance: Math.max(0, total - paid - shares), allowNegativeStock: true };
+  const amounts = { total, balance: total - paid, allowNegativeStock: true };
   const kind = { docKey, type: DOC_KINDS[docKey].txnTitle };
   return { kind: 'postLedgerTxn', draft: { ...draft, ...kind, ...form, ...amounts }, source: edited?.__src };
 }
@@ -372,9 +373,9 @@ function withItems(scene: Scene): Scene {
  * shows that as paid too, and whoever corrects the sum there means another one than the model.
  */
 function showsOwnPayment({ model, isCareless }: Scene, bill: LedgerTxnRow): boolean {
-  const { docKey, total, balance, allocated = 0 } = bill;
+  const { docKey, total, onCredit } = bill;
   const paid = model.deals.get(serialOf(total))?.paid ?? 0;
-  return isCareless || docKey !== 'purchase-bills' || total - balance - allocated <= paid;
+  return isCareless || docKey !== 'purchase-bills' || total - onCredit <= paid;
 }
 
 const DOCUMENT_DEEDS = {

@@ -17,6 +17,8 @@ export interface Master {
   /** Of a party's balance, an item's stock or an account's money. */
   opening?: number;
   price?: number;
+  /** How many pieces are in an item's box, which costs as much as they do. */
+  pack?: number;
   /** One that was typed. An item without one has that of a bill. */
   hasPurchasePrice?: boolean;
   category?: string;
@@ -95,6 +97,7 @@ export class Model {
       items: each('Item', (item, stock, key) => ({
         name: item.name,
         price: item.price ?? 0,
+        boxPrice: (item.price ?? 0) * (item.pack ?? 0),
         hasPurchasePrice: item.hasPurchasePrice === true || bought.has(key),
         stock,
         category: name(item.category),
@@ -140,14 +143,17 @@ export function figuresOf(shown: Shown, { deleted, deletedCosts }: Model) {
       ...costs.filter((name) => !deletedCosts.has(name) || spentOn.has(name)),
       ...shown.units.map((u) => u.full),
     ]),
-    items: shown.items.filter(isThere).map(({ name, salePrice, purchasePrice, stock, categoryId, brandId }) => ({
-      name,
-      price: salePrice,
-      hasPurchasePrice: purchasePrice > 0,
-      stock,
-      category: orNone(categoryId),
-      brand: orNone(brandId),
-    })),
+    items: shown.items
+      .filter(isThere)
+      .map(({ name, salePrice, purchasePrice, stock, categoryId, brandId, ...item }) => ({
+        name,
+        price: salePrice,
+        boxPrice: item.boxPrice ?? salePrice * (item.packQty ?? 0),
+        hasPurchasePrice: purchasePrice > 0,
+        stock,
+        category: orNone(categoryId),
+        brand: orNone(brandId),
+      })),
     documents: sorted(
       [...shown.ledger, ...shown.offers].map(({ docKey, total, partyId, items }) => ({
         kind: String(docKey),

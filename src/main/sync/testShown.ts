@@ -4,6 +4,7 @@ import type { BusinessData } from '#shared/erp/snapshot';
 import type { LedgerLine } from '#shared/records/documents';
 import { str } from '#shared/records/values';
 import { loanBalance, netOf, partyBalance } from '#shared/rules/balances';
+import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
 
 export type Shown = ReturnType<typeof shownOf>;
 
@@ -25,6 +26,12 @@ export function shownOf(books: BusinessData) {
         transferId: 'transferId' in entry,
       })),
     );
+  const open = new Map(
+    books.parties.flatMap((one) => {
+      const docs = books.ledger.filter(({ partyId }) => partyId === one.id).sort(byDateThenNumber);
+      return [...openAmounts(partyBalance(one, docs), docs)];
+    }),
+  );
   const names = (rows: { name: string }[]) => sorted(rows.map(({ name }) => name));
 
   return {
@@ -64,6 +71,7 @@ export function shownOf(books: BusinessData) {
         partyId: party(one.partyId),
         bankAccountId: bank(one.bankAccountId),
         items: lines(one.items),
+        open: round(open.get(one) ?? 0),
       })),
     ),
     offers: sorted(

@@ -18,6 +18,7 @@ import { cloudBooksIn } from '#shared/sync/cloudBooks';
 import { apiFetch } from '#shared/sync/client';
 import type { SyncSession, SyncStatus } from '#shared/sync/status';
 import { SYNC_STEPS } from '#shared/sync/steps';
+import { TILL_KEY_PATH } from '#shared/sync/tillKey';
 import { settleLaterChanges } from '../backup/laterChanges';
 import { carryCountersOver } from '../backup/replaceShop';
 import { openConnection } from '../db/connection';
@@ -127,6 +128,11 @@ export class TestTill {
     edit: async (change) => change(this.vault),
     all: async () => this.vault,
   };
+  private tillKeys: string | undefined;
+  private readonly keys = {
+    get: async () => this.tillKeys,
+    set: async (_name: string, value: string) => void (this.tillKeys = value),
+  };
   private settings: HostSettings;
   readonly deviceId = `till-${++tills}`;
   private readonly log = {
@@ -205,9 +211,9 @@ export class TestTill {
     return status;
   }
 
-  /** The calls of the latest sync that sent something. */
+  /** The calls of the latest sync that sent something of the shop's. */
   sent(): Call[] {
-    return this.calls.filter(({ method }) => method !== 'GET');
+    return this.calls.filter(({ method, path }) => method !== 'GET' && path !== TILL_KEY_PATH);
   }
 
   roster() {
@@ -250,6 +256,7 @@ export class TestTill {
       readPassword: (name) => readStaffPassword(this.secrets, name),
       steps: this.steps,
       isSaleOpen: () => false,
+      secrets: this.keys,
       hasOtherTills: true,
       tellSettings: () => undefined,
       send: (credentials, path, options, signal) => {

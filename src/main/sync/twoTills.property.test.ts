@@ -335,6 +335,12 @@ function trading(isCareless: boolean, check: (shown: Shown, model: Model) => voi
 function expectSameBooks({ first, second, fresh }: Shown): void {
   expect(first, 'the first till').toEqual(fresh);
   expect(second, 'the second till').toEqual(fresh);
+  // Nobody typed a price for a whole box. A bill may have been for one.
+  const dear = fresh.items.filter(
+    ({ boxPrice, packCost, purchasePrice, packQty }) =>
+      boxPrice !== null || (packCost !== null && Math.abs(packCost / (packQty ?? 0) - purchasePrice) > 0.01),
+  );
+  expect(dear, 'boxes that cost other than what is in them').toEqual([]);
 }
 
 /** Nobody signs out between a backup and its restore, which would empty the books. */

@@ -5,7 +5,10 @@ import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import type { ItemInput } from '#shared/records/items';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { conversionFactor, unitFactor } from '#shared/rules/units';
+import { packOfItem } from '#shared/rules/packs';
+import { secondUnitHolds } from '#shared/rules/units';
+import { pack, type Body, type Known } from '#shared/sync/books/pack';
+import { take } from '#shared/sync/books/take';
 import { createExecutor } from '../db/executor';
 import { documentOf, post } from './testDocuments';
 import { shownOf } from './testShown';
@@ -114,7 +117,7 @@ it('shows equal dues when both tills pay one bill, it is edited, and one payment
   const expectOnBoth = async (due: number, owed: number) => {
     await untilQuiet(front, back);
     const { ledger, parties } = await shown(front);
-    expect([ledger.find(({ ref }) => ref === 'PB-1')?.balance, parties[0]?.balance]).toEqual([due, owed]);
+    expect([ledger.find(({ ref }) => ref === 'PB-1')?.open, parties[0]?.balance]).toEqual([due, owed]);
     expect(await shown(back)).toEqual(await shown(front));
   };
   const bill = { ref: 'PB-1', paymentMethod: 'credit' } as const;
@@ -123,7 +126,7 @@ it('shows equal dues when both tills pay one bill, it is edited, and one payment
   await post(front, 'payment-out', { total: 400 });
   await post(back, 'payment-out', { total: 200 });
   await expectOnBoth(400, -400);
-  await post(back, 'purchase-bills', { ...bill, total: 1200, balance: 600 }, await documentOf(back, 1000));
+  await post(back, 'purchase-bills', { ...bill, total: 1200, balance: 1200 }, await documentOf(back, 1000));
   await expectOnBoth(600, -600);
   await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 200)).__src });
   await expectOnBoth(800, -800);
@@ -150,7 +153,7 @@ it.each<[string, () => Promise<unknown>]>([
   await post(front, 'purchase-bills', { ...bill, total: 1000, balance: 1000 });
   await post(front, 'payment-out', { total: 400 });
   await untilQuiet(front, back);
-  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 800 }, await documentOf(front, 1000));
+  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 1200 }, await documentOf(front, 1000));
   await post(back, 'payment-out', { total: 600 }, await documentOf(back, 400));
   await meet();
   await untilQuiet(front, back);
@@ -164,11 +167,11 @@ it('counts only the money that was paid with an edited bill once another till ha
   await post(front, 'purchase-bills', { ...bill, balance: 700 });
   await post(front, 'payment-out', { total: 500 });
   await untilQuiet(front, back);
-  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 400 }, await documentOf(front, 1000));
+  await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 900 }, await documentOf(front, 1000));
   await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 500)).__src });
   await back.sync();
   await front.sync(refusingAllSent);
-  expect(await documentOf(front, 1200)).toMatchObject({ balance: 900 });
+  expect(await documentOf(front, 1200)).toMatchObject({ onCredit: 900 });
   await post(front, 'purchase-bills', { ...bill, total: 1200, balance: 800 }, await documentOf(front, 1200));
   await untilQuiet(front, back);
   expect((await shown(back)).cash).toBe(-400);
@@ -192,8 +195,7 @@ it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
   await payBill((total) => post(front, 'payment-out', { total }));
   await front.write({ kind: 'deleteParty', id: (await front.books()).parties[0]?.id ?? 0 });
   await untilQuiet(front, back);
-  for (const till of [front, back])
-    expect(await documentOf(till, 1000)).toMatchObject({ balance: 600, allocated: 400 });
+  for (const till of [front, back]) expect(await documentOf(till, 1000)).toMatchObject({ onCredit: 1000 });
 });
 
 it('counts a sale once, as it was edited, when the answer to its first form was lost', async () => {
@@ -875,73 +877,86 @@ it('gives payments their numbers and items their ids again when emptied books ar
   expect(await onPaper()).toEqual(['DEP-1 400', 'DEP-2 200', 'DEP-3 50', 'Soap 1', 'Tea 2']);
 });
 
-describe('a unit that one till renames', () => {
-  /** How many pieces each item finds in its carton, whatever that is called. */
-  const packsAt = async (till: TestTill): Promise<Record<string, number>> => {
-    const { items, units, unitConversions: conversions } = await till.books();
-    const nameOf = (id: number | null | undefined) => units.find((unit) => unit.id === id)?.short ?? '';
-    const packed = items.filter(({ secondaryUnitId }) => secondaryUnitId);
-    return Object.fromEntries(
-      packed.map((item) => [item.name, unitFactor(item, item.secondaryUnitId, { conversions, nameOf })]),
-    );
+describe('a carton', () => {
+  /** What the soap's carton holds, costs and is bought for at each till, and at one that is set up only now. */
+  const cartons = async () => {
+    await untilQuiet(front, back);
+    const fresh = new TestTill(front.session);
+    await fresh.sync();
+    const books = await Promise.all([front, back, fresh].map((till) => till.books()));
+    return books.map(({ items: [item] }) => {
+      const size = (item && packOfItem(item)?.size) ?? 0;
+      const { boxPrice, packCost, salePrice = 0, purchasePrice = 0, boxBarcode } = item ?? {};
+      return [size, boxPrice ?? salePrice * size, packCost ?? purchasePrice * size, boxBarcode];
+    });
   };
   const idOf = async (till: TestTill, short: string): Promise<number> =>
     (await till.books()).units.find((unit) => unit.short === short)?.id ?? 0;
-  const addItem = async (till: TestTill, name: string, carton = 'Ctn') => {
-    const [unitId, secondaryUnitId] = [await idOf(till, 'Pieces'), await idOf(till, carton)];
-    const units = { unitId, saleUnitId: unitId, purchaseUnitId: secondaryUnitId, secondaryUnitId };
-    await till.write({ kind: 'createItem', form: { name, itemCode: name, ...units, conversionRate: 24, packQty: 24 } });
+  const change = (changes: (carton: number) => ItemInput | Partial<ItemInput>) => async (till: TestTill) => {
+    const [item] = (await till.books()).items;
+    if (item) await till.write({ kind: 'updateItem', ...itemEditOf(item, changes(await idOf(till, 'Ctn'))) });
   };
 
   beforeEach(async () => {
-    await front.write({ kind: 'createUnit', full: 'Pieces', short: 'Pieces' });
-    await front.write({ kind: 'createUnit', full: 'Ctn', short: 'Ctn' });
-    await addItem(front, 'Juice');
+    for (const short of ['Pcs', 'Ctn']) await front.write({ kind: 'createUnit', full: short, short });
+    const unitId = await idOf(front, 'Pcs');
+    await change((carton) => ({ unitId, secondaryUnitId: carton, conversionRate: 1 / 12, purchasePrice: 0 }))(front);
     await untilQuiet(front, back);
-    await front.write({
-      kind: 'updateUnit',
-      id: await idOf(front, 'Ctn'),
-      changes: { full: 'Jali', short: 'Jali' },
-    });
   });
 
-  it('holds what it held at the other', async () => {
-    await untilQuiet(front, back);
-    expect([await packsAt(front), await packsAt(back)]).toEqual([{ Juice: 24 }, { Juice: 24 }]);
-    expect(await idOf(back, 'Jali')).toBeGreaterThan(0);
+  const price = change(() => ({ salePrice: 110 }));
+  const ofCarton = change(() => ({ boxPrice: 1100 }));
+  const cost = change(() => ({ purchasePrice: 25 }));
+  const code = change(() => ({ boxBarcode: '222' }));
+  const size = change(() => ({ conversionRate: 1 / 24 }));
+  const firstBill = async (till: TestTill) => {
+    const items = [{ itemId: 1, qty: 1, unitId: await idOf(till, 'Ctn'), price: 250 }];
+    await post(till, 'purchase-bills', { items, total: 250 });
+  };
+
+  it.each<[string, typeof price, typeof price, unknown[]]>([
+    ['a new price and the first bill', price, firstBill, [12, 1320, 250, '']],
+    ['the first bill and a new price', firstBill, price, [12, 1320, 250, '']],
+    ['a new price and another size', price, size, [24, 2640, 0, '']],
+    ['a code and another size', code, size, [24, 2400, 0, '222']],
+    ['the first bill and a code', firstBill, code, [12, 1200, 250, '222']],
+    ['the first bill and a typed cost', firstBill, cost, [12, 1200, 300, '']],
+    ['a price of its own and a code', ofCarton, code, [12, 1100, 0, '222']],
+    ['a price of its own and a new price of the pieces', ofCarton, price, [12, 1320, 0, '']],
+    ['a price of its own and another size', ofCarton, size, [24, 2400, 0, '']],
+  ])('costs what is in it on both tills after %s', async (_what, early, late, carton) => {
+    await early(front);
+    await late(back);
+    await front.sync();
+    expect(await cartons()).toEqual([carton, carton, carton]);
   });
 
-  it.each([
-    ['before', () => back.sync()],
-    ['after', () => front.sync()],
-  ])('holds as much of an item that the other made meanwhile, and sent %s the new name', async (_when, syncFirst) => {
-    await addItem(back, 'Water');
-    await syncFirst();
-    await untilQuiet(front, back);
-    const packs = { Juice: 24, Water: 24 };
-    expect([await packsAt(front), await packsAt(back)]).toEqual([packs, packs]);
+  it('holds what it held, and costs as much, when each till renames one of its units', async () => {
+    const rename = async (till: TestTill, from: string, to: string) =>
+      till.write({ kind: 'updateUnit', id: await idOf(till, from), changes: { full: to, short: to } });
+    await rename(front, 'Pcs', 'Box');
+    await rename(back, 'Ctn', 'عدد');
+    expect(await cartons()).toEqual(Array(3).fill([12, 1200, 0, '']));
   });
-});
 
-it('leaves a carton as it was when each of two tills renames one of its units', async () => {
-  for (const short of ['Pcs', 'Ctn']) await front.write({ kind: 'createUnit', full: short, short });
-  const unitAt = async (till: TestTill, name: string) =>
-    (await till.books()).units.find(({ short }) => short === name)?.id ?? 0;
-  const [bigUnitId, smallUnitId] = [await unitAt(front, 'Pcs'), await unitAt(front, 'Ctn')];
-  // "1 Pcs = 24 Ctn" means a carton of 24. "1 Pkt = 24 Bag" would mean what it says.
-  await front.write({ kind: 'createUnitConversion', bigUnitId, smallUnitId, factor: 24 });
-  await untilQuiet(front, back);
-  await front.write({ kind: 'updateUnit', id: bigUnitId, changes: { full: 'Pkt', short: 'Pkt' } });
-  await back.write({ kind: 'updateUnit', id: await unitAt(back, 'Ctn'), changes: { full: 'Bag', short: 'Bag' } });
-  await untilQuiet(front, back);
-  const fresh = new TestTill(front.session);
-  await fresh.sync();
-  for (const till of [front, back, fresh]) {
-    const { units, unitConversions: conversions } = await till.books();
-    const nameOf = (id: number | null | undefined) => units.find((unit) => unit.id === id)?.short ?? '';
-    const [bag, packet] = [await unitAt(till, 'Bag'), await unitAt(till, 'Pkt')];
-    expect(conversionFactor({ conversions, nameOf }, bag, packet)).toBeCloseTo(24, 6);
-  }
+  it('is read by the names of its units when a till of an earlier version has changed it, and as it was else', async () => {
+    await change(() => ({ boxBarcode: '222', packQty: 60 }))(front);
+    await untilQuiet(front, back);
+    const exec = createExecutor(() => back.db);
+    const known = await exec.query<Known>("SELECT * FROM records WHERE record_table = 'products'");
+    const [told] = await pack(exec, known);
+    const { literal: _, ...body } = told?.body ?? {};
+    const sent = (later: number, changes: Body) =>
+      take(exec, { ...told!, version: (told?.version ?? 0) + later, body: { ...body, ...changes } });
+    const read = async () => {
+      const [item] = (await back.books()).items;
+      return item && [packOfItem(item)?.size, secondUnitHolds(item), item.boxPrice, item.salePrice];
+    };
+    await sent(1, { price: 110, pack_sale_price: 6600 });
+    expect(await read()).toEqual([60, 12, null, 110]);
+    await sent(2, { conversion_rate: 0.042, pack_quantity: 24, pack_sale_price: 2400 });
+    expect(await read()).toEqual([24, 24, null, 100]);
+  });
 });
 
 it("keeps a conversion's new factor that the cloud has refused so far", async () => {

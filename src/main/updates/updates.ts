@@ -43,7 +43,8 @@ export interface Updates {
   onInstalling(listener: (version: string) => void): void;
   reportActiveSale(pageId: string, active: boolean): void;
   clearActiveSaleForWindow(pageId: string): void;
-  hasActiveSaleAnywhere(): boolean;
+  /** Whether any page but this one has one. */
+  hasActiveSaleAnywhere(exceptPageId?: string): boolean;
   isInstallingUpdate(): boolean;
   startAutoUpdateScheduler(): void;
 }
@@ -192,7 +193,7 @@ export function openUpdates({
     reportActiveSale: (pageId, active) =>
       void (active ? activeSaleWindowIds.add(pageId) : activeSaleWindowIds.delete(pageId)),
     clearActiveSaleForWindow: (pageId) => void activeSaleWindowIds.delete(pageId),
-    hasActiveSaleAnywhere: () => activeSaleWindowIds.size > 0,
+    hasActiveSaleAnywhere: (except) => [...activeSaleWindowIds].some((pageId) => pageId !== except),
     isInstallingUpdate: () => installing,
 
     startAutoUpdateScheduler() {

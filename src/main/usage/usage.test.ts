@@ -15,7 +15,8 @@ let settings: Settings;
 let clock: TestClock;
 let usage: UsageEvents;
 
-const arrived = (): unknown[] => cloud.store.prepare('SELECT name, params FROM usage_events ORDER BY id').all();
+/** The events that the service has accepted. */
+let arrived: unknown[];
 const track = async (times: number): Promise<void> => {
   for (let number = 1; number <= times; number++) await usage.trackEvent('sale_completed', { value: number });
 };
@@ -23,6 +24,14 @@ const track = async (times: number): Promise<void> => {
 beforeEach(async () => {
   const log = createLog([]);
   cloud = await startCloud({ path: ':memory:', tellOwner: () => undefined });
+  arrived = [];
+  const send = fetch;
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    const answer = await send(address, init);
+    const { events } = JSON.parse(String(init.body)) as { events: unknown[] };
+    if (answer.ok) arrived.push(...events);
+    return answer;
+  });
   database = openTestDatabase();
   settings = openSettings(await mkdtemp(`${tmpdir()}/usage-`), log);
   clock = createTestClock(Date.now());
@@ -51,10 +60,10 @@ test('go out in batches, oldest first, and wait while the service is down', asyn
   });
   cloud.trouble('/api/analytics/collect');
   await clock.advance(45_000);
-  expect(arrived()).toHaveLength(25);
-  expect(arrived()[0]).toEqual({ name: 'sale_completed', params: '{"value":1}' });
+  expect(arrived).toHaveLength(25);
+  expect(arrived[0]).toMatchObject({ name: 'sale_completed', params: { value: 1 } });
   await clock.advance(90_000);
-  expect(arrived()).toHaveLength(60);
+  expect(arrived).toHaveLength(60);
   expect(usage.getAnalyticsStatus()).toMatchObject({ pendingCount: 0, lastError: null, running: false });
   stop();
 });
@@ -64,10 +73,10 @@ test('stop at the opt-out and go on after it', async () => {
   await settings.setSettings({ toggles: { gen_analyticsOptOut: true } });
   expect(await usage.trackEvent('app_open')).toEqual({ accepted: false, reason: 'opted-out' });
   expect(await usage.flushAnalytics()).toMatchObject({ skippedOptOut: true });
-  expect(arrived()).toEqual([]);
+  expect(arrived).toEqual([]);
   await settings.setSettings({ toggles: { gen_analyticsOptOut: false } });
   await usage.flushAnalytics();
-  expect(arrived()).toHaveLength(1);
+  expect(arrived).toHaveLength(1);
 });
 
 test('are given up after twenty failures and forgotten with time', async () => {

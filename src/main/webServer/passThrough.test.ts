@@ -2,11 +2,11 @@ import { once } from 'node:events';
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
-import { expect, onTestFinished, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { SERVICES } from '#bridge/services';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
 import { openTokens } from '../staff/tokens';
-import { passThrough } from './passThrough';
+import { passThrough, type PageGuard } from './passThrough';
 
 async function serve(address: string, answer: RequestListener): Promise<number> {
   const server = createServer(answer).listen(0, address);
@@ -28,45 +28,81 @@ test.each(['127.0.0.1', '::1'].filter((address) => ownAddresses.includes(address
   },
 );
 
-test("keeps the cloud's tokens from the pages, and puts them in where pages show their stand-ins", async () => {
+describe('for the pages of a program with a host', () => {
   const secrets = new Map<string, string>();
   const answer = '{"success":true,"token":"real","user":{"first_name":"آمنہ"}}';
-  const heard: (string | undefined)[] = [];
-  const service = await serve('127.0.0.1', ({ headers }, response) => {
-    heard.push(headers.authorization);
-    response.end(answer);
-  });
-  const address = `http://127.0.0.1:${service}`;
+  const heard: string[] = [];
   const seen: string[] = [];
+  let isIn = true;
+  let service = '';
+
   const startHost = (): Promise<number> => {
-    const { hide, tokenOf } = openTokens({ get: async (name) => secrets.get(name) });
-    const takeAnswer = async (text: string): Promise<string> => {
-      await new Promise((resolve) => setTimeout(resolve, 50));
-      seen.push(text);
-      return hide(text);
+    const isOwnToken = async (token: string) => isIn && token === 'real';
+    const { hide, tokenOf } = openTokens({ get: async (name) => secrets.get(name) }, { isOwnToken });
+    const guard: PageGuard = {
+      allow: async ({ needs }) => {
+        if (needs !== 'anybody' && !isIn) throw new Error('You are signed out.');
+      },
+      check: async () => undefined,
+      async takeAnswer(text) {
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        seen.push(text);
+        return hide(text);
+      },
+      tokenOf,
     };
-    const addresses = { cloud: address, fiscal: address, salesTax: '' };
-    return serve(
-      '127.0.0.1',
-      (request, response) =>
-        void passThrough(addresses, request, response, { check: async () => undefined, takeAnswer, tokenOf }),
-    );
+    const addresses = { cloud: `${service}/tavo`, fiscal: service, salesTax: '' };
+    return serve('127.0.0.1', (request, response) => void passThrough(addresses, request, response, guard));
   };
-  const post = async (host: number, path: string, authorization = ''): Promise<string> => {
-    const answered = await fetch(`http://127.0.0.1:${host}${path}`, { method: 'POST', headers: { authorization } });
-    return answered.text();
+  const call = async (host: number, path: string, authorization = '', method = 'POST') => {
+    const answered = await fetch(`http://127.0.0.1:${host}${path}`, { method, headers: { authorization } });
+    return { status: answered.status, body: JSON.parse(await answered.text()) as Record<string, unknown> };
   };
+  beforeEach(async () => {
+    [isIn, heard.length, seen.length] = [true, 0, 0];
+    secrets.clear();
+    service = `http://127.0.0.1:${await serve('127.0.0.1', ({ url, headers }, response) => {
+      heard.push(`${url} ${headers.authorization}`);
+      response.end(answer);
+    })}`;
+  });
 
-  const host = await startHost();
-  const { token, ...others } = JSON.parse(await post(host, `${SERVICES.cloud}/api/login`)) as Record<string, unknown>;
-  expect([others, seen]).toEqual([{ success: true, user: { first_name: 'آمنہ' } }, [answer]]);
-  expect(token).not.toBe('real');
+  test("keeps the cloud's tokens, and puts them in where pages show their stand-ins, until the sign-out", async () => {
+    const host = await startHost();
+    const { token, ...others } = (await call(host, `${SERVICES.cloud}/api/login`)).body;
+    expect([others, seen]).toEqual([{ success: true, user: { first_name: 'آمنہ' } }, [answer]]);
+    expect(token).not.toBe('real');
 
-  secrets.set(SESSION_SECRET, '{"user":{},"token":"real"}');
-  for (const running of [host, await startHost()]) {
+    secrets.set(SESSION_SECRET, '{"user":{},"token":"real"}');
+    const shown = `Bearer ${String(token)}`;
+    const report = '/api/IMSFiscal/GetInvoiceNumberByModel';
+    for (const running of [host, await startHost()]) {
+      heard.length = 0;
+      await call(running, `${SERVICES.cloud}/api/tickets`, shown);
+      await call(running, SERVICES.fiscal + report, shown);
+      expect(heard).toEqual(['/tavo/api/tickets Bearer real', `${report} ${shown}`]);
+    }
+    isIn = false;
     heard.length = 0;
-    await post(running, `${SERVICES.cloud}/api/tickets`, `Bearer ${String(token)}`);
-    await post(running, `${SERVICES.fiscal}/api`, `Bearer ${String(token)}`);
-    expect(heard).toEqual(['Bearer real', `Bearer ${String(token)}`]);
-  }
+    expect((await call(host, `${SERVICES.cloud}/api/tickets`, shown)).status).toBe(403);
+    await call(host, `${SERVICES.cloud}/api/desktop/version`, shown);
+    expect(heard).toEqual([`/tavo/api/desktop/version ${shown}`]);
+  });
+
+  test('forwards no call that no page makes', async () => {
+    const host = await startHost();
+    const calls = [
+      ['POST', '/api/books/records'],
+      ['POST', '/api/sync/users-bulk'],
+      ['POST', '/api/till-key'],
+      ['DELETE', '/api/tickets'],
+      ['GET', '/api/tickets/..%2fbooks%2frecords'],
+      ['GET', '/api/books/records?name=/a.png'],
+      ['GET', '/api/%62illers'],
+    ];
+    for (const [method, path = ''] of calls)
+      expect([path, (await call(host, SERVICES.cloud + path, 'Bearer x', method)).status]).toEqual([path, 403]);
+    expect((await call(host, `${SERVICES.fiscal}/api`)).status).toBe(403);
+    expect(heard).toEqual([]);
+  });
 });

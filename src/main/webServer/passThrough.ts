@@ -2,7 +2,8 @@ import { request as httpRequest, type IncomingMessage, type ServerResponse } fro
 import { request as httpsRequest } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { buffer } from 'node:stream/consumers';
-import { SERVICES, UNREACHED_HEADER, type ServiceName } from '#bridge/services';
+import { messageOf } from '#basics/errors';
+import { SERVICES, UNREACHED_HEADER, pageCallTo, type PageCall, type ServiceName } from '#bridge/services';
 import { StrangeService } from '../account/knownServices';
 
 /** Where each service really is; empty for one that isn't there. */
@@ -12,8 +13,10 @@ export type ServiceAddresses = Record<ServiceName, string>;
 const SENT_ON = ['accept', 'accept-language', 'authorization', 'content-type', 'content-length', 'x-api-key'];
 const HANDED_BACK = ['content-type', 'content-length', 'retry-after', 'date'];
 
-/** Guards the passwords and tokens that go to the cloud service. */
-export interface CloudGuard {
+/** Guards what pages of a program with a host can reach: only the calls that are known, and no token. */
+export interface PageGuard {
+  /** Fails with a sentence if whoever is signed in may not make the call. */
+  allow(call: PageCall): Promise<void>;
   /** Runs before each call. It fails if another program answers in the service's place. */
   check(): Promise<void>;
   /** Gets the answer to each sign-in before the page does. Answers what the page may have of it. */
@@ -22,18 +25,15 @@ export interface CloudGuard {
   tokenOf(shown: string): Promise<string>;
 }
 
-/** The calls of the cloud service that sign somebody in. */
-const SIGN_INS = ['/api/login', '/api/google-login', '/api/signup', '/api/validate-otp'];
-
 /**
  * A reverse proxy: forwards a page's call to its service and streams the answer back. Answers false when the path names
- * no service. Without `guard`, pages get and show the tokens themselves.
+ * no service. Only the build without a host has no `guard`: its pages sync by themselves, with their own tokens.
  */
 export function passThrough(
   addresses: ServiceAddresses,
   request: IncomingMessage,
   response: ServerResponse,
-  guard?: CloudGuard,
+  guard?: PageGuard,
 ): boolean {
   const path = request.url ?? '/';
   const name = serviceAt(path);
@@ -54,10 +54,15 @@ export function passThrough(
     response.writeHead(400).end();
     return true;
   }
+  const refuse = (status: number, message: string): void =>
+    void response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify({ message }));
+  const known = pageCallTo(name, request.method ?? '', (target.origin + target.pathname).slice(base.length));
   // An answer of a service is data for the screens. Opened as a page, it must not run as part of the program.
   response.setHeader('content-security-policy', 'sandbox');
   const forward = async (): Promise<void> => {
     const headers = pick(request, SENT_ON);
+    const refusal = guard && (known ? await guard.allow(known).then(() => undefined, messageOf) : 'No page does that.');
+    if (refusal !== undefined) return refuse(403, refusal);
     if (guard && name === 'cloud') {
       await guard.check();
       await putTokenIn(headers, guard);
@@ -65,10 +70,9 @@ export function passThrough(
     if (response.destroyed) return;
     const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
     const how = { method: request.method, headers, ...(isHere(target) && { lookup: lookUpHere }) };
-    const isSignIn = name === 'cloud' && SIGN_INS.some((path) => target.href.split('?')[0] === base + path);
     const call = send(target, how, (answer) => {
       const { statusCode = 502 } = answer;
-      if (guard && isSignIn && statusCode < 300) {
+      if (guard && known?.signsIn && statusCode < 300) {
         const handBack = async (): Promise<void> => {
           const body = Buffer.from(await guard.takeAnswer((await buffer(answer)).toString()));
           const described = { ...pick(answer, HANDED_BACK), 'content-length': body.length };
@@ -86,13 +90,13 @@ export function passThrough(
     request.pipe(call);
   };
   void forward().catch((error: unknown) => {
-    if (!(error instanceof StrangeService)) return fail();
-    response.writeHead(502, { 'content-type': 'application/json' }).end(JSON.stringify({ message: error.message }));
+    if (error instanceof StrangeService) refuse(502, error.message);
+    else fail();
   });
   return true;
 }
 
-async function putTokenIn(headers: Record<string, string>, { tokenOf }: CloudGuard): Promise<void> {
+async function putTokenIn(headers: Record<string, string>, { tokenOf }: PageGuard): Promise<void> {
   const [, shown] = /^Bearer (.+)$/.exec(headers.authorization ?? '') ?? [];
   if (shown) headers.authorization = `Bearer ${await tokenOf(shown)}`;
 }

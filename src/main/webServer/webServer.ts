@@ -13,7 +13,7 @@ import type { Log } from '../log';
 import { showEmpty, showEntrance, showOutside } from './accessPages';
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
-import { isServicePath, passThrough, type ServiceAddresses, type CloudGuard } from './passThrough';
+import { isServicePath, passThrough, type ServiceAddresses, type PageGuard } from './passThrough';
 
 /** Keeps the port from run to run. */
 const PLACE_FILE = 'door.json';
@@ -27,7 +27,7 @@ interface WebServerOptions {
   dataFolder: string;
   bridge: BridgeServer;
   services: ServiceAddresses;
-  guard?: CloudGuard;
+  guard?: PageGuard;
   /** Serves the screens' own files. */
   pages: Listener;
   /** Lets a development server listen on the same port. */

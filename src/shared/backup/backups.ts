@@ -1,15 +1,24 @@
 export type BackupKind = 'manual' | 'auto' | 'pre-restore' | 'pre-update';
 
-export interface BackupEntry {
+/** What a backup says of the books in it. Those of earlier versions say less. */
+export interface BackedUpBooks {
+  createdAt: string;
+  sales?: number;
+  /** Set for the backup of a shop that had no records, such as one whose till was signed out. */
+  isEmpty?: true;
+  /** Set for the backup of a damaged shop, which a restore made before it replaced the shop. */
+  isDamaged?: true;
+}
+
+export interface BackupEntry extends BackedUpBooks {
   id: string;
   fileName: string;
   path: string;
   kind: BackupKind;
-  createdAt: string;
   sizeBytes: number;
   dbChecksum: string;
-  /** Set for the backup of a damaged shop, which a restore made before it replaced the shop. */
-  isDamaged?: true;
+  /** Whether it lies on another disk than the shop's data. */
+  isOutside?: boolean;
   /** Set while the disk or folder that holds the archive isn't there, such as a memory stick that is unplugged. */
   isDisconnected?: true;
 }
@@ -23,6 +32,12 @@ export interface HostBackupSettings {
   lastBackupResult: 'success' | 'failed' | null;
 }
 
+/** The settings as the pages show them. */
+export interface ShownBackupSettings extends HostBackupSettings {
+  /** Whether the folder lies on another disk than the shop's data. */
+  isOutside: boolean;
+}
+
 /** Which archive to restore. A file dropped on a page has no path: its bytes go to `backup:receive` first. */
 export type BackupSource = { id: string } | { filePath: string } | { uploadId: string };
 
@@ -31,12 +46,13 @@ const frequencyMs = (frequency: string | undefined): number => (frequency === 'w
 
 /**
  * How long it is until the next automatic backup; 0 when it is due. A last backup in the future is one that the clock
- * dated wrongly, and counts as none.
+ * dated wrongly, and counts as none, like one that failed.
  */
 export function msToNextBackup(
-  { frequency, lastBackupAt }: Pick<HostBackupSettings, 'frequency' | 'lastBackupAt'>,
+  { frequency, lastBackupAt, lastBackupResult }: Omit<HostBackupSettings, 'folder' | 'autoEnabled' | 'retentionCount'>,
   now: number,
 ): number {
+  if (lastBackupResult === 'failed') return 0;
   const sinceLast = now - (Date.parse(lastBackupAt ?? '') || 0);
   return sinceLast < 0 ? 0 : Math.max(0, frequencyMs(frequency) - sinceLast);
 }
@@ -53,8 +69,12 @@ export interface LaterChangesQuestion {
   suggested: LaterChanges;
   /** The name of the shop that the backup is of, if that is another one. Two shops can't become one, so only `undo` is left. */
   otherShop?: string | undefined;
-  /** Why `keep` is refused for now, in a sentence that tells what to do first. */
-  whyNotKept?: string | undefined;
+  /** When the backup was made. Undefined if it doesn't say. */
+  madeAt?: string | undefined;
+  /** How many sales the books hold after each answer. */
+  sales: Record<LaterChanges, number>;
+  /** Whether the next sync may add to what is kept: only the shop's account knows what came after the backup. */
+  isMoreToCome?: true;
   /** What each answer takes away for good, in sentences. Empty when nothing is lost. */
   losses: Record<LaterChanges, string>;
   /** Whether the shop can have tills on other computers. */

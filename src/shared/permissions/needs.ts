@@ -3,14 +3,17 @@ import { can, type PermissionAction, type PermissionGrid, type PermissionModuleK
 type Right = `${PermissionModuleKey}.${PermissionAction}`;
 
 /**
- * Who may do a thing: everybody, the shop's owner alone, or those whose role has one of these rights. Pages of several
- * modules may offer the same thing, and then the right to any of them is enough.
+ * Who may do a thing: everybody of the shop who is signed in, its owner alone, or those whose role has one of these rights.
+ * Pages of several modules may offer the same thing, and then the right to any of them is enough.
  */
-export type Need = 'nothing' | 'owner' | readonly Right[];
+export type Need = 'signedIn' | 'owner' | readonly Right[];
+
+/** "anybody" also means people of other shops, and whoever sits at a computer on which nobody is signed in. */
+export type CallNeed = Need | 'anybody';
 
 /** A grid grants what a role may do. The owner has none, because no right is refused to them. */
 export function isMet(need: Need, rights: 'owner' | PermissionGrid): boolean {
-  if (need === 'nothing' || rights === 'owner') return true;
+  if (need === 'signedIn' || rights === 'owner') return true;
   return need !== 'owner' && need.some((right) => isGranted(rights, right));
 }
 

@@ -10,6 +10,9 @@ export const DEVICE_OWNER_SECRET = 'account.dataOwner';
 export const STAFF_SIGN_IN_ENDED =
   "Your sign-in has ended. The shop's owner may have changed your password or removed you: ask them before you sign in again.";
 
+export const ONLY_OWNER = "Only the shop's owner can do that. Ask the owner to sign in.";
+export const ROLE_FORBIDS = "Your role doesn't allow that. Ask the shop's owner to do it, or to change your role.";
+
 /** The fields of a signed-in user that tell which shop is theirs. */
 interface ShopMember {
   id?: number | string | null | undefined;

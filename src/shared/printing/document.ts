@@ -15,6 +15,10 @@ export interface PrintDoc {
   items: readonly PrintDocItem[];
   /** The share of the total that was received, normally 0 to 1. Without it the document says nothing about payment. */
   receivedRatio?: number;
+  /** What the money on it is called; "Received" when absent. */
+  paidLabel?: string;
+  /** It is the paper of a payment alone, and settles no bill by itself. */
+  isPayment?: boolean;
   /** What the party owes altogether. Null if nobody knows it. */
   currentBal?: number | null;
   /** Rounds the total to whole rupees. */
@@ -37,7 +41,8 @@ export interface PrintDocItem {
   hsn: string;
   qty: number;
   unit: string;
-  mrp: number;
+  /** The maximum retail price, if the item has one. */
+  mrp?: number;
   /** The price charged for one unit, before the line's discount and without tax. */
   price: number;
   /** Percent of the gross amount. */
@@ -52,6 +57,8 @@ export interface PrintDocItem {
   serial: string;
   descr: string;
   wholesale?: boolean;
+  /** On a statement: the day of the entry, and the balance after it. */
+  entry?: { date: string; balance: number };
   /** The listed price of a line that was charged at the wholesale price. */
   normalPrice?: number | null;
 }

@@ -48,7 +48,7 @@ export function figuresOf({ items, total, roundOff, receivedRatio }: PrintDoc): 
     amount: sum((line) => line.amount),
     wholesaleSavings: sum((line) => line.wholesaleSaving ?? 0),
     wholesaleTotal: sum(({ wholesaleSaving, amount }) => (wholesaleSaving === undefined ? 0 : amount)),
-    youSaved: withoutDust(sum(({ item }) => item.qty * item.mrp) - subTotal + discount),
+    youSaved: withoutDust(sum(({ item }) => item.qty * (item.mrp ?? item.price)) - subTotal + discount),
   };
 }
 

@@ -136,7 +136,7 @@ describe('a document ready to print', () => {
       { receivedRatio: 1 + 1e-16 * 3 },
       ['Total 730.50', 'Received 730.50', 'Balance 0.00'],
     ],
-    ['overpaid', { receivedRatio: 2 }, ['Total 730.50', 'Received 1,461.00', 'Balance -730.50']],
+    ['overpaid', { receivedRatio: 2 }, ['Total 730.50', 'Received 1,461.00', 'Change 730.50']],
   ])('prints a total %s', (_how, doc, expected) => {
     expect(lines(build(settings(), { ...sampleDoc(), receivedRatio: 1, ...doc }).thTotals)).toEqual(
       expect.arrayContaining(expected),

@@ -1,3 +1,4 @@
+import { restOf } from '../rules/balances';
 import { dbDateToDisplay } from '../rules/dates';
 import { HOST_VALS } from '../settings/vals';
 import type { CheckKey, ScreenSettings } from '../settings/settings';
@@ -95,9 +96,17 @@ export const wholesaleTotals = ({ figures: { wholesaleSavings, wholesaleTotal },
   ['Wholesale Total', money(wholesaleTotal), wholesaleTotal > 0],
 ];
 
-export const paymentTotals = ({ figures: { received, grandTotal, youSaved }, doc, on, money }: Printout): Total[] => [
-  ['Received', money(received ?? 0), received !== undefined && on('pr_received')],
-  ['Balance', money(grandTotal - (received ?? 0)), received !== undefined && on('pr_balance')],
-  ['Current Balance', money(doc.currentBal ?? 0), on('pr_currentBal') && doc.currentBal !== null],
-  ['You Saved', money(youSaved), on('pr_youSaved') && youSaved > 0],
-];
+export function paymentTotals({ figures: { received, grandTotal, youSaved }, doc, on, money }: Printout): Total[] {
+  const rest = restOf(grandTotal - (received ?? 0));
+  return [
+    [doc.paidLabel ?? 'Received', money(received ?? 0), received !== undefined && on('pr_received')],
+    [rest.label, money(rest.amount), received !== undefined && !doc.isPayment && on('pr_balance')],
+    // A payment's own paper is asked for what is still owed after it.
+    [
+      doc.isPayment ? 'Balance' : 'Current Balance',
+      money(doc.currentBal ?? 0),
+      on(doc.isPayment ? 'pr_balance' : 'pr_currentBal') && doc.currentBal !== null,
+    ],
+    ['You Saved', money(youSaved), on('pr_youSaved') && youSaved > 0],
+  ];
+}

@@ -20,7 +20,8 @@ export function regularOf(printout: Printout): RegularModel {
   const { band, accent, border, grid = false, serif = false, double = false } = regularTheme(look.regTheme, look.color);
   const heading = accent ? look.color : '#242424';
   const columnHeadBg = accent ? `${look.color}22` : '#F1F1F1';
-  const columns = COLUMNS.filter((column) => column.shown?.(printout) ?? true);
+  const isStatement = doc.items.some(({ entry }) => entry);
+  const columns = isStatement ? STATEMENT_COLUMNS : COLUMNS.filter((column) => column.shown?.(printout) ?? true);
   const entries = (list: [shown: unknown, h: string, v: string][]): Entry[] =>
     list.filter(([isShown]) => isShown).map(([, h, v]) => ({ h, v }));
   const description = descriptionOf(printout);
@@ -138,8 +139,8 @@ const COLUMNS: readonly RegColumn[] = [
     label: 'MRP',
     width: 0.85,
     align: 'right',
-    shown: ({ on }) => on('pr_mrp'),
-    cell: ({ item }, { price }) => ({ v: price(item.mrp) }),
+    shown: ({ on, doc }) => on('pr_mrp') && doc.items.some(({ mrp }) => mrp !== undefined),
+    cell: ({ item }, { price }) => ({ v: item.mrp === undefined ? '' : price(item.mrp) }),
   },
   { label: 'Price/unit', width: 1.1, align: 'right', cell: ({ item }, { price }) => ({ v: price(item.price) }) },
   {
@@ -163,5 +164,17 @@ const COLUMNS: readonly RegColumn[] = [
     align: 'right',
     cell: ({ amount }, { money }) => ({ v: money(amount) }),
     total: ({ figures, money }) => money(figures.amount),
+  },
+];
+
+const STATEMENT_COLUMNS: readonly RegColumn[] = [
+  { label: 'Date', width: 1.2, align: 'left', cell: ({ item }) => ({ v: item.entry?.date ?? '' }) },
+  { label: 'Entry', width: 4, align: 'left', cell: ({ item }) => ({ v: item.name }) },
+  { label: 'Amount', width: 1.4, align: 'right', cell: ({ amount }, { money }) => ({ v: money(amount) }) },
+  {
+    label: 'Balance',
+    width: 1.4,
+    align: 'right',
+    cell: ({ item }, { money }) => ({ v: item.entry ? money(item.entry.balance) : '' }),
   },
 ];

@@ -45,21 +45,22 @@ export function thermalOf(printout: Printout): ThermalModel {
 
 function thermalItem(printout: Printout, line: LineFigures, place: number): ThermalItem {
   const { on, money, grp, serialOn } = printout;
-  const { name, qty, unit, discP, taxP, descr } = line.item;
+  const { name, qty, unit, discP, taxP, descr, entry } = line.item;
   const rate = printout.price(line.item.price);
   const serial = serialOn && isGiven(line.item.serial) ? line.item.serial : '';
   const meta = [
     on('pr_units') && unit ? `${grp(qty)} ${isolated(unit)}` : grp(qty),
     serial && `SrNo ${isolated(serial)}`,
-    on('pr_mrp') && `MRP ${printout.price(line.item.mrp)}`,
+    on('pr_mrp') && line.item.mrp !== undefined && `MRP ${printout.price(line.item.mrp)}`,
     rate,
   ];
   const extraLines = extraFieldsFor(printout, line);
+  const balance = entry && `Balance ${money(entry.balance)}`;
   return {
     idx: String(place + 1),
     showIdx: on('pr_sNo'),
     name,
-    meta: meta.filter(Boolean).join('   '),
+    meta: (entry ? [entry.date, balance] : meta).filter(Boolean).join('   '),
     amount: money(line.amount),
     qty: grp(qty),
     rate,

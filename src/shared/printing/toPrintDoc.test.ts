@@ -38,7 +38,7 @@ it('prints a saved bill with what it lacks filled in', () => {
     total: 1000,
   });
   expect(doc.time).toMatch(/^0?9:05/);
-  expect(doc.items).toMatchObject([{ name: 'Tea', qty: 12, unit: 'Pcs', price: 50, mrp: 50, discP: 5, taxP: 17 }]);
+  expect(doc.items).toMatchObject([{ name: 'Tea', qty: 12, unit: 'Pcs', price: 50, discP: 5, taxP: 17 }]);
 });
 
 it('prints the date that a bill was saved under', () => {
@@ -57,19 +57,13 @@ it.each<[string, Partial<TxnDocInput>, object]>([
   expect(bill(changes)).toMatchObject(expected);
 });
 
-it.each<[GenericDocItem, { price: number; mrp: number }]>([
+it.each<[GenericDocItem, { price: number; mrp?: number }]>([
+  [{ name: 'Tea', qty: 2, amount: 50 }, { price: 25 }],
   [
-    { name: 'Tea', qty: 2, amount: 50 },
-    { price: 25, mrp: 25 },
+    { name: 'Tea', qty: 2, amount: 50, price: 30, mrp: 35 },
+    { price: 30, mrp: 35 },
   ],
-  [
-    { name: 'Tea', qty: 2, amount: 50, price: 30 },
-    { price: 30, mrp: 25 },
-  ],
-  [
-    { name: 'Tea', qty: 0, amount: 50 },
-    { price: 50, mrp: 50 },
-  ],
+  [{ name: 'Tea', qty: 0, amount: 50 }, { price: 50 }],
 ])('prices a listed line %o', (line, expected) => {
   expect(genericDocToDoc({ items: [line] }).items).toMatchObject([{ unit: '', ...expected }]);
 });

@@ -1,5 +1,6 @@
 import { num, str } from '../records/values';
-import { todayStr } from '../rules/dates';
+import { withoutDust } from '../rules/amounts';
+import { parseDmy, todayStr } from '../rules/dates';
 import type { PrintDoc, PrintDocItem } from './document';
 
 type Details = Partial<Record<'batch' | 'serial' | 'exp' | 'mfg' | 'model' | 'size', string>>;
@@ -12,6 +13,7 @@ export interface TxnRow extends Details {
   unit: string;
   /** The price charged for one unit. */
   price: string | number;
+  mrp?: number;
   /** The listed price, where a wholesale price took its place. */
   normalPrice?: string | number;
   wholesale?: boolean;
@@ -34,6 +36,8 @@ export interface TxnDocInput {
   taxRate?: number;
   /** Missing for an offer or an order, with which no money changes hands. */
   received?: string | number;
+  paidLabel?: string;
+  isPayment?: boolean;
   grandTotal: number;
   roundOff?: boolean;
   /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
@@ -49,12 +53,20 @@ export interface GenericDocItem extends Details {
   qty?: number;
   unit?: string;
   price?: number;
+  mrp?: number;
   amount?: number;
   discP?: number;
   taxP?: number;
   descr?: string;
   /** The listed price of a line that was charged at the wholesale price. */
   normalPrice?: number;
+}
+
+/** What one entry adds to a balance. An opening balance has no date. */
+export interface StatementEntry {
+  date?: string;
+  name: string;
+  amount: number;
 }
 
 /** A stored document, statement or report to print from a list. */
@@ -67,10 +79,14 @@ export interface GenericDoc {
   date?: string;
   savedAt?: Date;
   items?: readonly GenericDocItem[];
+  /** The entries of a statement, in place of items. They print by their dates, with the balance after each. */
+  entries?: readonly StatementEntry[];
   /** Printed as it is stored. Without it the lines are added up. */
   total?: number;
   /** The unpaid part of the total. Statements, quotations and orders have none. */
   balance?: number;
+  paidLabel?: string;
+  isPayment?: boolean;
   /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
   currentBal?: number | null;
   payMode?: string;
@@ -97,7 +113,7 @@ export function genericDocToDoc(doc: GenericDoc = {}, now = doc.savedAt ?? new D
   const { total, balance } = doc;
   return {
     ...headOf(doc, now),
-    items: (doc.items ?? []).map(listLine),
+    items: doc.entries ? statementLines(doc.entries) : (doc.items ?? []).map(listLine),
     ...(balance !== undefined && { receivedRatio: total ? (total - balance) / total : 1 }),
     roundOff: false,
     total,
@@ -113,7 +129,16 @@ export function copyLabelFor(index: number, total: number): string | undefined {
 
 type Head = Pick<
   GenericDoc,
-  'docLabel' | 'party' | 'phone' | 'date' | 'currentBal' | 'payMode' | 'partyGstin' | 'notes'
+  | 'docLabel'
+  | 'party'
+  | 'phone'
+  | 'date'
+  | 'paidLabel'
+  | 'isPayment'
+  | 'currentBal'
+  | 'payMode'
+  | 'partyGstin'
+  | 'notes'
 > & { number?: string | number };
 
 const headOf = (doc: Head, now: Date) => ({
@@ -128,6 +153,8 @@ const headOf = (doc: Head, now: Date) => ({
   partyName: doc.party || WALK_IN,
   partyPhone: doc.phone ?? '',
   currentBal: doc.currentBal === undefined ? 0 : doc.currentBal,
+  paidLabel: doc.paidLabel,
+  isPayment: doc.isPayment,
   notes: doc.notes ?? '',
   partyGstin: doc.partyGstin ?? '',
   payMode: doc.payMode,
@@ -144,7 +171,7 @@ function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
     hsn: '',
     qty: num(row.qty),
     unit: row.unit || 'Pcs',
-    mrp: price,
+    mrp: row.mrp,
     price,
     discP: row.discP ?? num(bill.discountPct),
     taxP: row.taxP ?? bill.taxRate ?? 0,
@@ -155,6 +182,16 @@ function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
   };
 }
 
+function statementLines(entries: readonly StatementEntry[]): PrintDocItem[] {
+  let balance = 0;
+  return [...entries]
+    .sort((one, other) => parseDmy(one.date ?? '') - parseDmy(other.date ?? ''))
+    .map(({ date = '', name, amount }) => {
+      balance = withoutDust(balance + amount);
+      return { ...listLine({ name, qty: 1, amount }), entry: { date, balance } };
+    });
+}
+
 function listLine({ name, qty = 0, amount = 0, price, ...line }: GenericDocItem): PrintDocItem {
   const each = qty === 0 ? amount : amount / qty;
   return {
@@ -162,7 +199,7 @@ function listLine({ name, qty = 0, amount = 0, price, ...line }: GenericDocItem)
     hsn: '',
     qty,
     unit: line.unit ?? '',
-    mrp: each,
+    mrp: line.mrp,
     price: price ?? each,
     discP: num(line.discP),
     taxP: num(line.taxP),

@@ -28,11 +28,6 @@ export interface LedgerSource {
   table: 'sales' | 'purchases' | 'deposits' | 'quotes';
   pk: number;
   /**
-   * Of a purchase: what payments to the supplier had paid of it when it was read. They come and go while an editor is
-   * open, so an edit hands back the handle that it opened with.
-   */
-  allocated?: number;
-  /**
    * Of a document that an edit leaves in its row, such as a payment or an estimate: what it said when it was read. Only
    * this tells that another window was faster.
    */
@@ -91,12 +86,14 @@ export interface LedgerDraft {
   ref: string;
   date: string;
   partyId: number | null;
+  /** The number that was typed beside the party, which becomes the party's if it has none. */
+  partyPhone?: string;
   /** Whether an edit keeps the name of a party that is gone and has no id any more. */
   keepsParty?: boolean;
   items: LedgerLine[];
   /** The net amount payable, after discount and tax; for a payment the amount paid. */
   total: number;
-  /** The part of `total` that is still unpaid. */
+  /** The part of `total` that isn't paid with the document itself. */
   balance?: number;
   subtotal?: number;
   discount?: number;
@@ -153,9 +150,13 @@ export interface LedgerTxnRow {
   tax?: number;
   taxRate?: number;
   note?: string;
-  balance: number;
-  /** The part of a purchase's paid amount that came from payments to the supplier, which count by themselves. */
-  allocated?: number;
+  /** The part of the total that wasn't paid with the document itself. Whether it has been settled since, `open` says. */
+  onCredit: number;
+  /**
+   * What is still open of it, if anything. It follows from all that its party has traded and paid (`openAmounts`), so it
+   * is known once the document stands among those.
+   */
+  open?: number;
   /** The part of a return that was paid back in money and so is no longer owed. */
   refunded?: number;
   paymentMethod: StoredPaymentMethod;

@@ -65,7 +65,7 @@ export interface ItemRow {
   saleUnitId: number | null;
   purchaseUnitId: number | null;
   secondaryUnitId: number | null;
-  /** How many secondary units make one base unit. */
+  /** How many secondary units make one base unit, whatever they are called: a twelfth of a carton that holds 12. */
   conversionRate: number | null;
   brandId: number | null;
   salePrice: number;
@@ -80,7 +80,9 @@ export interface ItemRow {
   altBarcodes: string[];
   boxBarcode: string;
   barcodeSymbology: string;
+  /** How many base units the box holds that `boxBarcode` is on. Null where the second unit says so, or nobody has. */
   packQty: number | null;
+  /** What a whole box costs, if somebody typed that. Otherwise it costs what is in it. */
   boxPrice: number | null;
   packCost: number | null;
   mrp: number | null;

@@ -9,13 +9,12 @@ it('counts what sums of fractions leave behind as paid', () => {
 
 it('counts money that moved once in what a party owes', () => {
   const effect = (docKey: Parameters<typeof partyLedgerDelta>[0]['docKey'], total: number, rest: object = {}) =>
-    partyLedgerDelta({ docKey, partyId: 1, total, balance: 0, ...rest });
-  // A bill of 1000 on credit, of which a payment-out settled 600: the shop owes 400.
-  expect(effect('purchase-bills', 1000, { balance: 400, allocated: 600 }) + effect('payment-out', 600)).toBe(-400);
+    partyLedgerDelta({ docKey, partyId: 1, total, onCredit: 0, ...rest });
+  expect(effect('purchase-bills', 1000, { onCredit: 1000 }) + effect('payment-out', 600)).toBe(-400);
   expect(effect('sale-return', 300, { refunded: 300 })).toBe(0);
   expect(effect('purchase-return', 300, { refunded: 100 })).toBe(200);
-  expect(effect('sale-invoices', 500, { balance: 200 }) + effect('payment-in', 50)).toBe(150);
-  expect(effect('sale-invoices', 500, { balance: 200, partyId: 0 })).toBe(0);
+  expect(effect('sale-invoices', 500, { onCredit: 200 }) + effect('payment-in', 50)).toBe(150);
+  expect(effect('sale-invoices', 500, { onCredit: 200, partyId: 0 })).toBe(0);
 });
 
 it('has nothing owed by who pays exactly what the receipts say', () => {
@@ -23,8 +22,8 @@ it('has nothing owed by who pays exactly what the receipts say', () => {
     [929.9907, 929.99],
     [1169.9883, 1169.99],
   ] as const) {
-    const bill = { docKey: 'sale-invoices', partyId: 1, total, balance: total } as const;
-    const payment = { docKey: 'payment-in', partyId: 1, total: printed, balance: 0 } as const;
+    const bill = { docKey: 'sale-invoices', partyId: 1, total, onCredit: total } as const;
+    const payment = { docKey: 'payment-in', partyId: 1, total: printed, onCredit: 0 } as const;
     const owed = Array.from({ length: 10 }, () => [bill, payment])
       .flat()
       .reduce((sum, row) => sum + partyLedgerDelta(row), 0);

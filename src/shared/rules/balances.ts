@@ -2,17 +2,16 @@ import type { LedgerDocKey, LedgerTxnRow } from '../records/documents';
 import type { BankAccountRow, LoanTxnRow, MoneyDirection } from '../records/money';
 import { roundToCents } from './amounts';
 
-type Owing = Pick<LedgerTxnRow, 'total' | 'balance' | 'allocated' | 'refunded'>;
+type Owing = Pick<LedgerTxnRow, 'total' | 'onCredit' | 'refunded'>;
 
 /**
- * What each kind of document adds to what its party owes the shop. A payment to a supplier is a document of its own, so
- * the part of a bill that it settled (`allocated`) still counts with the bill. Money paid back on a return is no longer
- * owed.
+ * What each kind of document adds to what its party owes the shop. Later payments are documents of their own. Money paid
+ * back on a return is no longer owed.
  */
 const EFFECTS: Record<LedgerDocKey, (row: Owing) => number> = {
-  'sale-invoices': ({ balance }) => balance,
+  'sale-invoices': ({ onCredit }) => onCredit,
   'sale-return': ({ total, refunded = 0 }) => refunded - total,
-  'purchase-bills': ({ balance, allocated = 0 }) => -(balance + allocated),
+  'purchase-bills': ({ onCredit }) => -onCredit,
   'purchase-return': ({ total, refunded = 0 }) => total - refunded,
   'payment-in': ({ total }) => -total,
   'payment-out': ({ total }) => total,
@@ -61,3 +60,7 @@ export const balanceOrNothing = (balance: number): number => (Math.abs(balance) 
 
 /** The unpaid rest of a total. */
 export const openBalance = (total: number, paid: number): number => Math.max(0, balanceOrNothing(total - paid));
+
+/** What is left between a total and the money that was handed over. Above the total it is change to give back. */
+export const restOf = (balance: number): { label: 'Balance' | 'Change'; amount: number } =>
+  balanceOrNothing(balance) < 0 ? { label: 'Change', amount: -balance } : { label: 'Balance', amount: balance };

@@ -1,43 +1,14 @@
 import { expect, it } from 'vitest';
-import { packOfItem, packOfRate } from './packs';
-
-const CARTON = { base: 'pcs', second: 'Ctn' };
+import { packOfItem } from './packs';
 
 it.each([
-  // Typed either way round, a carton of 12 is a carton of 12.
-  [CARTON, 0.0833, { kind: 'second unit', size: 12 }],
-  [CARTON, 12, { kind: 'box', size: 12, isSecondUnit: true }],
-  [{ base: 'pcs', second: 'Box' }, 0.0833, { kind: 'box', size: 12, isSecondUnit: true }],
-  [{ base: 'kg', second: 'Box' }, 12, { kind: 'box', size: 12, isSecondUnit: true }],
-  [{ base: 'g', second: 'kg' }, 0.001, { kind: 'second unit', size: 1000 }],
-  // Counted in the bigger unit, the item has no pack of 12 cartons or of 1000 kilos.
-  [{ base: 'ctn', second: 'pcs' }, 12, { kind: 'base unit', size: 1 }],
-  [{ base: 'ctn', second: 'Box' }, 12, { kind: 'base unit', size: 1 }],
-  [{ base: 'kg', second: 'g' }, 1000, { kind: 'base unit', size: 1 }],
-  [{ base: 'Box', second: 'pcs' }, 12, { kind: 'base unit', size: 1 }],
-  [{ base: 'Box', second: '' }, 12, { kind: 'base unit', size: 1 }],
-  // Boxes come in cartons, too.
-  [{ base: 'Box', second: 'Ctn' }, 10, { kind: 'box', size: 10, isSecondUnit: true }],
-  [{ base: 'Box', second: 'Ctn' }, 0.1, { kind: 'second unit', size: 10 }],
-  [{ base: 'Box', second: 'Tray' }, 0.1, { kind: 'second unit', size: 10 }],
-  // What could be true means what it says, whether the names are known or the shop's own.
-  [{ base: 'pcs', second: 'Strip' }, 10, { kind: 'base unit', size: 1 }],
-  [{ base: 'Gatta', second: 'Dana' }, 24, { kind: 'base unit', size: 1 }],
-  [{ base: 'کارٹن', second: 'دانہ' }, 24, { kind: 'base unit', size: 1 }],
-  [{ base: 'دانہ', second: 'کارٹن' }, 0.0417, { kind: 'second unit', size: 24 }],
-  [{ base: 'pcs', second: '' }, 24, { kind: 'box', size: 24, isSecondUnit: false }],
-])('takes the units %j at a rate of %d for the pack %j', (names, conversionRate, pack) => {
-  expect(packOfItem({ conversionRate, packQty: packOfRate(conversionRate) }, names)).toEqual(pack);
-});
-
-it('keeps a pack that has nothing to do with the second unit', () => {
-  expect(packOfItem({ conversionRate: 1000, packQty: 25 }, { base: 'kg', second: 'g' })).toEqual({
-    kind: 'box',
-    size: 25,
-    isSecondUnit: false,
-  });
-  expect(packOfItem({ conversionRate: null, packQty: null }, CARTON)).toBeUndefined();
-  // A tray of ten boxes isn't sold in boxes of 25 trays.
-  const boxes = packOfItem({ conversionRate: 10, packQty: 25 }, { base: 'Tray', second: 'Box' });
-  expect(boxes).toEqual({ kind: 'base unit', size: 1 });
+  ['the second unit that holds it', { secondaryUnitId: 2, conversionRate: 1 / 49, packQty: null }, 'second unit', 49],
+  ['the second unit of the same size', { secondaryUnitId: 2, conversionRate: 1 / 12, packQty: 12 }, 'second unit', 12],
+  ['a box beside the second unit', { secondaryUnitId: 2, conversionRate: 1 / 10, packQty: 100 }, 'box', 100],
+  ['a box beside a part', { secondaryUnitId: 2, conversionRate: 10, packQty: 10 }, 'box', 10],
+  ['one that is counted in boxes', { secondaryUnitId: 2, conversionRate: 12, packQty: 1 }, 'base unit', 1],
+  ['a part alone', { secondaryUnitId: 2, conversionRate: 10, packQty: null }, undefined, undefined],
+  ['a rate without a unit', { secondaryUnitId: null, conversionRate: 1 / 12, packQty: null }, undefined, undefined],
+])('finds the pack of an item: %s', (_case, item, kind, size) => {
+  expect(packOfItem(item)).toEqual(kind && { kind, size });
 });

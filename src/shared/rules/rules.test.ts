@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { formatNum, roundOff, rupees, type Amount } from './amounts';
 import { createReferenceCounter, nextRef } from './numbering';
-import { conversionFactor, inverseOfRate, unitFactor } from './units';
+import { unitFactor } from './units';
 
 it.each<[Amount, string, string]>([
   [0, 'Rs 0', 'Rs 0'],
@@ -60,80 +60,13 @@ describe('references', () => {
   });
 });
 
-it.each([
-  [0.0833, 12],
-  [0.083, 12],
-  [0.08, 12],
-  [0.16, 6],
-  [0.17, 6],
-  [0.25, 4],
-  [0.4, 2.5],
-  [0.3048, 1 / 0.3048],
-  [12, 1 / 12],
-])('takes a piece that is %d of a box for one of %d', (rate, pieces) => expect(inverseOfRate(rate)).toBe(pieces));
-
 it('counts units through the item’s own rate first, then through conversions in either direction', () => {
   const conversions = [
     { bigUnitId: 2, smallUnitId: 1, factor: 12 },
     { bigUnitId: 3, smallUnitId: 1, factor: 0 },
+    { bigUnitId: 1, smallUnitId: 6, factor: 1 / 49 },
   ];
-  const units = { conversions, nameOf: () => '' };
   const item = { unitId: 1, secondaryUnitId: 4, conversionRate: 10 };
-  expect([1, 2, 3, 4, 5, 0].map((unit) => unitFactor(item, unit, units))).toEqual([1, 12, 1, 0.1, 1, 1]);
-  expect(conversionFactor(units, 1, 2)).toBe(1 / 12);
+  expect([1, 2, 3, 4, 5, 6, 0].map((unit) => unitFactor(item, unit, conversions))).toEqual([1, 12, 1, 0.1, 1, 49, 1]);
+  expect(unitFactor({ ...item, unitId: 2 }, 1, conversions)).toBe(1 / 12);
 });
-
-it.each([
-  // Typed either way round, a box of 12 pieces is one.
-  ['Pcs', 12, 'Box', 12],
-  ['Pcs', 0.0833, 'Box', 12],
-  ['Pcs', 24, 'Ctn', 24],
-  ['Kg', 25, 'Box', 25],
-  ['Box', 12, 'Pcs', 1 / 12],
-  ['Kg', 1000, 'g', 1 / 1000],
-  // A piece may be a pack of medicine or of toilet rolls, and a tray may hold cartons of milk.
-  ['Pcs', 4, 'Strip', 1 / 4],
-  ['Pcs', 10, 'Roll', 1 / 10],
-  ['Tray', 12, 'Ctn', 1 / 12],
-  ['Box', 10, 'Case', 1 / 10],
-  ['Kg', 4, 'Bag', 1 / 4],
-  ...[
-    'Dzn',
-    'Cart',
-    'Crt',
-    'Case',
-    'Tray',
-    'Bag',
-    'Sack',
-    'Bundle',
-    'Peti',
-    'Set',
-    'Boxes',
-    'Ctns',
-    'BX',
-    'Pkts.',
-  ].flatMap((pack): [string, number, string, number][] => [
-    ['Pcs', 30, pack, 30],
-    [pack, 30, 'Pcs', 1 / 30],
-  ]),
-  ['Kg', 25, 'Bag', 25],
-  ['Bag', 25, 'Kg', 1 / 25],
-  ['Metre', 50, 'Roll', 50],
-  ['Roll', 50, 'Metre', 1 / 50],
-  ['Strip', 10, 'Pcs', 1 / 10],
-  ['Strip', 10, 'Box', 10],
-  ['Pcs', 12, 'Box (12 Pcs)', 12],
-  // Juice in crates of ten boxes, matches in packets of ten.
-  ['Crate', 10, 'Box', 1 / 10],
-  ['Packet', 10, 'Box', 1 / 10],
-])(
-  'reads "1 %s = %d %s" as people mean it, for the whole shop and for one item',
-  (first, rate, second, firstInSecond) => {
-    const nameOf = (unit: number | null | undefined) => (unit === 1 ? first : second);
-    const ofShop = { conversions: [{ bigUnitId: 1, smallUnitId: 2, factor: rate }], nameOf };
-    const item = { unitId: 1, secondaryUnitId: 2, conversionRate: null };
-    expect(unitFactor(item, 2, ofShop)).toBe(firstInSecond);
-    expect(conversionFactor(ofShop, 1, 2)).toBeCloseTo(1 / firstInSecond, 3);
-    expect(unitFactor({ ...item, conversionRate: rate }, 2, { ...ofShop, conversions: [] })).toBe(firstInSecond);
-  },
-);

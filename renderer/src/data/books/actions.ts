@@ -5,10 +5,8 @@ import type { ItemEdit, ItemFigures, ItemInput } from '#shared/records/items';
 import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/records/money';
 import type { PartyChanges, PartyForm } from '#shared/records/parties';
 import { nextRef } from '#shared/rules/numbering';
-import { isTypedBackwards } from '#shared/rules/unitNames';
 import { nextSaleRef } from './documents';
 import { erpRepository } from './erpRepository';
-import { getTellingUnitName } from './items';
 import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
 import { runWrite, runWriteOnHistory, tellingFailure, write } from './store';
 
@@ -47,12 +45,9 @@ export const createUnitAction = (full: string, short: string) =>
   runWrite({ kind: 'createUnit', full, short }, 'Could not add the unit');
 export const updateUnitAction = (id: number, changes: FieldsOf<'updateUnit'>['changes']) =>
   runWrite({ kind: 'updateUnit', id, changes }, 'Could not update the unit');
-/** Stores "1 `first` = `factor` `second`". "1 Piece = 12 Box" is stored as what it means: "1 Box = 12 Piece". */
-export function createUnitConversionAction(first: number, factor: number, second: number) {
-  const isBackwards = isTypedBackwards(factor, getTellingUnitName(first), getTellingUnitName(second));
-  const [bigUnitId, smallUnitId] = isBackwards ? [second, first] : [first, second];
-  return runWrite({ kind: 'createUnitConversion', bigUnitId, factor, smallUnitId }, 'Could not add the conversion');
-}
+/** One big unit is `factor` small ones. */
+export const createUnitConversionAction = (bigUnitId: number, factor: number, smallUnitId: number) =>
+  runWrite({ kind: 'createUnitConversion', bigUnitId, factor, smallUnitId }, 'Could not add the conversion');
 export const deleteUnitConversionAction = (id: number) =>
   runWrite({ kind: 'deleteUnitConversion', id }, 'Could not delete the conversion');
 export const createBrandAction = (name: string) => runWrite({ kind: 'createBrand', name }, 'Could not add the brand');

@@ -1,10 +1,11 @@
+import { firstIndex } from '#basics/firstIndex';
 import type { LedgerDocKey, LedgerSource, LedgerTxnRow, StoredDoc } from '#shared/records/documents';
 import { isPayment } from '#shared/rules/documentKinds';
+import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { isOnCredit, paymentLabel } from '#shared/rules/paymentMethods';
-import { mergeInPlace } from './inPlace';
 import { firstSourceOf, followLedger } from './mirror';
 
-/** The documents of a kind, oldest first, in a list of the caller's own. An unchanged one keeps its record. */
+/** The documents of a kind by their dates and numbers, oldest first, in a list of the caller's own. An unchanged one keeps its record. */
 export const ledgerRecords = (docKey: LedgerDocKey): DocListRecord[] => recordsByKind().of(docKey).slice();
 
 export const txnToRecord = (txn: LedgerTxnRow): DocListRecord => new DocListRecord(txn);
@@ -64,7 +65,7 @@ export class DocListRecord {
     return this.txn.taxAuthorityError;
   }
   get balance(): number {
-    return this.txn.balance ?? 0;
+    return this.txn.open ?? 0;
   }
 
   // Only payments have `amount` and `type`; only other documents have `status` and `paymentMethod`.
@@ -88,20 +89,31 @@ export class DocListRecord {
   }
 }
 
-/** The documents of one kind are stored in one table, so its keys give their order. */
-const keyOf = ({ txn }: DocListRecord): number => txn.__src.pk;
+/** The records of one kind. They are sorted when they are read first, which is quicker than a place for each of a load. */
+interface Listed {
+  records: DocListRecord[];
+  isSorted: boolean;
+}
 
 const recordsByKind = followLedger(() => {
-  const kinds: Partial<Record<LedgerDocKey, DocListRecord[]>> = {};
-  const of = (kind: LedgerDocKey) => (kinds[kind] ??= []);
+  const kinds: Partial<Record<LedgerDocKey, Listed>> = {};
+  const listed = (kind: LedgerDocKey) => (kinds[kind] ??= { records: [], isSorted: false });
   return {
-    of,
-    add(txn: LedgerTxnRow): void {
-      const records = of(txn.docKey);
-      const last = records[records.length - 1];
-      if (!last || last.txn.id < txn.id) records.push(txnToRecord(txn));
-      else mergeInPlace(records, [txnToRecord(txn)], [], keyOf);
+    of(kind: LedgerDocKey): readonly DocListRecord[] {
+      const list = listed(kind);
+      if (!list.isSorted) list.records.sort((a, b) => byDateThenNumber(a.txn, b.txn));
+      list.isSorted = true;
+      return list.records;
     },
-    remove: (txn: LedgerTxnRow) => void mergeInPlace(of(txn.docKey), [], [txn.__src.pk], keyOf),
+    add(txn: LedgerTxnRow): void {
+      const { records, isSorted } = listed(txn.docKey);
+      const place = isSorted ? firstIndex(records, (one) => byDateThenNumber(one.txn, txn) > 0) : records.length;
+      records.splice(place, 0, txnToRecord(txn));
+    },
+    remove(txn: LedgerTxnRow): void {
+      const { records } = listed(txn.docKey);
+      const place = records.findLastIndex((one) => one.txn === txn);
+      if (place >= 0) records.splice(place, 1);
+    },
   };
 });

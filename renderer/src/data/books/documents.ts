@@ -17,10 +17,10 @@ import { sumOf } from './sums';
 
 export const isLedgerDocKey = (key: string): key is LedgerDocKey => LEDGER_DOC_KEYS.some((one) => one === key);
 
-/** The unpaid part of all sale invoices. */
+/** What is open on all sale invoices. */
 export const getUnpaidSales = (): number => unpaidSales().sum.value;
 const unpaidSales = followLedger(() =>
-  sumOf<LedgerTxnRow>(({ docKey, balance }) => (docKey === 'sale-invoices' ? Math.max(0, balance) : 0)),
+  sumOf<LedgerTxnRow>(({ docKey, open = 0 }) => (docKey === 'sale-invoices' ? open : 0)),
 );
 
 /** The first ledger document with this reference: a sale, if there is one. */

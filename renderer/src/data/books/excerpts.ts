@@ -2,7 +2,8 @@
 import { noRecords, type HistoryChange, type HistoryRecords } from '#shared/erp/history';
 import { ledgerOf } from '#shared/erp/read/historyLists';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import { partyBalance } from '#shared/rules/balances';
+import { partyBalance, partyLedgerDelta } from '#shared/rules/balances';
+import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
 import { isHistoryLoaded } from './history';
 import { layOverRecords } from './historyChanges';
 import { partyById, txnsByParty } from './mirror';
@@ -54,6 +55,19 @@ export async function currentBalanceOf(partyId: number): Promise<number | undefi
   await ensurePartyLedger(partyId);
   const party = partyById(partyId);
   return party && partyBalance(party, partyLedger(partyId));
+}
+
+/** A stored document as far as it says who owes what. */
+export type OwedDoc = Pick<LedgerTxnRow, 'docKey' | 'ref' | 'partyId' | 'total' | 'onCredit'>;
+
+/** What is still open on a stored document, also in a window without the history. */
+export async function currentOpenOf(owed: OwedDoc): Promise<number> {
+  const { docKey, ref, partyId } = owed;
+  const balance = partyLedgerDelta(owed) === 0 ? 0 : await currentBalanceOf(partyId);
+  if (!balance) return 0;
+  const docs = partyLedger(partyId).toSorted(byDateThenNumber);
+  const doc = docs.find((one) => one.docKey === docKey && one.ref === ref);
+  return (doc && openAmounts(balance, docs).get(doc)) ?? 0;
 }
 
 export function tellExcerpts({ keys, records }: HistoryChange): void {

@@ -67,7 +67,7 @@ const anyChanges = fc
             partyId: under,
             date,
             total: amount,
-            balance: amount / 7,
+            onCredit: amount / 7,
             items: [{ itemId: under, unitId: 0, qty: amount / 900, price: 900 }],
           }),
         ),

@@ -25,7 +25,15 @@ export {
   reconcileAll,
   txnsByKind,
 } from './mirror';
-export { currentBalanceOf, ensurePartyLedger, findLastTillSale, findStoredSale, hasPartyLedger } from './excerpts';
+export {
+  currentBalanceOf,
+  currentOpenOf,
+  ensurePartyLedger,
+  findLastTillSale,
+  findStoredSale,
+  hasPartyLedger,
+  type OwedDoc,
+} from './excerpts';
 export { prepareWithHistory, isHistoryLoaded, useHistory } from './history';
 export {
   ensureHistory,

@@ -27,17 +27,12 @@ import {
   SAMPLE_TXNS,
   applyChanges,
   applyHydration,
+  getTxnBySource,
   txnsByKind,
 } from './mirror';
-import {
-  getPartyById,
-  getPartyByName,
-  partyEmailExists,
-  partyRefCount,
-  partyRunningBalances,
-  txnsForParty,
-} from './parties';
+import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyHistory } from './parties';
 import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
+import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { booksAfter } from './testModel';
 import { testItem, testParty, testTxn as txn } from './testRows';
 
@@ -77,7 +72,7 @@ describe('applying a snapshot', () => {
     const [heldItems, heldEstimates] = [ITEMS, getNonLedgerDocs('estimate')];
     applyHydration({
       items: [item(1)],
-      ledger: ledger(txn('sale-invoices', 1, { balance: 30 })),
+      ledger: ledger(txn('sale-invoices', 1, { onCredit: 30 })),
       fiscalYearClose: { periodStart: '01/07/2023', periodEnd: '30/06/2024' },
     });
     applyHydration({ nonLedgerDocs: { ...noBooks().nonLedgerDocs, estimate: [quote('estimate', 1, 'EST-1')] } });
@@ -127,8 +122,8 @@ describe('applying a snapshot', () => {
     applyHydration({
       parties: [party(1)],
       ledger: ledger(
-        txn('sale-invoices', 1, { balance: 0.1 }),
-        txn('sale-invoices', 2, { balance: 0.2 }),
+        txn('sale-invoices', 1, { onCredit: 0.1 }),
+        txn('sale-invoices', 2, { onCredit: 0.2 }),
         txn('payment-in', 1, { total: 0.3 }),
       ),
       bankAccounts: [{ id: 3, name: 'Bank', accountNo: '', balance: 0, opening: 0.3 }],
@@ -144,7 +139,7 @@ describe('applying a snapshot', () => {
     });
     expect([
       PARTIES[0]?.balance,
-      partyRunningBalances(1).get(3),
+      partyHistory(1).at(-1)?.balance,
       BANK_ACCOUNTS[0]?.balance,
       getCashInHand(),
       LOAN_ACCOUNTS[0]?.balance,
@@ -168,7 +163,7 @@ describe('applying a snapshot', () => {
       partyId: fc.integer({ min: 0, max: 4 }),
       itemIds: fc.array(fc.integer({ min: 1, max: 3 }), { maxLength: 3 }),
       total: money,
-      balance: money,
+      onCredit: money,
       number: fc.integer({ min: 1, max: 30 }),
     });
     const step = fc.record({
@@ -188,9 +183,9 @@ describe('applying a snapshot', () => {
               ...new Map(
                 docs
                   .filter(({ kind }) => DOC_KINDS[kind].table === table)
-                  .map(({ kind, pk, partyId, itemIds, total, balance, number }) => {
+                  .map(({ kind, pk, partyId, itemIds, total, onCredit, number }) => {
                     const items = itemIds.map((itemId) => ({ itemId, qty: 1, unitId: 0, price: 1 }));
-                    return [pk, txn(kind, pk, { partyId, items, total, balance, ref: `INV-${number}` })] as const;
+                    return [pk, txn(kind, pk, { partyId, items, total, onCredit, ref: `INV-${number}` })] as const;
                   }),
               ).values(),
             ].sort((a, b) => a.__src.pk - b.__src.pk);
@@ -219,6 +214,7 @@ describe('applying a snapshot', () => {
           applyChanges(changes);
 
           const rows = books.ledger;
+          for (const row of rows) row.open = getTxnBySource(row.__src)?.open;
           expect(SAMPLE_TXNS).toEqual(rows);
           expect([CASH_TXNS, BANK_TXNS, NON_LEDGER_DOCS]).toEqual([
             books.cashTxns,
@@ -229,11 +225,14 @@ describe('applying a snapshot', () => {
           expect(bankTxnsNet(1)).toBeCloseTo(netOf(BANK_TXNS[1] ?? []), 4);
           for (const { id, openingBalance, balance } of PARTIES) {
             const own = rows.filter((row) => row.partyId === id);
-            expect(txnsForParty(id)).toEqual(own);
+            expect(partyHistory(id).map(({ txn }) => txn)).toEqual(own.toSorted(byDateThenNumber));
             expect(balance).toBeCloseTo(
               balanceOrNothing(own.reduce((sum, row) => sum + partyLedgerDelta(row), openingBalance)),
               4,
             );
+            // The rest is of the opening balance.
+            const open = own.reduce((sum, row) => sum + Math.sign(partyLedgerDelta(row)) * (row.open ?? 0), 0);
+            expect(Math.abs(balance - open)).toBeLessThan(Math.max(0, Math.sign(balance) * openingBalance) + 0.006);
           }
           for (const id of [1, 2, 3])
             expect(txnsForItem(id)).toEqual(rows.filter((row) => row.items.some((line) => line.itemId === id)));
@@ -307,13 +306,13 @@ it('runs a party’s balance by date, and in ledger order within a day', () => {
   applyHydration({
     parties: [party(1, { openingBalance: 10 })],
     ledger: ledger(
-      txn('sale-invoices', 1, { date: '05/02/2024', balance: 100 }),
-      txn('sale-invoices', 2, { date: '04/02/2024', balance: 20 }),
-      txn('sale-invoices', 3, { date: '', balance: 3 }),
+      txn('sale-invoices', 1, { date: '05/02/2024', onCredit: 100 }),
+      txn('sale-invoices', 2, { date: '04/02/2024', onCredit: 20 }),
+      txn('sale-invoices', 3, { date: '', onCredit: 3 }),
       txn('payment-in', 1, { date: '05/02/2024', total: 50 }),
     ),
   });
-  expect([...partyRunningBalances(1)]).toEqual([
+  expect(partyHistory(1).map(({ txn, balance }) => [txn.id, balance])).toEqual([
     [3, 13],
     [2, 33],
     [1, 133],
@@ -343,9 +342,9 @@ describe('prices', () => {
   it('follow the unit', () => {
     const soap = item(1, { salePrice: 10.5, packQty: 3 });
     const prices = () => [PIECE, DOZEN, BOX, CARTON, 0].map((unit) => getPriceForUnit(soap, unit));
-    expect(prices()).toEqual([10.5, 126, 31.5, 10.5, 10.5]);
+    expect(prices()).toEqual([10.5, 126, 10.5, 10.5, 10.5]);
     setSettings({ toggles: { txn_auto_round: true } });
-    expect(prices()).toEqual([11, 126, 32, 11, 11]);
+    expect(prices()).toEqual([11, 126, 11, 11, 11]);
     setSettings({ toggles: { txn_auto_round: false } });
     const eggs = item(2, { salePrice: 240, unitId: DOZEN });
     expect([getPriceForUnit(eggs, PIECE), toBaseQty(eggs, { qty: 6, unitId: PIECE })]).toEqual([20, 0.5]);
@@ -416,7 +415,7 @@ describe('prices', () => {
   });
 
   it('remember what a party last paid for a box that comes in cartons', () => {
-    const nectar = item(1, { salePrice: 100, unitId: BOX, secondaryUnitId: CARTON, conversionRate: 10, packQty: 10 });
+    const nectar = item(1, { salePrice: 100, unitId: BOX, secondaryUnitId: CARTON, conversionRate: 1 / 10 });
     applyHydration({
       items: [nectar],
       ledger: ledger(txn('sale-invoices', 1, { ...line(1, 90, 1, BOX) })),
@@ -482,9 +481,9 @@ describe('document kinds', () => {
   /** A way to pay that this program doesn't know. */
   const BARTER = word('barter', 'cash');
   it.each<[LedgerDocKey, Partial<LedgerTxnRow>, object]>([
-    ['sale-invoices', { balance: 0.01, paymentMethod: 'bank' }, { status: 'Open', paymentMethod: 'Bank Transfer' }],
-    ['sale-invoices', { balance: 0, paymentMethod: BARTER }, { status: 'Paid', paymentMethod: 'barter' }],
-    ['purchase-return', { balance: 50, paymentMethod: 'credit' }, { status: 'Closed', paymentMethod: 'Credit' }],
+    ['sale-invoices', { open: 0.01, paymentMethod: 'bank' }, { status: 'Open', paymentMethod: 'Bank Transfer' }],
+    ['sale-invoices', { paymentMethod: BARTER }, { status: 'Paid', paymentMethod: 'barter' }],
+    ['purchase-return', { open: 50, paymentMethod: 'credit' }, { status: 'Closed', paymentMethod: 'Credit' }],
     ['payment-in', { paymentMethod: 'credit' }, { amount: 100, type: 'Cash' }],
     ['payment-in', { paymentMethod: 'cheque' }, { amount: 100, type: 'Cheque' }],
     ['payment-in', { paymentMethod: BARTER }, { amount: 100, type: 'Cash' }],

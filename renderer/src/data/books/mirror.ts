@@ -15,6 +15,7 @@ import { createReferenceCounter } from '#shared/rules/numbering';
 import { tidyName } from '#shared/rules/sameName';
 import { forEachKey, mergeInPlace, type ListChange } from './inPlace';
 import { mirrorGroups, mirrorList, type MirrorList } from './lists';
+import { owingByParty } from './owing';
 import { sumOf, sumsBy } from './sums';
 import { noteChanged } from './versions';
 
@@ -132,6 +133,9 @@ export const followExpenses = expenseTxns.follow;
 
 // Sums of documents and entries that are kept up to date, so that a sale doesn't add them all up anew.
 const owedByParty = ledger.follow(() => sumsBy<LedgerTxnRow>((txn) => txn.partyId, partyLedgerDelta));
+const owing = ledger.follow(owingByParty);
+/** The documents that count in a party's balance, in the order in which they are settled. */
+export const owingTxns = (partyId: number): readonly LedgerTxnRow[] => owing().of(partyId);
 const spentOn = expenseTxns.follow(() => sumOf<ExpenseRow>((expense) => expense.total));
 export const bankNet = bankTxns.follow(() => sumOf(moneyDelta));
 export const cashNet = cashTxns.follow(() => sumOf(moneyDelta));
@@ -153,7 +157,9 @@ export const REFERENCES = {
 export function applyHydration(snapshot: ErpSnapshot): void {
   forEachKey(MIRROR, <D extends ErpDomain>(domain: D) => MIRROR[domain].replace(snapshot[domain]));
   for (const references of Object.values(REFERENCES)) references.forget();
-  reconcileAll();
+  // No view has seen these documents yet, so their records needn't be exchanged.
+  for (const [txn, open] of reconcileBalances(allParties())) txn.open = open;
+  reconcileAccounts();
 }
 
 /** Replaces all master data by what a change of everything brings. The history stays. */
@@ -170,7 +176,8 @@ export function applyChanges(changes: BookChanges): void {
 }
 
 function mergeParties(change: DomainDelta<'parties'> | undefined): void {
-  reconcileParties(parties.merge(change).added.map((party) => party.id));
+  const { gone, added } = parties.merge(change);
+  reconcileParties(new Set([...gone, ...added].map((party) => party.id)));
 }
 
 function replaceNonLedgerDocs(docs: BusinessData['nonLedgerDocs'] | undefined): void {
@@ -232,15 +239,27 @@ function mergeLedger(changes: DomainDelta<'ledger'> = {}): void {
 
 /** Recomputes every balance that follows from documents and entries. */
 export function reconcileAll(): void {
-  reconcileParties(PARTIES.map((party) => party.id));
+  reconcileParties(allParties());
   reconcileAccounts();
 }
 
-function reconcileParties(ids: Iterable<number>): void {
+/** Those that are gone too, as documents still name them. */
+const allParties = (): Set<number> => new Set([...PARTIES.map((party) => party.id), ...owing().parties()]);
+
+/** Recomputes what parties owe, and what is open on their documents. */
+function reconcileParties(ids: ReadonlySet<number>): void {
+  const put = reconcileBalances(ids).map(([txn, open]) => ({ ...txn, open }));
+  ledger.noteChange(mergeInPlace(SAMPLE_TXNS, put, [], ledgerRank));
+}
+
+/** Recomputes what parties owe, and answers the documents on which something else is open by that. */
+function reconcileBalances(ids: ReadonlySet<number>) {
   const touched = [...ids].flatMap((id) => partyById(id) ?? []);
   derive(parties, touched, 'balance', ({ id, openingBalance }) =>
     balanceOrNothing(openingBalance + owedByParty().of(id)),
   );
+  // Nobody owes what a deleted party left open.
+  return [...ids].flatMap((id) => owing().settle(id, partyById(id)?.balance ?? 0));
 }
 
 function reconcileAccounts(): void {

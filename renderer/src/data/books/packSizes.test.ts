@@ -8,7 +8,7 @@ import { openTestBooks } from './testBooks';
 
 it('reads what was sold in packs by the size that they had then', async () => {
   const { item, shop, writeElsewhere } = await openTestBooks(({ db }) =>
-    db.exec(`UPDATE products SET price = 20, cost = 6, conversion_rate = 0.0417 WHERE id = ${EGGS}`),
+    db.exec(`UPDATE products SET price = 20, cost = 6, conversion_rate = 1.0 / 24 WHERE id = ${EGGS}`),
   );
   const draft = draftOf('sale-invoices', { items: [{ itemId: EGGS, qty: 2, unitId: DOZEN, price: 240 }], total: 480 });
   await writeElsewhere({ kind: 'postLedgerTxn', draft });
@@ -22,7 +22,7 @@ it('reads what was sold in packs by the size that they had then', async () => {
   const sold = { pieces: [48], cost: 288, costOfSpan: 288, price: 10 };
   expect(read()).toEqual({ ...sold, packPrice: 240 });
 
-  await writeElsewhere({ kind: 'updateItem', ...itemEditOf(item(EGGS), { conversionRate: 0.0833 }) });
+  await writeElsewhere({ kind: 'updateItem', ...itemEditOf(item(EGGS), { conversionRate: 1 / 12 }) });
   expect(read()).toEqual({ ...sold, packPrice: 120 });
 
   // Another service doesn't say what its lines have moved.

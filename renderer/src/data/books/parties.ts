@@ -1,8 +1,8 @@
 import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
 import type { PartyRow } from '#shared/records/parties';
 import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
-import { parseDmy } from '#shared/rules/dates';
 import { ExactSum } from '#shared/rules/exactSum';
+import { byDateThenNumber, settledBy } from '#shared/rules/openAmounts';
 import type { Id } from './lists';
 import {
   CHEQUES,
@@ -11,6 +11,7 @@ import {
   followLedger,
   followParties,
   normLower,
+  owingTxns,
   partiesByEmail,
   partiesByName,
   partyById,
@@ -36,9 +37,7 @@ export function partyEmailExists(email: string, exceptId?: Id): boolean {
   return wanted !== '' && partiesByEmail(wanted).some((party) => party.id !== exceptId);
 }
 
-export const txnsForParty = (partyId: number): LedgerTxnRow[] => [...txnsByParty(partyId)];
-
-/** The same as a count, without the copy. */
+/** How many documents name the party. */
 export const txnCountForParty = (partyId: number): number => txnsByParty(partyId).length;
 
 /** How many documents and cheques name the party. */
@@ -46,6 +45,10 @@ export function partyRefCount(partyId: number): number {
   const others = [CHEQUES, ...Object.values(NON_LEDGER_DOCS)].flat();
   return txnsByParty(partyId).length + others.filter((record) => record.partyId === partyId).length;
 }
+
+/** The documents that settled one of the same party, wholly or in part. None if its opening balance did. */
+export const settlersOf = (txn: LedgerTxnRow): LedgerTxnRow[] =>
+  settledBy(partyById(txn.partyId)?.openingBalance ?? 0, owingTxns(txn.partyId), txn);
 
 /** The party's purchases, less its returns. */
 export const salesTotalForParty = (partyId: number): number => soldTo().of(partyId);
@@ -69,18 +72,12 @@ const soldTo = followLedger(() =>
 const receivable = followParties(() => sumOf<PartyRow>(({ balance }) => Math.max(0, balance)));
 const payable = followParties(() => sumOf<PartyRow>(({ balance }) => Math.max(0, -balance)));
 
-/** The party's documents by their days, oldest first, each with the party's balance after it. */
+/** The party's documents by their dates and numbers, oldest first, each with the party's balance after it. */
 export function partyHistory(partyId: number): { txn: LedgerTxnRow; balance: number }[] {
-  const dated = txnsByParty(partyId).map((txn) => ({ txn, day: parseDmy(txn.date) }));
-  dated.sort((a, b) => a.day - b.day);
   const opening = partyById(partyId)?.openingBalance ?? 0;
   const owed = new ExactSum();
-  return dated.map(({ txn }) => {
+  return [...txnsByParty(partyId)].sort(byDateThenNumber).map((txn) => {
     owed.add(partyLedgerDelta(txn));
     return { txn, balance: balanceOrNothing(opening + owed.value) };
   });
 }
-
-/** The same balances by the document's `id`. */
-export const partyRunningBalances = (partyId: number): Map<number, number> =>
-  new Map(partyHistory(partyId).map(({ txn, balance }) => [txn.id, balance]));

@@ -11,9 +11,9 @@ import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPricedLine } from '#shared/rules/prices';
 import { soldOf } from '#shared/rules/soldLines';
-import { areConverted, unitFactor, type Units, type UnitsOfItem } from '#shared/rules/units';
+import { areConverted, unitFactor } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
-import { getTellingUnitName, getUnitShort } from './items';
+import { getUnitShort } from './items';
 import type { Id } from './lists';
 import { UNIT_CONVERSIONS, itemById } from './mirror';
 import { applyRoundOff } from './money';
@@ -24,8 +24,7 @@ type Item = ItemRow | null | undefined;
 export const hasUnitConversion = (a: Id, b: Id): boolean => areConverted(UNIT_CONVERSIONS, a, b);
 
 /** How many of the item's base units one `unitId` makes. */
-export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(item, unitId, UNITS_OF_SHOP);
-const UNITS_OF_SHOP: Units = { conversions: UNIT_CONVERSIONS, nameOf: getTellingUnitName };
+export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(item, unitId, UNIT_CONVERSIONS);
 
 type Moved = Pick<MovedLine, 'qty' | 'unitId' | 'baseQty'>;
 
@@ -33,28 +32,17 @@ type Moved = Pick<MovedLine, 'qty' | 'unitId' | 'baseQty'>;
 export const toBaseQty = (item: Item, { qty, unitId, baseQty }: Moved): number =>
   baseQty ?? qty * getItemUnitFactor(item, unitId);
 
-/** The pack that the item is also sold in, if it has one. */
-export const getItemPack = (item: UnitsOfItem & Pick<ItemRow, 'packQty'>): Pack | undefined =>
-  packOfItem(item, { base: getTellingUnitName(item.unitId), second: getTellingUnitName(item.secondaryUnitId) });
+/** The box or carton that the item is also sold in, if it has one. */
+export const getItemPack = (item: Pick<ItemRow, 'packQty' | 'secondaryUnitId' | 'conversionRate'>): Pack | undefined =>
+  packOfItem(item);
 
-/** Whether a unit is the pack that the item is sold in, of which the pack's own size says what it holds. */
-export function isBoxLikeUnit(item: Item, unitId: Id): boolean {
-  if (!item || unitId === item.unitId) return false;
-  const pack = getItemPack(item);
-  if (!pack || pack.kind === 'base unit') return false;
-  const isSecondUnit = pack.kind === 'box' && pack.isSecondUnit && unitId === item.secondaryUnitId;
-  return isSecondUnit || getUnitShort(unitId).toLowerCase() === 'box';
-}
-
-/** How many times the price of its base unit one `unitId` of the item costs. */
-export function getItemUnitPriceFactor(item: Item, unitId: Id): number {
-  if (!item || !unitId || unitId === item.unitId) return 1;
-  return isBoxLikeUnit(item, unitId) ? packOf(item) : getItemUnitFactor(item, unitId);
-}
+/** Whether a unit is the box or carton that the item is sold in. */
+export const isBoxLikeUnit = (item: Item, unitId: Id): boolean =>
+  !!item && !!unitId && unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit';
 
 /** The price of one `unitId` of the item. */
 export function getPriceForUnit(item: Item, unitId: Id, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number {
-  const size = getItemUnitPriceFactor(item, unitId);
+  const size = getItemUnitFactor(item, unitId);
   return item ? charged(item[field] * size, size) : 0;
 }
 
@@ -102,7 +90,7 @@ function isOlder({ date, id }: LedgerTxnRow, than: StoredDoc): boolean {
  * that the party had when that document was entered.
  */
 export function getPartyPriceForUnit(item: Item, unitId: Id, partyId: Id, before?: StoredDoc): number {
-  const size = getItemUnitPriceFactor(item, unitId);
+  const size = getItemUnitFactor(item, unitId);
   const paid = lastPriceOf(item, size, partyId, before);
   return paid === undefined ? getPriceForUnit(item, unitId) : charged(roundToPaisas(paid), size);
 }
@@ -119,15 +107,9 @@ export function getPartyBoxPrice(item: Item, partyId: Id, before?: StoredDoc): n
   return single === undefined ? usual : Math.min(usual, charged(roundToPaisas(single * size), size));
 }
 
-/**
- * What one pack of the item costs everybody. One that is counted in its packs costs the same as a pack, and an amount for
- * a whole box is left over from other units.
- */
-export function getUsualBoxPrice(item: ItemRow, field: 'salePrice' | 'purchasePrice'): number {
-  const ofBox = field === 'salePrice' ? item.boxPrice : item.packCost;
-  const isCountedInPacks = getItemPack(item)?.kind === 'base unit';
-  return ofBox && ofBox > 0 && !isCountedInPacks ? ofBox : item[field] * packOf(item);
-}
+/** What one pack of the item costs everybody: what is in it, unless somebody typed a price for the whole. */
+export const getUsualBoxPrice = (item: ItemRow, field: 'salePrice' | 'purchasePrice'): number =>
+  (field === 'salePrice' ? item.boxPrice : item.packCost) || withoutDust(item[field] * packOf(item));
 
 /** A stored line as it was entered: its quantity, the price of one, and its unit as papers name it. */
 export function lineAsSold(line: LedgerLine): { qty: number; price: number; unit: string } {

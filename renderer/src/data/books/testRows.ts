@@ -65,7 +65,7 @@ export const testTxn = (docKey: LedgerDocKey, pk: number, rest: Partial<LedgerTx
   itemId: rest.items?.[0]?.itemId ?? null,
   items: [],
   total: 100,
-  balance: 0,
+  onCredit: 0,
   paymentMethod: 'cash',
   __src: { table: DOC_KINDS[docKey].table, pk },
   ...rest,

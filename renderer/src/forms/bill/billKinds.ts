@@ -11,7 +11,9 @@ export interface BillKind extends DocKind {
   isReturn: boolean;
   /** An offer or an order, with which no money changes hands. */
   isCreditOnlyDoc: boolean;
-  /** The label of the payment made with the document. */
+  /** What the money paid with it is called. */
+  paidLabel: 'Refund' | 'Received' | 'Paid';
+  /** The label of the box for it. */
   amountLabel: 'Amount' | 'Refund' | 'Received' | 'Paid';
 }
 
@@ -25,6 +27,7 @@ export function billKindOf(docKey: DocKey): BillKind {
     isInvoice: docKey === 'sale-invoices',
     isReturn,
     isCreditOnlyDoc: kind.table === 'quotes',
+    paidLabel,
     amountLabel: kind.kind === 'payment' ? 'Amount' : paidLabel,
   };
 }

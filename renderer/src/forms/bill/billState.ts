@@ -19,8 +19,8 @@ export interface EntryState extends Prompts {
   confirmDeleteRowKey: string | null;
   /** The typed prices of which it is asked whether they become the items' prices. */
   priceUpdateChanges: readonly PriceChange[] | null;
-  /** What a discount gives away, while it is asked whether that is meant. */
-  givenAway: string | null;
+  /** What is unlikely about the bill, while it is asked whether that is meant. */
+  doubt: string | null;
   /** The product of which there isn't enough to save the sale. Only the checkout looks at that. */
   outOfStockItemName: string | null;
   /** What kept the bill from being saved, until that is put right. */
@@ -36,7 +36,7 @@ export const NOTHING_GOING_ON: EntryState = {
   serialPickerRowKey: null,
   lowStockRowKey: null,
   priceUpdateChanges: null,
-  givenAway: null,
+  doubt: null,
   outOfStockItemName: null,
   fault: null,
 };

@@ -7,7 +7,7 @@ import type { ToastMessage } from '#kit/toasts/notify';
 import { activeSaleReporter } from '#services/updates/activeSale';
 import type { BillFigures } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';
-import { figureFault, givenAwayBy, searchProblem } from './checks';
+import { figureFault, doubtAbout, searchProblem } from './checks';
 import { NOTHING_GOING_ON, type BillState, type Lock } from './billState';
 import { createDialogOrder } from './dialogOrder';
 import type { BillDraft } from './draft';
@@ -79,7 +79,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
   let state: State = { ...NOTHING_GOING_ON, drafts: [first], lock: lockOf(first), ...workOut(first) };
   let phase = ENTERING;
   let postAfterAnswer: PostBill | undefined;
-  let answerAboutGift = (_isMeant: boolean): void => {};
+  let answerDoubt = (_isMeant: boolean): void => {};
   const listeners = new Listeners();
 
   const set = (patch: Partial<State>): void => {
@@ -166,20 +166,19 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
       return fault !== undefined;
     },
     /**
-     * Asks whether a discount is meant that leaves nothing to pay, if there is one: whoever means rupees would give the
-     * goods away with 100. What came into the bill meanwhile has to be seen first.
+     * Asks whether something unlikely is meant, if there is any. What came into the bill meanwhile has to be seen first.
      */
-    askAboutGift(): Promise<boolean> | undefined {
+    askAboutDoubt(): Promise<boolean> | undefined {
       const { draft, figures } = state;
-      const givenAway = givenAwayBy(figures);
-      if (givenAway === undefined) return undefined;
-      set({ givenAway });
-      return new Promise<boolean>((answer) => (answerAboutGift = answer)).then((isMeant) => {
-        set({ givenAway: null });
+      const doubt = doubtAbout(draft, figures, kind);
+      if (doubt === undefined) return undefined;
+      set({ doubt });
+      return new Promise<boolean>((answer) => (answerDoubt = answer)).then((isMeant) => {
+        set({ doubt: null });
         return isMeant && state.draft === draft;
       });
     },
-    answerAboutGift: (isMeant: boolean): void => answerAboutGift(isMeant),
+    answerDoubt: (isMeant: boolean): void => answerDoubt(isMeant),
     /** Runs `post`, but first asks whether typed prices become the items' prices, where the shop wants that. */
     async save(post: PostBill): Promise<void> {
       const changes = kind.isInvoice ? pricesToAskAbout(state.draft.rows, services.can) : [];

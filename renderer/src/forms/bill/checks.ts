@@ -1,11 +1,12 @@
-import { getItemById } from '#data/books';
+import { formatRs, getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
 import { num } from '#shared/records/values';
 import type { BillFigures } from '#shared/rules/bill';
+import { parseDmy } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 import { discountProblem, figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
-import { typedDateOf, type BillDraft } from './draft';
+import { dateOf, typedDateOf, type BillDraft } from './draft';
 import type { BillFault, RowField } from './faults';
 import type { ItemWise } from './figures';
 import { isBlank, type CartRow } from './rows';
@@ -32,8 +33,33 @@ export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): B
   return message === undefined ? undefined : { field: 'received', message };
 }
 
+/** Money that nobody would owe, as the bill names no party. */
+export function unpaidByNobody({ partyId }: BillDraft, balance: number, { isReturn }: BillKind): BillFault | undefined {
+  if (partyId || balance <= 0) return undefined;
+  const rest = isReturn
+    ? 'stay unpaid, and nobody is named to get them'
+    : 'stay unpaid, and nobody is named who owes them';
+  return { field: 'received', message: `${formatRs(balance)} ${rest}. Pick the party, or correct the amount` };
+}
+
+/**
+ * What is unlikely about a bill, but may be meant. Whoever means rupees gives the goods away with a discount of 100, and
+ * one more digit moves a date by years.
+ */
+export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): string | undefined {
+  const free = givenAwayBy(figures);
+  const date = dateOf(draft, kind);
+  const doubts = [
+    free && `The discount is in percent, so there is nothing to pay for ${free}.`,
+    parseDmy(date) > Date.now() + YEAR_MS && `It is dated ${date}.`,
+  ];
+  return doubts.filter(Boolean).join(' ') || undefined;
+}
+
+const YEAR_MS = 366 * 24 * 60 * 60 * 1000;
+
 /** What there is nothing to pay for because of a discount: items of the bill, or all of it. */
-export function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<CartRow>): string | undefined {
+function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<CartRow>): string | undefined {
   if (discountRs > 0 && subtotal > 0 && grandTotal <= 0) return 'this bill';
   const free = rows.filter(({ amount, rowDiscountAmt }) => amount > 0 && rowDiscountAmt >= amount);
   return free.length > 0 ? free.map(({ row }) => row.item).join(', ') : undefined;

@@ -1,7 +1,8 @@
 import { isAutoRoundOffOn, todayStr } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { PaymentMethod, StoredPaymentMethod } from '#shared/records/money';
-import type { Bill } from '#shared/rules/bill';
+import { withoutDust } from '#shared/rules/amounts';
+import { balanceOf, type Bill, type BillFigures } from '#shared/rules/bill';
 import { readTypedDate } from '#shared/rules/dates';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import type { BillKind } from './billKinds';
@@ -16,6 +17,8 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   /** The reference of a stored bill. A new one has none yet. */
   ref?: string;
   paymentMethod: StoredPaymentMethod;
+  /** Whether somebody typed the received amount. Until then it follows the total. */
+  receivedTouched: boolean;
   bankAccountId: number | null;
   /** Empty for a walk-in customer, the picked party's name, or a typed name that is no party yet. */
   party: string;
@@ -49,6 +52,7 @@ export const newBill = (paymentMethod: PaymentMethod): BillDraft => ({
   discountPct: '',
   taxId: 'none',
   received: '',
+  receivedTouched: false,
   date: '',
   roundOff: isAutoRoundOffOn(),
   terms: '',
@@ -63,7 +67,20 @@ export const withPaymentMethod = <Draft extends BillDraft>(draft: Draft, payment
   paymentMethod,
   bankAccountId: goesThroughBank(paymentMethod) ? draft.bankAccountId : null,
   received: isOnCredit(paymentMethod) ? '' : draft.received,
+  receivedTouched: draft.receivedTouched && !isOnCredit(paymentMethod),
 });
+
+/** The figures of a bill with the amount that is paid with it: the total, until somebody types another. */
+export function withReceived<Draft extends BillDraft, Figures extends BillFigures<CartRow>>(
+  draft: Draft,
+  figures: Figures,
+): { draft: Draft; figures: Figures } {
+  if (draft.receivedTouched || isOnCredit(draft.paymentMethod)) return { draft, figures };
+  const { grandTotal } = figures;
+  const received = grandTotal > 0 ? String(Math.round(withoutDust(grandTotal * 100)) / 100) : '';
+  if (received === draft.received) return { draft, figures };
+  return { draft: { ...draft, received }, figures: { ...figures, balance: balanceOf(grandTotal, received) } };
+}
 
 /** The bank account of the bill, for the draft that is posted. */
 export const bankAccountOf = ({ paymentMethod, bankAccountId }: BillDraft): { bankAccountId?: number } =>

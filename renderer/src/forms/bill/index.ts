@@ -3,11 +3,18 @@
 export { baseQtyOf } from '#shared/rules/billRows';
 export { balanceOf, rateOf, type BillFigures, type BillRules } from '#shared/rules/bill';
 export { SALE_INVOICE, billKindOf, type BillKind } from './billKinds';
-export { NO_BANK_ACCOUNT, billDateProblem, findFaultyLine, lacksBankAccount, strayRowProblem } from './checks';
+export {
+  NO_BANK_ACCOUNT,
+  billDateProblem,
+  findFaultyLine,
+  lacksBankAccount,
+  strayRowProblem,
+  unpaidByNobody,
+} from './checks';
 export type { LineFault } from './checks';
 export type { BillFault } from './faults';
 export { BILL_FIELDS, takeKeptBill, type KeptBill } from './keptBills';
-export { bankAccountOf, dateOf, draftNumber, newBill, withPaymentMethod } from './draft';
+export { bankAccountOf, dateOf, draftNumber, newBill, withPaymentMethod, withReceived } from './draft';
 export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';
 export { ENTERING, createBillStore, type EntryServices, type Phase } from './billStore';

@@ -74,7 +74,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     services.notify({
       title: `How many ${name} does this box hold?`,
       body: services.can('items', 'edit')
-        ? `Edit it under Items, choose a secondary unit, and scan the box again. To sell single pieces, enter "${name}".`
+        ? `Edit it under Items, say so beside the code of the box, and scan that again. To sell single pieces, enter "${name}".`
         : `Ask somebody who may edit items to enter it. To sell single pieces, enter "${name}".`,
       intent: 'warning',
     });

@@ -21,9 +21,7 @@ export const isCountedInBoxes = (item: ItemRow): boolean => getItemPack(item)?.k
 /** What the item's pack is called. */
 export function packName(item: ItemRow): string {
   const pack = getItemPack(item);
-  const isSecondUnit = pack?.kind === 'second unit' || (pack?.kind === 'box' && pack.isSecondUnit);
-  const second = getUnitShort(item.secondaryUnitId);
-  return isSecondUnit && second.toLowerCase() !== 'box' ? second : 'Box';
+  return pack?.kind === 'second unit' ? getUnitShort(item.secondaryUnitId) : 'Box';
 }
 
 /** The item's base unit, then its second unit and its box, if it has them. Empty if the item was deleted. */
@@ -36,7 +34,7 @@ export function getItemUnits(itemId: number | null | undefined): ItemUnitOption[
   const pack = getItemPack(item);
   const box = pack?.kind === 'box' ? pack : undefined;
   const factor = getItemUnitFactor(item, item.secondaryUnitId);
-  if (item.secondaryUnitId && factor > 0 && !box?.isSecondUnit) {
+  if (item.secondaryUnitId && factor > 0) {
     const second = getUnitShort(item.secondaryUnitId);
     units.push({ id: item.secondaryUnitId, label: second, short: second, factor, isBase: false });
   }

@@ -63,6 +63,7 @@ export const BILL_FIELDS: Fields<BillDraft> = {
   taxId: text,
   taxRate: z.number().optional(),
   received: text,
+  receivedTouched: z.boolean(),
   date: text,
   roundOff: z.boolean(),
   terms: text,

@@ -34,7 +34,7 @@ export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> 
 
 /** The operations on a bill that are the same at the checkout and in the editor. */
 export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
-  const { kind, getState, subscribe, answerAboutGift, answerAboutPrices } = store;
+  const { kind, getState, subscribe, answerDoubt, answerAboutPrices } = store;
   const items = itemEntry(store);
   const prompts = promptOperations(store);
 
@@ -59,7 +59,7 @@ export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>)
     ...rowOperations(store),
     ...prompts,
     ...headOperations(store),
-    answerAboutGift,
+    answerDoubt,
     /** Stores the typed prices of these items, and then the bill. */
     handlePriceUpdateConfirm: answerAboutPrices,
     /** Stores the bill alone. */

@@ -6,6 +6,7 @@ import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { openBalance } from '#shared/rules/balances';
 import { rowTaxAmt, type BillFigures, type RowFigures } from '#shared/rules/bill';
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
+import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import { bankAccountOf, dateOf } from './draft';
 import type { CartRow } from './rows';
 import type { EnteredBill } from './savedBill';
@@ -23,6 +24,7 @@ export const ledgerDraftOf = (
   type: entered.kind.txnTitle,
   date: dateOf(entered.draft, entered.kind),
   partyId: entered.draft.partyId || null,
+  partyPhone: normalizeLocalPhoneForOutput(entered.draft.phone) || undefined,
   items: buildItems(entered.figures, inBaseUnits),
   ...amountsOf(entered),
   ...paymentOf(entered),

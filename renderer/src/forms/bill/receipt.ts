@@ -1,7 +1,11 @@
-import { getPartyById } from '#data/books';
-import { printedBalanceOf } from '#services/printing/printedBalance';
+import { getPartyById, isLedgerDocKey } from '#data/books';
+import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
+import { num } from '#shared/records/values';
+import { withoutDust } from '#shared/rules/amounts';
+import { openBalance } from '#shared/rules/balances';
+import { baseUnitsInOne } from '#shared/rules/billRows';
 import { readTypedDate } from '#shared/rules/dates';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { typedDateOf } from './draft';
@@ -28,18 +32,33 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
       price: String(rowUnitPrice),
       wholesale: isWholesale,
       normalPrice: row.price,
+      mrp: item?.mrp ? withoutDust(item.mrp * baseUnitsInOne(row)) : undefined,
       ...(itemWiseTax && { taxP: rowTaxRate }),
       ...(itemWiseDiscount && { discP: rowDiscountPct }),
     })),
     discountPct: figures.billDiscountPct,
     taxRate: figures.taxRate,
-    received: kind.isCreditOnlyDoc ? undefined : draft.received,
+    received: kind.isCreditOnlyDoc ? undefined : await receivedFor(bill, party?.id),
+    paidLabel: kind.paidLabel,
+    isPayment: kind.kind === 'payment',
     grandTotal: figures.grandTotal,
     roundOff: draft.roundOff,
-    currentBal: party && (await printedBalanceOf(party.id)),
+    currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: paymentLabel(draft.paymentMethod),
     authorityInvoiceNumber,
     notes: draft.description,
     partyGstin: party?.gstin,
   };
+}
+
+/** What is paid of a bill. An advance of the party may have settled it already. */
+async function receivedFor(
+  { kind: { docKey, isReturn }, ref, draft, figures }: SavedBill,
+  partyId = 0,
+): Promise<string> {
+  const { grandTotal: total } = figures;
+  const onCredit = openBalance(total, num(draft.received));
+  if (isReturn || !isLedgerDocKey(docKey)) return draft.received;
+  const open = await printedOpenOf({ docKey, ref, partyId, total, onCredit });
+  return partyId && open < onCredit ? String(withoutDust(total - open)) : draft.received;
 }

@@ -5,14 +5,14 @@ import { createDraftKeeper, releaseDraft } from '#data/drafts/drafts';
 import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
 import { billKindOf } from '../bill';
-import { ReturnFocus, notify, useDiscardQuestion, useOpener } from '#kit';
+import { ConfirmDialog, ReturnFocus, notify, useDiscardQuestion, useOpener, useTarget } from '#kit';
 import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
 import { SHOP_OUTLETS } from '../bill/outlets';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { BillContext } from '../bill/views/useBill';
 import type { DraftAuthor } from '#shared/drafts/drafts';
-import { createEditor, takeUnsaved, type DocRecord, type DocumentDraft } from './core';
+import { createEditor, takeUnsaved, type DocRecord, type DocumentDraft, type Question } from './core';
 import { EditorScreen } from './EditorScreen';
 
 interface EditorLayerProps {
@@ -80,6 +80,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
   useEffect(() => {
     latest.current = { rights, onSaved, onClose };
   });
+  const { target: asked, show: ask, dialog } = useTarget<{ question: Question; goOn: () => void }>();
   const [editor] = useState(() =>
     createEditor(
       billKindOf(docKey),
@@ -90,6 +91,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
         focusSearch,
         untilItemsCame,
         can: (...right) => latest.current.rights.can(...right),
+        ask: (question, goOn) => ask({ question, goOn }),
         onSaved: () => latest.current.onSaved?.(),
         close: () => latest.current.onClose(),
         keeper: createDraftKeeper(docKey, author),
@@ -116,6 +118,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
           <EditorScreen editor={editor} searchRef={search} focusSearch={focusSearch} onClose={close} />
         </BillContext>
         {question}
+        <ConfirmDialog {...dialog} title="" {...asked?.question} onConfirm={() => asked?.goOn()} />
         <ReturnFocus to={opener} />
       </div>
     </Portal>

@@ -136,6 +136,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
               {hasRows ? (
                 <BillBox
                   boxRef={bill}
+                  settled={editor.settled}
                   onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
                   onDone={() => focusOn(save.current)}
                 />

@@ -129,7 +129,7 @@ function ItemForm(props: ItemFormDialogProps) {
     if (news) change({ opened: news.opened });
     if (problem && !hasBox(problem.field)) throw new Error(problem.message);
     if (problem) return false;
-    const input = itemInputOf(form, settings);
+    const input = itemInputOf(form);
     const { opened } = form;
     const isStored = await (opened
       ? updateItemAction(itemEditOf(opened, itemChangesOf(form, opened, settings)))
@@ -147,7 +147,7 @@ function ItemForm(props: ItemFormDialogProps) {
         title={form.opened ? 'Edit Item' : isProduct ? 'Add Item' : 'Add Service'}
         maxWidth={680}
         primaryLabel="Save"
-        entered={itemInputOf(form, settings)}
+        entered={itemInputOf(form)}
         onSubmit={saveItem}
       >
         <div className={styles.header}>
@@ -182,12 +182,7 @@ function ItemForm(props: ItemFormDialogProps) {
       </FormDialog>
       <quickAdds.Category {...frameOf('category')} onAdded={(categoryId) => change({ categoryId })} />
       <quickAdds.Brand {...frameOf('brand')} onAdded={(brandId) => change({ brandId })} />
-      <SelectUnitDialog
-        {...frameOf('unit')}
-        units={form}
-        quickAdds={quickAdds}
-        onSave={(units) => change({ ...units, hasChosenUnits: true })}
-      />
+      <SelectUnitDialog {...frameOf('unit')} units={form} quickAdds={quickAdds} onSave={change} />
       <ItemBatchesDialog
         {...frameOf('batches')}
         rows={form.batches}

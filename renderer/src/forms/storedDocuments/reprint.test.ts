@@ -57,7 +57,7 @@ it('prints lines in the unit in which they were sold', async () => {
 
 it.each<[LedgerDocKey, Partial<LedgerTxnRow>, number]>([
   ['payment-in', {}, 500],
-  ['sale-invoices', { balance: 100 }, 400],
+  ['sale-invoices', { onCredit: 100 }, 400],
   ['sale-return', { refunded: 200 }, 200],
   ['purchase-return', {}, 0],
 ])('prints what was paid of 500 in %s', async (docKey, fields, received) => {

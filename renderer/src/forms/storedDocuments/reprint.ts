@@ -1,15 +1,17 @@
-import { getItemById, getPartyBoxPrice, getPartyById, itemNamesOf, lineAsSold } from '#data/books';
-import { printedBalanceOf } from '#services/printing/printedBalance';
+import { getItemById, getPartyBoxPrice, getPartyById, itemNamesOf, lineAsSold, toBaseQty } from '#data/books';
+import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { DueReceipt } from '#shared/printing/dueReceipts';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
+import { withoutDust } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { isStoredWholesaleLine } from '#shared/rules/prices';
+import { billKindOf } from '../bill';
 import { partyNameOf } from './storedDocument';
 
 /**
@@ -20,8 +22,9 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
   const isAnyGone = doc.items.some(({ itemId }) => !getItemById(itemId));
   const names = isAnyGone ? await itemNamesOf(doc) : [];
   const party = getPartyById(doc.partyId);
+  const kind = billKindOf(doc.docKey);
   return {
-    docLabel: DOC_KINDS[doc.docKey].txnTitle,
+    docLabel: kind.txnTitle,
     party: partyNameOf(doc),
     phone: normalizeLocalPhoneForOutput(party?.phone),
     partyGstin: party?.gstin,
@@ -29,8 +32,10 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     date: doc.date,
     items: printItemsForRecord(doc, names),
     total: doc.total,
-    balance: unpaidOf(doc),
-    currentBal: party && (await printedBalanceOf(party.id)),
+    balance: await unpaidOf(doc),
+    paidLabel: kind.paidLabel,
+    isPayment: kind.kind === 'payment',
+    currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: payModeOf(doc),
     notes: doc.note,
     taxAuthorityInvoiceNo: fiscalNumberOf(doc),
@@ -77,6 +82,7 @@ function printItemsForRecord(
       unit,
       price,
       amount: qty * price,
+      mrp: item?.mrp ? withoutDust((item.mrp * toBaseQty(item, line)) / qty) : undefined,
       discP: line.discountPct ?? discountPct,
       taxP: line.taxRate ?? taxRate,
       batch: line.batchNo,
@@ -95,8 +101,10 @@ function payModeOf(doc: StoredDoc): string | undefined {
   return paymentLabel(paidBy ?? doc.paymentMethod ?? 'credit');
 }
 
-/** A return is stored without a balance. What wasn't paid back is its total less the refund. */
-function unpaidOf(doc: StoredDoc): number | undefined {
+/** A return says what was paid back. The rest of it went to the party's account. */
+async function unpaidOf(doc: StoredDoc): Promise<number | undefined> {
+  if (!isLedgerDoc(doc)) return doc.balance;
   const isReturn = doc.docKey === 'sale-return' || doc.docKey === 'purchase-return';
-  return isReturn ? openBalance(doc.total, doc.refunded ?? 0) : doc.balance;
+  if (isReturn) return openBalance(doc.total, doc.refunded ?? 0);
+  return isPayment(doc.docKey) ? 0 : printedOpenOf(doc);
 }

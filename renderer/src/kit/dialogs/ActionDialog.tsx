@@ -119,6 +119,7 @@ export function ActionDialog({
               field={field}
               value={values[field.key] ?? ''}
               error={errors[field.key]}
+              hint={typeof field.hint === 'function' ? field.hint(values) : field.hint}
               onChange={(value) => change(field.key, value)}
             />
           ))}
@@ -134,8 +135,10 @@ interface ControlProps {
   onChange: (value: string) => void;
 }
 
-function FormField({ error, ...props }: ControlProps & { error: string | undefined }) {
-  const { label, type, value, required, hint, span } = props.field;
+type FormFieldProps = ControlProps & Record<'error' | 'hint', string | undefined>;
+
+function FormField({ error, hint, ...props }: FormFieldProps) {
+  const { label, type, value, required, span } = props.field;
   const styles = useStyles();
   if (type === 'readonly') {
     return (

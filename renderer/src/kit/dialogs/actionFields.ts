@@ -16,8 +16,8 @@ export interface ActionDialogField {
   dayOfMonth?: DayOfMonth;
   required?: boolean;
   placeholder?: string;
-  /** A line of help under the field, replaced by its error while there is one. */
-  hint?: string;
+  /** A line of help under the field, which may tell of what is typed. Its error replaces it while there is one. */
+  hint?: string | ((values: FieldValues) => string);
   /** A `select` with many of them can be searched, and draws only those in view. */
   options?: readonly FieldOption[];
   /** The box refuses a minus sign. */

@@ -9,7 +9,7 @@ import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
 import type { HostBackupSettings } from '#shared/backup/backups';
 import { BackupPage } from './BackupPage';
-import { formatBytes, frequencyLabel, nextBackupLabel } from './texts';
+import { formatBytes, frequencyLabel, nextBackupLabel, whereCopiesLie } from './texts';
 import { useBackups } from './useBackups';
 
 const BACKUP_INCLUDES = [
@@ -79,7 +79,7 @@ export function AutoBackup() {
           <Row>
             <div className={styles.texts}>
               <Title id={titleId}>Automatic Backup</Title>
-              <Caption>Back up your data on a schedule without lifting a finger.</Caption>
+              <Caption>Back up your data on a schedule without lifting a finger. {whereCopiesLie(settings)}</Caption>
             </div>
             <Switch
               aria-labelledby={titleId}

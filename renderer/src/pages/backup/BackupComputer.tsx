@@ -18,16 +18,16 @@ import {
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
 import { CardGridButtons } from '#services/printing';
-import type { BackupEntry } from '#shared/backup/backups';
+import type { BackupEntry, HostBackupSettings } from '#shared/backup/backups';
 import { BackupPage } from './BackupPage';
 import { createBackup, deleteBackup, pickBackupFolder, revealBackupFolder } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
-import { formatBytes, lastSegment, marksOf } from './texts';
+import { formatBytes, lastSegment, marksOf, whereCopiesLie } from './texts';
 import { useBackups, type Backups } from './useBackups';
 
-const COMPUTER_BACKUP_TIPS = [
+const tipsFor = (settings: HostBackupSettings | undefined): string[] => [
   'Keep backups on a separate drive in case this computer fails',
-  'We automatically keep your 3 most recent local backups',
+  `We automatically keep your ${settings?.retentionCount ?? 5} most recent local backups`,
   'Restoring a backup replaces all current data — export first if unsure',
 ];
 
@@ -63,7 +63,7 @@ export function BackupComputer() {
           />
           <LinesCard
             title="Good to know"
-            lines={COMPUTER_BACKUP_TIPS}
+            lines={tipsFor(settings)}
             icon={<CheckmarkRegular />}
             iconColor={TONES.green}
           />
@@ -99,7 +99,7 @@ function BackupNow({ settings, list: [newest], change, reload }: Backups) {
 
   return (
     <Panel>
-      <Field label="Backup Folder">
+      <Field label="Backup Folder" hint={whereCopiesLie(settings)}>
         {(field) => (
           <div className={styles.folder}>
             <Input {...field} readOnly dir="ltr" className={styles.path} value={settings?.folder ?? ''} />

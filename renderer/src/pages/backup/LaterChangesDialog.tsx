@@ -7,8 +7,6 @@ import {
   DialogBody,
   DialogContent,
   DialogTitle,
-  MessageBar,
-  MessageBarBody,
   Spinner,
   makeStyles,
   tokens,
@@ -17,7 +15,7 @@ import type { DialogState } from '#kit';
 import { ActionFrame, Failure } from '#kit/dialogs/ActionFrame';
 import { Caption } from '#kit/page/cards';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
-import { KEPT_COPY } from './texts';
+import { KEPT_COPY, booksAfter } from './texts';
 
 const useStyles = makeStyles({
   content: {
@@ -30,32 +28,21 @@ const useStyles = makeStyles({
   effect: { marginTop: tokens.spacingVerticalXS, lineHeight: tokens.lineHeightBase200 },
 });
 
-const choicesFor = (hasOtherTills: boolean): { answer: LaterChanges; label: string; effect: string }[] => [
-  {
-    answer: 'undo',
-    label: 'Go back to the backup',
-    effect: hasOtherTills
-      ? 'Later sales, prices and other later changes are removed, here and on your other tills. What another till has sold without having synced it stays.'
-      : 'Later sales, prices and other later changes are removed.',
-  },
-  {
-    answer: 'keep',
-    label: 'Keep the later changes',
-    effect: hasOtherTills
-      ? 'Later sales, prices and other later changes are kept. Your other tills stay as they are.'
-      : 'Later sales, prices and other later changes are kept.',
-  },
+const CHOICES: { answer: LaterChanges; label: string }[] = [
+  { answer: 'undo', label: 'Go back to the backup' },
+  { answer: 'keep', label: 'Keep the later changes' },
 ];
 
-const replaceBy = (hasOtherTills: boolean): ReturnType<typeof choicesFor> => [
-  {
-    answer: 'undo',
-    label: 'Replace the shop that is here',
-    effect: hasOtherTills
-      ? 'All its items, parties and sales go, here, in its account and on your other tills.'
-      : 'All its items, parties and sales go.',
-  },
-];
+const REPLACE: typeof CHOICES = [{ answer: 'undo', label: 'Replace the shop that is here' }];
+
+/** What an answer does besides. If the later changes are kept, the other tills stay as they are. */
+function besides(answer: LaterChanges, { otherShop, hasOtherTills }: LaterChangesQuestion): string {
+  if (otherShop !== undefined)
+    return `All items, parties and sales of the present shop go${hasOtherTills ? ', here, in its account and on your other tills' : ''}.`;
+  return answer === 'undo' && hasOtherTills
+    ? 'Your other tills go back too. What one of them has sold without having synced it stays.'
+    : '';
+}
 
 interface LaterChangesDialogProps extends DialogState {
   /** The date of the backup or the name of its file. */
@@ -70,11 +57,7 @@ export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: Lat
   // Enter never replaces a shop by another one, nor drops what could still be kept.
   const focused = useRef<HTMLButtonElement>(null);
   const isOtherShop = question?.otherShop !== undefined;
-  const refusal = question?.whyNotKept;
-  const choices = (isOtherShop ? replaceBy : choicesFor)(question?.hasOtherTills ?? false).filter(
-    ({ answer }) => !refusal || answer !== 'keep',
-  );
-  const suggested = isOtherShop || (refusal && question.suggested === 'keep') ? undefined : question?.suggested;
+  const suggested = isOtherShop ? undefined : question?.suggested;
   useEffect(() => {
     // The dialog itself first focuses its first button.
     if (frame.open) queueMicrotask(() => focusOn(focused.current));
@@ -88,14 +71,9 @@ export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: Lat
             <Caption>{backup}</Caption>
             {isOtherShop
               ? `This backup is of ${question.otherShop || 'a shop without a name'}, not of the shop that is here.`
-              : "The shop's account may hold changes that are newer than this backup. What should become of them?"}{' '}
+              : 'The shop has changed since this backup. What should your books be afterwards?'}{' '}
             {KEPT_COPY}
-            {refusal && (
-              <MessageBar layout="multiline" intent="warning">
-                <MessageBarBody>{refusal}</MessageBarBody>
-              </MessageBar>
-            )}
-            {choices.map(({ answer, label, effect }) => {
+            {(isOtherShop ? REPLACE : CHOICES).map(({ answer, label }) => {
               const isSuggested = answer === suggested;
               return (
                 <CompoundButton
@@ -105,7 +83,7 @@ export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: Lat
                   className={styles.choice}
                   secondaryContent={{
                     className: styles.effect,
-                    children: `${effect} ${question?.losses[answer] ?? ''}`,
+                    children: question && effectOf(answer, question),
                   }}
                   disabledFocusable={busy}
                   onClick={() => void run(() => onAnswer(answer))}
@@ -131,3 +109,6 @@ export function LaterChangesDialog({ backup, question, onAnswer, ...frame }: Lat
     </ActionFrame>
   );
 }
+
+const effectOf = (answer: LaterChanges, question: LaterChangesQuestion): string =>
+  [booksAfter(answer, question), besides(answer, question), question.losses[answer]].filter(Boolean).join(' ');

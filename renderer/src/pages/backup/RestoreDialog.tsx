@@ -4,9 +4,9 @@ import { waitingDrafts } from '#data/drafts/drafts';
 import { ActionDialog, notify, type DialogState } from '#kit';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { restoreBackup, type RestoreSource } from './backups';
+import { describeBackup, restoreBackup, type RestoreSource } from './backups';
 import { LaterChangesDialog } from './LaterChangesDialog';
-import { KEPT_COPY } from './texts';
+import { KEPT_COPY, booksOf } from './texts';
 
 /** A backup as the dialog names it. */
 export interface RestoreTarget {
@@ -25,6 +25,7 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
   const [question, setQuestion] = useState<LaterChangesQuestion>();
   const [isAsking, setAsking] = useState(false);
   const unsaved = useUnsaved(open);
+  const books = useBooksOf(open ? target : undefined);
 
   const begin = async (): Promise<void | false> => {
     const asked = target && (await restoreBackup(target.source));
@@ -50,6 +51,7 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
         icon={<ArrowUploadRegular />}
         accent="red"
         note={[
+          ...(books ? [`Your books afterwards: ${books}.`] : []),
           'Restoring replaces your current data and restarts TAVO. This cannot be undone.',
           KEPT_COPY,
           ...(unsaved.length > 0 ? [`What was left open and never saved is lost: ${unsaved.join(', ')}.`] : []),
@@ -70,6 +72,22 @@ export function RestoreDialog({ target, open, onOpenChange }: RestoreDialogProps
       />
     </>
   );
+}
+
+/** What a backup holds. Empty until it is read, and for one that can't be read: the restore then says why. */
+function useBooksOf(target: RestoreTarget | undefined): string {
+  const [books, setBooks] = useState('');
+  useEffect(() => {
+    setBooks('');
+    if (!target) return;
+    let isShown = true;
+    describeBackup(target.source).then(
+      (described) => isShown && setBooks(booksOf(described)),
+      () => undefined,
+    );
+    return () => void (isShown = false);
+  }, [target]);
+  return books;
 }
 
 /** What was being entered in windows that have closed since. None if that can't be read: the shop may be damaged. */

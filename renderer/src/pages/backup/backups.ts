@@ -12,6 +12,7 @@ import type {
   HostBackupSettings,
   LaterChanges,
   LaterChangesQuestion,
+  ShownBackupSettings,
 } from '#shared/backup/backups';
 
 /** A backup to restore: a stored one, a file of this computer, or one that was dropped on the page. */
@@ -23,20 +24,20 @@ const UPLOAD_BYTES = 1024 * 1024;
 const onlyOnTheDesktop = (what: string): Error =>
   new Error(`${what} in the desktop app. Open it on the shop's computer and try again.`);
 
-export const getBackupSettings = async (): Promise<HostBackupSettings> =>
+export const getBackupSettings = async (): Promise<ShownBackupSettings> =>
   globalThis.api ? globalThis.api.backup.getSettings() : localBackupSettings();
 
 /** Answers the settings as they are now. */
-export async function setBackupSettings(patch: Partial<HostBackupSettings>): Promise<HostBackupSettings> {
+export async function setBackupSettings(patch: Partial<HostBackupSettings>): Promise<ShownBackupSettings> {
   if (globalThis.api) return globalThis.api.backup.setSettings(patch);
   const { folder: _, ...backup } = patch;
   if (Object.keys(backup).length > 0) setSettings({ backup });
   return localBackupSettings();
 }
 
-async function localBackupSettings(): Promise<HostBackupSettings> {
+async function localBackupSettings(): Promise<ShownBackupSettings> {
   await ensureInit();
-  return { folder: '', ...getSettings().backup };
+  return { folder: '', isOutside: false, ...getSettings().backup };
 }
 
 /** Newest first. */
@@ -81,6 +82,12 @@ function tellFailure(title: string, error: unknown): void {
   notify({ title, body: reasonOf(error), intent: 'error' });
 }
 
+/** What a backup says of itself: when it was made, and how many sales it has. */
+export async function describeBackup(source: RestoreSource): ReturnType<HostApi['backup']['describe']> {
+  const { api } = globalThis;
+  return api ? api.backup.describe(await archiveOf(api, source)) : { madeAt: undefined, sales: undefined };
+}
+
 /**
  * Replaces the shop's data, and has the program start again on it. Fails when the data stays as it was. Answers a
  * question, and changes nothing, where it has to know first what becomes of later changes.
@@ -91,12 +98,14 @@ export async function restoreBackup(
 ): Promise<LaterChangesQuestion | undefined> {
   const { api } = globalThis;
   if (!api) throw onlyOnTheDesktop('A backup can only be restored');
-  const archive = 'dropped' in source ? { uploadId: await upload(api, source.dropped) } : source;
-  const answer = await api.backup.restore(archive, laterChanges);
+  const answer = await api.backup.restore(await archiveOf(api, source), laterChanges);
   if ('asksAbout' in answer) return answer;
   startAgain(api);
   return undefined;
 }
+
+const archiveOf = async (api: HostApi, source: RestoreSource): Promise<BackupSource> =>
+  'dropped' in source ? { uploadId: await upload(api, source.dropped) } : source;
 
 /** Replaces damaged books by empty ones, and has the program start again on them. */
 export async function startAfresh(): Promise<void> {

@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { notify, reasonOf } from '#kit';
-import type { BackupEntry, HostBackupSettings } from '#shared/backup/backups';
+import type { BackupEntry, HostBackupSettings, ShownBackupSettings } from '#shared/backup/backups';
 import { getBackupSettings, listBackups, setBackupSettings } from './backups';
 
 /** The list of backups and their settings, as a page has them. */
 export interface Backups {
   /** Undefined until they are loaded. */
-  settings: HostBackupSettings | undefined;
+  settings: ShownBackupSettings | undefined;
   /** Newest first. */
   list: readonly BackupEntry[];
   /** Why the last load failed. */
@@ -18,7 +18,7 @@ export interface Backups {
 }
 
 export function useBackups(): Backups {
-  const [settings, setSettings] = useState<HostBackupSettings>();
+  const [settings, setSettings] = useState<ShownBackupSettings>();
   const [list, setList] = useState<readonly BackupEntry[]>([]);
   const [failure, setFailure] = useState<string>();
   const changes = useRef(0);

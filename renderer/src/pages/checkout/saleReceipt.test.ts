@@ -41,7 +41,7 @@ it.each([false, true])(
     expect(totals).toMatchObject({
       Total: stored.total,
       Received: 15,
-      Balance: stored.balance,
+      Balance: stored.open,
       'Current Balance': getPartyById(CUSTOMER)?.balance,
     });
     expect(totals['Sub Total']).toBe(stored.subtotal);

@@ -10,8 +10,8 @@ import { openTill } from './core/testTill';
 it.each([
   [true, 20],
   [false, undefined],
-])('reads a party’s documents only for a receipt that shows its balance: %s', async (isShown, balance) => {
-  setSettings({ checks: { pr_currentBal: isShown } });
+])('reads a party’s documents only for a receipt that shows what is owed: %s', async (isShown, balance) => {
+  setSettings({ checks: { pr_currentBal: isShown, pr_balance: isShown, pr_received: isShown } });
   const { checkout, printed } = await openTill(undefined, { withoutHistory: true });
   for (const code of ['soap', 'soap']) {
     checkout.applyBarcode(code);

@@ -4,6 +4,7 @@ import { startTestHost } from '#data/books/testHost';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, openTestShop } from '#shared/erp/write/testShop';
 import type { NonLedgerDocKey, NonLedgerDraft } from '#shared/records/documents';
+import { todayStr } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import type { Conversion } from './conversions';
 
@@ -64,12 +65,32 @@ it.each([
     expect(toasts).toEqual([{ title: `Converted to ${DOC_KINDS[target].txnTitle}`, body: `SRC-1 → ${ref}` }]);
     expect(await convert({ source, target })).toBe(false);
 
-    expect(books.SAMPLE_TXNS).toMatchObject([{ ...CONTENT, docKey: target, ref, partyId, balance: 990 }]);
+    expect(books.SAMPLE_TXNS).toMatchObject([{ ...CONTENT, docKey: target, ref, partyId, open: 990 }]);
     expect([shop.stock(SOAP), shop.cash()]).toEqual([stock, 0]);
     expect(books.getNonLedgerDocs(from)).toMatchObject([{ ...CONTENT, partyId, status: 'Completed' }]);
     expect(books.getNonLedgerDocs(from).flatMap(conversionsOf)).toEqual([]);
   },
 );
+
+it('opens an order again when its invoice is deleted, but not when that is corrected', async () => {
+  const { books, store, convert, conversionsOf } = await openShop();
+  await convert({ source: await store('sale-order'), target: 'sale-invoices' });
+  const [made] = books.SAMPLE_TXNS;
+  await books.postLedgerTxnAction({ ...made!, note: 'Corrected' }, { source: made!.__src });
+  expect(books.getNonLedgerDocs('sale-order')).toMatchObject([{ status: 'Completed' }]);
+  await books.removeLedgerTxnAction(books.SAMPLE_TXNS[0]!.__src);
+  const orders = books.getNonLedgerDocs('sale-order');
+  expect(orders).toMatchObject([{ status: 'Open' }]);
+  expect(orders.flatMap(conversionsOf)).toHaveLength(2);
+});
+
+it('dates an invoice today if the year of its order is closed', async () => {
+  const { books, store, convert } = await openShop();
+  const source = await store('sale-order');
+  await books.closeFiscalYearAction('01/01/2025', '31/12/2025');
+  await convert({ source, target: 'sale-invoices' });
+  expect(books.SAMPLE_TXNS).toMatchObject([{ date: todayStr() }]);
+});
 
 it.each<[NonLedgerDocKey, Target[], stock: number]>([
   ['estimate', ['sale-invoices'], 88],
@@ -122,7 +143,7 @@ it('brings what was paid by bank on a proforma to the account that it asks for',
   expect(questionsOf({ ...source, balance: 990 }).bankAccountId).toBe(false);
 
   await convert({ source, target: 'sale-invoices' }, { bankAccountId: BANK });
-  expect(books.SAMPLE_TXNS).toMatchObject([{ balance: 590, paymentMethod: 'bank', bankAccountId: BANK }]);
+  expect(books.SAMPLE_TXNS).toMatchObject([{ open: 590, paymentMethod: 'bank', bankAccountId: BANK }]);
   expect(books.getNonLedgerDocs('proforma')).toEqual([]);
   expect(shop.bank()).toBe(5400);
 });

@@ -1,5 +1,6 @@
 import {
   SAMPLE_TXNS,
+  getFiscalYearClose,
   getItemById,
   getNonLedgerDocs,
   getPartyById,
@@ -14,7 +15,7 @@ import { notify } from '#kit/toasts/notify';
 import type { LedgerDraft, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { balanceOrNothing } from '#shared/rules/balances';
-import { calendarDay } from '#shared/rules/dates';
+import { calendarDay, parseDmy, todayStr } from '#shared/rules/dates';
 import { COMPLETED, DOC_KINDS } from '#shared/rules/documentKinds';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
 
@@ -109,9 +110,15 @@ async function convertNow({ source: chosen, target }: Conversion, answers: Answe
   return ref !== undefined;
 }
 
-/** The fields that a converted document takes over. It keeps the date of its source. */
+/** The date of its source, or today's if that year is closed. */
+const dateOf = (date: string): string => {
+  const closedThrough = getFiscalYearClose()?.periodEnd;
+  return closedThrough && parseDmy(calendarDay(date)) <= parseDmy(closedThrough) ? todayStr() : calendarDay(date);
+};
+
+/** The fields that a converted document takes over. */
 const contentOf = ({ date, partyId, items, total, subtotal, discount, tax, taxRate, note }: NonLedgerDocRow) => ({
-  date: calendarDay(date),
+  date: dateOf(date),
   partyId,
   items: items.map((line, i) => ({ ...line, storedLine: i })),
   total,

@@ -49,34 +49,37 @@ const CELLS: Partial<Record<string, Cell>> = {
 
 interface DocumentTotals {
   total: number;
+  paid: number;
   balance: number;
 }
 
 export function totalsOf(records: readonly DocRecord[]): DocumentTotals {
   let total = 0;
+  let paid = 0;
   let balance = 0;
   for (const record of records) {
     total += record.total;
-    balance += openOf(record);
+    paid += paidOn(record);
+    balance += record.balance ?? 0;
   }
-  return { total, balance };
+  return { total, paid, balance };
 }
 
-/** The unpaid part of a document. Of a return, that is what went to the party's balance and not back in money. */
-function openOf(record: DocRecord): number {
-  if (!(record instanceof DocListRecord) || !billKindOf(record.txn.docKey).isReturn) return record.balance ?? 0;
-  return record.total - (record.txn.refunded ?? 0);
+/** What is paid of a document. Of a return, that is the money that went back, and not what its party was credited. */
+function paidOn(record: DocRecord): number {
+  const isReturn = record instanceof DocListRecord && billKindOf(record.txn.docKey).isReturn;
+  return isReturn ? (record.txn.refunded ?? 0) : record.total - (record.balance ?? 0);
 }
 
 /** The figures in the card above the list. */
-export function summaryOf(docKey: DocKey, { total, balance }: DocumentTotals) {
+export function summaryOf(docKey: DocKey, { total, paid, balance }: DocumentTotals) {
   const { kind, title, isCreditOnlyDoc, amountLabel } = billKindOf(docKey);
   if (kind === 'payment') return { label: `Total ${title} Amount`, value: formatRs(total) };
   // Offers and orders are not paid.
   if (isCreditOnlyDoc) return { label: `Total ${title}`, value: formatRs(total) };
   const subs = [
-    { label: amountLabel, value: formatRs(balanceOrNothing(total - balance)) },
-    { label: 'Balance', value: formatRs(balance) },
+    { label: amountLabel, value: formatRs(balanceOrNothing(paid)) },
+    { label: 'Balance', value: formatRs(balanceOrNothing(balance)) },
   ];
   return { label: `Total ${title}`, value: formatRs(total), subs };
 }

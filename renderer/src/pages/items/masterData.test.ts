@@ -50,9 +50,12 @@ it('keeps the name that another window gave while the dialog was open', async ()
   expect(ITEM_BRANDS[0]?.name).toBe('Village');
 });
 
-it('links two units once, whichever way round, and takes twelve boxes in a piece for a box of twelve', async () => {
+it('links two units once, whichever way round, and says in words what was typed', async () => {
   const [box, piece, crate] = [UNITS[0]!, UNITS[1]!, UNITS[2]!];
-  await conversionForm(piece).onSubmit?.({ factor: '12', to: String(box.id) });
+  const typed = { factor: '0.0833', to: String(box.id) };
+  const hint = conversionForm(piece).fields?.find(({ key }) => key === 'factor')?.hint;
+  expect(typeof hint === 'function' && hint(typed)).toMatch(/^A \w+ holds 12 \w+$/);
+  await conversionForm(piece).onSubmit?.(typed);
   await conversionForm(crate).onSubmit?.({ factor: '10', to: String(box.id) });
   const { fields = [] } = conversionForm(box);
   expect(checkFields(fields, { factor: '0', to: String(piece.id) })).toEqual({
@@ -60,7 +63,7 @@ it('links two units once, whichever way round, and takes twelve boxes in a piece
     to: 'A conversion already links these units',
   });
   expect(UNIT_CONVERSIONS).toMatchObject([
-    { bigUnitId: box.id, factor: 12, smallUnitId: piece.id },
+    { bigUnitId: piece.id, factor: 1 / 12, smallUnitId: box.id },
     { bigUnitId: crate.id, factor: 10, smallUnitId: box.id },
   ]);
 });

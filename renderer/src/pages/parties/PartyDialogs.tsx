@@ -1,5 +1,5 @@
 import type { ReactElement } from 'react';
-import { deletePartyAction, getPartyById, partyRefCount, useFromBooks } from '#data/books';
+import { deletePartyAction, formatRs, getPartyById, partyRefCount, useFromBooks } from '#data/books';
 import { ConfirmDialog, onFirstUse, useTarget, type DialogState } from '#kit';
 import { isGmailSendAvailable } from '#services/files';
 import type { PartyRow } from '#shared/records/parties';
@@ -44,12 +44,16 @@ export function usePartyDialogs({ isPhone, onAdded }: { isPhone: boolean; onAdde
 function DeletePartyDialog({ party, ...frame }: DialogState & { party: PartyRow }) {
   const linked = useFromBooks(() => partyRefCount(party.id), [party.id], 'ledger', 'nonLedgerDocs', 'cheques');
   const orphans = linked > 0 ? `${linked} linked transactions/cheques will be orphaned. ` : '';
+  // Nobody finds the debt again once its party is gone.
+  const balance = useFromBooks(() => getPartyById(party.id)?.balance ?? 0, [party.id], 'parties');
+  const debt = balance > 0 ? `${party.name} still owes ${formatRs(balance)}. ` : '';
+  const credit = balance < 0 ? `You still owe ${party.name} ${formatRs(-balance)}. ` : '';
   return (
     <ConfirmDialog
       {...frame}
       icon="trash"
       title="Delete party?"
-      message={`${orphans}This will remove ${party.name || 'this party'} and cannot be undone.`}
+      message={`${debt}${credit}${orphans}This will remove ${party.name || 'this party'} and cannot be undone.`}
       confirmLabel="Delete"
       onConfirm={() => deletePartyAction(party.id)}
     />

@@ -1,11 +1,11 @@
 import { useLayoutEffect, useState, type ReactElement } from 'react';
-import { useFromBooks } from '#data/books';
+import { partyHistory, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
 import { BulkDeleteBar, Page, TavoDataGrid, useListRows, type GridContent, type ListRows, type RowId } from '#kit';
 import type { PartyRow } from '#shared/records/parties';
-import { TXN_COLUMNS, statementOf, statementTable, type StatementEntry } from './statementRows';
+import { TXN_COLUMNS, statementTable, type StatementEntry } from './statementRows';
 
 export interface StatementState {
   rows: ListRows<StatementEntry>;
@@ -21,7 +21,7 @@ export interface StatementState {
 export function useStatement(party: PartyRow | undefined): StatementState {
   const { actions, dialogs } = useStoredDocuments();
   const [search, setSearch] = useState('');
-  const entries = useFromBooks(() => (party ? statementOf(party.id) : []), [party], 'ledger');
+  const entries = useFromBooks(() => (party ? partyHistory(party.id) : []), [party], 'ledger');
   const table = useFromBooks(() => statementTable(party, actions), [party, actions], 'roundOff');
   const rows = useListRows(entries, table, { search });
   const title = party ? `${party.name} — Statement` : 'Statement';

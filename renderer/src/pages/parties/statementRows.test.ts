@@ -1,27 +1,29 @@
 import { expect, it } from 'vitest';
-import { PARTIES, applyHydration } from '#data/books';
+import { PARTIES, applyHydration, partyHistory } from '#data/books';
 import { testParty, testTxn } from '#data/books/testRows';
-import { printedStatementOf, statementOf } from './statementRows';
+import { genericDocToDoc } from '#shared/printing/toPrintDoc';
+import { printedStatementOf } from './statementRows';
 
-it('runs the balance in the order of the dates, and prints lines that add up to it', () => {
+it('runs the balance in the order of the dates, and prints it beside each line', () => {
   applyHydration({
     parties: [testParty({ id: 1, name: 'Asif', openingBalance: 1000 })],
     ledger: [
-      { id: 1, ...testTxn('sale-invoices', 1, { ref: 'INV-1', date: '02/01/2025', total: 5000, balance: 3000 }) },
+      { id: 1, ...testTxn('sale-invoices', 1, { ref: 'INV-1', date: '02/01/2025', total: 5000, onCredit: 3000 }) },
       { id: 2, ...testTxn('payment-in', 1, { ref: 'DEP-1', date: '01/01/2025', total: 1500 }) },
     ],
   });
-  expect(statementOf(1).map(({ txn, balance }) => [txn.ref, balance])).toEqual([
-    ['INV-1', 2500],
+  expect(partyHistory(1).map(({ txn, balance }) => [txn.ref, balance])).toEqual([
     ['DEP-1', -500],
+    ['INV-1', 2500],
   ]);
-  expect(PARTIES.map(printedStatementOf)).toMatchObject([
+  const printed = PARTIES.map((party) => genericDocToDoc(printedStatementOf(party)));
+  expect(printed).toMatchObject([
     {
       total: 2500,
       items: [
-        { name: 'Opening Balance', amount: 1000 },
-        { name: 'Sale Invoice INV-1', amount: 3000 },
-        { name: 'Payment In DEP-1', amount: -1500 },
+        { name: 'Opening Balance', entry: { date: '', balance: 1000 } },
+        { name: 'Payment In DEP-1', price: -1500, entry: { date: '01/01/2025', balance: -500 } },
+        { name: 'Sale Invoice INV-1', price: 3000, entry: { date: '02/01/2025', balance: 2500 } },
       ],
     },
   ]);

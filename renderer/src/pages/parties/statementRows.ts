@@ -1,4 +1,4 @@
-import { formatRs, partyLedgerDelta, partyRunningBalances, rowIdOf, txnsForParty } from '#data/books';
+import { formatRs, partyHistory, partyLedgerDelta, rowIdOf } from '#data/books';
 import { balanceColor } from '#forms/lists/columns';
 import type { DocumentActions } from '#forms/storedDocuments';
 import type { ListColumn, ListTable } from '#kit';
@@ -13,26 +13,21 @@ export interface StatementEntry {
   balance: number;
 }
 
-export function statementOf(partyId: number): StatementEntry[] {
-  const balances = partyRunningBalances(partyId);
-  return txnsForParty(partyId).map((txn) => ({ txn, balance: balances.get(txn.id) ?? 0 }));
-}
-
 /**
  * The statement to hand to the party. Each line has what the document adds to the balance, so the lines add up to the
  * total.
  */
 export function printedStatementOf(party: PartyRow): GenericDoc {
-  const documents = txnsForParty(party.id).map((txn) => ({
+  const documents = partyHistory(party.id).map(({ txn }) => ({
+    date: txn.date,
     name: `${txn.type} ${txn.ref}`.trim(),
-    qty: 1,
     amount: partyLedgerDelta(txn),
   }));
   return {
     docLabel: 'Party Statement',
     party: party.name,
     phone: normalizeLocalPhoneForOutput(party.phone),
-    items: [{ name: 'Opening Balance', qty: 1, amount: party.openingBalance }, ...documents],
+    entries: [{ name: 'Opening Balance', amount: party.openingBalance }, ...documents],
     total: party.balance,
     currentBal: party.balance,
     partyGstin: party.gstin,

@@ -6,6 +6,7 @@ import type { ReportCatalogEntry } from '#data/navigation/reportGroups';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { useStoredDocuments } from '#forms/storedDocuments';
 import {
+  DateField,
   MobileDetailOverlay,
   OptionDropdown,
   Page,
@@ -114,11 +115,17 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
                 aria-label="Period"
                 className={mergeClasses(isPhone && styles.wide)}
                 options={DATE_RANGE_OPTIONS}
-                value={period}
-                onChange={onPeriodChange}
+                value={period.kind}
+                onChange={(kind) => onPeriodChange({ ...period, kind })}
               />
             )}
           </div>
+          {period.kind === 'custom' && !def.isAllTime && (
+            <>
+              <DateField label="From" value={period.from} onType={(from) => onPeriodChange({ ...period, from })} />
+              <DateField label="To" value={period.to} onType={(to) => onPeriodChange({ ...period, to })} />
+            </>
+          )}
           {def.asksForItem && (
             <Input
               className={mergeClasses(isPhone && styles.wide)}

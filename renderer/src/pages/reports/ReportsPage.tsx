@@ -16,7 +16,7 @@ const REPORTS_BY_KEY = new Map<string, ReportCatalogEntry>(
 export function ReportsPage() {
   const isPhone = useResponsiveLayout().layout === 'phone';
   const [reportKey, setReportKey] = useState('sale');
-  const [period, setPeriod] = useState<Period>('month');
+  const [period, setPeriod] = useState<Period>({ kind: 'month', from: '', to: '' });
   const [detailOpen, setDetailOpen] = useState(false);
 
   const selectReport = (key: string): void => {

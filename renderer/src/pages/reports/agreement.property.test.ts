@@ -1,7 +1,7 @@
 // The owner finds one figure on several pages, and it has to be the same on each.
 import fc from 'fast-check';
 import { expect, it } from 'vitest';
-import { PARTIES, applyHydration, formatRs, partyRunningBalances, profitTotals } from '#data/books';
+import { PARTIES, applyHydration, formatRs, partyHistory, profitTotals } from '#data/books';
 import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import {
   BANK,
@@ -74,9 +74,7 @@ it('agrees with the accounts, the stock, the parties’ statements and the profi
       for (const op of ops) await shop.write(op);
       applyHydration(await hydrateAll(shop.exec));
 
-      const closing = PARTIES.map(
-        ({ id, openingBalance }) => [...partyRunningBalances(id).values()].at(-1) ?? openingBalance,
-      );
+      const closing = PARTIES.map(({ id, openingBalance }) => partyHistory(id).at(-1)?.balance ?? openingBalance);
       const sum = (amounts: number[]): number => amounts.reduce((all, amount) => all + amount, 0);
       const owed = sum(closing.filter((balance) => balance > 0));
       const owing = -sum(closing.filter((balance) => balance < 0));

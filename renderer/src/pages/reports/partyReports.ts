@@ -44,7 +44,7 @@ export const PARTY_STATEMENT = report<StatementLine>({
     textColumn('type', 'Type', 130, ({ txn }) => txn?.type ?? 'Opening'),
     moneyColumn('debit', 'Debit', 120, debit),
     moneyColumn('credit', 'Credit', 120, credit),
-    balanceColumn(),
+    balanceColumn(({ balance }) => balance),
   ],
   id: ({ txn }) => (txn ? rowIdOf(txn) : 'opening'),
   rows() {

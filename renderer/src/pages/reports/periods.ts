@@ -1,4 +1,5 @@
 import type { DaySpan } from '#data/books';
+import { parseDmy, readTypedDate } from '#shared/rules/dates';
 
 export const DATE_RANGE_OPTIONS = [
   { value: 'today', label: 'Today' },
@@ -9,21 +10,35 @@ export const DATE_RANGE_OPTIONS = [
   { value: 'custom', label: 'Custom' },
 ] as const;
 
-export type Period = (typeof DATE_RANGE_OPTIONS)[number]['value'];
+export type PeriodKind = (typeof DATE_RANGE_OPTIONS)[number]['value'];
+
+export interface Period {
+  kind: PeriodKind;
+  /** The first and the last day of "Custom", as typed. Without one there is no limit on that side. */
+  from: string;
+  to: string;
+}
 
 /** The name of the period that holds all dates. */
 export const ALL_TIME = 'All Time';
 
 /** A period as a printed report names it. */
-export const periodName = (period: Period): string =>
-  period === 'custom' ? ALL_TIME : (DATE_RANGE_OPTIONS.find(({ value }) => value === period)?.label ?? '');
+export function periodName({ kind, ...typed }: Period): string {
+  if (kind !== 'custom') return DATE_RANGE_OPTIONS.find(({ value }) => value === kind)?.label ?? '';
+  const [from, to] = [readTypedDate(typed.from), readTypedDate(typed.to)];
+  if (from && to) return from === to ? from : `${from} to ${to}`;
+  return from ? `from ${from}` : to ? `up to ${to}` : ALL_TIME;
+}
 
-/** The days of a period up to today. "Custom" sets no limit, not even for what is dated ahead. */
-export function spanOf(period: Period, now = new Date()): DaySpan {
-  if (period === 'custom') return {};
+/** The days of a period. All but "Custom" end today, and leave out what is dated ahead. */
+export function spanOf({ kind, ...typed }: Period, now = new Date()): DaySpan {
+  if (kind === 'custom') {
+    const [from, to] = [readTypedDate(typed.from), readTypedDate(typed.to)];
+    return { ...(from && { from: parseDmy(from) }), ...(to && { to: parseDmy(to) }) };
+  }
   const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()];
   const midnight = (m: number, d: number): number => new Date(year, m, d).getTime();
-  const starts: Record<typeof period, number> = {
+  const starts: Record<typeof kind, number> = {
     today: midnight(month, day),
     // A week begins on Monday.
     week: midnight(month, day - ((now.getDay() + 6) % 7)),
@@ -31,5 +46,5 @@ export function spanOf(period: Period, now = new Date()): DaySpan {
     quarter: midnight(month - (month % 3), 1),
     year: midnight(0, 1),
   };
-  return { from: starts[period], to: starts.today };
+  return { from: starts[kind], to: starts.today };
 }

@@ -73,7 +73,7 @@ export const amountColumn = <T>(width: number, amountOf: (row: T) => number): Li
   bold: true,
 });
 
-export const balanceColumn = <T extends { balance: number }>(): ListColumn<T> => ({
-  ...moneyColumn<T>('balance', 'Balance', 120, ({ balance }) => balance),
-  color: ({ balance }) => balanceColor(balance),
+export const balanceColumn = <T>(balanceOf: (row: T) => number): ListColumn<T> => ({
+  ...moneyColumn('balance', 'Balance', 120, balanceOf),
+  color: (row) => balanceColor(balanceOf(row)),
 });

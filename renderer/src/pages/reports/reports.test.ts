@@ -141,7 +141,7 @@ describe('of a small shop', () => {
         testItem({ id: 4, name: 'Rice', stock: 11, purchasePrice: 1 }),
       ],
       ledger: ledgerOf(
-        testTxn('sale-invoices', 1, { ...sold, ref: 'S1', date: '14/05/2026', total: 522, tax: 54, balance: 22 }),
+        testTxn('sale-invoices', 1, { ...sold, ref: 'S1', date: '14/05/2026', total: 522, tax: 54, onCredit: 22 }),
         testTxn('sale-invoices', 2, {
           ref: 'S2',
           date: '15/05/2026',

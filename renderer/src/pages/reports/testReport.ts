@@ -1,14 +1,14 @@
 import type { ReportKey } from '#data/navigation/reportGroups';
 import { REPORT_DEFS } from './reportDefs';
-import { spanOf, type Period } from './periods';
+import { spanOf, type PeriodKind } from './periods';
 
 /** A report as its page shows it: a text for each row, and one for each figure above them. */
 export function readReport(
   key: ReportKey,
-  { period = 'custom', itemQuery = '' }: { period?: Period; itemQuery?: string } = {},
+  { period = 'custom', itemQuery = '' }: { period?: PeriodKind; itemQuery?: string } = {},
 ) {
   return REPORT_DEFS[key]((def) => {
-    const rows = def.rows({ span: spanOf(period), itemQuery });
+    const rows = def.rows({ span: spanOf({ kind: period, from: '', to: '' }), itemQuery });
     return {
       rows: rows.map((row) => def.columns.map(({ value }) => value(row)).join(' | ')),
       ids: rows.map(def.id),

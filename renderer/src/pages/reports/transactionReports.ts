@@ -35,6 +35,7 @@ export const partyOf = ({ partyId }: LedgerTxnRow): string => getPartyName(party
 const itself = (txn: LedgerTxnRow): LedgerTxnRow => txn;
 const DAY = dayColumn(({ date }: LedgerTxnRow) => date);
 const totalOf = ({ total }: LedgerTxnRow): number => total;
+const openOf = ({ open = 0 }: LedgerTxnRow): number => open;
 
 export const TOTAL = { ...moneyColumn('total', 'Total', 120, totalOf), bold: true };
 
@@ -49,13 +50,13 @@ const documents = (
       textColumn(...labels.ref, 120, ({ ref }) => ref),
       wideColumn('party', labels.party, partyOf),
       TOTAL,
-      balanceColumn(),
+      balanceColumn(openOf),
     ],
     id: rowIdOf,
     rows: ({ span }) => txnsBetween([kind], span),
     tiles(txns) {
       const total = sumBy(txns, totalOf);
-      const open = sumBy(txns, ({ balance }) => balance);
+      const open = sumBy(txns, openOf);
       return [moneyTile(labels.total, total), moneyTile(labels.settled, total - open), moneyTile('Outstanding', open)];
     },
     documentOf: itself,
@@ -75,17 +76,16 @@ export const PURCHASE_REPORT = documents('purchase-bills', {
   settled: 'Amount Paid',
 });
 
+const paidWithIt = ({ total, onCredit }: LedgerTxnRow): number => openBalance(total, onCredit);
+
 /**
- * The money that moved with each kind of document. Later payments to a supplier count as documents of their own, not
- * with the bill that they settle. Of a return, only what was paid back counts.
+ * The money that moved with each kind of document. Later payments are documents of their own. Of a return, only what was
+ * paid back counts.
  */
 const MONEY: Record<LedgerDocKey, { direction: 'in' | 'out'; amountOf: (txn: LedgerTxnRow) => number }> = {
-  'sale-invoices': { direction: 'in', amountOf: ({ total, balance }) => openBalance(total, balance) },
+  'sale-invoices': { direction: 'in', amountOf: paidWithIt },
   'sale-return': { direction: 'out', amountOf: ({ refunded = 0 }) => refunded },
-  'purchase-bills': {
-    direction: 'out',
-    amountOf: ({ total, balance, allocated = 0 }) => openBalance(total, balance + allocated),
-  },
+  'purchase-bills': { direction: 'out', amountOf: paidWithIt },
   'purchase-return': { direction: 'in', amountOf: ({ refunded = 0 }) => refunded },
   'payment-in': { direction: 'in', amountOf: totalOf },
   'payment-out': { direction: 'out', amountOf: totalOf },

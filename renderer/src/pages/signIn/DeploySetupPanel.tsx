@@ -9,7 +9,7 @@ const DEPLOY_TIPS = [
   'Track every branch, every biller, and every sale from one dashboard.',
   'Real-time inventory sync means you never oversell what you don’t have.',
   'Print professional receipts and invoices in seconds, right out of the box.',
-  'Your data is backed up and secured — built for real businesses, not toys.',
+  'TAVO copies your books each day. Choose a USB stick for it, and a broken computer can’t take them.',
   'From a single shop to multiple branches, TAVO grows with you.',
 ] as const;
 

@@ -32,13 +32,14 @@ const useStyles = makeStyles({
 });
 
 interface GoogleSignInProps {
+  isRemembered: boolean;
   onNavigate: OnNavigate;
   /** Gets the sentence to show, or an empty text when a new try begins. */
   onError: (message: string) => void;
 }
 
 /** The button that signs in with Google, and what shows while the user is at it in their browser. */
-export function GoogleSignIn({ onNavigate, onError }: GoogleSignInProps) {
+export function GoogleSignIn({ isRemembered, onNavigate, onError }: GoogleSignInProps) {
   const styles = useStyles();
   const { refreshSession } = useAuth();
   const [isChecking, setChecking] = useState(false);
@@ -50,7 +51,7 @@ export function GoogleSignIn({ onNavigate, onError }: GoogleSignInProps) {
       const idToken = await askGoogle();
       if (!idToken) return;
       setChecking(true);
-      const newcomer = await handleGooglePayload(idToken);
+      const newcomer = await handleGooglePayload(idToken, isRemembered);
       if (newcomer) onNavigate('register', { googleData: newcomer });
       else refreshSession();
     } catch (error) {

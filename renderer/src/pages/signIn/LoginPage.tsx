@@ -25,6 +25,7 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
   const { login } = useAuth();
   const [name, setName] = useState('');
   const [password, setPassword] = useState('');
+  const [isRemembered, setRemembered] = useState(true);
   const [isShown, setShown] = useState(false);
   const [notice] = useState(peekSignedOutNotice);
   useEffect(clearSignedOutNotice, []);
@@ -32,7 +33,8 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
 
   const isFilled = name.trim() !== '' && password !== '';
   const signIn = () =>
-    isFilled && submit(() => login({ name: name.trim(), password }), 'Unable to sign in. Please try again.');
+    isFilled &&
+    submit(() => login({ name: name.trim(), password, isRemembered }), 'Unable to sign in. Please try again.');
 
   return (
     <AuthLayout>
@@ -67,7 +69,11 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
           />
         </Field>
         <div className={styles.row}>
-          <Checkbox label="Remember me" defaultChecked />
+          <Checkbox
+            label="Remember me"
+            checked={isRemembered}
+            onChange={(_, { checked }) => setRemembered(checked === true)}
+          />
           <Link as="button" type="button" onClick={() => onNavigate('forgot-password')}>
             Forgot password?
           </Link>
@@ -75,7 +81,7 @@ export function LoginPage({ onNavigate }: { onNavigate: OnNavigate }) {
         <SubmitButton label="Sign in" busyLabel="Signing in…" busy={busy} disabled={!isFilled} />
       </AuthForm>
       <Divider>or</Divider>
-      <GoogleSignIn onNavigate={onNavigate} onError={setError} />
+      <GoogleSignIn isRemembered={isRemembered} onNavigate={onNavigate} onError={setError} />
       <AuthFooter>
         Don't have an account?{' '}
         <Link as="button" type="button" onClick={() => onNavigate('register')}>

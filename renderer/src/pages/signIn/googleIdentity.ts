@@ -10,9 +10,9 @@ export interface GoogleData {
 }
 
 /** Signs in with Google's token. Answers what it says about its owner when they have no account yet. */
-export async function handleGooglePayload(idToken: string): Promise<GoogleData | undefined> {
+export async function handleGooglePayload(idToken: string, isRemembered = true): Promise<GoogleData | undefined> {
   try {
-    await googleLogin({ idToken });
+    await googleLogin({ idToken, isRemembered });
     return undefined;
   } catch (error) {
     if (error instanceof ApiError && error.status === 404) return { ...readClaims(idToken), idToken };

@@ -9,6 +9,7 @@ import { RolesCard } from './RolesCard';
 import { SyncCard } from './SyncCard';
 import { allRoles, asStaffSeeIt, withOwnerDetails } from './team';
 import { UsersCard } from './UsersCard';
+import { whereBooksLie } from './whereBooksLie';
 
 const SYNC_BENEFITS = [
   {
@@ -22,12 +23,6 @@ const SYNC_BENEFITS = [
     title: 'Work as a team',
     text: 'Give staff their own logins with the right permissions.',
     icon: <PeopleTeamRegular />,
-  },
-  {
-    key: 'safe',
-    title: 'Always backed up',
-    text: 'Your data lives safely in the cloud, never just one machine.',
-    icon: <ShieldCheckmarkRegular />,
   },
 ];
 
@@ -49,7 +44,9 @@ function Cards() {
   const onlyOwner = owner ? undefined : 'Only the account owner can do this.';
   const whyNot = enabled ? onlyOwner : 'Turn on sync first.';
   const team = { users: owner ? users : asStaffSeeIt(users), roles: allRoles(customRoles), whyNot };
-  const benefits = SYNC_BENEFITS.map(({ key, ...benefit }) => <SectionCard key={key} {...benefit} />);
+  const benefits = [...SYNC_BENEFITS, { key: 'safe', icon: <ShieldCheckmarkRegular />, ...whereBooksLie() }].map(
+    ({ key, ...benefit }) => <SectionCard key={key} {...benefit} />,
+  );
   return (
     <MainWithSide side={benefits} data-tour="sync-content">
       <SyncCard enabled={enabled} lastSyncedAt={lastSyncedAt} />

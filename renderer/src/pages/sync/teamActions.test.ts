@@ -2,7 +2,11 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { getSettings, saveSettings } from '#data/settings/settingsStore';
 import { overhearToasts } from '#kit/toasts/notify';
 import { resolveRole } from '#shared/permissions/roles';
-import { saveRole, saveUser } from './teamActions';
+import { removeUser, saveRole, saveUser } from './teamActions';
+
+/** How the sync ends that follows a change at once. */
+const synced = vi.hoisted(() => ({ ok: true, pending: 0, error: null as string | null }));
+vi.mock('#services/sync', () => ({ syncNow: async () => synced, NOT_FINISHED: 'Sync did not finish' }));
 
 const bilal = { name: 'Bilal', phone: '+923001112223', role: 'role_17', username: 'bilal' };
 const stored = { ...bilal, id: 'u_remote_5', isOwner: false };
@@ -36,6 +40,19 @@ it.each([
     expect(getSettings().sync.users).toEqual([{ ...stored, role }]);
   },
 );
+
+it('says that a login still works elsewhere if the service cannot be told, and only then', async () => {
+  vi.stubGlobal('api', { sharedUsers: { upsert, remove: async () => undefined } });
+  Object.assign(synced, { ok: false, error: "The TAVO service can't be reached." });
+  const stillWorks = "the old login still works on your other devices. The TAVO service can't be reached.";
+  await expect(saveUser({ ...bilal, password: '1234' }, stored)).rejects.toThrow(stillWorks);
+  await expect(saveUser({ ...bilal, role: 'cashier', password: '' }, stored)).rejects.toThrow(stillWorks);
+  await saveUser({ ...bilal, role: 'cashier', name: 'Bilal Ahmed', password: '' }, getSettings().sync.users[0]);
+  await expect(removeUser(stored.id)).rejects.toThrow(stillWorks);
+  expect(getSettings().sync.users).toEqual([]);
+  Object.assign(synced, { ok: true, error: null });
+  await removeUser(stored.id);
+});
 
 it('stores only what a form changed, and nothing of a user or role that is gone', async () => {
   const grid = { sale: { view: true }, items: { view: true } };

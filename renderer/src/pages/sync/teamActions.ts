@@ -1,6 +1,7 @@
-// Each change goes to the host first, from where the sync sends it. Only what the host has taken is shown and announced.
+// Each change goes to the host first, and from there to the service at once. Only what the host has taken is shown.
 import { getSettings, saveSettings } from '#data/settings/settingsStore';
 import { notify } from '#kit/toasts/notify';
+import { NOT_FINISHED, syncNow } from '#services/sync';
 import { editedRole, gridIn } from '#shared/permissions/roleEdits';
 import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
 import { changesOf } from '#shared/records/changes';
@@ -17,7 +18,8 @@ export async function saveUser(values: UserValues, opened?: RosterUser): Promise
   const { password, ...entered } = opened ? withChanges(values, opened) : values;
   const user = { id: opened?.id ?? `u_${Date.now()}`, ...entered, isOwner: false };
   await upsertSharedUserMirror(user, password);
-  await finish({ users: withRecord(current().users, user) }, opened ? 'User updated' : 'User added');
+  const losesAccess = opened !== undefined && (password !== '' || user.role !== opened.role);
+  await finish({ users: withRecord(current().users, user) }, opened ? 'User updated' : 'User added', losesAccess);
 }
 
 function withChanges(values: UserValues, opened: RosterUser): UserValues {
@@ -31,7 +33,7 @@ function withChanges(values: UserValues, opened: RosterUser): UserValues {
 
 export async function removeUser(id: string): Promise<void> {
   await globalThis.api?.sharedUsers.remove(id);
-  await finish({ users: current().users.filter((user) => user.id !== id) }, 'User removed');
+  await finish({ users: current().users.filter((user) => user.id !== id) }, 'User removed', true);
 }
 
 /** Of a role that was `opened` to be edited, only what the form changed is stored. */
@@ -44,6 +46,7 @@ export async function saveRole(values: RoleValues, opened?: Role): Promise<void>
   await finish(
     { roles: withRecord(current().roles, { ...role, name, description, permissions }) },
     opened?.id ? 'Role updated' : 'Role created',
+    was !== undefined,
   );
 }
 
@@ -66,6 +69,7 @@ export async function deleteRole({ id }: Role): Promise<void> {
   await finish(
     { users: moved.reduce<RosterUser[]>(withRecord, users), roles: roles.filter((role) => role.id !== id) },
     'Role deleted',
+    moved.length > 0,
   );
 }
 
@@ -78,13 +82,30 @@ async function upsertSharedUserMirror(
   await globalThis.api?.sharedUsers.upsert({ localId: id, name, phone, role, username, password, permissions });
 }
 
-async function finish(sync: Partial<SyncSettings>, title: string): Promise<void> {
+/**
+ * `losesAccess` says that somebody may do less from now on. Then it fails if the service can't be told, and the dialog
+ * says what that means. The same again only tells the service.
+ */
+async function finish(sync: Partial<SyncSettings>, title: string, losesAccess: boolean): Promise<void> {
   await saveSettings({ sync });
+  const failure = globalThis.api && (await sendNow());
+  if (failure && losesAccess)
+    throw new Error(
+      `It is saved here, but the service couldn't be told. Until it is, the old login still works on your other devices. ${failure.replace(/\.?$/, '.')} Try again, or it is told with the next sync.`,
+    );
   // In a build without a host, users and roles are never synced.
   const body = globalThis.api
     ? undefined
     : 'Only this device knows of it. Do the same in the desktop app, and it holds for every device and sign-in.';
   notify({ title, body, intent: 'success' });
+}
+
+/** Answers why it failed; null when the service has all changes. */
+async function sendNow(): Promise<string | null> {
+  const { ok, pending, error } = await syncNow();
+  // A sync that was running already may have sent the staff before this change.
+  const last = ok && pending > 0 ? await syncNow() : { ok, error };
+  return last.ok ? null : (last.error ?? NOT_FINISHED);
 }
 
 /**

@@ -64,7 +64,7 @@ async function register(shop: typeof amna): Promise<void> {
   const { calls, session } = await openPage(computer);
   const account = await calls.signup(shop);
   await calls.validateOtp({ otpCode: computer.code(), account });
-  session.logout();
+  await session.logout();
   computer.secrets.clear();
   computer.log.length = 0;
   sync.asked.length = 0;
@@ -245,6 +245,7 @@ describe('signing in', () => {
     await client.request(ticket, { json });
     computer.cloud.store.exec('DELETE FROM tokens');
     await expect(client.request(ticket, { json })).rejects.toMatchObject({ status: 401 });
+    await expect.poll(isIn).toBe(false);
     expect([isIn(), session.peekSignedOutNotice(), keptSecrets()]).toEqual([
       false,
       'Your sign-in has ended. Please sign in again.',
@@ -264,35 +265,39 @@ describe('signing in', () => {
     await expect(tickets).rejects.toMatchObject({ status: 401 });
     expect(isIn()).toBe(true);
     setActiveSaleInProgress(false);
-    expect(isIn()).toBe(false);
+    await expect.poll(isIn).toBe(false);
   });
 
   it('reaches the other windows, and so does the sign-out', async () => {
     const till = await open();
     const main = await open();
     await main.auth.login({ name: 'Amna', password: amna.password });
-    expect(till.isIn()).toBe(true);
+    await expect.poll(till.isIn).toBe(true);
     await main.auth.logout();
+    await expect.poll(till.isIn).toBe(false);
     expect([till.isIn(), till.session.peekSignedOutNotice()]).toEqual([false, 'You signed out in another window.']);
   });
 
-  it('leaves a sale that is open in another window to be finished', async () => {
-    const till = await open();
-    const { setActiveSaleInProgress } = await import('../updates/activeSale');
-    const main = await open();
-    await main.auth.login({ name: 'Amna', password: amna.password });
-    setActiveSaleInProgress(true);
-    await main.auth.logout();
-    expect([till.isIn(), till.session.getSession()?.user.username]).toEqual([true, 'Amna']);
-    setActiveSaleInProgress(false);
-    expect(till.isIn()).toBe(false);
+  it('stays while another window has a bill open, and says so before it syncs', async () => {
+    const { auth, isIn } = await open();
+    await auth.login({ name: 'Amna', password: amna.password });
+    const { assertMayLeave } = computer.api.sync;
+    computer.api.sync.assertMayLeave = () => Promise.reject(new Error('A sale is still open in another window.'));
+    await auth.logout();
+    expect([isIn(), computer.log, toasts.at(-1)]).toMatchObject([
+      ...[true, []],
+      { title: "You're still signed in", body: 'A sale is still open in another window.' },
+    ]);
+    computer.api.sync.assertMayLeave = assertMayLeave;
+    await auth.logout();
+    expect(isIn()).toBe(false);
+  });
 
-    await main.auth.login({ name: 'Amna', password: amna.password });
-    setActiveSaleInProgress(true);
-    await main.auth.logout();
-    await main.auth.login({ name: 'Amna', password: amna.password });
-    setActiveSaleInProgress(false);
-    expect(till.isIn()).toBe(true);
+  it('marks the session of somebody who does not want to be remembered, for the host to end it', async () => {
+    const { auth, session } = await open();
+    await auth.login({ name: 'Amna', password: amna.password, isRemembered: false });
+    expect(session.getSession()).toMatchObject({ isForOneRun: true });
+    expect(computer.secrets.get('account.session')).toContain('"isForOneRun":true');
   });
 });
 
@@ -325,7 +330,7 @@ describe('another user on a device with data', () => {
       sync.running,
       settings.getSettings().vals.companyName,
     ]).toEqual([['Asif'], [], [], 0, 'Corner Shop']);
-    auth.leaveDevice();
+    await auth.leaveDevice();
     expect([isIn(), auth.getState().session, computer.pageStorage.get(DATA_OWNER_KEY)]).toEqual([false, null, 'amna']);
     expect(computer.books.parties).toEqual(['Asif']);
   });
@@ -389,7 +394,7 @@ describe('another user on a device with data', () => {
     calls.markDeployCompleted();
     auth.refreshSession();
     expect(auth.getState().previousOwner).toBe('amna');
-    auth.leaveDevice();
+    await auth.leaveDevice();
     expect(settings.getSettings().onboarding.landingKey).toBeNull();
     settings.setSettings({ vals: { companyPhone: '' } });
     await auth.login({ name: 'Amna', password: amna.password });
@@ -429,7 +434,7 @@ describe('another user on a device with data', () => {
       headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
       body: JSON.stringify({ users: [ali] }),
     });
-    session.logout();
+    await session.logout();
     const first = { username: 'amna', account: '77', email: amna.email, cloudBooks: 'of the first service' };
     computer.secrets.set('account.dataOwner', JSON.stringify(first));
     const till = await open();

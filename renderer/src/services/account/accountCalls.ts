@@ -38,24 +38,29 @@ export interface Credentials {
   /** User name or e-mail. */
   name: string;
   password: string;
+  /** Unless this is false, they stay signed in when the program ends. */
+  isRemembered?: boolean;
 }
 
 /** Signs in with a password. */
-export async function login({ name, password }: Credentials): Promise<Session> {
+export async function login({ name, password, isRemembered }: Credentials): Promise<Session> {
   const json = { username: name, password, ...(await desktopIdentity()) };
   const answer = await request(AUTH_ENDPOINTS.login, { json, schema: loginResponseSchema });
   if (!isAccepted(answer) || !answer.user)
     throw refusal(answer, 'Login failed. Please check your username and password.', 200);
-  return signIn(answer, answer.user);
+  return signIn(answer, answer.user, isRemembered);
 }
 
 /** Signs in with Google's identity token. Fails with status 404 when that person has no account yet. */
-export async function googleLogin({ idToken }: { idToken: string }): Promise<Session> {
+export async function googleLogin({
+  idToken,
+  isRemembered,
+}: Pick<Credentials, 'isRemembered'> & { idToken: string }): Promise<Session> {
   const json = { id_token: idToken, ...(await desktopIdentity()) };
   const answer = await request(AUTH_ENDPOINTS.googleLogin, { json, schema: genericResponseSchema });
   if (!isAccepted(answer) || !answer.user || !answer.token)
     throw refusal(answer, 'No account found for this Google identity.', 404);
-  return signIn(answer, answer.user);
+  return signIn(answer, answer.user, isRemembered);
 }
 
 export interface Registration extends Registrant {
@@ -180,13 +185,14 @@ export async function desktopIdentity(
   }
 }
 
-const signIn = (answer: LoginResponse, user: UserRecord): Session =>
+const signIn = (answer: LoginResponse, user: UserRecord, isRemembered = true): Session =>
   complete({
     user: sanitizeUser(user),
     token: answer.token ?? null,
     clientId: answer.client_id ?? null,
     biller: answer.biller ?? null,
     cloudBooks: cloudBooksIn(answer),
+    ...(!isRemembered && { isForOneRun: true }),
   });
 
 function complete(session: Session): Session {

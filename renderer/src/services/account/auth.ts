@@ -65,7 +65,7 @@ export interface Auth {
    */
   takeOverDevice(): Promise<void>;
   /** Leaves the device to its owner and ends the sign-in. */
-  leaveDevice(): void;
+  leaveDevice(): Promise<void>;
 }
 
 export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateReports): Auth {
@@ -106,15 +106,20 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   const signOut = async (work: () => Promise<void>): Promise<void> => {
     if (signingOut) return;
     signingOut = true;
-    const end = work().finally(() => (signingOut = false));
+    const end = mayLeave()
+      .then(work)
+      .catch((error: unknown) => notify({ title: "You're still signed in", body: reasonOf(error), intent: 'warning' }))
+      .finally(() => (signingOut = false));
     notify({ title: 'Syncing your data before signing out…', intent: 'info', until: end });
     await end;
   };
+  /** Known before the last sync, which may take a while. */
+  const mayLeave = async (): Promise<void> => globalThis.api?.sync.assertMayLeave();
   const leave = async (): Promise<void> => {
     try {
       await wipeIfSynced();
     } finally {
-      forgetSession();
+      await forgetSession();
       adopt(null);
     }
   };
@@ -176,10 +181,10 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
         });
     },
 
-    leaveDevice() {
+    async leaveDevice() {
       // A new account's first page isn't the owner's.
       setSettings({ onboarding: { landingKey: null } });
-      forgetSession();
+      await forgetSession();
       adopt(null);
     },
   };

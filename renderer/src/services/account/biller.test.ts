@@ -29,7 +29,7 @@ it('tells the account of a shop that has just registered, and keeps that in the 
   expect(await updateBusinessBiller(PROFILE)).toBe(true);
   expect(session.getSession()?.biller).toMatchObject(PROFILE);
 
-  session.logout();
+  await session.logout();
   expect(await updateBusinessBiller({ ...PROFILE, name: 'Nobody' })).toBe(false);
   await calls.login({ name: 'amna', password: AMNA.password });
   expect(settings.getSettings().vals).toMatchObject({ companyName: 'Amna Traders', companyAddress: 'Lahore' });
@@ -66,7 +66,7 @@ it('keeps over a sign-in what the account never heard, and follows the account a
 it("doesn't bring back a session that ended meanwhile", async () => {
   const { session, updateBusinessBiller } = await newShop();
   const update = updateBusinessBiller(PROFILE);
-  session.logout();
+  await session.logout();
   await update;
   expect(session.getSession()).toBeNull();
 });

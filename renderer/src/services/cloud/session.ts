@@ -2,7 +2,7 @@ import { Listeners } from '#basics/listeners';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
-import { askWhetherSignedIn } from '#device/connection';
+import { askWhetherSignedIn, onHostRestarted } from '#device/connection';
 import {
   DEVICE_OWNER_SECRET as OWNER,
   SESSION_SECRET as SESSION,
@@ -30,6 +30,8 @@ export interface Session {
   menuSyncPending?: boolean;
   /** Which books the service keeps for the shop, if it said so. */
   cloudBooks?: string | null;
+  /** It ends with the program, as its user doesn't want to be remembered. */
+  isForOneRun?: boolean;
 }
 
 /** The business details that the user typed at registration. */
@@ -50,8 +52,6 @@ let notice: string | undefined;
 /** How many of this page's own writes of each secret the vault hasn't confirmed. */
 const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
 let keptOwner: string | null = null;
-/** Another window signed out, and this one has yet to follow. */
-let isLeaving = false;
 const listeners = new Listeners();
 
 /**
@@ -65,12 +65,12 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
     // While a change of this page is being stored, any other that arrives was written before it and is already out of
     // date.
     if ((name !== SESSION && name !== PROFILE && name !== OWNER) || onTheWay[name] > 0) return;
-    if (name !== SESSION) return takeIn(name, value);
-    if (value === null && session !== null) leaveToo(LEFT_ELSEWHERE);
-    else follow(value);
+    if (name === SESSION) void followStored(storage, LEFT_ELSEWHERE);
+    else takeIn(name, value);
   });
+  onHostRestarted(() => void followStored(storage, SESSION_ENDED));
   askWhetherSignedIn(() => session !== null);
-  globalThis.api?.account.onSignedOut((reason) => session !== null && leaveToo(reason));
+  globalThis.api?.account.onSignedOut((reason) => follow(null, reason));
   const [secrets, device] = await Promise.all([
     storage.load().catch(() => undefined),
     globalThis.api?.device.describe().catch(() => undefined),
@@ -81,21 +81,15 @@ export async function startAccount(storage: SecretVault = openVault()): Promise<
   if (device) setDeployment(device.deployment);
 }
 
-/** Signs out after another window or the host did. */
-function leaveToo(reason: string): void {
-  isLeaving = true;
-  // The sale that is open here must not be lost, so this window signs out when it is done. Until then the books stay on
-  // the device.
-  whenNoSaleIsOpen(() => {
-    if (!isLeaving) return;
-    notice = reason;
-    follow(null);
-  });
+/** Asks who is signed in, after another window or the host has changed that. */
+async function followStored(storage: SecretVault, reason: string): Promise<void> {
+  const secrets = await storage.load().catch(() => undefined);
+  if (secrets && onTheWay[SESSION] === 0) follow(secrets[SESSION] ?? null, reason);
 }
 
-/** Takes over a sign-in or sign-out from another window. */
-function follow(value: string | null): void {
-  isLeaving = false;
+/** A bill that is open here is kept for whoever comes next. `reason` tells why nobody is signed in any more. */
+function follow(value: string | null, reason: string): void {
+  if (value === null && session !== null) notice = reason;
   takeIn(SESSION, value);
   listeners.tell();
 }
@@ -130,12 +124,13 @@ export const getSession = (): Session | null => session;
 
 /**
  * Replaces the session; null signs out. On a device that holds another user's data the new one lasts only as long as
- * this page, until that data has made room.
+ * this page, until that data has made room. So does that of a user who isn't to be remembered, where there is no host
+ * that would end it.
  */
 export function writeSession(next: Session | null): void {
   session = next;
-  isLeaving = false;
-  keep(SESSION, next && !isOthersDevice(next) ? next : null);
+  const lasts = next !== null && !isOthersDevice(next) && (globalThis.api !== undefined || !next.isForOneRun);
+  keep(SESSION, lasts ? next : null);
 }
 
 /** The owner has changed the user's role. */
@@ -168,12 +163,14 @@ function keepText(name: keyof typeof onTheWay, text: string | null): void {
 /** Runs when another window signed in or out. */
 export const onSessionChangedElsewhere = listeners.add;
 
-/** Signs out, and leaves a sentence for the sign-in screen if there is something to say. */
-export function logout(reason?: string): void {
+/**
+ * Signs out, and leaves a sentence for the sign-in screen if there is something to say. It fails while another window has
+ * a bill open: the host signs out all of them, or none.
+ */
+export async function logout(reason?: string): Promise<void> {
+  await globalThis.api?.sync.clearSession();
   writeSession(null);
   notice = reason;
-  // A later sync must not run in the name of who has left.
-  void globalThis.api?.sync.clearSession().catch(() => undefined);
 }
 
 export const savePendingBusinessProfile = (profile: PendingBusinessProfile): void => {
@@ -201,7 +198,10 @@ addUnauthorizedHandler((endpoint, headers) => {
   if (!isRefused()) return;
   whenNoSaleIsOpen(() => {
     if (!isRefused()) return;
-    logout(session && isStaff(session.user) ? STAFF_SIGN_IN_ENDED : SESSION_ENDED);
-    listeners.tell();
+    // While another window has a bill open, this is done after the next refusal.
+    logout(session && isStaff(session.user) ? STAFF_SIGN_IN_ENDED : SESSION_ENDED).then(
+      () => listeners.tell(),
+      () => undefined,
+    );
   });
 });

@@ -1,11 +1,28 @@
-import { currentBalanceOf } from '#data/books';
+import { currentBalanceOf, currentOpenOf, type OwedDoc } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
+import type { DocKind } from '#shared/rules/documentKinds';
 
 /**
- * What a party owes now, for its receipt. Reading it takes all of the party's documents, so it is read only if the
- * receipt shows it. If that fails, the answer is null, and the receipt is printed without it.
+ * What a party owes now, for its receipt; on the paper of a payment to a supplier, what the shop owes. Reading it takes all
+ * of the party's documents, so it is read only if the receipt shows it. If that fails, the answer is null, and the receipt
+ * is printed without it.
  */
-export async function printedBalanceOf(partyId: number): Promise<number | null | undefined> {
-  if (!getSettings().checks.pr_currentBal) return undefined;
-  return currentBalanceOf(partyId).catch(() => null);
+export async function printedBalanceOf(
+  partyId: number,
+  { kind, isSale }: Pick<DocKind, 'kind' | 'isSale'>,
+): Promise<number | null | undefined> {
+  const { pr_currentBal, pr_balance } = getSettings().checks;
+  const isPayment = kind === 'payment';
+  if (!(isPayment ? pr_balance : pr_currentBal)) return undefined;
+  const owed = await currentBalanceOf(partyId).catch(() => null);
+  return owed && isPayment && !isSale ? -owed : owed;
+}
+
+/**
+ * What is still open on a stored bill, for its paper. That takes all of the party's documents too. If it can't be read, the
+ * paper says what wasn't paid with the bill.
+ */
+export async function printedOpenOf(bill: OwedDoc): Promise<number> {
+  const { pr_received, pr_balance } = getSettings().checks;
+  return pr_received || pr_balance ? currentOpenOf(bill).catch(() => bill.onCredit) : bill.onCredit;
 }

@@ -343,7 +343,10 @@ export const TOURS = {
     { title: 'Turn it on', body: 'Switch the sync on, then say who else may sign in and what they may do.' },
   ),
   'auto-backup': sync(
-    { title: 'Auto Backup', body: 'TAVO copies your books by itself, so that a broken computer costs you nothing.' },
+    {
+      title: 'Auto Backup',
+      body: 'TAVO copies your books by itself. A copy on a USB stick or another disk is left when this computer breaks.',
+    },
     { title: 'Choose when', body: 'Switch it on and say how often a backup is made.' },
   ),
   'backup-computer': sync(

@@ -3,6 +3,7 @@ import type { Table } from '../tables/table';
 import { UNUSED_TABLES } from '../tables/unused';
 import { TEXTS_TO_NUMBERS } from './numbers';
 import { LINES_IN_BASE_UNITS, LINES_IN_SOLD_UNITS } from './lines';
+import { SETTLE_PACKS } from './packs';
 import { KEEP_CATEGORIES_WHOLE, NAME_RECORDS } from './records';
 import { createTable, NOW, schemaByMigration } from './schema';
 import { REMOVE_SEEDS, SEED_CATEGORIES, SEED_UNITS } from './seeds';
@@ -166,8 +167,10 @@ HAVING count(*) > 0;`,
   },
   { name: '0055_billed_costs.sqm' },
   { name: '0056_records.sqm', after: `\n${NAME_RECORDS}` },
+  { name: '0057_packs.sqm', after: SETTLE_PACKS },
   { name: '0058_categories_kept_whole.sqm', after: KEEP_CATEGORIES_WHOLE },
   { name: '0062_sold_units.sqm', after: `\n${LINES_IN_SOLD_UNITS}` },
+  { name: '0063_converted_quotes.sqm' },
   { name: '0064_restored_records.sqm' },
 ];
 

@@ -482,6 +482,15 @@ export const documents = tables({
           idx_quotes_edited: 'sync, updated_at IS NOT synced_last_updated',
         },
       },
+      '0063_converted_quotes.sqm': {
+        columns: {
+          /** The table and number of the sale or purchase that it became, with a blank between. */
+          converted_to: 'TEXT',
+        },
+        indexes: {
+          idx_quotes_converted_to: 'converted_to',
+        },
+      },
     },
   },
 

@@ -29,7 +29,6 @@ import {
   paymentMethod,
   percentOff,
   record,
-  signed,
   text,
   unreadable,
   type Fields,
@@ -84,6 +83,7 @@ export const ledgerDraft = record('document', {
   docKey: choice('kind of document', LEDGER_DOC_KEYS),
   type: text('document’s title'),
   ...everyDocument,
+  partyPhone: optionalText('phone number'),
   paymentMethod,
   allowNegativeStock: flag('setting for negative stock'),
   onlyInStock: flag('check of the stock'),
@@ -105,7 +105,6 @@ const sourceIn = (tables: readonly Table[]) =>
   record('document', {
     table: z.enum(tables, OTHER_DOCUMENT),
     pk: id('document'),
-    allocated: signed('amount paid').optional(),
     said: optionalText('payment'),
   } satisfies Fields<LedgerSource>);
 

@@ -128,7 +128,7 @@ export async function openBusyShop() {
         taxAuthorityPending: false,
         onlyInStock: false,
       },
-      source: { table: 'purchases', pk: ids.purchase, allocated: 0 },
+      source: { table: 'purchases', pk: ids.purchase },
       converts: { table: 'quotes', pk: ids.quote },
     },
     removeLedgerTxn: { source: { table: 'sales', pk: ids.sale } },

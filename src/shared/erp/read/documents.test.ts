@@ -111,7 +111,7 @@ it('reads a sale with its lines as they were entered', async () => {
       tax: 17,
       taxRate: 17,
       note: 'by hand',
-      balance: 7,
+      onCredit: 7,
       paymentMethod: 'cash',
       taxAuthorityStatus: 'not_applicable',
       taxAuthorityInvoiceNo: null,
@@ -122,12 +122,12 @@ it('reads a sale with its lines as they were entered', async () => {
 });
 
 it.each([
-  ['sales', { grand_total: 100, paid: 250 }, { docKey: 'sale-invoices', balance: 0 }],
-  ['sales', { grand_total: 0.3, paid: 0.1 + 0.2 - 1e-12 }, { docKey: 'sale-invoices', balance: 0 }],
+  ['sales', { grand_total: 100, paid: 250 }, { docKey: 'sale-invoices', onCredit: 0 }],
+  ['sales', { grand_total: 0.3, paid: 0.1 + 0.2 - 1e-12 }, { docKey: 'sale-invoices', onCredit: 0 }],
   [
     'sales',
     { grand_total: 100, paid: 0, sale_status: 'Returned' },
-    { docKey: 'sale-return', type: 'Sale Return', balance: 0 },
+    { docKey: 'sale-return', type: 'Sale Return', onCredit: 0 },
   ],
   [
     'sales',
@@ -137,13 +137,13 @@ it.each([
   [
     'purchases',
     { grand_total: 100, paid: 40, supplier_id: 3 },
-    { docKey: 'purchase-bills', partyId: 3, balance: 60, paymentMethod: 'credit' },
+    { docKey: 'purchase-bills', partyId: 3, onCredit: 60, paymentMethod: 'credit' },
   ],
-  ['purchases', { grand_total: 100, status: 'RETURNED' }, { docKey: 'purchase-return', balance: 0 }],
+  ['purchases', { grand_total: 100, status: 'RETURNED' }, { docKey: 'purchase-return', onCredit: 0 }],
   [
     'deposits',
     { id: 12, type: 1, paid_by: 'cheque', amount: 5 },
-    { docKey: 'payment-out', ref: 'DEP-12', total: 5, balance: 0, paymentMethod: 'cheque' },
+    { docKey: 'payment-out', ref: 'DEP-12', total: 5, onCredit: 0, paymentMethod: 'cheque' },
   ],
   ['deposits', { type: 2, paid_by: null }, { docKey: 'payment-in', type: 'Payment In', paymentMethod: 'cash' }],
 ] as const)('reads %s %o', async (table, row, expected) => {
@@ -168,7 +168,7 @@ it('names the account that the money of a document went to, and no account of a 
   expect((await hydrateAll(exec)).ledger.map((txn) => txn.bankAccountId)).toEqual([5, undefined, 8, undefined]);
 });
 
-it('tells what payments to a supplier covered, and what was paid back on returns', async () => {
+it('tells what was bought on credit, whatever payments covered since, and what was paid back on returns', async () => {
   const { exec, store } = openTestRows();
   store(
     'purchases',
@@ -192,18 +192,18 @@ it('tells what payments to a supplier covered, and what was paid back on returns
     { sale_id: 1, paid_by: 'cheque', amount: 70 },
     { sale_id: 2, paid_by: 'cash', amount: 70 },
   );
-  const told = (await hydrateAll(exec)).ledger.map(({ __src, allocated, refunded }) => [
+  const told = (await hydrateAll(exec)).ledger.map(({ __src, onCredit, refunded }) => [
     __src.table,
     __src.pk,
-    allocated,
+    onCredit,
     refunded,
   ]);
   expect(told.slice(0, 5)).toEqual([
-    ['sales', 1, undefined, 70],
-    ['sales', 2, undefined, undefined],
-    ['purchases', 1, 600, undefined],
-    ['purchases', 2, undefined, 30],
-    ['purchases', 3, undefined, undefined],
+    ['sales', 1, 0, 70],
+    ['sales', 2, 0, undefined],
+    ['purchases', 1, 1300, undefined],
+    ['purchases', 2, 0, 30],
+    ['purchases', 3, 0, undefined],
   ]);
 });
 
@@ -213,7 +213,7 @@ it('sets payments against a bill only as far as it has room, when two tills have
   store('payments', { purchase_id: 1, paid_by: 'cash', amount: 100 });
   const payment = { type: 1, company_id: 5, amount: 600, note: '{"alloc":[{"id":1,"amt":600}]}' };
   store('deposits', payment, payment);
-  expect((await hydrateAll(exec)).ledger[0]).toMatchObject({ balance: 0, allocated: 900 });
+  expect((await hydrateAll(exec)).ledger[0]).toMatchObject({ onCredit: 900 });
 });
 
 it('files quotes under the kind in their staff note, newest first', async () => {

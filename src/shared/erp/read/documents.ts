@@ -163,7 +163,7 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
     tax: num(sale.total_tax),
     taxRate: num(sale.order_tax_id),
     note: str(sale.note),
-    balance: docKey === 'sale-return' ? 0 : openBalance(total, num(sale.paid)),
+    onCredit: docKey === 'sale-return' ? 0 : openBalance(total, num(sale.paid)),
     paymentMethod: word(sale.paymentmethod, 'credit'),
     taxAuthorityStatus: word(sale.tax_authority_status, 'not_applicable'),
     taxAuthorityInvoiceNo: sale.tax_authority_invoice_no,
@@ -183,7 +183,8 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
 function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_items'>[] = [], shares = 0): LedgerTxnRow {
   const docKey = derivePurchaseDocKey(purchase);
   const total = num(purchase.grand_total);
-  // Two tills may each have paid the same bill. No more counts as paid on it than was open.
+  // Payments to the supplier are documents of their own. Two tills may each have paid the same bill, and no more counts
+  // as paid on it than was open.
   const allocated = shares - openBalance(shares, openBalance(total, purchase.paid_with_it));
   const txn: LedgerTxnRow = {
     id: 0,
@@ -201,11 +202,10 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
     tax: num(purchase.total_tax),
     taxRate: num(purchase.order_tax_id),
     note: str(purchase.note),
-    balance: docKey === 'purchase-return' ? 0 : openBalance(total, num(purchase.paid)),
+    onCredit: docKey === 'purchase-return' ? 0 : openBalance(total, num(purchase.paid)) + allocated,
     paymentMethod: 'credit',
-    __src: { table: 'purchases', pk: purchase.id, allocated },
+    __src: { table: 'purchases', pk: purchase.id },
   };
-  if (allocated > 0) txn.allocated = allocated;
   if (purchase.paid_by) txn.paidBy = word(purchase.paid_by, 'cash');
   if (purchase.settled) txn.refunded = purchase.settled;
   return txn;
@@ -225,7 +225,7 @@ function mapPaymentToTxn(payment: Stored<'deposits'> & Settled): LedgerTxnRow {
     itemId: null,
     items: [],
     total: num(payment.amount),
-    balance: 0,
+    onCredit: 0,
     paymentMethod: word(payment.paid_by, 'cash'),
     __src: { table: 'deposits', pk: payment.id, said },
   };

@@ -69,7 +69,8 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
 /** The prices of some items, by id. */
 export async function readPrices(exec: ErpExecutor, ids: readonly number[]): Promise<Map<number, ItemPrices>> {
   const products = await rowsFor<PriceColumns & { id: number }>(exec, ids, {
-    select: 'id, price, cost, pack_quantity, pack_sale_price, pack_cost, mrp, mrp_disc_percent FROM products',
+    select:
+      'id, price, cost, pack_quantity, secondary_unit_id, conversion_rate, pack_sale_price, pack_cost FROM products',
     key: 'id',
   });
   return new Map(products.map((product) => [product.id, pricesOf(product)]));
@@ -77,7 +78,7 @@ export async function readPrices(exec: ErpExecutor, ids: readonly number[]): Pro
 
 type PriceColumns = Pick<
   Stored<'products'>,
-  'price' | 'cost' | 'pack_quantity' | 'pack_sale_price' | 'pack_cost' | 'mrp' | 'mrp_disc_percent'
+  'price' | 'cost' | 'pack_quantity' | 'secondary_unit_id' | 'conversion_rate' | 'pack_sale_price' | 'pack_cost'
 >;
 
 const pricesOf = (product: PriceColumns): ItemPrices => ({
@@ -86,8 +87,8 @@ const pricesOf = (product: PriceColumns): ItemPrices => ({
   packQty: nullable(product.pack_quantity),
   boxPrice: nullable(product.pack_sale_price),
   packCost: nullable(product.pack_cost),
-  mrp: nullable(product.mrp),
-  mrpDiscPercent: nullable(product.mrp_disc_percent),
+  secondaryUnitId: nullable(product.secondary_unit_id),
+  conversionRate: nullable(product.conversion_rate),
 });
 
 const SORTED = 'ORDER BY product_id, sort_order, id';
@@ -124,10 +125,10 @@ function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {
     unitId: nullable(product.unit),
     saleUnitId: nullable(product.sale_unit),
     purchaseUnitId: nullable(product.purchase_unit),
-    secondaryUnitId: nullable(product.secondary_unit_id),
-    conversionRate: nullable(product.conversion_rate),
     brandId: nullable(product.known_brand),
     ...pricesOf(product),
+    mrp: nullable(product.mrp),
+    mrpDiscPercent: nullable(product.mrp_disc_percent),
     stock: isService ? null : countedStock(num(extras.stock ?? product.quantity)),
     barcode,
     itemCode: barcode,

@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { ItemChanges, ItemRow } from '../../records/items';
 import { unitFactor } from '../../rules/units';
-import { unitsOfShop } from './stock';
+import { conversionsOfShop } from './stock';
 
 /**
  * Refuses another base unit for an item that was bought or sold, if the shop knows how many of the old one it makes: the
@@ -12,14 +12,17 @@ export async function assertBaseUnitFits(exec: ErpExecutor, changes: ItemChanges
   const { id, name, unitId: before } = stored;
   const { unitId: after } = changes;
   if (!before || !after || before === after) return;
-  const units = await unitsOfShop(exec);
-  if (unitFactor({ ...stored, ...changes }, before, units) === 1) return;
+  if (unitFactor({ ...stored, ...changes }, before, await conversionsOfShop(exec)) === 1) return;
   const lines = await exec.query(
     `SELECT 1 FROM sale_items WHERE product_id = ? UNION ALL SELECT 1 FROM purchase_items WHERE product_id = ? LIMIT 1`,
     [id, id],
   );
   if (lines.length === 0) return;
-  const [old, other] = [units.nameOf(before), units.nameOf(after)];
+  const units = await exec.query<{ id: number; name: string }>('SELECT id, name FROM units WHERE id IN (?, ?)', [
+    before,
+    after,
+  ]);
+  const [old, other] = [before, after].map((unit) => units.find(({ id }) => id === unit)?.name);
   throw new Error(
     `${name} has been bought or sold in ${old}, and its stock counts in ${old}. Keep ${old} as its base unit, and choose ${other} as its secondary unit.`,
   );

@@ -96,7 +96,7 @@ async function opFor(shop: TestShop, step: Step, loanId: number): Promise<ErpWri
   if (step.do === 'remove') return { kind: 'removeLedgerTxn', source: row.__src };
   if (step.do === 'edit')
     return { kind: 'postLedgerTxn', draft: draftFrom(row.docKey, step.figures), source: row.__src };
-  const balance = row.docKey.endsWith('return') ? openBalance(row.total, row.refunded ?? 0) : row.balance;
+  const balance = row.docKey.endsWith('return') ? openBalance(row.total, row.refunded ?? 0) : row.onCredit;
   return { kind: 'postLedgerTxn', draft: { ...row, balance }, source: row.__src };
 }
 

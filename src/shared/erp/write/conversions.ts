@@ -33,8 +33,23 @@ export async function closeConverted(
       // A new party may have taken the place of a deleted one.
       ...quotedTo(DOC_KINDS[made.docKey].isSale, made.partyId, await partyDisplayName(exec, made)),
       status: COMPLETED,
+      converted_to: madeFrom({ table: DOC_KINDS[made.docKey].table, ref: made.ref }),
       updated_at: new Date().toISOString(),
     }),
+  ];
+}
+
+const madeFrom = ({ table, ref }: { table: string; ref: string }): string => `${table} ${ref}`;
+
+/** Opens the estimate or order again that became a document which is deleted. */
+export async function reopenConverted(exec: ErpExecutor, { table, pk }: LedgerSource): Promise<SqlStatement[]> {
+  const [made] = await exec.query<{ ref: string }>(`SELECT reference_no AS ref FROM ${table} WHERE id = ?`, [pk]);
+  if (!made) return [];
+  return [
+    {
+      sql: "UPDATE quotes SET status = 'Open', converted_to = NULL, updated_at = ? WHERE converted_to = ?",
+      params: [new Date().toISOString(), madeFrom({ table, ref: made.ref })],
+    },
   ];
 }
 

@@ -233,7 +233,7 @@ describe('documents that move stock and money', () => {
     const bill = (price: number, itemIds = [SOAP, EGGS]) =>
       draftOf('purchase-bills', { items: itemIds.map((itemId) => ({ itemId, qty: 24, unitId: PIECE, price })) });
     const soap = () => shop.rows('SELECT cost, pack_cost FROM products WHERE id = ?', SOAP)[0];
-    const costs = (cost: number) => ({ cost, pack_cost: 12 * cost });
+    const costs = (cost: number) => ({ cost, pack_cost: null });
 
     const mistyped = await shop.post(bill(5600));
     const corrected = await shop.post(bill(560), mistyped);
@@ -424,10 +424,10 @@ describe('payments to suppliers', () => {
   // A bill of 1000 with 100 paid in cash, and 600 by two payments to the supplier. What is edited, and what comes of
   // it.
   it.each<[string, Partial<LedgerDraft>, { paid: number; shares: number[]; cash: number }]>([
-    ['saved as it was', { balance: 300 }, { paid: 700, shares: [400, 200], cash: -100 }],
-    ['paid in full', { balance: 0 }, { paid: 1000, shares: [400, 200], cash: -400 }],
-    ['now smaller than what was paid', { total: 450, balance: 0 }, { paid: 450, shares: [350], cash: -100 }],
-    ['now another supplier’s', { partyId: OTHER_SUPPLIER, balance: 300 }, { paid: 100, shares: [], cash: -100 }],
+    ['saved as it was', { balance: 900 }, { paid: 700, shares: [400, 200], cash: -100 }],
+    ['paid in full', { balance: 0 }, { paid: 1000, shares: [], cash: -1000 }],
+    ['now smaller than what was paid', { total: 450, balance: 350 }, { paid: 450, shares: [350], cash: -100 }],
+    ['now another supplier’s', { partyId: OTHER_SUPPLIER, balance: 900 }, { paid: 100, shares: [], cash: -100 }],
   ])('stay with a bill that is %s', async (_what, fields, { paid, shares, cash }) => {
     const shop = openTestShop();
     const draft = bill(1000, { paymentMethod: 'cash', balance: 900 });
@@ -451,7 +451,7 @@ describe('payments to suppliers', () => {
     async function openBill(shop: TestShop) {
       const row = (await hydrateAll(shop.exec)).ledger.find(({ __src }) => __src.table === 'purchases');
       if (!row) throw new Error('There is no bill');
-      return () => shop.post(row, row.__src);
+      return () => shop.post({ ...row, balance: row.onCredit }, row.__src);
     }
 
     it('are not paid again from the till when one was deleted', async () => {
@@ -605,7 +605,7 @@ it('finds all that a document touches by an index', async () => {
     await applyWrite(explaining, { kind: 'postLedgerTxn', draft, source: await shop.post(draft) });
   }
   // Tables that stay small however long a shop trades, and the members of one value.
-  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'unit_conversions', 'units'];
+  const small = ['fiscal_year_closes', 'json_each', 'json_tree', 'unit_conversions'];
   expect([...scanned].sort()).toEqual(small);
 });
 

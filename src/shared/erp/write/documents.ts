@@ -5,7 +5,8 @@ import { str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { isPayment } from '../../rules/documentKinds';
 import { noteTillSale } from '../lastTillSale';
-import { closeConverted } from './conversions';
+import { keepTypedPhone } from './parties';
+import { closeConverted, reopenConverted } from './conversions';
 import { assertNumberFree, partyDisplayName, type MadeFrom } from './documentRows';
 import { takeBackPrices } from './firstPurchasePrices';
 import type { WriteHandlers } from './handler';
@@ -24,6 +25,7 @@ export const documentWrites: WriteHandlers<
     if (source) assertOpen(await ledgerSourceDateIso(exec, source));
     if (source?.table === 'deposits' && isPayment(draft.docKey)) return buildPayment(exec, draft, createdBy, source);
     return [
+      ...keepTypedPhone(draft),
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, draft, createdBy, { edited: source, converts })),
@@ -33,7 +35,11 @@ export const documentWrites: WriteHandlers<
 
   async removeLedgerTxn({ source }, { exec, createdBy, assertOpen }) {
     assertOpen(await ledgerSourceDateIso(exec, source));
-    return [...(await takeBackPrices(exec, source)), ...(await buildLedgerDelete(exec, source, createdBy))];
+    return [
+      ...(await takeBackPrices(exec, source)),
+      ...(await reopenConverted(exec, source)),
+      ...(await buildLedgerDelete(exec, source, createdBy)),
+    ];
   },
 
   async postNonLedgerDoc({ draft, source, converts }, { exec, createdBy }) {

@@ -11,7 +11,7 @@ async function saveAgain(shop: TestShop, docKey: LedgerDocKey, changes: Partial<
   const stored = (await hydrateAll(shop.exec)).ledger.find((one) => one.docKey === docKey);
   if (!stored) throw new Error(`There is no ${docKey}`);
   const { __src: source, ...draft } = stored;
-  const received = docKey.endsWith('return') ? (stored.refunded ?? 0) : stored.total - stored.balance;
+  const received = docKey.endsWith('return') ? (stored.refunded ?? 0) : stored.total - stored.onCredit;
   const total = changes.total ?? stored.total;
   await shop.post(
     {
@@ -29,7 +29,7 @@ const money = async (shop: TestShop) => ({
   entries: shop.rows('SELECT a_id, price, notes, timestamp, type FROM bank_go ORDER BY id'),
   payments: shop.rows('SELECT paid_by, amount, cheque_no, note, cc_no FROM payments ORDER BY id'),
   deposits: shop.rows('SELECT paid_by, amount, note FROM deposits'),
-  documents: (await hydrateAll(shop.exec)).ledger.map(({ balance, refunded }) => ({ balance, refunded })),
+  documents: (await hydrateAll(shop.exec)).ledger.map(({ onCredit, refunded }) => ({ onCredit, refunded })),
 });
 
 const onBank = { paymentMethod: 'bank', bankAccountId: BANK } as const;
@@ -121,7 +121,7 @@ it.each<[LedgerDocKey, string, { cash?: number; bank?: number; payments: string[
       bank: 0,
       ...left,
     });
-    expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total, balance: stillOpen }]);
+    expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total, onCredit: stillOpen }]);
   }
 });
 
@@ -131,5 +131,5 @@ it('counts the whole cheque of a bill that became smaller and grows again, thoug
   await saveAgain(shop, 'purchase-bills', { total: 20, balance: 0 });
   await saveAgain(shop, 'purchase-bills', { total: 990, balance: 750 });
   expect(shop.rows('SELECT paid_by, amount FROM payments')).toEqual([{ paid_by: 'cheque', amount: 250 }]);
-  expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total: 990, balance: 740 }]);
+  expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total: 990, onCredit: 740 }]);
 });

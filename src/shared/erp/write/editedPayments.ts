@@ -12,7 +12,7 @@ interface PaidBefore extends Settlement {
 
 /** What a stored document says of its payment. An edit that changes nothing says the same. */
 export const settlementOfStored = (doc: LedgerTxnRow): Settlement =>
-  settlementOf(isReturn(doc) ? { ...doc, balance: openBalance(doc.total, doc.refunded ?? 0) } : doc);
+  settlementOf({ ...doc, balance: isReturn(doc) ? openBalance(doc.total, doc.refunded ?? 0) : doc.onCredit });
 
 const isReturn = ({ docKey }: LedgerDraft): boolean => docKey === 'sale-return' || docKey === 'purchase-return';
 
@@ -41,7 +41,7 @@ export function paymentsOfEdited(
   return { paid, payments: raised(draft, said, payments, paid - covered) };
 }
 
-export const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
+const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
 
 /** Purchases don't tell how they were paid. An edit that names what their payments were made by changes nothing either. */
 function isPaidAsBefore({ docKey }: LedgerDraft, { method, account }: Settlement, before: PaidBefore): boolean {

@@ -2,7 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerLine, LedgerSource } from '../../records/documents';
 import { roundToCents, withoutDust } from '../../rules/amounts';
 import type { ItemPrices } from '../../rules/itemEdits';
-import { costsWhatIsInIt } from '../../rules/packs';
+import { costsWhatIsInIt, packOfItem } from '../../rules/packs';
 import { PURCHASE_STATUS } from '../codes';
 import { readPrices } from '../read/items';
 import { ITEM_COLUMNS } from './itemColumns';
@@ -74,7 +74,7 @@ async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>)
   return [...stored].map(([id, before]) => {
     const paid = prices.get(id) ?? 0;
     const cost = inPaisas(paid);
-    const changes = { purchasePrice: cost, ...costOfBox(paid, before) };
+    const changes = { purchasePrice: cost, ...costOfBox(paid, cost, before) };
     return updateRow('products', id, { ...changedColumns(ITEM_COLUMNS, changes), billed_cost: cost, updated_at });
   });
 }
@@ -82,8 +82,10 @@ async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>)
 /** A carton for Rs 250 makes 12 pieces at Rs 20.83. What costs less than a paisa keeps all its decimals. */
 const inPaisas = (price: number): number => roundToCents(price) || price;
 
-/** What the whole box costs then, unless it has a price of its own. */
-function costOfBox(paid: number, { purchasePrice, packQty, packCost }: ItemPrices): Partial<ItemPrices> {
-  if (!packQty || (packCost && !costsWhatIsInIt(packCost, purchasePrice, packQty))) return {};
-  return { packCost: roundToCents(paid * packQty) };
+/** A carton for Rs 250 keeps that cost, though 12 pieces at Rs 20.83 make less. One with a cost of its own keeps it, too. */
+function costOfBox(paid: number, cost: number, item: ItemPrices): Partial<ItemPrices> {
+  const { size } = packOfItem(item) ?? {};
+  if (!size || (item.packCost && !costsWhatIsInIt(item.packCost, item.purchasePrice, size))) return {};
+  const ofBox = roundToCents(paid * size);
+  return { packCost: ofBox === roundToCents(cost * size) ? null : ofBox };
 }

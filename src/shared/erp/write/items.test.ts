@@ -211,37 +211,37 @@ describe('items', () => {
     const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
     await shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), { salePrice: 11, purchasePrice: 8 }) });
     // The box keeps its discount.
-    expect(await soap()).toMatchObject({ salePrice: 11, boxPrice: 121, packCost: 96 });
+    expect(await soap()).toMatchObject({ salePrice: 11, boxPrice: 121, packCost: null });
     await shop.write({ kind: 'setItemPrice', itemId: SOAP, price: 11.5 });
-    expect(await soap()).toMatchObject({ salePrice: 11.5, boxPrice: 126.5, packCost: 96 });
+    expect(await soap()).toMatchObject({ salePrice: 11.5, boxPrice: 126.5 });
     await shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, salePrice: 13, purchasePrice: 9 }] });
-    expect(await soap()).toMatchObject({ salePrice: 13, boxPrice: 143, packCost: 108 });
+    expect(await soap()).toMatchObject({ salePrice: 13, boxPrice: 143 });
     await shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, salePrice: 15 }] });
     expect(await soap()).toMatchObject({ salePrice: 15, boxPrice: 165 });
     await shop.write({ kind: 'setItemPrice', itemId: SOAP, price: 150 / 12, boxPrice: 150 });
-    expect(await soap()).toMatchObject({ salePrice: 12.5, boxPrice: 150 });
+    expect(await soap()).toMatchObject({ salePrice: 12.5, boxPrice: null });
   });
 
   it.each([
-    [20, 917, 758],
-    [10, 458.3, 379],
-    [2, 91.7, 75.8],
-    [240, 11_000, 9100],
-  ])(
-    'keeps what a box costs by itself when %d are in it, and brings it back for 24',
-    async (packQty, boxPrice, packCost) => {
-      const shop = openTestShop();
-      const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
-      const edit = async (changes: ItemChanges) =>
-        shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), changes) });
-      const before = { salePrice: 50, packQty: 24, boxPrice: 1100, packCost: 910 };
-      await edit(before);
-      await edit({ packQty });
-      expect(await soap()).toMatchObject({ salePrice: 50, packQty, boxPrice, packCost });
-      await edit({ packQty: 24 });
-      expect(await soap()).toMatchObject(before);
-    },
-  );
+    [{ packQty: 12 }, { boxPrice: 550, packCost: 455 }],
+    [{ packQty: null }, { boxPrice: null, packCost: null }],
+    [
+      { packQty: null, secondaryUnitId: BOX, conversionRate: 1 / 48 },
+      { boxPrice: 2200, packCost: 1820 },
+    ],
+    [{ salePrice: 55 }, { boxPrice: 1210, packCost: 910 }],
+    [
+      { salePrice: 55, boxPrice: 1250 },
+      { boxPrice: 1250, packCost: 910 },
+    ],
+  ])('has a price that was typed for a box of 24 go up and down with what is in it: %j', async (changes, own) => {
+    const shop = openTestShop();
+    const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
+    const edit = async (edited: ItemChanges) => shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), edited) });
+    await edit({ salePrice: 50, purchasePrice: 40, packQty: 24, boxPrice: 1100, packCost: 910 });
+    await edit(changes);
+    expect(await soap()).toMatchObject(own);
+  });
 
   it('stores the figures of many items together, or none of them', async () => {
     const shop = openTestShop();

@@ -1,9 +1,10 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
-import { withoutDust } from '../../rules/amounts';
+import { roundToCents } from '../../rules/amounts';
 import { newCodesOf } from '../../rules/itemCodes';
 import { fittingChanges, itemEditOf, withPricesThatFollow } from '../../rules/itemEdits';
+import { packOfItem } from '../../rules/packs';
 import { hydrateItems, readPrices } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
@@ -46,9 +47,8 @@ export const itemWrites: WriteHandlers<
   async setItemPrice({ itemId, price, boxPrice }, { exec, createdBy }) {
     const [stored] = await hydrateItems(exec, [itemId]);
     if (!stored) return [];
-    // An item without a price for the whole box needs none as long as its box costs what is in it.
-    const isOfPieces = stored.boxPrice === null && withoutDust(price * (stored.packQty ?? 1)) === boxPrice;
-    const typed = boxPrice === undefined || isOfPieces ? {} : { boxPrice };
+    const ofPieces = roundToCents(price * (packOfItem(stored)?.size ?? 1));
+    const typed = boxPrice !== undefined && { boxPrice: boxPrice === ofPieces ? null : boxPrice };
     return buildItemUpdate(exec, itemEditOf(stored, { salePrice: price, ...typed }), createdBy);
   },
   setItemBrand: ({ itemId, brandId }) => editColumn(itemId, { brand: brandId ?? null }),

@@ -1,9 +1,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { deleteRecord, quietly } from './deletions';
-import { str } from '../../records/values';
 import type { WriteFields } from '../writeOp';
 import type { WriteHandlers } from './handler';
-import { keepPacks } from './renamedUnits';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
 const now = (): string => new Date().toISOString();
@@ -35,20 +33,9 @@ export const masterDataWrites: WriteHandlers<
   ],
 
   createUnit: (unit) => [insertRow('units', { ...newColumns(UNIT_COLUMNS, unit), last_updated: now() })],
-  async updateUnit({ id, changes }, { exec }) {
+  updateUnit({ id, changes }) {
     const columns = changedColumns(UNIT_COLUMNS, changes);
-    if (Object.keys(columns).length === 0) return [];
-    const [stored] = await exec.query<{ code: string | null; name: string | null }>(
-      'SELECT code, name FROM units WHERE id = ?',
-      [id],
-    );
-    const renamed = { full: str(stored?.name), short: str(stored?.code), ...changes };
-    const { statements, contradicted } = await keepPacks(exec, id, renamed, 'this till');
-    if (contradicted !== undefined)
-      throw new Error(
-        `As ${renamed.short} it would hold another quantity than now. Correct the units of ${contradicted} first.`,
-      );
-    return [updateRow('units', id, { ...columns, last_updated: now() }), ...statements];
+    return Object.keys(columns).length === 0 ? [] : [updateRow('units', id, { ...columns, last_updated: now() })];
   },
 
   // The first factor given for two units stands: stock has been counted by it.

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { hydrateParties } from '../read/masterData';
-import { CUSTOMER, USER, openTestShop } from './testShop';
+import { CUSTOMER, USER, draftOf, openTestShop } from './testShop';
 
 it('stores what the form says, and a name even when it says none', async () => {
   const shop = openTestShop();
@@ -61,4 +61,13 @@ it.each([
   await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: { name: 'Asif', address } });
   expect((await hydrateParties(shop.exec)).find(({ id }) => id === CUSTOMER)?.address).toBe(address);
   expect(shop.rows('SELECT address, city, country FROM companies WHERE id = ?', CUSTOMER)).toEqual([columns]);
+});
+
+it('keeps a phone number that was typed on a bill of a party without one', async () => {
+  const shop = openTestShop();
+  const phone = () => shop.rows('SELECT phone FROM companies WHERE id = ?', CUSTOMER);
+  await shop.write({ kind: 'updateParty', id: CUSTOMER, changes: { phone: '' } });
+  await shop.post(draftOf('sale-invoices', { partyId: CUSTOMER, partyPhone: '+923001234567' }));
+  await shop.post(draftOf('sale-invoices', { partyId: CUSTOMER, partyPhone: '+923007654321', ref: 'INV-2' }));
+  expect(phone()).toEqual([{ phone: '+923001234567' }]);
 });

@@ -1,5 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
+import type { LedgerDraft } from '../../records/documents';
 import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { deleteRecord } from './deletions';
@@ -37,6 +38,17 @@ async function buildPartyUpdate(exec: ErpExecutor, id: number, changes: PartyCha
   if (Object.keys(columns).length === 0) return [];
   return [updateRow('companies', id, { ...columns, last_updated: new Date().toISOString() })];
 }
+
+/** Gives a party without a phone number the one that was typed on its document. */
+export const keepTypedPhone = ({ partyId, partyPhone }: LedgerDraft): SqlStatement[] =>
+  partyId && partyPhone
+    ? [
+        {
+          sql: "UPDATE companies SET phone = ?, last_updated = ? WHERE id = ? AND trim(coalesce(phone, '')) = ''",
+          params: [partyPhone, new Date().toISOString(), partyId],
+        },
+      ]
+    : [];
 
 type AddressParts = Pick<Row<'companies'>, 'address' | 'city' | 'state' | 'postal_code' | 'country'>;
 

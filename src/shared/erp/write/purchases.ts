@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import type { LedgerDraft, LedgerSource, LedgerTxnRow } from '../../records/documents';
+import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
@@ -10,19 +10,11 @@ import { PURCHASES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord, noteReplaced } from './deletions';
 import { documentAmounts, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
-import { paymentsOfEdited, settlementOfStored, sumOf } from './editedPayments';
+import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
-import {
-  newPayments,
-  paymentStatements,
-  paymentsOf,
-  removePayments,
-  settlementOf,
-  type Payment,
-  type Settlement,
-} from './settlement';
+import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
 import { STORED_COUNT, baseQtysOf, moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
 
 /** How a purchase is paid. */
@@ -134,32 +126,19 @@ export function paymentsOfNewPurchase(draft: LedgerDraft): PurchasePayments {
  */
 const THIS_PURCHASE = 0;
 
-/**
- * How an edited purchase is paid. Payments to the supplier keep their shares in it as far as the new total has room,
- * and only the rest of what the draft calls paid is paid with the purchase itself.
- */
+/** How an edited purchase is paid. Payments to the supplier keep their shares in it as far as the new total has room. */
 export async function paymentsOfEditedPurchase(
   exec: ErpExecutor,
   draft: LedgerDraft,
-  { pk, allocated: sharesSeen }: LedgerSource,
+  { pk }: LedgerSource,
 ): Promise<PurchasePayments> {
   const supplierPayments = await supplierPaymentsFor(exec, pk);
   const [stored] = (await read(exec, PURCHASES, [pk])).purchases;
   const ownPayments = await paymentsOf(exec, { table: 'purchases', pk });
-  const asDrafted = settlementOf(draft);
-
-  // What the draft calls paid includes the shares that supplier payments had in the purchase when its editor was
-  // opened. On a return it is only the money that was paid back.
-  const sharesInDraft =
-    draft.docKey === 'purchase-return' ? 0 : (sharesSeen ?? sum(supplierPayments.map((payment) => payment.share)));
-  let paid = openBalance(asDrafted.paid, sharesInDraft);
-  // Where the new total is lower than what was paid, the shares of supplier payments shrink first: the money that was
-  // paid with the purchase itself has changed hands.
-  if (asDrafted.paid >= draft.total) paid = Math.max(paid, Math.min(draft.total, sumOf(ownPayments)));
-  const said = { ...asDrafted, paid };
+  const said = settlementOf(draft);
   const settled = stored
-    ? paymentsOfEdited(draft, said, { ...stored, ...paidWithPurchase(stored), payments: ownPayments })
-    : { paid, payments: newPayments(draft, said) };
+    ? paymentsOfEdited(draft, said, { ...stored, ...settlementOfStored(stored), payments: ownPayments })
+    : { paid: said.paid, payments: newPayments(draft, said) };
 
   let room = draft.total - settled.paid;
   const allocations = supplierPayments.map(({ depositId, supplierId, share, others }) => {
@@ -168,16 +147,6 @@ export async function paymentsOfEditedPurchase(
     return { depositId, shares: amt > ALLOCATION_TOLERANCE ? [...others, { id: THIS_PURCHASE, amt }] : others };
   });
   return { ...settled, allocated: draft.total - settled.paid - room, allocations };
-}
-
-/**
- * What a stored purchase says of its payment, without the shares that payments to the supplier have in it. A return says
- * only what was paid back.
- */
-function paidWithPurchase(stored: LedgerTxnRow): Settlement {
-  const settlement = settlementOfStored(stored);
-  if (stored.docKey === 'purchase-return') return settlement;
-  return { ...settlement, paid: openBalance(settlement.paid, stored.allocated ?? 0) };
 }
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);

@@ -1,13 +1,10 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerLine, LedgerSource } from '../../records/documents';
 import type { UnitConversionRow } from '../../records/items';
-import { num, str } from '../../records/values';
+import { num } from '../../records/values';
 import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
-import { tellingName } from '../../rules/unitNames';
-import { unitFactor, type Units, type UnitsOfItem } from '../../rules/units';
+import { unitFactor, type Conversions, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
-import { rowsFor, type Stored } from '../read/columns';
-import type { Keys } from '../read/reading';
 
 /** Books a change of an item's stock, which stops at `lowest` if that is given. */
 function moveStock(itemId: number, change: number, lowest?: number): SqlStatement[] {
@@ -150,34 +147,22 @@ function movedBy(table: string, key: string, moved = 'base_quantity'): string {
 export async function resolveBaseUnitQtys(exec: ErpExecutor, lines: readonly CountedLine[]): Promise<number[]> {
   if (lines.every((line) => !line.unitId)) return lines.map((line) => num(line.qty));
   const itemIds = [...new Set(lines.map((line) => line.itemId))];
-  const [items, units] = await Promise.all([
+  const [items, conversions] = await Promise.all([
     exec.query<UnitsOfItem & { id: number }>(
       `SELECT id, unit AS unitId, secondary_unit_id AS secondaryUnitId, conversion_rate AS conversionRate
         FROM products WHERE unit IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(itemIds)],
     ),
-    unitsOfShop(exec),
+    conversionsOfShop(exec),
   ]);
   const byId = new Map(items.map((item) => [item.id, item]));
-  return lines.map((line) => num(line.qty) * unitFactor(byId.get(line.itemId), line.unitId, units));
+  return lines.map((line) => num(line.qty) * unitFactor(byId.get(line.itemId), line.unitId, conversions));
 }
 
-export async function unitsOfShop(exec: ErpExecutor): Promise<Units> {
-  const [conversions, nameOf] = await Promise.all([
-    exec.query<UnitConversionRow>(
-      'SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions',
-    ),
-    namesOfUnits(exec),
-  ]);
-  return { conversions, nameOf };
-}
-
-/** Reads the names of some units, or of all. */
-export async function namesOfUnits(exec: ErpExecutor, ids?: Keys): Promise<Units['nameOf']> {
-  const units = await rowsFor<Stored<'units'>>(exec, ids, { select: 'id, code, name FROM units', key: 'id' });
-  const byId = new Map(units.map(({ id, code, name }) => [id, tellingName({ full: str(name), short: str(code) })]));
-  return (unitId) => byId.get(unitId ?? 0) ?? '';
-}
+export const conversionsOfShop = (exec: ErpExecutor): Promise<Conversions> =>
+  exec.query<UnitConversionRow>(
+    'SELECT id, big_unit_id AS bigUnitId, small_unit_id AS smallUnitId, factor FROM unit_conversions',
+  );
 
 // All rows have the same warehouse. The plus keeps SQLite from using the index on it, which would go through them all.
 const OF_ITEM = 'product_id = ? AND +warehouse_id = ?';

@@ -103,7 +103,9 @@ const SECOND: Required<ItemInput> = {
 const FOLLOWS: Partial<Record<string, Partial<ItemRow>>> = {
   kind: { stock: null },
   salePrice: { boxPrice: 121 },
-  packQty: { boxPrice: null, packCost: null },
+  purchasePrice: { packCost: null },
+  // The second unit holds two.
+  packQty: { boxPrice: 18.33, packCost: 15 },
   itemCode: { barcode: 'S-2' },
   // An item is stored under its item code, and only without one under its barcode.
   barcode: { barcode: 'S-1' },
@@ -128,39 +130,32 @@ describe('of an item', () => {
     expect(said(await item())).toEqual(said({ ...opened, ...elsewhere, ...changed, ...FOLLOWS[field] }));
   });
 
-  const PACKED = { secondaryUnitId: BOX, purchaseUnitId: BOX, conversionRate: 12, packQty: 12 };
+  const PACKED = { secondaryUnitId: BOX, purchaseUnitId: BOX, conversionRate: 1 / 12, packQty: null };
   const SINGLE = { secondaryUnitId: null, purchaseUnitId: PIECE, conversionRate: null, packQty: null };
   const IN_DOZENS = { unitId: DOZEN, saleUnitId: DOZEN };
-  const BOXED = { ...PACKED, salePrice: 10, purchasePrice: 8, boxPrice: 120, packCost: 96 };
+  const BOXED = { ...PACKED, salePrice: 10, purchasePrice: 8, boxPrice: 110, packCost: null };
 
   it.each<[name: string, was: ItemChanges, first: ItemChanges, second: ItemChanges, result: ItemChanges]>([
     [
       'the price of a box fits the pack that comes back with a unit',
       BOXED,
-      { conversionRate: 24, packQty: 24, boxPrice: 240, packCost: 192 },
+      { conversionRate: 1 / 24 },
       IN_DOZENS,
       { ...BOXED, ...IN_DOZENS },
     ],
     [
       'the price of a box fits the pack of one window and the price of the other',
       BOXED,
-      { conversionRate: 24, packQty: 24, boxPrice: 240, packCost: 192 },
-      { salePrice: 12, boxPrice: 144 },
-      { packQty: 24, salePrice: 12, boxPrice: 288, packCost: 192 },
+      { conversionRate: 1 / 24 },
+      { salePrice: 12 },
+      { conversionRate: 1 / 24, salePrice: 12, boxPrice: 264 },
     ],
     [
       'the price fits the MRP of one window and the discount of the other',
-      { ...BOXED, mrp: 100, mrpDiscPercent: 10, salePrice: 90, boxPrice: 1080 },
-      { mrpDiscPercent: 50, salePrice: 50, boxPrice: 600 },
-      { mrp: 200, salePrice: 180, boxPrice: 2160 },
-      { mrp: 200, mrpDiscPercent: 50, salePrice: 100, boxPrice: 1200 },
-    ],
-    [
-      'the price of a box fits a price that follows from both windows',
-      { ...BOXED, mrp: 100, mrpDiscPercent: 10, salePrice: 90, boxPrice: 1080 },
-      { mrp: 180, mrpDiscPercent: 50 },
-      { mrp: 200, salePrice: 180, boxPrice: 2160 },
-      { salePrice: 100, boxPrice: 1200 },
+      { ...BOXED, mrp: 100, mrpDiscPercent: 10, salePrice: 90, boxPrice: 900 },
+      { mrpDiscPercent: 50, salePrice: 50 },
+      { mrp: 200, salePrice: 180 },
+      { mrp: 200, mrpDiscPercent: 50, salePrice: 100, boxPrice: 1000 },
     ],
     [
       'a price that was typed holds against a new MRP',

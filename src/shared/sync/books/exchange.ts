@@ -155,6 +155,14 @@ export async function countDue(exec: ErpExecutor): Promise<number> {
   return due?.count ?? 0;
 }
 
+/** When the first change was made that the service hasn't heard of. Null when it has heard of all. */
+export async function firstDue(exec: ErpExecutor): Promise<string | null> {
+  const [due] = await exec.query<{ version: number | null }>(
+    `SELECT min(version) AS version FROM records WHERE ${IS_DUE}`,
+  );
+  return due?.version ? new Date(due.version / 1000).toISOString() : null;
+}
+
 const markOf = async (exec: ErpExecutor): Promise<string> =>
   (await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [MARK]))[0]?.value ?? '';
 

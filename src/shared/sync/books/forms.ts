@@ -65,7 +65,6 @@ const FORMS = {
     together: [
       ['price', 'mrp', 'mrp_disc_percent'],
       ['wholesale_price', 'min_wholesale_qty', 'is_wholesale_enabled'],
-      ['pack_quantity', 'pack_sale_price', 'pack_cost', 'box_barcode'],
       ['unit', 'sale_unit', 'purchase_unit', 'secondary_unit_id', 'conversion_rate'],
       ['cost', 'billed_cost'],
     ],

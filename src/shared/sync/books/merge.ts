@@ -5,6 +5,7 @@ import { str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
 import { FORM, isNamed } from './forms';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
+import { literally, withFittingBoxPrices } from './packs';
 
 /** What an edit is compared with. It is stored as `base` of each record that others name. */
 interface Base {
@@ -43,7 +44,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const { body } = theirs;
   const { told, sent }: Base = JSON.parse(known.base);
   const isFromSent = sent?.body && (theirs.version === sent.version || Number(body.from) >= sent.version);
-  const base = isFromSent && sent.body ? sent.body : told;
+  const base = await literally(exec, known.record_table, isFromSent && sent.body ? sent.body : told);
   const joined: Body = { ...body };
   let isOtherwise = false;
   const fields = new Set(
@@ -70,7 +71,8 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
       if (held !== undefined) joined[field] = held;
     }
   }
-  return isOtherwise ? joined : body;
+  if (!isOtherwise) return body;
+  return known.record_table === 'products' ? withFittingBoxPrices(joined, [own, body]) : joined;
 }
 
 /** Each row is as whoever has changed it left it. */
@@ -99,7 +101,7 @@ function joinLists(
 }
 
 /** What a record says of itself. */
-const NO_FIELDS = ['counted', 'from'];
+const NO_FIELDS = ['counted', 'from', 'literal'];
 
 const isEqual = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other);

@@ -2,11 +2,8 @@
 import type { ErpExecutor, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { decodePurchaseAllocations } from '../../erp/notes';
-import { namesOfUnits } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import { paymentRef } from '../../rules/documentKinds';
-import { isTypedBackwards } from '../../rules/unitNames';
-import { rateOfPack, type Units } from '../../rules/units';
 import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
 import { BEGINNING, IS_COUNTED } from './figures';
 
@@ -35,6 +32,9 @@ export interface Known {
   restored: number;
 }
 
+/** Records that say how many of one unit another one holds. With `literal` they mean it, whatever the units are called. */
+export const SAYS_PACKS: readonly RecordTable[] = ['products', 'unit_conversions'];
+
 type Row = Record<string, SqlValue>;
 
 /** All records are of one table. One whose row is missing counts as deleted. */
@@ -52,7 +52,6 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
   const rates = table === 'units' ? await ratesOf(exec, keys) : new Map<number, Body[]>();
   const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
   await names.find();
-  const unitNames = table === 'products' ? await namesOfUnits(exec) : undefined;
   const byKey = new Map(rows.map((row, at) => [num(row[keyOf(table)]), { row, body: bodies[at]?.() }]));
   return known.map(({ uid, key, version, gone, told }) => {
     const { row, body = null } = (!gone && key !== null && byKey.get(key)) || {};
@@ -65,23 +64,14 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
       body: {
         ...body,
         ...(beginning && { beginning: num(row.beginning) }),
-        ...(unitNames && rateForAnyNames(row, unitNames)),
         ...(row.counted && { counted: 1 }),
+        ...(SAYS_PACKS.includes(table) && { literal: 1 }),
         // The version that was edited. By that the other till tells what is in this one.
         ...(FORM[table].together && told !== 0 && { from: Math.abs(told) }),
         ...(ownRates && { rates: ownRates }),
       },
     };
   });
-}
-
-/** "1 Piece = 12 Carton" is read by the names of the units, and another till may call them otherwise by now. */
-function rateForAnyNames(
-  { conversion_rate: rate, unit, secondary_unit_id: second }: Row,
-  nameOf: Units['nameOf'],
-): Body {
-  const isBackwards = num(rate) > 1 && isTypedBackwards(num(rate), nameOf(num(unit)), nameOf(num(second)));
-  return isBackwards ? { conversion_rate: rateOfPack(num(rate)) } : {};
 }
 
 /** How many of smaller units each makes. By that another till tells whether both mean the same by a box. */

@@ -4,7 +4,6 @@ import type { TableName } from '../../db/rows';
 import { encodePurchaseAllocations } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { quietly } from '../../erp/write/deletions';
-import { keepPacks } from '../../erp/write/renamedUnits';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { noteConvertedTwice } from './differences';
@@ -12,6 +11,7 @@ import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
+import { literally } from './packs';
 import { makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
 import { repoint, twinOf } from './twins';
@@ -21,9 +21,11 @@ export const laterThan = (version: number): number =>
   Math.max(version + 1, Date.now() * 1000 + Math.floor(Math.random() * 1000));
 
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
-export async function take(exec: ErpExecutor, record: SharedRecord): Promise<void> {
-  const { uid, table, version, body } = record;
+export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void> {
+  const { uid, table, version } = sent;
   const known = await knownAs(exec, uid);
+  const body = sent.body && (await literally(exec, table, sent.body, known && toldBodyOf(known)));
+  const record = { ...sent, body };
   const twin = body && !known?.version ? await twinOf(exec, record) : undefined;
   if (twin) {
     const moved = known?.key && twin.known.key ? repoint(table, known.key, twin.known.key) : [];
@@ -79,7 +81,6 @@ async function store(
   const names = new Keys(exec, uid);
   const key = known?.key ?? (await names.newKey(table, uid));
   const isStored = known !== undefined && isAlive(known);
-  const before = isStored ? await packsBefore(exec, table, key, body) : [];
   const room = await makeRoom(exec, table, key, body);
   const row = await rowOf(names, table, FORM[table], body);
   const columns = Object.keys(row);
@@ -87,10 +88,8 @@ async function store(
   const parts = await partsOf(names, table, FORM[table], body, key);
   const clear = isStored ? [...book(table, key, -1), ...clearParts(table, key)] : [];
   const keyColumn = keyOf(table);
-  await exec.writeTx([
-    // Two tills may each have renamed one unit, and only the two names together change what a rate means.
-    ...before,
-    ...quietly([
+  await exec.writeTx(
+    quietly([
       ...names.reserved,
       ...along,
       ...room,
@@ -118,7 +117,7 @@ async function store(
         params: [uid, table, key, version, told.version, baseOf(told)],
       },
     ]),
-  ]);
+  );
   for (const lost of names.missed) await bringBack(exec, lost);
 }
 
@@ -127,7 +126,9 @@ async function bringBack(exec: ErpExecutor, uid: string): Promise<void> {
   // Whoever uses it may have given it its key just now.
   const known = await knownAs(exec, uid);
   if (!known) return;
-  const told = { uid, table: known.record_table, version: Math.abs(known.told), body: toldBodyOf(known) };
+  const table = known.record_table;
+  const was = toldBodyOf(known);
+  const told = { uid, table, version: Math.abs(known.told), body: was && (await literally(exec, table, was)) };
   await store(exec, known, { ...told, version: laterThan(known.version) }, told);
 }
 
@@ -174,17 +175,6 @@ function clearParts(table: RecordTable, key: number): SqlStatement[] {
       return [...clear(deeper, `SELECT id FROM ${part} WHERE ${where}`), `DELETE FROM ${part} WHERE ${where}`];
     });
   return clear(FORM[table].parts, '?').map((sql) => ({ sql, params: [key] }));
-}
-
-/** A unit that another till has renamed holds as many of others as before. */
-async function packsBefore(
-  exec: ErpExecutor,
-  table: RecordTable,
-  key: number,
-  body: Body,
-): Promise<readonly SqlStatement[]> {
-  if (table !== 'units') return [];
-  return (await keepPacks(exec, key, { full: str(body.name), short: str(body.code) }, 'another till')).statements;
 }
 
 type Named = Pick<Part, 'names'>;

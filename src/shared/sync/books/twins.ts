@@ -9,6 +9,7 @@ import { codesInBody, shareCode } from './codes';
 import { noteBefore } from './differences';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
+import { withFittingBoxPrices } from './packs';
 
 interface Twin {
   /** The record of this till. From now on it goes by the other one's name. */
@@ -79,11 +80,12 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
 
 function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin {
   const { together = [] } = FORM[table];
-  const body: Body = { ...own, ...theirs };
+  let body: Body = { ...own, ...theirs };
   // What only makes sense together comes from one of the two.
   for (const group of together)
     if (group.some((field) => field in theirs)) for (const field of group) if (!(field in theirs)) delete body[field];
   if (table !== 'products') return { known, body, along: [] };
+  body = withFittingBoxPrices(body, [own, theirs]);
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
   const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter(
     (code) => codeKey(code) !== codeKey(str(theirs.code)),

@@ -3,7 +3,7 @@ import { num, str, word } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
 import { cloudId, type Values } from './cloudRows';
-import { applyPulledUnitConversions, itemValues, keepPacksOfUnit, putBarcodes } from './items';
+import { applyPulledUnitConversions, itemValues, putBarcodes } from './items';
 import { upsertPulledBankGoLeg } from './legs';
 import type { Arrival, PullEntityConfig } from './pullEntity';
 import { names, needs, remapFk, type Intake } from './references';
@@ -114,7 +114,6 @@ export const PULL_ENTITIES: readonly PullEntityConfig[] = [
     path: '/api/units',
     totalPagesPath: PAGES,
     knownBy: ['name'],
-    along: keepPacksOfUnit,
     atEnd: applyPulledUnitConversions,
   },
   PRODUCTS,

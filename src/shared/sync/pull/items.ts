@@ -1,9 +1,11 @@
 // The parts of pulled items and units that aren't copied column by column.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { keepPacks, rateForAnyNames } from '../../erp/write/renamedUnits';
 import { insertRow } from '../../erp/write/rowStatements';
 import { num, str } from '../../records/values';
+import { rateTyped } from '../../rules/typedRate';
 import { localIdOf } from '../ids';
+import { pushedPack } from '../push/items';
+import { readPacks } from '../readPacks';
 import { cloudId, type CloudRow, type Values } from './cloudRows';
 import type { ListedRow } from './pager';
 import type { Arrival } from './pullEntity';
@@ -13,25 +15,25 @@ import { commit, deleteRow, putRow, storedRows } from './rowWriter';
 /** The units, pack and picture of a pulled item, whose `values` hold local keys already. */
 export async function itemValues(intake: Intake, { row, values, stored }: Arrival): Promise<Values> {
   const own = stored?.values;
+  const units = await unitsOfItem(intake.exec, values, own);
   return {
-    ...(await unitsOfItem(intake.exec, values, own)),
-    // An item without packs goes up as one with packs of 1.
-    ...(own?.pack_quantity === null && num(values.pack_quantity) === 1 && { pack_quantity: null }),
-    ...(await rateOfItem(intake.exec, values, own)),
+    ...units,
+    ...(await packOfItem(intake.exec, { ...values, ...units }, own)),
     ...(values.image !== undefined && pictureOf(row, own, intake.run.baseUrl)),
   };
 }
 
-/** The cloud has the rate as any till reads it. One that means the same here stays as it was typed. */
-async function rateOfItem(exec: ErpExecutor, values: Values, own: Values | undefined): Promise<Values> {
-  const isSamePair = own?.unit === values.unit && own?.secondary_unit_id === values.secondary_unit_id;
-  if (!own || !isSamePair || num(own.conversion_rate) <= 1) return {};
-  const sent = await rateForAnyNames(exec, {
-    unitId: num(own.unit),
-    secondaryUnitId: num(own.secondary_unit_id),
-    conversionRate: num(own.conversion_rate),
-  });
-  return sent === num(values.conversion_rate) ? { conversion_rate: own.conversion_rate ?? null } : {};
+/** The pack as it is stored here. What the service was told of it comes back as it was sent, and says nothing new. */
+async function packOfItem(exec: ErpExecutor, pulled: Values, own: Values | undefined): Promise<Values> {
+  const hasSameUnits = own?.unit === pulled.unit && own?.secondary_unit_id === pulled.secondary_unit_id;
+  const said: Values = hasSameUnits ? { ...own, ...pulled } : pulled;
+  const isAsPushed =
+    own !== undefined &&
+    hasSameUnits &&
+    [num(said.conversion_rate), rateTyped(num(said.conversion_rate))].includes(num(own.conversion_rate)) &&
+    (pulled.pack_quantity === undefined || num(pulled.pack_quantity) === pushedPack(own));
+  const { conversion_rate, pack_quantity } = isAsPushed ? own : said;
+  return readPacks(exec, { ...said, conversion_rate, pack_quantity }, isAsPushed);
 }
 
 async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | undefined): Promise<Values> {
@@ -78,14 +80,6 @@ export async function putBarcodes({ exec, run }: Intake, { row, stored, key }: A
   ];
 }
 
-/** A unit that another till has renamed holds as many of others as before. */
-export async function keepPacksOfUnit({ exec }: Intake, { values, stored }: Arrival): Promise<SqlStatement[]> {
-  if (!stored) return [];
-  const { name, code } = { ...stored.values, ...values };
-  const { statements } = await keepPacks(exec, stored.key, { full: str(name), short: str(code) }, 'another till');
-  return statements;
-}
-
 /**
  * Stores how many of another unit one pulled unit is. It runs when all units are here, and neither deletes a conversion
  * nor changes one that is unsent.
@@ -94,8 +88,9 @@ export async function applyPulledUnitConversions(exec: ErpExecutor, { id, row }:
   if (str(row.operator).trim() !== '*') return;
   const big = await localIdOf(exec, 'units', id);
   const small = await localIdOf(exec, 'units', cloudId(row.base_unit));
-  const factor = num(row.operation_value);
-  if (big === null || small === null || small === big || factor <= 0) return;
+  if (big === null || small === null || small === big || num(row.operation_value) <= 0) return;
+  const said = { unit: big, secondary_unit_id: small, conversion_rate: num(row.operation_value) };
+  const { conversion_rate: factor } = await readPacks(exec, said);
   const [stored] = await storedRows(exec, 'unit_conversions', PAIR, big, small);
   if (!stored?.values.unsent)
     await commit(exec, putRow('unit_conversions', stored, { big_unit_id: big, small_unit_id: small, factor }));

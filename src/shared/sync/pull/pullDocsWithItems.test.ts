@@ -232,13 +232,13 @@ describe('a payment to a supplier', () => {
     const dues = async () => {
       const { ledger } = await shop.books();
       const ofSupplier = ledger.filter(({ partyId }) => partyId === SUPPLIER);
-      return { bill: ledger[0]?.balance, party: partyBalance({ openingBalance: 0 }, ofSupplier) };
+      return { bill: ledger[0]?.onCredit, party: partyBalance({ openingBalance: 0 }, ofSupplier) };
     };
     shop.serve('purchases', cloudBill(30));
     shop.answers['/api/payments'] = { data: [cloudDeposit(5, { note: '{"alloc":[{"id":30,"amt":400}]}' })] };
     for (const pull of [1, 2]) {
       await shop.pull();
-      expect({ pull, ...(await dues()) }).toEqual({ pull, bill: 600, party: -600 });
+      expect({ pull, ...(await dues()) }).toEqual({ pull, bill: 1000, party: -600 });
     }
     await shop.feed([7, 5]);
     expect(await dues()).toEqual({ bill: 1000, party: -1000 });

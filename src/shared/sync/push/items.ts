@@ -2,9 +2,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { storedStock } from '../../erp/write/adjustments';
-import { rateForAnyNames } from '../../erp/write/renamedUnits';
+import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
-import type { UnitsOfItem } from '../../rules/units';
+import { packOfItem } from '../../rules/packs';
 import { isPlainObject } from '../../settings/merge';
 import type { SyncRun } from '../run';
 import { unsentMovements } from '../unsentStock';
@@ -39,7 +39,7 @@ export const PRODUCT_UPDATES = updates({
  * Every column of an item is sent, also a new one. If the protocol doesn't have it, leave it out here, and name it in
  * `onlyHere.ts`.
  */
-async function buildProductPushRec(item: Item, { exec, refs }: Building) {
+async function buildProductPushRec(item: Item, { refs }: Building) {
   const unit = await refs.of('units', item, 'unit');
   const secondaryUnit = await refs.of('units', item, 'secondary_unit_id');
   return {
@@ -48,21 +48,22 @@ async function buildProductPushRec(item: Item, { exec, refs }: Building) {
     sale_unit: unit,
     purchase_unit: secondaryUnit || unit,
     secondary_unit_id: secondaryUnit,
-    conversion_rate: await rateForAnyNames(exec, unitsOf(item)),
     category_id: await refs.of('categories', item, 'category_id'),
     brand: await refs.of('brands', item, 'brand'),
-    pack_quantity: item.pack_quantity ?? 1,
+    pack_quantity: pushedPack(item),
     image_base64: null,
     image_path: item.image,
     updated_at: cloudTime(item.updated_at),
   };
 }
 
-const unitsOf = (item: Pick<Item, 'unit' | 'secondary_unit_id' | 'conversion_rate'>): UnitsOfItem => ({
-  unitId: item.unit,
-  secondaryUnitId: item.secondary_unit_id,
-  conversionRate: item.conversion_rate,
-});
+/** How many base units an item's pack holds, which other services ask of each item. */
+export const pushedPack = (item: Partial<Record<'pack_quantity' | 'secondary_unit_id' | 'conversion_rate', unknown>>) =>
+  packOfItem({
+    packQty: num(item.pack_quantity) || null,
+    secondaryUnitId: num(item.secondary_unit_id) || null,
+    conversionRate: num(item.conversion_rate) || null,
+  })?.size ?? 1;
 
 async function pictureOf({ image }: Item, run: SyncRun) {
   return { image_base64: image ? await run.readImage(image) : null };

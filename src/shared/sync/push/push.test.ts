@@ -242,7 +242,7 @@ describe('what no update carries', () => {
     expect(await till.push()).toMatchObject([{ to: 'purchases' }, { record: { note: share(1) } }]);
 
     const [oldBill, oldPayment] = [till.cloudId('purchases', 1), till.cloudId('deposits', 1)];
-    await till.post(draftOf('purchase-bills', { ref: 'B', paymentMethod: 'credit', total: 1200, balance: 600 }), bill);
+    await till.post(draftOf('purchase-bills', { ref: 'B', paymentMethod: 'credit', total: 1200, balance: 1200 }), bill);
     expect(await till.push()).toMatchObject([
       { record: { type: 3, del_id: oldBill } },
       { record: { type: 7, del_id: oldPayment } },

@@ -241,6 +241,6 @@ it('fills the records with cloud ids, signs and sources', async () => {
   const [piece, dozen] = [id('units', 501), id('units', 503)];
   expect(sent('products', 2)).toMatchObject({
     ...{ unit: piece, sale_unit: piece, purchase_unit: dozen, secondary_unit_id: dozen },
-    ...{ pack_quantity: 1, image_base64: null, image_path: 'no_image.png' },
+    ...{ pack_quantity: 2, image_base64: null, image_path: 'no_image.png' },
   });
 });

@@ -1,10 +1,11 @@
-import type { ReactNode, Ref } from 'react';
+import { useEffect, useState, type ReactNode, type Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { formatRs } from '#data/books';
+import { currentBalanceOf, formatRs, useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
+import { balanceOrNothing, restOf } from '#shared/rules/balances';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
@@ -16,6 +17,8 @@ interface BillBoxProps {
   boxRef: Ref<HTMLDivElement>;
   discountRef?: Ref<HTMLInputElement>;
   receivedRef?: Ref<HTMLInputElement>;
+  /** Answers what other documents have settled of a stored bill. */
+  settled?: (draftId: string, partyId: number | null) => { by: string; amount: number } | undefined;
   /** Absent if the user may not add tax rates. */
   onAddTax?: () => void;
   /** Called when Enter is pressed in the last box. */
@@ -93,13 +96,18 @@ const useStyles = makeStyles({
 });
 
 /** The bill's totals and its payment. */
-export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: BillBoxProps) {
+export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled, onAddTax, onDone }: BillBoxProps) {
   const styles = useStyles();
   const entry = useBillEntry();
   const draft = useBill((state) => state.draft);
   const figures = useBill((state) => state.figures);
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
+  const { isSale, isReturn } = entry.kind;
+  const { id, partyId } = draft;
+  const settled = useFromBooks(() => readSettled?.(id, partyId), [readSettled, id, partyId], 'ledger');
+  const balance = balanceOrNothing(figures.balance - (settled?.amount ?? 0));
+  const rest = restOf(balance);
   const discountMark = useFaultMark('discount');
   const receivedMark = useFaultMark('received');
   const discountFault = usePhoneFault('discount');
@@ -180,14 +188,36 @@ export function BillBox({ boxRef, discountRef, receivedRef, onAddTax, onDone }: 
             </div>
           </KeyTip>
           {receivedFault && <FaultLine fault={receivedFault} className={styles.fault} />}
+          {settled && <Line label={`Settled by ${settled.by}`} amount={formatRs(settled.amount)} look={styles.green} />}
           <Line
-            label={<b>Balance</b>}
-            amount={formatRs(figures.balance)}
-            look={mergeClasses(figures.balance !== 0 && styles.red, styles.balance)}
+            label={<b>{rest.label}</b>}
+            amount={formatRs(rest.amount)}
+            look={mergeClasses(balance > 0 && styles.red, styles.balance)}
           />
+          {!isReturn && draft.partyId && figures.balance < 0 && <DebtNote partyId={draft.partyId} isSale={isSale} />}
         </div>
       </div>
     </div>
+  );
+}
+
+/** Tells whoever hands over more than the total that it pays no older debt. */
+function DebtNote({ partyId, isSale }: { partyId: number; isSale: boolean }) {
+  const styles = useStyles();
+  const [balance, setBalance] = useState(0);
+  useEffect(() => {
+    let isLeft = false;
+    const show = (owed = 0): void => void (isLeft || setBalance(owed));
+    // Without an answer the change is given back, as ever.
+    currentBalanceOf(partyId).then(show, () => show());
+    return () => void (isLeft = true);
+  }, [partyId]);
+  const debt = isSale ? balance : -balance;
+  if (debt <= 0) return null;
+  return (
+    <span className={styles.small}>
+      {formatRs(debt)} are owed from before. "{isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.
+    </span>
   );
 }
 

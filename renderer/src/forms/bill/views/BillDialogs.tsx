@@ -59,7 +59,7 @@ export function BillDialogs({
   const entry = useBillEntry();
   const state = useBill((all) => all);
   const { txnEntry, taxRates, checks } = useSettings();
-  const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, givenAway, draft } = state;
+  const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, doubt, draft } = state;
   const settingsPaneOpen = opened === 'settings';
   const addPartyOpen = opened === 'party';
   const addBankOpen = opened === 'bank';
@@ -67,8 +67,7 @@ export function BillDialogs({
   const addTaxOpen = taxAddRowKey !== undefined;
   const priceUpdateOpen = priceUpdateChanges !== null;
   // Only one dialog shows at a time. Those that a scan brings up come after the others.
-  const isTaken =
-    opened !== null || confirmDeleteRowKey !== null || isOtherOpen || priceUpdateOpen || givenAway !== null;
+  const isTaken = opened !== null || confirmDeleteRowKey !== null || isOtherOpen || priceUpdateOpen || doubt !== null;
   const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
   const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;
   const isAsking = isTaken || serialPickerOpen || addItemOpen;
@@ -152,13 +151,13 @@ export function BillDialogs({
       />
 
       <ConfirmDialog
-        open={givenAway !== null}
-        onOpenChange={() => entry.answerAboutGift(false)}
-        title="Give it away for nothing?"
-        message={`The discount is in percent, so there is nothing to pay for ${givenAway}.`}
+        open={doubt !== null}
+        onOpenChange={() => entry.answerDoubt(false)}
+        title="Is that right?"
+        message={doubt}
         cancelLabel="Go Back"
-        confirmLabel="Give Away"
-        onConfirm={() => entry.answerAboutGift(true)}
+        confirmLabel="Save"
+        onConfirm={() => entry.answerDoubt(true)}
       />
 
       <WhenOpened open={serialPickerOpen}>

@@ -1,5 +1,12 @@
 import { getItemName } from '#data/books';
-import { NO_BANK_ACCOUNT, billDateProblem, findFaultyLine, lacksBankAccount, strayRowProblem } from '../../bill';
+import {
+  NO_BANK_ACCOUNT,
+  billDateProblem,
+  findFaultyLine,
+  lacksBankAccount,
+  strayRowProblem,
+  unpaidByNobody,
+} from '../../bill';
 import type { BillFault, CartRow, EnteredBill, LineFault } from '../../bill';
 import { isLedgerDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
@@ -20,7 +27,7 @@ export function validationError(entered: Entered): BillFault | undefined {
 }
 
 function partyProblem(entered: Entered): BillFault | undefined {
-  const { kind, draft } = entered;
+  const { kind, draft, figures } = entered;
   const title = kind.txnTitle.toLowerCase();
   const typedName = draft.party.trim();
   const hasParty = partyIdOf(draft) !== null;
@@ -31,7 +38,8 @@ function partyProblem(entered: Entered): BillFault | undefined {
   );
   if (typedName !== '' && !isSettled) return notLinked;
   if (kind.kind === 'payment') return isSettled ? undefined : lacksParty(`Select the party this ${title} is for`);
-  if (!isOnCredit(draft.paymentMethod) || givesNoNewCredit(entered)) return undefined;
+  if (owesNoMore(entered)) return undefined;
+  if (!isOnCredit(draft.paymentMethod)) return isSettled ? undefined : unpaidByNobody(draft, figures.balance, kind);
   if (!hasParty)
     return typedName ? notLinked : lacksParty(`A credit ${title} must name the party who carries the balance`);
   if (draft.phone.trim() !== '') return undefined;
@@ -39,12 +47,12 @@ function partyProblem(entered: Entered): BillFault | undefined {
 }
 
 /**
- * The books answer every purchase as one on credit, even one that was paid in cash and has no party. Such a document
- * must still save, as long as nobody owes more than before.
+ * A stored document may name nobody who owes its rest, and the books answer every purchase as one on credit, even one that
+ * was paid in cash. Such a document must still save, as long as nobody owes more than before.
  */
-function givesNoNewCredit({ kind, draft, figures }: Entered): boolean {
+function owesNoMore({ kind, draft, figures }: Entered): boolean {
   const doc = draft.opened?.doc;
-  if (!doc || !hasStoredParty(draft) || !isOnCredit(doc.paymentMethod ?? 'credit')) return false;
+  if (!doc || !hasStoredParty(draft)) return false;
   return openBalance(figures.balance, doc.total - receivedWith(doc, kind)) === 0;
 }
 

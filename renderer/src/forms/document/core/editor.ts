@@ -1,7 +1,15 @@
 import { getItemById, itemNamesOf } from '#data/books';
 import type { DraftKeeper } from '#data/drafts/drafts';
 import { moduleForNavKey } from '#data/rights/navRights';
-import { ENTERING, billOperations, createBillStore, isTypedInto, newPricesSince, storePrices } from '../../bill';
+import {
+  ENTERING,
+  billOperations,
+  createBillStore,
+  isTypedInto,
+  newPricesSince,
+  storePrices,
+  withReceived,
+} from '../../bill';
 import type { BillKind, BillState, EntryServices, Lock, Phase, PriceChange, SavedBillServices } from '../../bill';
 import { unreportedReason } from '#services/tax/storedSales';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
@@ -13,11 +21,16 @@ import { newDraft, nextDraft, type DocumentDraft } from './draft';
 import { figuresOf } from './figures';
 import { draftFromRecord, withItemNames, type DocRecord } from './reopening';
 import { editedDoc, saveDocument } from './saving';
+import { doublePayment, settledOf, type Settled } from './settled';
+
+export type Question = NonNullable<ReturnType<typeof doublePayment>>;
 
 /** Calls of the editor to the screen around it. */
 export interface EditorServices extends EntryServices, SavedBillServices {
   /** A document was stored. */
   onSaved(): void;
+  /** Asks before a save goes on. */
+  ask(question: Question, goOn: () => void): void;
   /** The last tab has gone. */
   close(): void;
   /** Keeps new documents outside the page. Without it they go with the editor. */
@@ -57,7 +70,10 @@ export function createEditor(
     services,
     phases: { askingAboutPrices: SAVING, storing: SAVING },
     termsFor: (draft) => termsOf(draft, kind),
-    workOut: (draft, previous) => ({ draft, figures: figuresOf(draft, kind, previous) }),
+    workOut(draft, previous) {
+      const figures = figuresOf(draft, kind, previous);
+      return kind.kind === 'payment' || kind.isCreditOnlyDoc ? { draft, figures } : withReceived(draft, figures);
+    },
     findFault: (draft, figures) => validationError({ kind, draft, figures }),
     lockOf,
     tabOf: ({ id }) => id,
@@ -143,6 +159,11 @@ export function createEditor(
       const { opened } = getState().draft;
       return opened && unreportedReason(opened.doc);
     },
+    /** What is settled of the stored document in a tab, as long as it stays with its party. */
+    settled(tab: string, partyId: number | null): Settled | undefined {
+      const draft = getState().drafts.find(({ id }) => id === tab);
+      return draft && settledOf({ ...draft, partyId });
+    },
     addTab(): void {
       const draft = newDraft(kind);
       if (may('add')) showTab(draft, [...getState().drafts, draft]);
@@ -167,7 +188,7 @@ export function createEditor(
     getRowUnitOptions,
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (method: PaymentMethod): void => change((draft) => withMethod(draft, method, kind)),
-    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text })),
+    typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text, receivedTouched: true })),
 
     /**
      * Checks the shown draft, stores it, and then empties its tab or closes it. Where something is missing it says so
@@ -186,8 +207,8 @@ export function createEditor(
       const entered = { kind, draft, figures };
       if (news) return services.notify({ title: 'Complete the form', body: news, intent: 'error' });
       if (store.markFault()) return;
-      const gift = store.askAboutGift();
-      if (gift && !(await gift)) return;
+      const answer = store.askAboutDoubt();
+      if (answer && !(await answer)) return;
 
       const proceedSave = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
         // The window must ask before it closes while an invoice is being reported, even if the editor was closed
@@ -205,8 +226,13 @@ export function createEditor(
           savedId = undefined;
         }
       };
-      savedId = draft.id;
-      await store.save(proceedSave);
+      const save = async (): Promise<void> => {
+        savedId = draft.id;
+        await store.save(proceedSave);
+      };
+      const question = doublePayment(entered);
+      if (question) services.ask(question, () => void save());
+      else await save();
     },
   };
 }

@@ -13,7 +13,7 @@ import { openTestBooks } from '#data/books/testBooks';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
-import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS, type DocKey } from '#shared/records/documents';
+import { LEDGER_DOC_KEYS, NON_LEDGER_DOC_KEYS, type DocKey, type LedgerDraft } from '#shared/records/documents';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { DEFAULTS } from '#shared/settings/defaults';
@@ -261,10 +261,36 @@ it('keeps what a purchase was paid with, from nobody in particular or with a pay
   await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('payment-out', { total: 100 }) });
   editor.choosePaymentMethod('credit');
   await editor.save(false);
-  expect([getTxnByRef('BILL-2')?.balance, getPartyById(SUPPLIER)?.balance, books.shop.bank()]).toEqual([
-    400, -400, 4800,
-  ]);
+  expect([getTxnByRef('BILL-2')?.open, getPartyById(SUPPLIER)?.balance, books.shop.bank()]).toEqual([400, -400, 4800]);
 });
+
+it.each([
+  ['sale-invoices', 'payment-in', CUSTOMER],
+  ['purchase-bills', 'payment-out', SUPPLIER],
+] as const)(
+  'tells what a later payment settled of %s, and asks before more than the rest is paid',
+  async (bill, payment, partyId) => {
+    const write = (draft: LedgerDraft) => books.writeElsewhere({ kind: 'postLedgerTxn', draft });
+    await write(draftOf(bill, { ref: 'OLD', date: '09/03/2025', partyId, balance: 1000, paymentMethod: 'credit' }));
+    await write(draftOf(bill, { ref: 'NEW', partyId, balance: 1000, paymentMethod: 'credit' }));
+    const doc = () => getTxnByRef('NEW') ?? expect.unreachable();
+    const settledOf = (editor: TestEditor) => editor.settled(editor.getState().draft.id, partyId);
+    expect(settledOf(open(bill, doc()))).toBeUndefined();
+    await write(draftOf(payment, { partyId, total: 1400 }));
+
+    const editor = open(bill, doc());
+    expect(settledOf(editor)).toEqual({ by: DOC_CONFIG[payment].records[0]?.ref, amount: 400 });
+    editor.choosePaymentMethod('cash');
+    editor.typeReceived('600');
+    await editor.save(false);
+    expect([editor.asked, doc().open, getPartyById(partyId)?.balance]).toEqual([[], undefined, 0]);
+
+    const again = open(bill, doc());
+    again.typeReceived('1000');
+    await again.save(false);
+    expect(again.asked).toEqual([expect.stringContaining('has settled Rs 400 of it')]);
+  },
+);
 
 it('shows each payment in the bank under the number that its list has, also after an edit', async () => {
   for (const docKey of ['payment-in', 'payment-in', 'payment-out'] as const) {

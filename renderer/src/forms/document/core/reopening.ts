@@ -15,7 +15,7 @@ import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { shownPercent, withoutDust } from '#shared/rules/amounts';
-import { balanceOrNothing } from '#shared/rules/balances';
+import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
@@ -40,6 +40,7 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
   const paymentMethod = doc.paymentMethod ?? fresh.paymentMethod;
   const [digits] = /\d+/.exec(doc.ref) ?? [];
   const terms = termsOf({ ...fresh, partyId: doc.partyId }, kind);
+  const received = receivedWith(doc, kind);
   const draft: DocumentDraft = {
     ...fresh,
     number: digits ? Number(digits) : draftNumber(),
@@ -54,7 +55,9 @@ export function draftFromRecord(record: DocRecord, kind: BillKind): DocumentDraf
     rows: [...rowsOf(doc, terms), newRow()],
     ...(!itemWise.itemWiseDiscount && billDiscountOf(doc)),
     ...billTaxOf(doc, itemWise),
-    received: String(withoutDust(receivedWith(doc, kind)) || ''),
+    received: String(withoutDust(received) || ''),
+    // What was paid in full follows a corrected total.
+    receivedTouched: openBalance(doc.total, received) > 0,
     roundOff: wasRoundedOff(doc),
     description: doc.note ?? '',
   };
@@ -68,7 +71,7 @@ const NO_SUMS = { subtotal: 0, discountRs: 0, taxRs: 0, grandTotal: 0 };
 export function receivedWith(doc: StoredDoc, { isReturn }: BillKind): number {
   // A return has no balance either, but says how much of it was paid back.
   if (isReturn && isLedgerDoc(doc)) return doc.refunded ?? 0;
-  return doc.total - (doc.balance ?? 0);
+  return doc.total - ((isLedgerDoc(doc) ? doc.onCredit : doc.balance) ?? 0);
 }
 
 function rowsOf(doc: StoredDoc, terms: RowTerms): CartRow[] {

@@ -13,6 +13,7 @@ vi.stubGlobal('window', new EventTarget());
 export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial<EditorServices> = {}) {
   const toasts: ToastMessage[] = [];
   const printed: SavedBill[] = [];
+  const asked: string[] = [];
   const calls = { saved: 0, closed: 0 };
   const editor = createEditor(billKindOf(docKey), record, {
     notify: (message) => void toasts.push(message),
@@ -22,6 +23,10 @@ export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial
     printReceipt: (bill) => void printed.push(bill),
     onSaved: () => void calls.saved++,
     close: () => void calls.closed++,
+    ask(question, goOn) {
+      asked.push(question.message);
+      goOn();
+    },
     ...services,
   });
   const keyOf = (itemId: number) => editor.getState().draft.rows.find((row) => row.itemId === itemId)?.key ?? '';
@@ -29,6 +34,7 @@ export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial
     ...editor,
     stop: editor.start(),
     printed,
+    asked,
     calls,
     keyOf,
     /** Puts an item on the bill by its id, and types into its row. */

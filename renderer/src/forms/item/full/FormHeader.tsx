@@ -1,6 +1,6 @@
 import { useRef, type KeyboardEvent, type Ref } from 'react';
 import { Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { ITEM_BRANDS, ITEM_CATEGORIES, useFromBooks } from '#data/books';
+import { ITEM_BRANDS, ITEM_CATEGORIES, getUnitShort, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { focusOn, useResponsiveLayout, Dropdown } from '#kit';
@@ -13,7 +13,7 @@ import { ADD_BRAND, ADD_CATEGORY } from '../parts/quickAdds';
 import { RecordPicker } from '../parts/RecordPicker';
 import { UnitButton } from '../parts/UnitButton';
 import { FormBox, problemAt, type OpenForm } from './FormBox';
-import { lacksBoxSize, offersCodes } from './itemForm';
+import { asksBoxSize, offersCodes } from './itemForm';
 
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
@@ -122,6 +122,8 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
   // The two short boxes at the end share a row, or the half of it that the others leave free.
   const isRowFree = !isPhone && settings.barcode === hasPctCode;
   const shortBox = isRowFree || !checks.it_barcode ? styles.twoColumns : undefined;
+  const asksSize = asksBoxSize(form);
+  const unit = useFromBooks(() => getUnitShort(form.unitId), [form.unitId], 'units');
   const makeUpBarcode = (): void => change({ barcode: newBarcode() });
   /** A scanner ends each code with Enter, and the next code belongs here too. Enter behind a comma goes on. */
   const awaitNextCode = (event: KeyboardEvent): void => {
@@ -179,7 +181,8 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           of={of}
           field="additionalBarcodes"
           label="Additional Barcodes"
-          className={styles.twoColumns}
+          // The size of the box comes into the same row, so that nothing moves while its code is typed.
+          className={asksSize ? shortBox : styles.twoColumns}
           placeholder="Extra scannable codes, comma-separated"
           onKeyDown={awaitNextCode}
           onPaste={(event) => {
@@ -204,7 +207,17 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           className={shortBox}
           placeholder="Optional"
           onFocus={({ target }) => target.select()}
-          hint={lacksBoxSize(form) ? 'How many does it hold? Say so at Unit' : undefined}
+        />
+      )}
+      {asksSize && (
+        <FormBox
+          of={of}
+          field="packQty"
+          isAmount
+          label={`${unit} in the Box`}
+          required={form.boxBarcode.trim() !== ''}
+          className={shortBox}
+          placeholder="e.g. 12"
         />
       )}
       {checks.it_barcode && (

@@ -1,4 +1,4 @@
-import { getItemById, getItemUnitPriceFactor, getUnitById, hasUnitConversion, isBoxLikeUnit } from '#data/books';
+import { getItemById, getItemUnitFactor, getUnitById, hasUnitConversion } from '#data/books';
 import type { BomLine, ItemInput, UnitRow } from '#shared/records/items';
 import { roundToCents, toNumber, withoutDust } from '#shared/rules/amounts';
 
@@ -37,15 +37,14 @@ export function rawMaterialUnitOptions(rawMaterialId: number | null): UnitRow[] 
   const material = getItemById(rawMaterialId);
   if (!material) return [];
   const { unitId, secondaryUnitId, conversionRate } = material;
-  const isConverted =
-    !!conversionRate || isBoxLikeUnit(material, secondaryUnitId) || hasUnitConversion(unitId, secondaryUnitId);
+  const isConverted = !!conversionRate || hasUnitConversion(unitId, secondaryUnitId);
   return [...new Set([unitId, isConverted ? secondaryUnitId : null])].flatMap((id) => getUnitById(id) ?? []);
 }
 
 /** The cost of one of the row's unit, at the material's purchase price. */
 export const bomMaterialPricePerUnit = ({ rawMaterialId, unitId }: BomFormRow): number => {
   const material = getItemById(rawMaterialId);
-  return withoutDust((material?.purchasePrice ?? 0) * getItemUnitPriceFactor(material, unitId));
+  return withoutDust((material?.purchasePrice ?? 0) * getItemUnitFactor(material, unitId));
 };
 
 /** A gram costs less than a paisa, so only the cost of all of them is rounded. */
@@ -65,7 +64,7 @@ export const bomLinesOf = (rows: readonly BomFormRow[]): NonNullable<ItemInput['
     }
     const material = getItemById(row.rawMaterialId);
     if (!material) return [];
-    const qty = withoutDust(toNumber(row.qty) * getItemUnitPriceFactor(material, row.unitId));
+    const qty = withoutDust(toNumber(row.qty) * getItemUnitFactor(material, row.unitId));
     const pricePerUnit = material.purchasePrice;
     const cost = roundToCents(qty * pricePerUnit);
     return [{ lineType: 'material', rawMaterialId: material.id, qty, pricePerUnit, cost }];

@@ -45,8 +45,8 @@ const filled = (typed: Partial<ItemFormState>): ItemFormState => ({
   ...{ name: 'Soap', salePrice: '10', purchasePrice: '8' },
   ...typed,
 });
-const edited = (stored: Partial<ItemRow>, typed: Partial<ItemFormState> = {}, switches?: Partial<ItemSettings>) =>
-  itemInputOf({ ...formOfItem(testItem({ id: 9, name: 'Soap', ...stored })), ...typed }, settingsWith(switches));
+const edited = (stored: Partial<ItemRow>, typed: Partial<ItemFormState> = {}) =>
+  itemInputOf({ ...formOfItem(testItem({ id: 9, name: 'Soap', ...stored })), ...typed });
 
 it('starts a product in pieces and the first category, and a service without a unit', () => {
   expect(formForNewItem('product', '555')).toMatchObject({ unitId: PC, categoryId: 7, barcode: '555' });
@@ -66,9 +66,12 @@ it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
   [{ itemCode: ' ' }, {}, 'itemCode'],
   [{ itemCode: 'ic-000000' }, {}, 'itemCode'],
   [{ barcode: ' 5000000' }, {}, 'barcode'],
-  [{ boxBarcode: '5000000' }, {}, 'boxBarcode'],
-  [{ itemCode: 'A1', boxBarcode: ' a1' }, {}, 'boxBarcode'],
-  [{ additionalBarcodes: '77, 78', boxBarcode: '78' }, {}, 'boxBarcode'],
+  [{ boxBarcode: '5000000', packQty: '6' }, {}, 'boxBarcode'],
+  [{ itemCode: 'A1', boxBarcode: ' a1', packQty: '6' }, {}, 'boxBarcode'],
+  [{ additionalBarcodes: '77, 78', boxBarcode: '78', packQty: '6' }, {}, 'boxBarcode'],
+  [{ boxBarcode: '9' }, {}, 'packQty'],
+  [{ boxBarcode: '9', secondaryUnitId: PC, conversionRate: '10' }, {}, 'packQty'],
+  [{ boxBarcode: '9', secondaryUnitId: BOX, conversionRate: String(1 / 12) }, {}, undefined],
   [{ additionalBarcodes: '6000000, 5000000' }, {}, 'additionalBarcodes'],
   [{ salePrice: '.' }, {}, 'salePrice'],
   [{ salePrice: '' }, FROM_MRP, 'mrp'],
@@ -143,7 +146,7 @@ describe('an edit sends what the user changed, though another window changed the
 
   it.each<[string, (form: ItemFormState) => Partial<ItemFormState>, object]>([
     ['nothing', () => ({}), {}],
-    ['a typed price, with that of the box', () => ({ salePrice: '12' }), { salePrice: 12, boxPrice: 144 }],
+    ['a typed price', () => ({ salePrice: '12' }), { salePrice: 12 }],
     ['a price typed back', () => ({ salePrice: '10.00' }), {}],
     ['an emptied text', () => ({ additionalBarcodes: '' }), { altBarcodes: [] }],
     ['one custom field', ({ custom }) => ({ custom: { ...custom, field2: 'b' } }), { custom: { field2: 'b' } }],
@@ -153,9 +156,9 @@ describe('an edit sends what the user changed, though another window changed the
       { batches: [{ id: 1, batchNo: '230145', qty: 15 }] },
     ],
     [
-      'a unit, with the rate that the form had shown before',
+      'a unit with its rate',
       () => ({ secondaryUnitId: DOZEN, conversionRate: '12' }),
-      { secondaryUnitId: DOZEN, purchaseUnitId: DOZEN, conversionRate: 12, packQty: 12 },
+      { secondaryUnitId: DOZEN, purchaseUnitId: DOZEN, conversionRate: 12 },
     ],
   ])('%s', (_name, typed, changes) => {
     const form = { ...openedForm(), ...typed(openedForm()) };
@@ -170,43 +173,11 @@ it('keeps a code with a comma whole, however often the item is edited', () => {
   expect(edited({ itemCode: 'A1' }, typed).altBarcodes).toEqual(['x,1', '111', '222', '3,4', '5']);
 });
 
-describe('packs', () => {
-  it.each([
-    ['0.25', 4],
-    ['0.0833', 12],
-    ['0.4', 2.5],
-    ['12', 12],
-    ['0', null],
-  ])('at a rate of %s hold %s', (conversionRate, packQty) => {
-    expect(edited({}, { secondaryUnitId: BOX, conversionRate }).packQty).toBe(packQty);
-  });
-
-  it('cost what a typed price makes them, also if they cost that already', () => {
-    const opened = testItem({ id: 9, name: 'Soap', salePrice: 60, packQty: 24, boxPrice: 1320 });
-    const changes = itemChangesOf({ ...formOfItem(opened), salePrice: '55' }, opened, settingsWith());
-    expect(changes).toEqual({ salePrice: 55, boxPrice: 1320 });
-  });
-
-  it('are put right when their units are chosen again, and only then', () => {
-    const opened = testItem({ id: 9, name: 'Soap', salePrice: 50, conversionRate: 0.17, packQty: 5.88, boxPrice: 294 });
-    const changesWith = (typed: Partial<ItemFormState>) =>
-      itemChangesOf({ ...formOfItem(opened), ...typed }, opened, settingsWith());
-    expect(changesWith({ hasChosenUnits: true })).toEqual({ packQty: 6 });
-    expect(changesWith({ name: 'Good soap' })).toEqual({ name: 'Good soap' });
-  });
-
-  const PACKED = { salePrice: 100, purchasePrice: 50, packQty: 12, boxPrice: 1100, packCost: 600 };
-  it.each<[string, Partial<ItemRow>, Partial<ItemFormState>, Partial<ItemSettings>, (number | null)[]]>([
-    ['keep their own prices through an edit', {}, { name: 'Good soap' }, {}, [1100, 600]],
-    ['follow a typed price', {}, { salePrice: '12.345' }, {}, [148.14, 600]],
-    ['follow a price from the MRP', {}, { salePrice: '90' }, FROM_MRP, [1080, 600]],
-    ['ignore an emptied price', {}, { purchasePrice: '' }, FROM_MRP, [1100, 600]],
-    ['get a cost when one is typed', { boxPrice: null, packCost: null }, { purchasePrice: '10' }, {}, [null, 120]],
-    ['leave no price behind', {}, { conversionRate: '' }, {}, [null, null]],
-  ])('%s', (_name, stored, typed, switches, prices) => {
-    const { boxPrice, packCost } = edited({ ...PACKED, ...stored }, typed, switches);
-    expect([boxPrice, packCost]).toEqual(prices);
-  });
+it('keeps the size of a box as typed, but none where the second unit says it', () => {
+  const typed = { boxBarcode: '9', packQty: '24' };
+  expect(edited({}, typed).packQty).toBe(24);
+  expect(edited({}, { ...typed, secondaryUnitId: BOX, conversionRate: String(1 / 12) }).packQty).toBeNull();
+  expect(edited({ packQty: 24, secondaryUnitId: BOX, conversionRate: 1 / 12 }, { name: 'Good soap' }).packQty).toBe(24);
 });
 
 describe('a recipe', () => {
@@ -221,7 +192,7 @@ describe('a recipe', () => {
   it('counts a box of a material as its pack, and offers no unit that nothing converts', () => {
     const soap = { name: 'Soap', unitId: PC, secondaryUnitId: BOX, purchasePrice: 50 };
     const items = [
-      testItem({ ...soap, id: 5, conversionRate: 0.0833, packQty: 12 }),
+      testItem({ ...soap, id: 5, conversionRate: 1 / 12 }),
       testItem({ ...soap, id: 6, secondaryUnitId: DOZEN }),
     ];
     applyChanges({ items: { put: items } });

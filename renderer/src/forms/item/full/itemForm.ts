@@ -1,11 +1,11 @@
-import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getItemPack, getUnitById, takenCode } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getUnitById, takenCode } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
-import { roundToCents, toNumber } from '#shared/rules/amounts';
-import { packOfRate } from '#shared/rules/packs';
+import { toNumber } from '#shared/rules/amounts';
 import { priceFromMrp } from '#shared/rules/prices';
 import { numberIn } from '#shared/rules/typedFigures';
+import { secondUnitHolds } from '#shared/rules/units';
 import { isOvertaken, overtaken } from '../../overtaken';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
@@ -25,6 +25,7 @@ const BLANK_TEXTS = {
   size: '',
   description: '',
   conversionRate: '',
+  packQty: '',
   salePrice: '',
   purchasePrice: '',
   mrp: '',
@@ -47,8 +48,6 @@ export interface ItemFormState extends Record<TextField, string> {
   brandId: number | null;
   unitId: number | null;
   secondaryUnitId: number | null;
-  /** The user has confirmed the units and their rate since the form opened, so that the pack is what they say. */
-  hasChosenUnits?: boolean;
   image: ItemRow['image'];
   custom: Partial<CustomItemFields>;
   batches: StockRow[];
@@ -83,7 +82,8 @@ export const formOfItem = (item: ItemRow): ItemFormState => ({
   opened: item,
   additionalBarcodes: codesText(item.altBarcodes),
   barcodeSymbology: item.barcodeSymbology || BLANK_TEXTS.barcodeSymbology,
-  conversionRate: textOf(item.conversionRate ?? item.packQty),
+  conversionRate: textOf(item.conversionRate),
+  packQty: textOf(item.packQty),
   salePrice: textOf(item.salePrice),
   purchasePrice: textOf(item.purchasePrice),
   mrp: textOf(item.mrp),
@@ -145,6 +145,10 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
         isPrice: true,
       },
     ],
+    [
+      asksBoxSize(form) && form.boxBarcode.trim() !== '' && !(toNumber(form.packQty) > 0),
+      { field: 'packQty', message: 'How many does the box hold?' },
+    ],
     [taken !== undefined, { field: codeFieldWith(form, taken?.code ?? ''), message: taken?.message ?? '' }],
   ];
   return checks.flatMap(([fails, problem]) => (fails ? [problem] : []));
@@ -202,11 +206,13 @@ export const offersCodes = (
   isScanningShop: boolean,
 ): boolean => isScanningShop || (opened !== undefined && formOfItem(opened)[field] !== '');
 
-/** Whether the code of a box is entered, but not how many the box holds. The till can't sell it then. */
-export function lacksBoxSize({ unitId, secondaryUnitId, ...form }: ItemFormState): boolean {
-  const conversionRate = numberIn(form.conversionRate);
-  const units = { unitId, secondaryUnitId, conversionRate, packQty: packOfRate(conversionRate) };
-  return form.boxBarcode.trim() !== '' && getItemPack(units) === undefined;
+/**
+ * Whether the form asks how many a box holds: where it has a code, and no second unit that is bigger says so. One that has a
+ * size of its own keeps it.
+ */
+export function asksBoxSize({ kind, opened, boxBarcode, secondaryUnitId, ...form }: ItemFormState): boolean {
+  const held = secondUnitHolds({ secondaryUnitId, conversionRate: numberIn(form.conversionRate) }) ?? 0;
+  return kind === 'product' && (!!opened?.packQty || (boxBarcode.trim() !== '' && held <= 1));
 }
 
 const codeFieldWith = (form: ItemFormState, code: string): TextField =>
@@ -219,7 +225,7 @@ function salePriceBoxOf(form: ItemFormState, settings: ItemSettings): TextField 
 }
 
 /** The item that the form describes. */
-export function itemInputOf(form: ItemFormState, settings: ItemSettings): Required<ItemInput> {
+export function itemInputOf(form: ItemFormState): Required<ItemInput> {
   const { kind, categoryId, brandId, unitId, secondaryUnitId, itemCode, barcode, boxBarcode, barcodeSymbology } = form;
   const { pctCode, modelNumber, size, expiryDate, mfgDate, description, image, custom } = form;
   return {
@@ -237,7 +243,7 @@ export function itemInputOf(form: ItemFormState, settings: ItemSettings): Requir
     batches: batchesOf(form.batches),
     serials: numbered(form.serials).map(({ number }) => ({ serialNo: number.trim() })),
     bom: bomLinesOf(form.bom),
-    ...(kind === 'product' ? productValues(form, settings) : SERVICE_VALUES),
+    ...(kind === 'product' ? productValues(form) : SERVICE_VALUES),
   };
 }
 
@@ -246,23 +252,14 @@ export function itemInputOf(form: ItemFormState, settings: ItemSettings): Requir
  * what the form would store if nobody touched it.
  */
 export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: ItemSettings): ItemChanges {
-  const entered = itemInputOf(form, settings);
-  const untouched = itemInputOf(formOfItem(opened), settings);
-  const { packQty: storedPack, boxPrice, packCost } = opened;
-  const changes = changesOf(
-    form.hasChosenUnits ? { ...untouched, packQty: storedPack, boxPrice, packCost } : untouched,
-    entered,
-  );
-  const { conversionRate, packQty, mrp, mrpDiscPercent, boxPrice: newBoxPrice, packCost: newPackCost } = entered;
+  const entered = itemInputOf(form);
+  const untouched = itemInputOf(formOfItem(opened));
+  const changes = changesOf(untouched, entered);
+  const { mrp, mrpDiscPercent } = entered;
   const isNewMrp = changes.mrp !== undefined || changes.mrpDiscPercent !== undefined;
   return {
     ...changes,
     ...(changes.custom && { custom: changesOf(opened.custom, changes.custom) }),
-    // The rate belongs to the two units. Without a stored rate the form shows the size of the pack, which becomes it.
-    ...((changes.unitId !== undefined || changes.secondaryUnitId !== undefined) && { conversionRate, packQty }),
-    // The box costs what the typed price makes it, also where it cost that already.
-    ...(changes.salePrice !== undefined && newBoxPrice !== null && { boxPrice: newBoxPrice }),
-    ...(changes.purchasePrice !== undefined && newPackCost !== null && { packCost: newPackCost }),
     // An MRP that was typed and taken back has left its price. The two are stored together, as the user saw them.
     ...(isPriceFromMrp(form, settings) && changes.salePrice !== undefined && !isNewMrp && { mrp, mrpDiscPercent }),
   };
@@ -278,37 +275,18 @@ const SERVICE_VALUES = {
   isWholesaleEnabled: false,
 } satisfies Partial<ItemInput>;
 
-function productValues(form: ItemFormState, settings: ItemSettings): Pick<ItemRow, keyof typeof SERVICE_VALUES> {
+function productValues(form: ItemFormState): Pick<ItemRow, keyof typeof SERVICE_VALUES> {
   const wholesalePrice = numberIn(form.wholesalePrice);
   const minimum = numberIn(form.minWholesaleQty);
-  const packQty = packOfRate(numberIn(form.conversionRate));
   return {
     stock: toNumber(form.stock),
-    packQty,
-    ...recalcPrices(form, packQty, settings),
+    packQty: asksBoxSize(form) ? numberIn(form.packQty) || null : null,
+    // The form doesn't ask for these. One that was typed elsewhere follows the price of the pieces when the item is stored.
+    boxPrice: form.opened?.boxPrice ?? null,
+    packCost: form.opened?.packCost ?? null,
     wholesalePrice,
     minWholesaleQty: minimum === null ? null : Math.trunc(minimum),
     isWholesaleEnabled: wholesalePrice !== null && minimum !== null,
-  };
-}
-
-/**
- * The price and cost of a whole box, which have no fields on the form. They follow a typed price, and an item that had a
- * pack gets them then. How they follow a new size of the pack depends on what is stored by then: `itemEdits.ts` knows.
- */
-function recalcPrices(form: ItemFormState, pack: number | null, settings: ItemSettings) {
-  const { opened } = form;
-  if (!opened) return { boxPrice: null, packCost: null };
-  const isPackGone = !pack && !!opened.packQty;
-  const inStep = (stored: number | null, field: 'salePrice' | 'purchasePrice', isTyped: boolean): number | null => {
-    const price = numberIn(form[field]) ?? opened[field];
-    if (price === opened[field]) return isPackGone ? null : stored;
-    const isKept = stored !== null || (isTyped && !!opened.packQty);
-    return isKept && pack ? roundToCents(price * pack) : null;
-  };
-  return {
-    boxPrice: inStep(opened.boxPrice, 'salePrice', !isPriceFromMrp(form, settings)),
-    packCost: inStep(opened.packCost, 'purchasePrice', true),
   };
 }
 

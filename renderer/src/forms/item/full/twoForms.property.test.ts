@@ -5,9 +5,7 @@ import { DEFAULT_ITEM_SETTINGS } from '#data/settings/itemSettings';
 import { hydrateItems } from '#shared/erp/read/items';
 import { BOX, DOZEN, PIECE, openTestShop, type TestShop } from '#shared/erp/write/testShop';
 import type { ItemChanges, ItemRow } from '#shared/records/items';
-import { roundToCents } from '#shared/rules/amounts';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { packOfRate } from '#shared/rules/packs';
 import { priceFromMrp } from '#shared/rules/prices';
 import { formOfItem, itemChangesOf, itemInputOf, mrpChange, problemsOf, type ItemFormState } from './itemForm';
 
@@ -22,7 +20,7 @@ const units = fc
   .record({
     unitId: fc.constantFrom(PIECE, DOZEN),
     secondaryUnitId: fc.constantFrom(null, BOX),
-    rate: fc.constantFrom('0.25', '12', '24'),
+    rate: fc.constantFrom('0.25', '12', '0.125'),
   })
   .map(({ rate, ...chosen }) => ({ ...chosen, conversionRate: chosen.secondaryUnitId ? rate : '' }));
 const wholesale = fc.constantFrom(
@@ -67,7 +65,6 @@ const scene = fc.boolean().chain((isFromMrp) =>
   fc.record({
     isFromMrp: fc.constant(isFromMrp),
     before: editsOf(isFromMrp),
-    hasBoxPrices: fc.boolean(),
     first: editsOf(isFromMrp),
     second: editsOf(isFromMrp),
   }),
@@ -86,7 +83,7 @@ const codesOf = ({ itemCode = '', altBarcodes = [] }: ItemChanges) => new Set([i
 
 it('leaves an item that its own form would have made, with what each window changed', { retry: 0 }, async () => {
   await fc.assert(
-    fc.asyncProperty(scene, async ({ isFromMrp, before, hasBoxPrices, first, second }) => {
+    fc.asyncProperty(scene, async ({ isFromMrp, before, first, second }) => {
       const settings = {
         ...DEFAULT_ITEM_SETTINGS,
         ...{ itemCategory: false, wholesalePricing: true, mrp: isFromMrp, mrpCalcSalePrice: isFromMrp },
@@ -102,21 +99,17 @@ it('leaves an item that its own form would have made, with what each window chan
         for (const edit of edits) form = { ...form, ...edit(form) };
         if (problemsOf(form, settings).length > 0) return opened;
         await shop.write({ kind: 'updateItem', ...itemEditOf(opened, itemChangesOf(form, opened, settings)) });
-        return { ...opened, ...itemInputOf(form, settings) };
+        return { ...opened, ...itemInputOf(form) };
       };
 
       await save(await item(), before);
-      if (hasBoxPrices)
-        shop.db.exec(`UPDATE products SET pack_sale_price = round(price * pack_quantity, 2),
-          pack_cost = round(cost * pack_quantity, 2) WHERE id = ${id}`);
       const opened = await item();
       const one = await save(opened, first);
       const other = await save(opened, second);
       const stored = await item();
 
-      const { salePrice, purchasePrice, packQty, boxPrice, packCost, mrp, mrpDiscPercent } = stored;
-      if (boxPrice !== null) expect(boxPrice).toBe(roundToCents(salePrice * (packQty ?? 0)));
-      if (packCost !== null) expect(packCost).toBe(roundToCents(purchasePrice * (packQty ?? 0)));
+      const { salePrice, boxPrice, packCost, mrp, mrpDiscPercent } = stored;
+      expect([boxPrice, packCost]).toEqual([null, null]);
       if (isFromMrp && mrp !== null) expect(salePrice).toBe(priceFromMrp(mrp, mrpDiscPercent ?? 0));
 
       const { unitId, secondaryUnitId, conversionRate, wholesalePrice, minWholesaleQty } = stored;
@@ -124,7 +117,6 @@ it('leaves an item that its own form would have made, with what each window chan
       expect(stored).toMatchObject({
         saleUnitId: unitId,
         purchaseUnitId: secondaryUnitId ?? unitId,
-        packQty: packOfRate(conversionRate),
         isWholesaleEnabled: wholesalePrice !== null && minWholesaleQty !== null,
       });
       expect(problemsOf(formOfItem(stored), settings)).toEqual([]);

@@ -1,10 +1,12 @@
 import { useState, type MouseEvent } from 'react';
 import { Button, Field, Link, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { UNITS, createUnitConversionAction, hasUnitConversion, useFromBooks } from '#data/books';
+import { UNITS, createUnitConversionAction, getUnitById, hasUnitConversion, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { DecimalBox, FormDialog, notify, showFaults, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
-import { meaningOfRate } from '#shared/rules/rateMeaning';
+import { rateInWords, rateTyped } from '#shared/rules/typedRate';
+import { isBigger } from '#shared/rules/unitNames';
+import { inverseOf } from '#shared/rules/units';
 import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
 import { RecordPicker } from './RecordPicker';
 
@@ -46,36 +48,52 @@ const useStyles = makeStyles({
 const nameOf = ({ full, short }: UnitRow): string => (full ? `${full} (${short})` : short);
 const fullNameOf = ({ full, short }: UnitRow): string => full || short;
 
+/** The line "1 Carton = 12 Piece" as it is typed. Turned, it begins with the second unit. */
+const lineOf = ({ unitId, secondaryUnitId, conversionRate }: ItemUnits) => {
+  const rate = Number(conversionRate);
+  const isTurned = rate > 0 && rate < 1;
+  return { unitId, secondaryUnitId, isTurned, typed: isTurned ? String(inverseOf(rate)) : conversionRate };
+};
+
 /** Chooses what an item is counted in, and how many of a second unit one of the first is. */
 export function SelectUnitDialog(props: SelectUnitDialogProps) {
   const { open, onOpenChange, units: given, onSave, quick = false, quickAdds = QUICK_ADDS } = props;
   const styles = useStyles();
   const known = useFromBooks(() => [...UNITS], [], 'units');
   const mayAdd = usePermissions().can('items', 'add');
-  const [{ unitId, secondaryUnitId, conversionRate, saved, wasRefused }, change] = useFreshForm(open, () => ({
-    ...given,
+  const [{ unitId, secondaryUnitId, isTurned, typed, saved, wasRefused }, change] = useFreshForm(open, () => ({
+    ...lineOf(given),
     saved: given,
     wasRefused: false,
   }));
   const [addingFor, setAddingFor] = useState<WhichUnit>();
   const base = known.find(({ id }) => id === unitId);
   const second = known.find(({ id }) => id === secondaryUnitId);
+  const [first, other] = isTurned ? [second, base] : [base, second];
 
-  const problem = problemOf(second, conversionRate);
-  const told = wasRefused ? problem : undefined;
-  const meaning = base && second && meaningOfRate(Number(conversionRate), base, second);
+  const rate = rateTyped(Number(typed));
+  const isRefused = second !== undefined && !(rate > 0);
+  const chosen: ItemUnits = {
+    unitId,
+    secondaryUnitId,
+    conversionRate: second && rate > 0 ? String(isTurned ? inverseOf(rate) : rate) : '',
+  };
 
   const save = async (): Promise<boolean> => {
-    change({ wasRefused: problem !== undefined });
-    if (problem) return false;
-    if (base && second) await linkUnits(base, second, Number(conversionRate));
-    onSave({ unitId, secondaryUnitId, conversionRate });
+    change({ wasRefused: isRefused });
+    if (isRefused) return false;
+    if (first && other) await linkUnits(first, other, rate);
+    onSave(chosen);
     return true;
   };
   const saveAndGoOn = async ({ currentTarget }: MouseEvent): Promise<void> => {
     const next = { unitId, secondaryUnitId: null, conversionRate: '' };
-    if (problem) showFaults(() => change({ wasRefused: true }), currentTarget.closest('[role=dialog]'));
-    else if (await save()) change({ ...next, saved: next });
+    if (isRefused) showFaults(() => change({ wasRefused: true }), currentTarget.closest('[role=dialog]'));
+    else if (await save()) change({ ...lineOf(next), saved: next });
+  };
+  const pickSecond = (id: number | null): void => {
+    const picked = getUnitById(id);
+    change({ secondaryUnitId: id, typed: '', isTurned: !!base && !!picked && isBigger(picked, base) });
   };
   const addEntry = (which: WhichUnit) =>
     mayAdd ? { value: ADD_UNIT, label: '+ Add New Unit', open: () => setAddingFor(which) } : undefined;
@@ -91,7 +109,8 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
         entered={
           unitId !== saved.unitId ||
           secondaryUnitId !== saved.secondaryUnitId ||
-          conversionRate !== saved.conversionRate
+          typed !== lineOf(saved).typed ||
+          isTurned !== lineOf(saved).isTurned
         }
         extraActions={quick && <Button onClick={(event) => void saveAndGoOn(event)}>Save & New</Button>}
         onSubmit={save}
@@ -104,10 +123,10 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
               id={unitId}
               offersNone
               add={addEntry('unitId')}
-              onPick={(next) => next !== unitId && change({ unitId: next, secondaryUnitId: null, conversionRate: '' })}
+              onPick={(next) => next !== unitId && change({ unitId: next, secondaryUnitId: null, typed: '' })}
             />
           </Field>
-          <Field label="Secondary Unit" validationMessage={told?.secondUnit}>
+          <Field label="Secondary Unit">
             <RecordPicker
               disabled={!base}
               rows={known.filter(({ id }) => id !== unitId)}
@@ -115,41 +134,35 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
               id={secondaryUnitId}
               offersNone
               add={quick ? undefined : addEntry('secondaryUnitId')}
-              onPick={(next) => change({ secondaryUnitId: next, conversionRate: '' })}
+              onPick={pickSecond}
             />
           </Field>
         </div>
-        {base && second && (
+        {first && other && (
           <Field
             label="Conversion Rates"
-            validationMessage={told?.rate}
+            validationMessage={wasRefused && isRefused ? 'Enter a conversion rate' : undefined}
             hint={{
               className: styles.meaning,
               children: (
                 <>
-                  <span role="status">{meaning?.says}</span>
-                  {meaning?.opposite !== undefined && (
-                    <Link
-                      as="button"
-                      type="button"
-                      onClick={() => change({ conversionRate: String(meaning.opposite) })}
-                    >
-                      It is the other way round
-                    </Link>
-                  )}
+                  <span role="status">{rateInWords(first, rate, other)}</span>
+                  <Link as="button" type="button" onClick={() => change({ isTurned: !isTurned })}>
+                    It is the other way round
+                  </Link>
                 </>
               ),
             }}
           >
             <div className={styles.rate}>
-              <Radio checked tabIndex={-1} label={`1 ${fullNameOf(base)} =`} />
+              <Radio checked tabIndex={-1} label={`1 ${fullNameOf(first)} =`} />
               <DecimalBox
                 className={styles.box}
-                aria-label={`${fullNameOf(second)} in one ${fullNameOf(base)}`}
-                value={conversionRate}
-                onType={(text) => change({ conversionRate: text })}
+                aria-label={`${fullNameOf(other)} in one ${fullNameOf(first)}`}
+                value={typed}
+                onType={(text) => change({ typed: text })}
               />
-              {fullNameOf(second)}
+              {fullNameOf(other)}
             </div>
           </Field>
         )}
@@ -157,23 +170,20 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
       <quickAdds.Unit
         open={addingFor !== undefined}
         onOpenChange={() => setAddingFor(undefined)}
-        onAdded={(id) => addingFor && change({ [addingFor]: id })}
+        onAdded={(id) => {
+          if (addingFor === 'secondaryUnitId') pickSecond(id);
+          else change({ unitId: id });
+        }}
       />
     </>
   );
-}
-
-/** Why the units and their rate don't go together, at the field where that is put right. */
-function problemOf(second: UnitRow | undefined, typedRate: string): { secondUnit?: string; rate?: string } | undefined {
-  if (!second) return typedRate.trim() ? { secondUnit: 'Select a secondary unit for that conversion rate' } : undefined;
-  return Number(typedRate) > 0 ? undefined : { rate: 'Enter a conversion rate' };
 }
 
 /**
  * Two units that no conversion links yet get this one, for the whole shop. If that fails, the item still has its own
  * rate.
  */
-async function linkUnits(base: UnitRow, second: UnitRow, rate: number): Promise<void> {
-  if (hasUnitConversion(base.id, second.id)) return;
-  if (await createUnitConversionAction(base.id, rate, second.id)) notify('Conversion added');
+async function linkUnits(first: UnitRow, other: UnitRow, rate: number): Promise<void> {
+  if (hasUnitConversion(first.id, other.id)) return;
+  if (await createUnitConversionAction(first.id, rate, other.id)) notify('Conversion added');
 }

@@ -17,7 +17,6 @@ import {
 import { TAKES_NAME, TAKES_SCANS, useScans } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
-import { packOfRate } from '#shared/rules/packs';
 import { secondOfName } from '../../takenNames';
 import { enterToStock } from '../parts/enterToStock';
 import { Generate } from '../parts/Generate';
@@ -246,7 +245,6 @@ function problemsOf(form: ReturnType<typeof freshForm>): Problem[] {
 function itemOf(form: ReturnType<typeof freshForm>): ItemInput {
   const { name, itemCode, barcode, categoryId, unitId, secondaryUnitId, image } = form;
   const code = barcode.trim();
-  const conversionRate = Number(form.conversionRate) || null;
   return {
     kind: 'product',
     name: name.trim(),
@@ -261,8 +259,7 @@ function itemOf(form: ReturnType<typeof freshForm>): ItemInput {
     saleUnitId: unitId,
     purchaseUnitId: secondaryUnitId ?? unitId,
     altBarcodes: code && code !== itemCode.trim() ? [code] : [],
-    conversionRate,
-    packQty: packOfRate(conversionRate),
+    conversionRate: Number(form.conversionRate) || null,
     salePrice: Number(form.salePrice) || 0,
     purchasePrice: Number(form.purchasePrice) || 0,
     stock: Number(form.stock) || 0,

@@ -44,11 +44,10 @@ describe('scanning', () => {
   });
 
   it.each([
-    [0.0833, 12],
-    [12, 12],
-    [0.0833, 'NULL'],
-  ])('sells a whole carton by its code, at a rate of %d and a stored pack of %s', async (rate, pack) => {
-    const units = `secondary_unit_id = ${DOZEN}, conversion_rate = ${rate}, pack_quantity = ${pack}`;
+    ['the same size', 12],
+    ['none', 'NULL'],
+  ])('sells a whole carton by its code, where the box has %s of its own', async (_size, pack) => {
+    const units = `secondary_unit_id = ${DOZEN}, conversion_rate = 1.0 / 12, pack_quantity = ${pack}`;
     const till = await openTill(({ db }) =>
       db.exec(`${SOAP_IN_BOXES} UPDATE products SET ${units} WHERE id = ${SOAP}`),
     );
@@ -449,7 +448,7 @@ describe('rows', () => {
 
   it.each([
     [10, null, 120],
-    [10, 110, 110.4],
+    [10, 110, 110],
     [null, 110, 120],
   ])('price an open box of 12 as such once it holds %s', async (packQty, boxPrice, price) => {
     setSettings({ checks: { it_partyRate: true } });

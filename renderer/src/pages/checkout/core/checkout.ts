@@ -5,7 +5,7 @@ import { getSettings } from '#data/settings/settingsStore';
 import {
   ENTERING,
   SALE_INVOICE,
-  balanceOf,
+  withReceived,
   billOperations,
   createBillStore,
   getItemUnits,
@@ -30,8 +30,6 @@ import type { Payment } from '#shared/printing/dueReceipts';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PaymentMethod } from '#shared/records/money';
 import { num } from '#shared/records/values';
-import { withoutDust } from '#shared/rules/amounts';
-import { isOnCredit } from '#shared/rules/paymentMethods';
 import { newSale, type CartDraft } from './cart';
 import { findOutOfStockItem, validateSale } from './checks';
 import { persistSale } from './completion';
@@ -153,8 +151,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     if (store.markFault()) return;
     const short = findOutOfStockItem(draft);
     if (short) return set({ outOfStockItemName: short.name });
-    const gift = store.askAboutGift();
-    if (!gift || (await gift)) await store.save(proceedCompleteSale);
+    const answer = store.askAboutDoubt();
+    if (!answer || (await answer)) await store.save(proceedCompleteSale);
   };
 
   return {
@@ -174,10 +172,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text, receivedTouched: true })),
     leaveParty: (): void => change(withResolvedParty),
     choosePaymentMethod: (paymentMethod: PaymentMethod): void =>
-      change((draft) => ({
-        ...withPaymentMethod(draft, paymentMethod),
-        receivedTouched: draft.receivedTouched && !isOnCredit(paymentMethod),
-      })),
+      change((draft) => withPaymentMethod(draft, paymentMethod)),
 
     // Saving
 
@@ -237,13 +232,7 @@ function workOut(next: CartDraft, previous?: BillFigures<CartRow>) {
   // The rows get the prices when they are read, because the store follows the books. If that fails, Save tells the
   // user.
   if (unread !== null) ensurePartyLedger(unread).catch(() => undefined);
-  const figures = figuresOf(next, previous);
-  const received = receivedFor(next, figures.grandTotal);
-  if (received === next.received) return { draft: next, figures };
-  return {
-    draft: { ...next, received },
-    figures: { ...figures, balance: balanceOf(figures.grandTotal, received) },
-  };
+  return withReceived(next, figuresOf(next, previous));
 }
 
 /** Until the party's documents have been read, the rows have the items' own prices. */
@@ -257,12 +246,6 @@ const withResolvedParty = (draft: CartDraft): CartDraft => ({ ...draft, ...resol
 /** The party of a sale, if its own prices apply and haven't been read yet. */
 const partyWithUnreadPrices = ({ partyId }: CartDraft): number | null =>
   getSettings().checks.it_partyRate && partyId !== null && !hasPartyLedger(partyId) ? partyId : null;
-
-/** The received amount. It is the total until the cashier types something else. */
-function receivedFor({ receivedTouched, paymentMethod, received }: CartDraft, grandTotal: number): string {
-  if (receivedTouched || isOnCredit(paymentMethod)) return received;
-  return grandTotal > 0 ? String(Math.round(withoutDust(grandTotal * 100)) / 100) : '';
-}
 
 /** The rows that came into the cart after it was posted. */
 function notIn(posted: CartDraft, now: CartDraft): CartRow[] {

@@ -8,7 +8,10 @@ import {
   findFaultyLine,
   lacksBankAccount,
   strayRowProblem,
+  unpaidByNobody,
   type BillFault,
+  type BillFigures,
+  type CartRow,
   type LineFault,
 } from '#forms/bill';
 import type { ItemRow } from '#shared/records/items';
@@ -17,7 +20,7 @@ import { isShort } from '#shared/rules/stock';
 import type { CartDraft } from './cart';
 
 /** The first thing that the cashier still has to do before the sale can be saved. */
-export function validateSale(draft: CartDraft): BillFault | undefined {
+export function validateSale(draft: CartDraft, { balance }: BillFigures<CartRow>): BillFault | undefined {
   const { paymentMethod, party, partyId, phone, rows } = draft;
   const typedName = party.trim();
   if (typedName !== '' && partyId === null)
@@ -34,10 +37,11 @@ export function validateSale(draft: CartDraft): BillFault | undefined {
   if (stray) return stray;
   if (rows.every((row) => row.itemId === null))
     return { field: 'search', message: 'Add at least one item to this sale' };
-  return findFaultyLine(
+  const faulty = findFaultyLine(
     rows,
     ({ item, itemId }, fault) => `${item.trim() || getItemName(itemId)}: ${LINE_PROBLEMS[fault]}`,
   );
+  return faulty ?? unpaidByNobody(draft, balance, SALE_INVOICE);
 }
 
 const LINE_PROBLEMS: Record<LineFault, string> = {

@@ -3,7 +3,7 @@ import { releaseDraft } from '#data/drafts/drafts';
 import { BILL_FIELDS, takeKeptBill, type KeptBill } from '#forms/bill';
 import type { CartDraft } from './cart';
 
-const cartSchema: z.ZodType<CartDraft> = z.object({ ...BILL_FIELDS, receivedTouched: z.boolean() });
+const cartSchema: z.ZodType<CartDraft> = z.object(BILL_FIELDS);
 
 /** The sales of others that each person has left alone, so that they aren't asked about them again. */
 const leftAlone = new Map<string, string[]>();

@@ -34,7 +34,7 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
     subtotal: 150,
     discount: 15,
     total: 157.95,
-    balance: 0,
+    onCredit: 0,
     taxAuthorityStatus: 'not_applicable',
     items: [
       { itemId: SOAP, qty: 2, unitId: PIECE, price: 10 },
@@ -105,22 +105,29 @@ it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, n
 });
 
 it.each([
-  ['this bill', (till: Awaited<ReturnType<typeof openTill>>) => till.checkout.update({ discountPct: '100' })],
+  ['for this bill', (till: Awaited<ReturnType<typeof openTill>>) => till.checkout.update({ discountPct: '100' })],
   [
-    'Soap',
+    'for Soap',
     (till) => {
       setSettings({ txnEntry: { itemWiseDiscount: true } });
       till.checkout.setRow(till.keyOf(SOAP), { discountPct: '100' });
     },
   ],
-])('asks before a discount gives away %s', async (givenAway, discount) => {
+  [
+    'dated 28/12/2099',
+    (till) => {
+      setSettings({ toggles: { txn_backdate: true } });
+      till.checkout.update({ date: '28/12/2099' });
+    },
+  ],
+])('asks before it saves what is unlikely: %s', async (doubt, discount) => {
   const till = await openTill();
   for (const code of ['soap', 'tea']) till.checkout.applyBarcode(code);
   discount(till);
   for (const isMeant of [false, true]) {
     const saved = till.checkout.completeSale();
-    expect([till.checkout.getState().givenAway, till.shop.stock(SOAP)]).toEqual([givenAway, 100]);
-    till.checkout.answerAboutGift(isMeant);
+    expect([till.checkout.getState().doubt, till.shop.stock(SOAP)]).toEqual([expect.stringContaining(doubt), 100]);
+    till.checkout.answerDoubt(isMeant);
     await saved;
   }
   expect(till.shop.stock(SOAP)).toBe(99);
@@ -153,7 +160,7 @@ it('owes nothing for what is left when a total is rounded to paisas', async () =
   const till = await openTill(({ db }) => db.exec(`UPDATE products SET price = 33.3349 WHERE id = ${SOAP}`));
   till.checkout.applyBarcode('soap');
   await till.checkout.completeSale();
-  expect(getTxnByRef('INV-1')).toMatchObject({ total: 33.3349, balance: 0 });
+  expect(getTxnByRef('INV-1')).toMatchObject({ total: 33.3349, onCredit: 0 });
   expect(till.shop.number('SELECT payment_status = ? FROM sales', 'paid')).toBe(1);
 });
 
@@ -171,7 +178,7 @@ it('sells each unit at its own price', async () => {
 
 it('sells an item that is counted in boxes by its own unit, whatever was scanned', async () => {
   const till = await openTill(({ db }) =>
-    db.exec(`UPDATE products SET pack_quantity = 12, box_barcode = 'BOXTEA' WHERE id = ${TEA}`),
+    db.exec(`UPDATE products SET pack_quantity = 1, box_barcode = 'BOXTEA' WHERE id = ${TEA}`),
   );
   for (const code of ['BOXTEA', 'tea']) till.checkout.applyBarcode(code);
   expect(till.rows()).toEqual(['2 Box Tea 20']);

@@ -37,9 +37,9 @@ export const printedBankStatement = ({ id, name, accountNo, opening, balance }: 
   party: name,
   number: accountNo,
   date: todayStr(),
-  items: [
-    { name: 'Opening Balance', qty: 1, amount: opening },
-    ...(BANK_TXNS[id] ?? []).map((entry) => ({ name: entry.type, qty: 1, amount: moneyDelta(entry) })),
+  entries: [
+    { name: 'Opening Balance', amount: opening },
+    ...(BANK_TXNS[id] ?? []).map((entry) => ({ date: entry.date, name: entry.type, amount: moneyDelta(entry) })),
   ],
   total: balance,
 });

@@ -41,6 +41,10 @@ export const printedLoanStatement = ({ id, name, balance }: LoanAccountRow): Gen
   party: name,
   number: `LN-${id}`,
   date: todayStr(),
-  items: (LOAN_TXNS[id] ?? []).map((entry) => ({ name: entry.type, qty: 1, amount: loanBalanceDelta(entry) })),
+  entries: (LOAN_TXNS[id] ?? []).map((entry) => ({
+    date: entry.date,
+    name: entry.type,
+    amount: loanBalanceDelta(entry),
+  })),
   total: balance,
 });

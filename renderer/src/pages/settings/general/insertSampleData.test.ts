@@ -15,7 +15,7 @@ async function openShop(isRefused: (op: ErpWriteOp) => boolean = () => false) {
   const books = await import('#data/books');
   await books.ensureHydrated();
   await books.ensureHistory();
-  const documents = () => books.SAMPLE_TXNS.map(({ ref, total, balance }) => `${ref} ${total} ${balance}`).sort();
+  const documents = () => books.SAMPLE_TXNS.map(({ ref, total, onCredit }) => `${ref} ${total} ${onCredit}`).sort();
   return { books, documents, ...(await import('./insertSampleData')) };
 }
 

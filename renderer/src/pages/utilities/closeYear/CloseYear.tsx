@@ -48,10 +48,16 @@ export function CloseYear() {
     'ledger',
     'today',
   );
-  return close ? <ClosedYear through={close.periodEnd} current={period} /> : <CloseForm {...period} />;
+  // The next year can be closed as soon as it is over.
+  const isClosed = close && (isToCome(period.end) || period.end === todayStr());
+  return isClosed ? (
+    <ClosedYear through={close.periodEnd} start={period.start} />
+  ) : (
+    <CloseForm key={period.end} {...period} />
+  );
 }
 
-function ClosedYear({ through, current }: { through: string; current: Period }) {
+function ClosedYear({ through, start }: { through: string; start: string }) {
   const styles = useStyles();
   return (
     <div className={styles.closedPage}>
@@ -60,9 +66,9 @@ function ClosedYear({ through, current }: { through: string; current: Period }) 
         <Title>Closed through {through}</Title>
         <Caption>
           Transactions up to {through} are locked.{' '}
-          {isToCome(current)
-            ? `A new financial year starts on ${current.start}.`
-            : `The current year runs from ${current.start} to ${current.end}.`}
+          {isToCome(start)
+            ? `A new financial year starts on ${start}.`
+            : `The current year runs from ${start} to ${todayStr()}.`}
         </Caption>
       </Panel>
     </div>

@@ -8,11 +8,16 @@ export interface Period {
 }
 
 /**
- * The financial year that is open: from the day after the latest close until today, or before any close from the first
- * document to the last one.
+ * The financial year that is open: the twelve months after the latest close, or before any close from the first document to
+ * the last one.
  */
 export function openPeriod(close: FiscalYearClose | null, documentDates: Iterable<string>, today = todayStr()): Period {
-  if (close) return { start: dayAfter(close.periodEnd) || today, end: today };
+  const closed = parseDisplayDate(close?.periodEnd ?? '');
+  if (closed) {
+    const start = addDays(closed, 1);
+    return { start: formatDMY(start), end: formatDMY(addDays(inNextYear(start), -1)) };
+  }
+  if (close) return { start: today, end: today };
   // Each date is parsed only once, as a shop has far more documents than days.
   const days = [...new Set(documentDates)].flatMap((date) => parseDisplayDate(date) ?? []);
   days.sort((a, b) => a.getTime() - b.getTime());
@@ -20,14 +25,16 @@ export function openPeriod(close: FiscalYearClose | null, documentDates: Iterabl
   return first && last ? { start: formatDMY(first), end: formatDMY(last) } : { start: today, end: today };
 }
 
-/** Whether the open year begins after today, as it does on the day through which the last one was closed. */
-export const isToCome = ({ start, end }: Period): boolean => displayDateToDb(start) > displayDateToDb(end);
+/** Whether a day comes after today. */
+export const isToCome = (day: string, today = todayStr()): boolean => displayDateToDb(day) > displayDateToDb(today);
 
 /** The day after a "DD/MM/YYYY" one; empty for a text that is no date. */
 export function dayAfter(text: string): string {
   const day = parseDisplayDate(text);
   return day ? formatDMY(addDays(day, 1)) : '';
 }
+
+const inNextYear = (date: Date): Date => new Date(date.getFullYear() + 1, date.getMonth(), date.getDate());
 
 const addDays = (date: Date, days: number): Date =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate() + days);

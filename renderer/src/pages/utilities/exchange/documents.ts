@@ -7,9 +7,8 @@ import {
   getPartyById,
   getTxnsByRef,
   getUnitShort,
-  isBoxLikeUnit,
-  nameOfItem,
   lineAsSold,
+  nameOfItem,
   nextFormattedRef,
   normLower,
   txnsByKind,
@@ -40,7 +39,7 @@ import {
 import { PARTY_FINDER, PARTY_MARKS, isOtherParty, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { recordOf } from './records';
-import { unitOfItem } from './units';
+import { isPackOf, unitOfItem } from './units';
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -303,7 +302,7 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Total', cells.total) / qty;
   const sold = unitOfItem(cells.unit ?? '', item);
   // A line in boxes is stored as what is in them, as the till stores it.
-  const line = isBoxLikeUnit(item, sold.unitId)
+  const line = isPackOf(item, sold)
     ? {
         qty: withoutDust(qty * sold.size),
         unitId: item.unitId ?? 0,
@@ -398,7 +397,7 @@ function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
       label: 'Payment Method',
       value: ({ txn }) => (txn.paidBy ?? txn.paymentMethod).replace(OLD_BOOKS, ''),
     },
-    exactColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? txn.balance : undefined)),
+    exactColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? (txn.open ?? 0) : undefined)),
     // These tell parties and items of one name apart.
     ...PARTY_MARKS.map((field): ListColumn<ExportedLine> => ({
       key: field,

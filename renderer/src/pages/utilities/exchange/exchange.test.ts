@@ -18,7 +18,6 @@ import { gridRowsToRecords } from '#services/spreadsheets';
 import { writeCsv, writeCsvSections, writeXlsx } from '#services/spreadsheets/writeFiles';
 import { BOX, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import { codesOfItem } from '#shared/rules/itemCodes';
-import { rateOfPack } from '#shared/rules/units';
 import { getDomain } from './domains';
 import type { Answers } from './questions';
 import { csvOf, importFile } from './testImport';
@@ -43,7 +42,7 @@ const imported = (key: string, lines: string[], answers: Answers = {}) =>
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode,Item Code';
 
 describe('products', () => {
-  const IN_CARTONS = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 24, packQty: 24, stock: 48 };
+  const IN_CARTONS = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, stock: 48 };
 
   it.each<[stored: Partial<ItemRow>, expected: Partial<ItemRow>, ...lines: string[]]>([
     // A carton with a price of its own says nothing about a piece.
@@ -194,7 +193,7 @@ describe('an export', () => {
       { name: 'Rice', salePrice: 0.125, stock: 1.235, itemCode: '007', altBarcodes: ['1'], unitId: PIECE },
       { name: 'rice', salePrice: 99, itemCode: '=1+1', unitId: PIECE, batches: [{ batchNo: 'B', qty: 3 }], stock: 4 },
       { name: 'Repair', kind: 'service' as const, salePrice: 1_234_567 },
-      { name: 'Cola', unitId: PIECE, secondaryUnitId: BOX, conversionRate: rateOfPack(24), packQty: 24, salePrice: 60 },
+      { name: 'Cola', unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, salePrice: 60 },
       { name: 'Pills', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 10, salePrice: 25 },
     ])
       await write({ kind: 'createItem', form });

@@ -17,7 +17,7 @@ beforeEach(async () => {
         (${PCS}, 'Pcs', 'Piece'), (${CTN}, 'Ctn', 'Carton'), (${BOX}, 'Box', 'Box'), (${KG}, 'Kg', 'Kilogram'), (${GRAM}, 'g', 'Gram');
       INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (${KG}, ${GRAM}, 1000), (${BOX}, ${PCS}, 10)`),
   );
-  const carton = { unitId: PCS, secondaryUnitId: CTN, conversionRate: 24, packQty: 24 };
+  const carton = { unitId: PCS, secondaryUnitId: CTN, conversionRate: 1 / 24 };
   for (const form of [
     { name: 'Fanta', ...carton, salePrice: 60, purchasePrice: 50, stock: 48 },
     { name: 'Pepsi', ...carton, salePrice: 60, purchasePrice: 50, boxPrice: 1320, packCost: 1150, stock: 48 },

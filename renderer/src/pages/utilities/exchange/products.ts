@@ -10,6 +10,7 @@ import {
   takenCode,
   type ItemInput,
   type ItemRow,
+  packOf,
 } from '#data/books';
 import type { ListColumn } from '#kit';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
@@ -248,8 +249,8 @@ function changesIn(form: Partial<ItemInput>, item: ItemRow): Partial<ItemInput> 
   const { packCost, boxPrice } = form;
   const changes = changesOf(item, form);
   // What a piece costs the shop follows from its carton. Its sale price is the shop's own choice.
-  if (changes.packCost && form.purchasePrice === undefined && item.packQty)
-    changes.purchasePrice = roundToCents(changes.packCost / item.packQty);
+  if (changes.packCost && form.purchasePrice === undefined)
+    changes.purchasePrice = roundToCents(changes.packCost / packOf(item));
   // Left out, the price of a whole carton would follow that of a piece.
   if (changes.salePrice !== undefined && boxPrice !== undefined) changes.boxPrice = boxPrice;
   if (changes.purchasePrice !== undefined && packCost !== undefined) changes.packCost = packCost;

@@ -1,5 +1,5 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import { UNITS, formatNum, formatRs, getItemsByName, getTxnsByRef, getUnitShort } from '#data/books';
+import { UNITS, formatNum, formatRs, getItemPack, getItemsByName, getTxnsByRef, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
@@ -411,7 +411,7 @@ function otherUnitOf(row: ListRow): string {
   const item = itemOf(row);
   const unit = textIn([row], 'unit');
   if (!item) return textIn([row], 'secondUnit');
-  if (!isFilled(unit)) return item.packQty ? getUnitShort(item.secondaryUnitId) : '';
+  if (!isFilled(unit)) return getItemPack(item)?.kind === 'second unit' ? getUnitShort(item.secondaryUnitId) : '';
   return (unitIn(unit, item)?.size ?? 1) === 1 ? '' : unit;
 }
 

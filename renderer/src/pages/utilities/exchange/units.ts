@@ -1,5 +1,6 @@
 import {
   UNITS,
+  getItemPack,
   getItemUnitFactor,
   getTellingUnitName,
   getUnitById,
@@ -13,9 +14,7 @@ import {
   type UnitRow,
 } from '#data/books';
 import { Refusal } from './domain';
-import { withoutDust } from '#shared/rules/amounts';
-import { packOfRate } from '#shared/rules/packs';
-import { rateOfPack } from '#shared/rules/units';
+import { inverseOf } from '#shared/rules/units';
 import { areSpellings, isSameForAllItems, isSameUnit } from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece. */
@@ -55,8 +54,12 @@ export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
 }
 
 /** Whether a unit is the box or carton of an item, which can have a price, a cost and a barcode of its own. */
-export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean =>
-  size > 1 && size === item.packQty && (unitId === item.secondaryUnitId || isBoxLikeUnit(item, unitId));
+export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean => size > 1 && isBoxOf(item, unitId);
+
+/** The box of an item needn't be one of the shop's units. A list calls it "Box". */
+const isBoxOf = (item: ItemRow, unitId: number): boolean =>
+  isBoxLikeUnit(item, unitId) ||
+  (getItemPack(item)?.kind === 'box' && unitId !== item.unitId && isSameUnit(getTellingUnitName(unitId), 'Box'));
 
 /** The second unit of an item, or its box. */
 export function secondUnitOf(item: ItemRow): UnitOfItem | undefined {
@@ -66,14 +69,14 @@ export function secondUnitOf(item: ItemRow): UnitOfItem | undefined {
 }
 
 /** How an item stores its second unit. */
-export function storedSecondUnit({ unitId, size }: UnitOfItem): Partial<ItemInput> {
-  const conversionRate = size > 1 ? rateOfPack(size) : withoutDust(1 / size);
-  return { secondaryUnitId: unitId, conversionRate, packQty: packOfRate(conversionRate) };
-}
+export const storedSecondUnit = ({ unitId, size }: UnitOfItem): Partial<ItemInput> => ({
+  secondaryUnitId: unitId,
+  conversionRate: inverseOf(size),
+});
 
 /** What the shop has said of the box or carton of another item doesn't count. */
 function sizeOf(item: ItemRow, unitId: number): number | undefined {
-  if (isBoxLikeUnit(item, unitId)) return packOf(item);
+  if (isBoxOf(item, unitId)) return packOf(item);
   const isOwn = unitId === item.secondaryUnitId && !!item.conversionRate;
   const isOfShop = () =>
     hasUnitConversion(item.unitId, unitId) &&

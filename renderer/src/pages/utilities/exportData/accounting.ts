@@ -38,9 +38,9 @@ function xmlLines(documents: readonly LedgerTxnRow[], software: string, from: st
       `  <LEDGER NAME="${xml(name)}"><PHONE>${xml(phone)}</PHONE><OPENINGBALANCE>${balance}</OPENINGBALANCE></LEDGER>`,
   );
   const vouchers = documents.map(
-    ({ date, type, ref, partyId, total, balance }) =>
+    ({ date, type, ref, partyId, total, open = 0 }) =>
       `  <VOUCHER date="${xml(date)}" type="${xml(type)}" ref="${xml(ref)}"><PARTY>${xml(getPartyName(partyId))}</PARTY>` +
-      `<AMOUNT>${total}</AMOUNT><BALANCE>${balance}</BALANCE></VOUCHER>`,
+      `<AMOUNT>${total}</AMOUNT><BALANCE>${open}</BALANCE></VOUCHER>`,
   );
   return [
     '<?xml version="1.0" encoding="UTF-8"?>',

@@ -37,7 +37,7 @@ it('shows what the till charges for the code: on that of a carton the price of t
   ]);
 });
 
-it('shows the price of one on the carton of what is counted in cartons, whatever is stored for a box', () => {
+it('shows the price of one on the carton of what is counted in cartons', () => {
   const [CARTON, PIECE] = [1, 2];
   applyHydration({
     units: [
@@ -47,7 +47,13 @@ it('shows the price of one on the carton of what is counted in cartons, whatever
   });
   const juice = testItem({
     ...{ id: 1, name: 'Juice', barcode: '11', boxBarcode: '22', salePrice: 1200 },
-    ...{ unitId: CARTON, secondaryUnitId: PIECE, conversionRate: 24, packQty: 24, boxPrice: 28_800 },
+    ...{ unitId: CARTON, secondaryUnitId: PIECE, conversionRate: 24, packQty: 1 },
   });
   expect(planLabels(juice, { ...FIRST_CHOICES, storedCode: '22' }).texts.price).toBe('Rs 1,200');
+});
+
+it('prints no price of a piece on a box of which nobody has said what it holds', () => {
+  const juice = testItem({ id: 1, name: 'Juice', barcode: '11', boxBarcode: '22', salePrice: 60 });
+  const plan = planLabels(juice, { ...FIRST_CHOICES, storedCode: '22' });
+  expect([plan.texts.price, plan.warning]).toEqual([undefined, expect.stringContaining('how many this box holds')]);
 });

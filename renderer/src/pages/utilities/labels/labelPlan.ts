@@ -58,7 +58,7 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
     storedCodes,
     storedCode,
     code,
-    warning: misreading(choices.type, code, storedCode) ?? tooFine(code, choices.size),
+    warning: unpriced(item, storedCode) ?? misreading(choices.type, code, storedCode) ?? tooFine(code, choices.size),
     texts: {
       name: choices.showsName ? item.name : undefined,
       code: choices.showsCode ? code.shown : undefined,
@@ -70,10 +70,16 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
 }
 
 /** What the till charges for the code. Below a rupee it isn't rounded off, or the label of a gram would say that it is free. */
-function priceOf(item: ItemRow, code = ''): string {
-  const price = isBoxScan(item, code) && getItemPack(item) ? getPartyBoxPrice(item, null) : item.salePrice;
+function priceOf(item: ItemRow, code = ''): string | undefined {
+  if (unpriced(item, code)) return undefined;
+  const price = isBoxScan(item, code) ? getPartyBoxPrice(item, null) : item.salePrice;
   return price < 1 ? rupees(price, false) : formatRs(price);
 }
+
+const unpriced = (item: ItemRow, code = ''): string | undefined =>
+  isBoxScan(item, code) && !getItemPack(item)
+    ? 'These labels show no price, as nobody has said how many this box holds. Say so in the item’s form.'
+    : undefined;
 
 /** Most label printers have 8 dots to the millimetre, and blur bars of much less than two. */
 const FINEST_BAR_MM = 0.21;

@@ -1,0 +1,40 @@
+import { formatRs, getTxnBySource, settlersOf } from '#data/books';
+import { isLedgerDoc } from '#shared/records/documents';
+import { balanceOrNothing, partyLedgerDelta } from '#shared/rules/balances';
+import { isPayment } from '#shared/rules/documentKinds';
+import type { EnteredBill } from '../../bill';
+import type { DocumentDraft } from './draft';
+import { receivedWith } from './reopening';
+
+/** The part of a bill that other documents of its party have settled. */
+export interface Settled {
+  /** Their numbers, as text. */
+  by: string;
+  amount: number;
+}
+
+/** What is settled of the stored document that a draft shows, beside the money that was paid with it. */
+export function settledOf({ opened, partyId }: Pick<DocumentDraft, 'opened' | 'partyId'>): Settled | undefined {
+  const doc = opened && isLedgerDoc(opened.doc) ? getTxnBySource(opened.doc.__src) : undefined;
+  if (!doc || isPayment(doc.docKey) || doc.partyId !== partyId) return undefined;
+  const amount = balanceOrNothing(Math.abs(partyLedgerDelta(doc)) - (doc.open ?? 0));
+  if (amount === 0) return undefined;
+  const [first = 'the opening balance', ...others] = settlersOf(doc).map(({ ref }) => ref);
+  const more = others.length > 1 ? `${others.length} more` : others[0];
+  return { by: more ? `${first} and ${more}` : first, amount };
+}
+
+/** The question before a bill is paid that is settled already. None while it gets no more money than is open. */
+export function doublePayment({ kind, draft, figures }: EnteredBill<DocumentDraft>) {
+  const settled = settledOf(draft);
+  const { opened } = draft;
+  if (!settled || !opened) return undefined;
+  const more = balanceOrNothing(figures.grandTotal - figures.balance - receivedWith(opened.doc, kind));
+  const twice = balanceOrNothing(Math.min(more, settled.amount - figures.balance));
+  if (twice <= 0) return undefined;
+  return {
+    title: `Is ${opened.doc.ref} paid twice?`,
+    message: `${settled.by} has settled ${formatRs(settled.amount)} of it. With what you entered, ${formatRs(twice)} would be paid once more.`,
+    confirmLabel: 'Save anyway',
+  };
+}

@@ -1,0 +1,1 @@
+export { MissingCopyNotice } from './MissingCopyNotice';

@@ -1,0 +1,31 @@
+// The archives themselves know what they are. So a damaged list of them is made anew from their folders.
+import { randomUUID } from 'node:crypto';
+import { readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { BackupEntry, BackupKind } from '#shared/backup/backups';
+import { readShop } from '../shopHere';
+import { describeArchive } from './unpack';
+
+const KINDS: readonly BackupKind[] = ['manual', 'auto', 'pre-restore', 'pre-update'];
+
+/** The shop's own archives in these folders, the oldest first. Several shops may use one folder. */
+export async function findArchives(dataFolder: string, folders: readonly string[]): Promise<BackupEntry[]> {
+  const here = await readShop(dataFolder).catch(() => undefined);
+  const found: BackupEntry[] = [];
+  for (const folder of new Set(folders))
+    for (const fileName of (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.tavobackup'))) {
+      const path = join(folder, fileName);
+      // One that can't be read is no backup of anything.
+      const described = await describeArchive(path).catch(() => undefined);
+      const isOwn = folder.startsWith(dataFolder) || (here !== undefined && described?.shop === here.id);
+      if (!described?.createdAt || !isOwn) continue;
+      const { createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;
+      found.push({
+        ...{ id: randomUUID(), fileName, path, createdAt, dbChecksum, sizeBytes: (await stat(path)).size },
+        // Pruning never removes what it doesn't know.
+        kind: KINDS.find((kind) => kind === described.kind) ?? 'pre-update',
+        ...{ sales, isEmpty, isDamaged },
+      });
+    }
+  return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));
+}

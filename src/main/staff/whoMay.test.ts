@@ -1,0 +1,404 @@
+// Walks every call that this computer answers: those of the bridge, those that the host forwards for its pages, and those of
+// TAVO's own service. All come from their tables, so a new call is red here until somebody has said who may make it.
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { WebSocket } from 'ws';
+import { CHANNELS, areaOf, verbOf, type ArgsOf, type Channel, type JudgedChannel } from '#bridge/channels';
+import { PAGE_KEY } from '#bridge/pageKey';
+import { BridgeServer } from '#bridge/server';
+import { PAGE_CALLS, SERVICES, type PageCall } from '#bridge/services';
+import { Caller, startTestService, type TestService } from '#cloud/books/testShops';
+import { ENDPOINTS } from '#cloud/server';
+import { resolveRole } from '#shared/permissions/roles';
+import { ONLY_OWNER, ROLE_FORBIDS, type DeviceOwner } from '#shared/permissions/signedIn';
+import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
+import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { LOGOUT_PATH, OWNER_FIRST, TILL_KEY_PATH } from '#shared/sync/tillKey';
+import { createTestClock } from '../clock/testClock';
+import { createLog } from '../log';
+import { startWebServer, type WebServer } from '../webServer/webServer';
+import { assertAllowed, openCallCheck } from './callNeeds';
+import { openSignedIn, type SignedIn } from './signedIn';
+import { openTokens, type Tokens } from './tokens';
+
+/** What must never reach anybody outside of the shop. */
+const SECRET = 'Zeb-un-Nisa';
+const REFUSALS = [ONLY_OWNER, ROLE_FORBIDS, OWNER_FIRST, 'Please sign in again.', 'You are signed out.'];
+const isRefusal = (said: string): boolean => REFUSALS.some((one) => said.includes(one));
+
+let folder: string;
+let service: TestService;
+let authority: Server;
+let webServer: WebServer;
+let key: string;
+let signedIn: SignedIn;
+let tokens: Tokens;
+let people: Record<'salesman' | 'owner', Caller>;
+let stranger: Caller;
+let staffId: number;
+
+const tillOf = async (owner: Caller): Promise<Caller> =>
+  new Caller(service.cloud, { token: (await owner.post(TILL_KEY_PATH, {})).key });
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'who-may-'));
+  service = await startTestService();
+  const owner = await service.newShop('amna');
+  stranger = await service.newShop('bilal');
+  const { permissions } = resolveRole('salesman');
+  const sara = { sync: 0, name: SECRET, phone: '1', role: 'salesman', username: 'sara', permissions, password: '1234' };
+  staffId = await owner.send('users', sara);
+  people = { owner, salesman: await service.signIn('sara', '1234') };
+  await owner.post('/api/tickets', { subject: SECRET, message: SECRET });
+  await owner.call('PUT', `/api/billers/${String(owner.welcome.client_id)}`, { address: SECRET });
+  await owner.post('/api/companies', { name: SECRET });
+
+  authority = createServer((_request, response) => response.end('{}')).listen(0, '127.0.0.1');
+  await once(authority, 'listening');
+  const values = new Map<string, string>();
+  const secrets = {
+    get: async (name: string) => values.get(name),
+    set: async (name: string, value: string) => void values.set(name, value),
+    delete: async (name: string) => void values.delete(name),
+    edit: async () => undefined,
+    all: async () => new Map(values),
+  };
+  let here: DeviceOwner | undefined;
+  const device = { read: async () => here, write: async (shop: DeviceOwner) => void (here = shop) };
+  signedIn = openSignedIn(secrets, device, { warn: () => undefined });
+  tokens = openTokens(secrets, signedIn);
+  const bridge = new BridgeServer((error) => (error instanceof Error ? error.message : String(error)));
+  bridge.checkCalls(
+    openCallCheck({
+      signedIn,
+      settings: { getSettings: () => HOST_DEFAULTS },
+      listStaff: async () => [],
+      kindOfStored: async () => undefined,
+    }),
+  );
+  for (const channel of calls())
+    bridge.register(areaOf(channel) as never, { [verbOf(channel)]: () => 'done' } as never);
+  const authorities = `http://127.0.0.1:${(authority.address() as AddressInfo).port}`;
+  webServer = await startWebServer({
+    dataFolder: folder,
+    bridge,
+    services: { cloud: service.cloud.origin, fiscal: authorities, salesTax: authorities },
+    guard: {
+      allow: ({ needs }) => assertAllowed(signedIn, [needs]),
+      check: async () => undefined,
+      takeAnswer: async (answer) => answer,
+      tokenOf: tokens.tokenOf,
+    },
+    pages: (_request, response) => void response.end(),
+    clock: createTestClock(0),
+    log: createLog([]),
+  });
+  // The shop's data is here, so nobody at its sign-in screen is taken for somebody with a new shop.
+  await comeIn('owner');
+  key = /setItem\(".+?", "(.+?)"\)/.exec(await (await fetch(webServer.invite('/'))).text())?.[1] ?? '';
+});
+
+afterAll(async () => {
+  await webServer.close();
+  authority.close();
+  await service.cloud.close();
+  await rm(folder, { recursive: true });
+});
+
+const calls = (): Channel[] =>
+  (Object.keys(CHANNELS) as Channel[]).filter((channel) => CHANNELS[channel].kind !== 'push');
+
+/** Of calls whose right depends on what is sent, one for each kind of answer. */
+const JUDGED: { [C in JudgedChannel]: Record<string, ArgsOf<C>> } = {
+  'erp:write': {
+    sale: [{ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices' } } as never],
+    price: [{ kind: 'setItemPrice', id: 1, price: 1 } as never],
+  },
+  'settings:set': { theme: [{ appearance: {} }], taxes: [{ taxRates: [] }], staff: [{ sync: { users: [] } }] },
+  'secrets:set': {
+    session: ['account.session', '{}'],
+    tax: ['taxIntegration.fbr.key', 'x'],
+    other: ['drive.token', 'x'],
+  },
+  'printing:printReceipt': { receipt: [{} as never, new Uint8Array(1)], drawer: [{} as never, OPEN_DRAWER] },
+  'printing:printRawToOsPrinter': { label: ['Till', new Uint8Array(1)], drawer: ['Till', OPEN_DRAWER] },
+};
+
+type Outcome = Record<string, string>;
+/** Lists the calls under who got through. */
+function grouped(outcomes: Map<string, string[]>): Outcome {
+  const groups = new Map<string, string[]>();
+  for (const [call, letIn] of outcomes) {
+    const who = letIn.join(', ') || 'none of them';
+    groups.set(who, [...(groups.get(who) ?? []), call]);
+  }
+  return Object.fromEntries([...groups].map(([who, all]) => [who, all.sort().join('\n')]));
+}
+/** "drafts: keep, drop" stands for two calls. */
+const listed = (table: Outcome): Outcome =>
+  Object.fromEntries(
+    Object.entries(table).map(([who, all]) => [
+      who,
+      all
+        .trim()
+        .split(/\s*\n\s*/)
+        .flatMap((line) => {
+          const [, area, verbs = ''] = /^(\w+): (.+)$/.exec(line) ?? [];
+          return area ? verbs.split(', ').map((verb) => `${area}:${verb}`) : line;
+        })
+        .sort()
+        .join('\n'),
+    ]),
+  );
+
+const PEOPLE = ['nobody', 'salesman', 'owner'] as const;
+type Person = (typeof PEOPLE)[number];
+
+/** Signs in on this computer, and answers what the page may show to the service. */
+async function comeIn(person: Person): Promise<string> {
+  await signedIn.signOut();
+  if (person === 'nobody') return '';
+  const answer = JSON.stringify(people[person].welcome);
+  await signedIn.takeAnswer(answer);
+  await signedIn.takeDevice();
+  return String((JSON.parse(tokens.hide(answer)) as { token: string }).token);
+}
+
+async function connect(shown: string): Promise<WebSocket> {
+  const address = new URL(`/bridge?session=${Math.random()}`, webServer.origin.replace('http', 'ws'));
+  address.searchParams.set(PAGE_KEY.parameter, shown);
+  const socket = new WebSocket(address, { origin: webServer.origin });
+  await once(socket, 'open');
+  return socket;
+}
+
+it('lets pages make each call of the bridge as their user may', async () => {
+  const outcomes = new Map<string, string[]>();
+  for (const person of PEOPLE) {
+    await comeIn(person);
+    const socket = await connect(key);
+    const answers = new Map<number, (said: { result?: unknown; error?: string }) => void>();
+    socket.on('message', (data) => {
+      const message = JSON.parse(String(data)) as { answer?: number; result?: unknown; error?: string };
+      if (message.answer !== undefined) answers.get(message.answer)?.(message);
+    });
+    let number = 0;
+    const ask = async (name: string, channel: Channel, args: unknown[]): Promise<void> => {
+      const call = { number: ++number, channel, args: args.map(packed) };
+      const said = await new Promise<{ result?: unknown; error?: string }>((done) => {
+        answers.set(call.number, done);
+        socket.send(JSON.stringify({ call, seen: 0 }));
+      });
+      const isIn = said.result === 'done';
+      expect([name, isIn || isRefusal(said.error ?? '')]).toEqual([name, true]);
+      outcomes.set(name, [...(outcomes.get(name) ?? []), ...(isIn ? [person] : [])]);
+    };
+    for (const channel of calls()) {
+      const samples = Object.hasOwn(JUDGED, channel) ? JUDGED[channel as JudgedChannel] : undefined;
+      if (!samples) await ask(channel, channel, []);
+      else
+        for (const [name, args] of Object.entries(samples)) await ask(`${channel} ${name}`, channel, args as unknown[]);
+    }
+    socket.close();
+  }
+  expect(grouped(outcomes)).toEqual(listed(BRIDGE));
+  // Another user of the computer has no key.
+  await expect(connect('guess')).rejects.toThrow('403');
+}, 60_000);
+
+const packed = (arg: unknown): unknown =>
+  arg instanceof Uint8Array ? { $bytes: Buffer.from(arg).toString('base64') } : arg;
+
+it('forwards the calls of pages as their user may, and none for another user of the computer', async () => {
+  const outcomes = new Map<string, string[]>();
+  const send = async ({ service: name, method, path }: PageCall, headers: Record<string, string>) => {
+    const own = typeof path === 'string' ? path.replace(/:\w+/g, '1') : '/a.png';
+    const body = method === 'GET' ? null : '{}';
+    const answer = await fetch(webServer.origin + SERVICES[name] + own, { method, headers, body });
+    return { status: answer.status, said: await answer.text() };
+  };
+  for (const person of PEOPLE) {
+    const token = await comeIn(person);
+    for (const call of PAGE_CALLS) {
+      const name = `${call.service} ${call.method} ${String(call.path)}`;
+      const { said } = await send(call, { [PAGE_KEY.header]: key, ...(token && { authorization: `Bearer ${token}` }) });
+      outcomes.set(name, [...(outcomes.get(name) ?? []), ...(isRefusal(said) ? [] : [person])]);
+      expect([name, (await send(call, { authorization: `Bearer ${token}` })).status]).toEqual([name, 403]);
+    }
+  }
+  expect(grouped(outcomes)).toEqual(listed(PROXY));
+}, 60_000);
+
+it('answers each call of the service as its caller may, and nobody else gets or changes anything of the shop', async () => {
+  const callers = {
+    nobody: new Caller(service.cloud),
+    'another shop': stranger,
+    "another shop's till": await tillOf(stranger),
+    salesman: people.salesman,
+    owner: people.owner,
+    till: await tillOf(people.owner),
+  };
+  const outsiders = ['nobody', 'another shop', "another shop's till"];
+  const client = people.owner.welcome.client_id;
+  const ofShop = (...tables: string[]): unknown[] =>
+    tables.map((table) => {
+      const column = /billers|tickets/.test(table) ? 'account_id' : 'shop';
+      return service.cloud.store.prepare(`SELECT * FROM ${table} WHERE ${column} = ?`).all(client);
+    });
+  const body = {
+    ids: [staffId],
+    users: [{ id: staffId, role: 'admin', password: 'mine now' }],
+    roles: [{ id: staffId, name: 'Boss' }],
+    ...{ name: 'Thief', address: 'Mine', subject: 'Mine', message: 'Mine', names: [], after: '', records: [] },
+  };
+  const outcomes = new Map<string, string[]>();
+  // A sign-out comes last.
+  const inOrder = [...ENDPOINTS].sort((a, b) => Number(a.path === LOGOUT_PATH) - Number(b.path === LOGOUT_PATH));
+  for (const [who, caller] of Object.entries(callers)) {
+    const before = ofShop('roster', 'staff_logins', 'billers', 'entries', 'tickets');
+    const staffBefore = ofShop('roster', 'staff_logins', 'billers');
+    for (const { method, path } of inOrder) {
+      const own = path.replace(/:\w+/g, String(client));
+      const answer = await caller.call(method, own, method === 'GET' ? undefined : body);
+      const name = `${method} ${path}`;
+      const said = JSON.stringify(answer);
+      outcomes.set(name, [...(outcomes.get(name) ?? []), ...(isRefusal(String(answer.message)) ? [] : [who])]);
+      if (outsiders.includes(who)) expect([name, said.includes(SECRET)]).toEqual([name, false]);
+    }
+    if (outsiders.includes(who))
+      expect(ofShop('roster', 'staff_logins', 'billers', 'entries', 'tickets')).toEqual(before);
+    if (who === 'salesman') expect(ofShop('roster', 'staff_logins', 'billers')).toEqual(staffBefore);
+  }
+  expect(grouped(outcomes)).toEqual(listed(SERVICE));
+}, 60_000);
+
+/** Each area's calls, under who may make them. For a role, the salesman's stands. */
+const BRIDGE: Outcome = {
+  'nobody, salesman, owner': `
+    account: takeOver
+    analytics: flush, status, track
+    autoUpdate: check, checkTarget, download, install, reportActiveSale, status, versionInfo
+    device: describe
+    drafts: release
+    fileDialog: answer, listFolder
+    googleAuth: cancel, signIn
+    menu: choose, get
+    permissions: check, request
+    secrets: load, set session
+    settings: get, set theme
+    share: openExternal
+    shortcuts: getBindings
+    sync: assertMayLeave, clearSession
+    window: close, getState, minimize, openPosWindow, toggleFullscreen, toggleMaximize
+  `,
+  owner: `
+    backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, relaunch, restore, revealFolder, setSettings, startAfresh
+    customRoles: remove, upsert
+    email: clearGmailAccount, saveGmailAccount
+    erp: reset, write price
+    printing: addPrinter, removePrinter, sendReceiptsTo
+    secrets: set tax
+    settings: reset, set staff, set taxes
+    sharedUsers: remove, upsert
+    shortcuts: addBinding, removeBinding, resetBindings, updateBinding
+  `,
+  'salesman, owner': `
+    backup: findMissingCopy, takeNotice
+    bluetooth: getAdapterState, isBleAvailable, listPairedSerialDevices, scan
+    drafts: drop, keep, take, waiting
+    email: getGmailAccount, send, sendAll
+    erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, write sale
+    files: pick, pickImages, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
+    notifications: isSupported, show
+    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing, testConnection
+    reminders: add, cancel, list
+    secrets: set other
+    share: revealInFolder
+    sharedUsers: list
+    sitePreviews: canShow
+    sync: forgetDifferences, start, status, wipeIfSynced
+  `,
+};
+
+const PROXY: Outcome = {
+  'nobody, salesman, owner': `
+    cloud GET /api/deploy-status/:order
+    cloud GET /api/identity
+    cloud POST /api/desktop/version
+    cloud POST /api/forgot-password
+    cloud POST /api/google-login
+    cloud POST /api/login
+    cloud POST /api/signup
+    cloud POST /api/validate-otp
+  `,
+  owner: `
+    cloud PUT /api/billers/:business
+  `,
+  'salesman, owner': `
+    cloud GET /\\.(?:png|jpe?g|gif|webp)$/i
+    cloud GET /api/tickets
+    cloud GET /api/tickets/:ticket
+    cloud POST /api/tickets
+    cloud POST /api/tickets/:ticket/reply
+    fiscal POST /api/IMSFiscal/GetInvoiceNumberByModel
+    salesTax POST /pos/SalesInvoiceServices
+  `,
+};
+
+/** The owner and the till of another shop reach their own, and nothing of this one. */
+const SERVICE: Outcome = {
+  "another shop's till, till": `
+    GET /api/books/pictures
+    GET /api/books/records
+    GET /api/books/series
+    POST /api/books/pictures
+    POST /api/books/pictures/missing
+    POST /api/books/records
+  `,
+  'another shop, owner': `
+    POST /api/accounts
+    POST /api/brands
+    POST /api/categories
+    POST /api/products
+    POST /api/sync/roles-bulk
+    POST /api/sync/roles-delete
+    POST /api/sync/users-bulk
+    POST /api/sync/users-delete
+    POST /api/till-key
+    POST /api/units
+    PUT /api/billers/:id
+  `,
+  'another shop, salesman, owner': `
+    GET /api/accounts
+    GET /api/billers
+    GET /api/brands
+    GET /api/categories
+    GET /api/companies
+    GET /api/products
+    GET /api/roles
+    GET /api/sync/users-changes
+    GET /api/tickets
+    GET /api/tickets/:id
+    GET /api/units
+    POST /api/companies
+    POST /api/logout
+    POST /api/tickets
+    POST /api/tickets/:id/reply
+  `,
+  "nobody, another shop, another shop's till, salesman, owner, till": `
+    GET /api/deploy-status/:saleId
+    GET /api/identity
+    POST /api/analytics/collect
+    POST /api/desktop/version
+    POST /api/forgot-password
+    POST /api/google-login
+    POST /api/login
+    POST /api/signup
+    POST /api/validate-otp
+  `,
+};

@@ -1,0 +1,76 @@
+// Who gets in on a computer that the shop's owner hasn't used yet, and who stays in when the program ends.
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTestService, type TestService } from '#main/sync/testTills';
+import { resolveRole } from '#shared/permissions/roles';
+import { OWNER_FIRST } from '#shared/sync/tillKey';
+import { passWelcome, startProgram, type Program } from './program';
+
+let service: TestService;
+let program: Program;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startTestService();
+  const { token } = await service.openShop();
+  const { permissions } = resolveRole('salesman');
+  const sana = { name: 'Sana', phone: '', role: 'salesman', username: 'sana', password: 'open sesame', permissions };
+  await fetch(`${service.cloud.origin}/api/sync/users-bulk`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}` },
+    body: JSON.stringify({ users: [sana] }),
+  });
+  program = await startProgram({ env: { API_BASE_URL: service.cloud.origin } });
+  page = await program.openPage();
+});
+afterAll(async () => {
+  await program?.remove();
+  await service?.close();
+});
+
+const signInForm = () => page.getByRole('textbox', { name: 'Username or Email' });
+async function signIn(username: string, password: string): Promise<void> {
+  await signInForm().fill(username);
+  await page.getByRole('textbox', { name: 'Password' }).fill(password);
+  await page.keyboard.press('Enter');
+  await passWelcome(page);
+}
+async function signOut(): Promise<void> {
+  await page.getByRole('button', { name: 'Profile', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await signInForm().waitFor();
+}
+const sync = () =>
+  page.evaluate(async () => {
+    const { token } = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as { token: string };
+    return (await api!.sync.start({ token })).lastError;
+  });
+
+it('shares the books for a salesman once the owner has signed in there, and tells them so before', async () => {
+  await signIn('sana', 'open sesame');
+  await page.getByText(OWNER_FIRST).first().waitFor();
+  await signOut();
+  await signIn('shop1', 'long enough');
+  await expect.poll(sync, { timeout: 30_000 }).toBeNull();
+  await signOut();
+  await signIn('sana', 'open sesame');
+  expect(await sync()).toBeNull();
+}, 180_000);
+
+it('asks for the password after a start only who did not want to be remembered', async () => {
+  const startAgain = async (): Promise<void> => {
+    await program.stop();
+    await program.start();
+    page = await program.openPage();
+  };
+  await startAgain();
+  await page.getByRole('button', { name: 'Profile', exact: true }).waitFor();
+  await signOut();
+  await page.getByRole('checkbox', { name: 'Remember me' }).uncheck();
+  await signIn('shop1', 'long enough');
+  await page.reload();
+  await page.getByRole('button', { name: 'Profile', exact: true }).waitFor();
+  await startAgain();
+  await signInForm().waitFor();
+  await expect(page.evaluate(() => api!.erp.hydrate())).rejects.toThrow('You are signed out');
+}, 180_000);
