@@ -43,6 +43,8 @@ const madeFrom = ({ table, ref }: { table: string; ref: string }): string => `${
 
 /** Opens the estimate or order again that became a document which is deleted. */
 export async function reopenConverted(exec: ErpExecutor, { table, pk }: LedgerSource): Promise<SqlStatement[]> {
+  // Nothing is converted into a payment, which has no such number.
+  if (table !== 'sales' && table !== 'purchases') return [];
   const [made] = await exec.query<{ ref: string }>(`SELECT reference_no AS ref FROM ${table} WHERE id = ?`, [pk]);
   if (!made) return [];
   return [
