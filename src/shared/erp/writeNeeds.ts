@@ -96,6 +96,8 @@ async function needsOfDocument(
   return [
     source ? toDocuments('edit', isSale) : [...toDocuments('add', isSale), 'utilities.edit', 'settings.edit'],
     ...(source ? [await toStored('edit', source, kindOf)] : []),
+    // Only an import stores bills that leave stock and balances as they are.
+    ...('keepsStock' in draft || 'keepsBalance' in draft ? [['utilities.edit'] as const] : []),
     ...(converts ? [await toStored('add', converts, kindOf)] : []),
   ];
 }

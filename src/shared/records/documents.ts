@@ -105,6 +105,9 @@ export interface LedgerDraft {
   allowNegativeStock?: boolean;
   /** Refuses the sale if there isn't enough of an item. The till does; the editor sells what the shelf has anyway. */
   onlyInStock?: boolean;
+  /** Whether it is from older books, and today's stock, or what its party owes today, has it already and stays. */
+  keepsStock?: boolean;
+  keepsBalance?: boolean;
   taxAuthorityPending?: boolean;
   /** Whether it was sold at the till, which can print its last receipt once more. */
   isFromTill?: boolean;

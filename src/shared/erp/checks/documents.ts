@@ -87,6 +87,8 @@ export const ledgerDraft = record('document', {
   paymentMethod,
   allowNegativeStock: flag('setting for negative stock'),
   onlyInStock: flag('check of the stock'),
+  keepsStock: flag('choice for the stock'),
+  keepsBalance: flag('choice for the balance'),
   taxAuthorityPending: flag('setting for the tax authority'),
   isFromTill: flag('place of the sale'),
 } satisfies Fields<LedgerDraft>).refine(hasNumber, NO_NUMBER);

@@ -10,6 +10,7 @@ import { closeConverted, reopenConverted } from './conversions';
 import { assertNumberFree, partyDisplayName, type MadeFrom } from './documentRows';
 import { takeBackPrices } from './firstPurchasePrices';
 import type { WriteHandlers } from './handler';
+import { keepFigures } from './oldBills';
 import { buildPayment, buildPaymentDelete } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
 import { buildQuoteDelete, buildQuoteInsert, buildQuoteUpdate } from './quotes';
@@ -29,6 +30,7 @@ export const documentWrites: WriteHandlers<
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, draft, createdBy, { edited: source, converts })),
+      ...(await keepFigures(exec, draft, createdBy)),
       ...(draft.isFromTill ? [noteTillSale(draft.ref)] : []),
     ];
   },

@@ -23,6 +23,7 @@ import type { ListColumn } from '#kit';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
+import { balanceOrNothing } from '#shared/rules/balances';
 import { parseDisplayDate } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
@@ -164,9 +165,10 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const total = totalIn(rows, sum);
       const [paid, due] = [amountIn(rows, 'paid', sum), amountIn(rows, 'unpaid', sum)];
-      const left = paid === undefined ? due : withoutDust(total - paid);
       const said = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
-      const unpaid = left ?? (isOnCredit(said) ? total : 0);
+      const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
+      // A weighed item costs parts of a paisa, which no list of what is owed has.
+      const unpaid = balanceOrNothing(total - left) === 0 ? total : withoutDust(balanceOrNothing(left));
       // Who owes less than the whole has paid the rest.
       const method = isOnCredit(said) && unpaid < total ? 'cash' : said;
       const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
@@ -182,7 +184,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       if (stored)
         throw new Refusal(`another document has the number ${ref}. Give this one a number of its own, or none`);
       if (!isKnownMethod(method)) throw new Refusal(`'${method}' is no way to pay that the shop knows`);
-      if (unpaid > total || unpaid < 0 || (due !== undefined && formatRs(due) !== formatRs(unpaid)))
+      if (unpaid > total || unpaid < 0 || balanceOrNothing((due ?? unpaid) - unpaid) !== 0)
         throw new Refusal(
           `of ${formatRs(total)}, it can't have ${formatRs(paid ?? 0)} paid and ${formatRs(due ?? unpaid)} unpaid`,
         );
@@ -206,34 +208,18 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         }),
         balance: unpaid,
         paymentMethod: isMoneyCounted && unpaid < total ? word(method + OLD_BOOKS, method) : method,
-        ...(areGoodsCounted && { allowNegativeStock: true }),
+        // Today's stock was counted after such a bill, and may be less than what that sold.
+        ...(areGoodsCounted && { keepsStock: true, allowNegativeStock: true }),
+        ...(isMoneyCounted && { keepsBalance: true }),
       };
       const sign = isSale ? -1 : 1;
-      const moved = lines.map(({ line, baseQty }) => ({ id: line.itemId, stockDelta: sign * baseQty }));
-      // Today's stock was counted after such a document, so what that one moves is given back.
-      const back = moved
-        .filter(({ stockDelta }) => stockDelta !== 0)
-        .map((one) => ({ ...one, stockDelta: -one.stockDelta }));
       return {
         action: 'create',
         name,
         text,
-        writes: [
-          { kind: 'postLedgerTxn', draft },
-          ...(areGoodsCounted && back.length > 0 ? [{ kind: 'setItemFigures' as const, items: back }] : []),
-          // Today's balance has the bill already, so what the party owed before is less by it.
-          ...(isMoneyCounted && party && unpaid > 0
-            ? [
-                {
-                  kind: 'updateParty' as const,
-                  id: party.id,
-                  changes: { openingBalance: withoutDust(party.openingBalance + sign * unpaid) },
-                },
-              ]
-            : []),
-        ],
+        writes: [{ kind: 'postLedgerTxn', draft }],
         moves: {
-          stock: areGoodsCounted ? 0 : moved.reduce((all, { stockDelta }) => all + stockDelta, 0),
+          stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
           cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,
           [isSale ? 'toReceive' : 'toPay']: isMoneyCounted ? 0 : unpaid,
         },

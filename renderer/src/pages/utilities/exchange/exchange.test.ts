@@ -162,6 +162,17 @@ describe('old sales', () => {
     expect(await imported('sales', LIST, { shelf: 'stay', money: 'stay' })).toMatchObject({ created: 0, skipped: 2 });
   });
 
+  it('leave them alone as well when the program ends in the middle', async () => {
+    const before = figures();
+    let writes = 0;
+    books.onWrite(async () => {
+      if (writes++ > 0) throw new Error('The power went.');
+    });
+    await imported('sales', LIST, { shelf: 'stay', money: 'stay' });
+    expect(SAMPLE_TXNS).toMatchObject([{ total: 300 }]);
+    expect(figures()).toEqual(before);
+  });
+
   it('change them otherwise, but only once', async () => {
     for (const created of [2, 0]) {
       expect(await imported('sales', LIST)).toMatchObject({ created });
@@ -208,6 +219,11 @@ describe('an export', () => {
     await post('sale-invoices', { ref: 'A-2', items, total: 5900, subtotal: 6003, discount: 103, balance: 900 });
     const weighed = [{ itemId: SOAP, qty: 1.234, unitId: PIECE, price: 333.33 }];
     await post('sale-invoices', { ref: 'A-4', items: weighed, total: 1.234 * 333.33 });
+    for (const [place, qty] of [0.125, 0.375, 0.205].entries()) {
+      const [total, onCredit] = [qty * 333.35, { balance: qty * 333.35, paymentMethod: 'credit' as const }];
+      const ofSale = [{ itemId: SOAP, qty, unitId: PIECE, price: 333.35 }];
+      await post('sale-invoices', { ref: `C-${place}`, items: ofSale, total, ...onCredit });
+    }
     await post('sale-invoices', { ref: 'A-3', total: 1000, balance: 1000, paymentMethod: 'credit' });
     await post('purchase-bills', { ref: 'B-1', partyId: SUPPLIER, total: 1000, balance: 400 });
     await post('payment-out', { partyId: SUPPLIER, total: 300 });
