@@ -83,13 +83,6 @@ export function whyShortened(codes: readonly string[]): string | undefined {
   );
 }
 
-const TOTAL = /^(grand|sub|net|g)?[\s.-]*totals?\b|^(کل|ٹوٹل|میزان|مجموعہ)/i;
-const OF_TOTAL = /totals?|grand|sub|net|qty|quantity|stock|items|products|amount|value|balance|sales?|rs|pkr|pcs|g\b/gi;
-
-/** Whether a row sums up the ones above it, as the last line of many lists does: "Grand Total Rs." But "Total Shampoo" is a product. */
-export const isTotal = (name: string): boolean =>
-  TOTAL.test(name.trim()) && !/[a-z\d]/i.test(name.replace(OF_TOTAL, ''));
-
 /** A day as a workbook stores it: 45721 is 05/03/2025. Five digits reach from 1927 to 2173. */
 export const isDayNumber = (text: string): boolean => /^\s*\d{5}(\.\d+)?\s*$/.test(text);
 

@@ -27,7 +27,7 @@ import { balanceOrNothing } from '#shared/rules/balances';
 import { parseDisplayDate } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
-import { dateIn, figureIn, isFilled, isTotal, numberIn } from './cells';
+import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   Refusal,
   exactColumn,
@@ -40,6 +40,7 @@ import {
 import { PARTY_FINDER, PARTY_MARKS, isOtherParty, typed } from './parties';
 import { ITEM_FINDER } from './products';
 import { recordOf } from './records';
+import { A_TOTAL } from './totals';
 import { isPackOf, unitOfItem } from './units';
 
 interface LedgerKind {
@@ -244,8 +245,9 @@ export function billsIn(rows: readonly ListRow[]): ListRow[][] {
     const [ref = '', item = '', ...others] = ['ref', 'item', 'date', 'party'].map(
       (one) => row.cells[one]?.trim() ?? '',
     );
-    const isNext = !others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!item && !isTotal(item);
-    if (!isNext) key = ref ? [ref, ...others].join(' | ') : `row ${row.number}`;
+    const isTotal = row.leftOut === A_TOTAL;
+    const isNext = !others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!item && !isTotal;
+    if (!isNext) key = ref && !isTotal ? [ref, ...others].join(' | ') : `row ${row.number}`;
     bills.set(key, [...(bills.get(key) ?? []), row]);
   }
   return [...bills.values()];

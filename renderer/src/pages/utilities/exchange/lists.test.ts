@@ -61,6 +61,26 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'totals of groups and pages',
+    [
+      'Rows such as “Sub Total Soaps” are? / [totals of other rows] / products',
+      'Rows such as “Colgate Total” are? / totals of other rows / [products]',
+      'Rows such as “Carried forward”, which add up the rows above them, are? / [totals of other rows] / products',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'create 7up: sells at Rs 60 a Pcs · 24 in stock',
+      'create Cola: sells at Rs 60 a Pcs · 12 in stock',
+      'create Lux: sells at Rs 120 a Pcs · 10 in stock',
+      'create Colgate Total: sells at Rs 250 a Pcs · 5 in stock',
+      ...[3, 5, 6, 8].map((row) => `Row ${row}: it is a total of other rows`),
+    ],
+    'products',
+    csvOf(
+      ...['Item,Stock,Price', '7up,24,60', 'Cola,12,60', 'Total Drinks,36,', 'Lux,10,120', 'Sub Total Soaps,11,'],
+      ...['Carried forward,46,', 'Colgate Total,5,250', 'Grand Total,51,'],
+    ),
+    { 'totals: priced': 'records', 'totals: sums': 'totals' },
+  ],
+  [
     'sizes that are no units',
     [
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
@@ -197,6 +217,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties',
     [
+      'Rows such as “Total” are? / [totals of other rows] / parties',
       'Spreadsheet programs drop a 0 in front. The phone of “Zain” is? / [03001234567] / 3001234567, as it is written',
       '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',
@@ -338,6 +359,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'what was paid of bills, and two customers of one name',
     [
+      'Rows such as “Total” are? / [totals of other rows] / items',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',

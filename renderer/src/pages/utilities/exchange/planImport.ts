@@ -1,6 +1,6 @@
 // Works out what a list would do to the books, before any of it is stored.
 import { askAbout, type Answers, type Asked } from './questions';
-import { FAILED_FORMULA, isTotal } from './cells';
+import { FAILED_FORMULA } from './cells';
 import {
   Refusal,
   type ImportColumn,
@@ -62,9 +62,8 @@ export function planImport(
   return { questions, records, leftOut, counts, moves };
 }
 
-/** Why a row is none of a record: it sums up others, or a formula for one of its fields failed. */
+/** Why a row is none of a record: a formula for one of its fields failed. */
 function whyNoRecord({ cells }: ListRow, columns: readonly ImportColumn[]): string | undefined {
-  if (isTotal(cells.name ?? cells.item ?? '')) return 'it is a total of other rows';
   const failed = columns.find(({ key }) => FAILED_FORMULA.test(cells[key]?.trim() ?? ''));
   return (
     failed &&

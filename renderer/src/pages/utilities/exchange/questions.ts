@@ -10,6 +10,7 @@ import { PARTY_FINDER, balanceIn, isOtherParty, partyOf, sided } from './parties
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
+import { A_TOTAL, nameIn, possibleTotals } from './totals';
 import { unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
@@ -88,6 +89,26 @@ const PARTIES = ['parties'];
 const DOCUMENTS = ['sales', 'purchases'];
 
 const QUESTIONS: readonly Question[] = [
+  {
+    id: 'totals',
+    of: [...PRODUCTS, ...PARTIES, ...DOCUMENTS],
+    doubts(rows, _mapping, list) {
+      const possible = possibleTotals(rows);
+      const total: Answer = { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL };
+      const answers = [total, { id: 'records', label: DOCUMENTS.includes(list) ? 'items' : list }];
+      return (['sure', 'called', 'priced', 'sums'] as const).map((about) => {
+        const unclear = possible.filter(({ kind }) => kind === about).map(({ row }) => row);
+        const names = [...new Set(unclear.map(({ cells }) => `“${nameIn(cells)}”`))].slice(0, 3).join(', ');
+        return {
+          about,
+          rows: unclear,
+          text: `Rows such as ${names}${about === 'sums' ? ', which add up the rows above them,' : ''} are`,
+          answers: about === 'sure' ? [total] : answers,
+          usual: about === 'called' ? 'totals' : undefined,
+        };
+      });
+    },
+  },
   {
     id: 'headings',
     of: PRODUCTS,
