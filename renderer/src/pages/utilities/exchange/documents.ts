@@ -218,6 +218,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         action: 'create',
         name,
         text,
+        odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
         writes: [{ kind: 'postLedgerTxn', draft }],
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),

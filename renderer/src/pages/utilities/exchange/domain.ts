@@ -58,6 +58,8 @@ export interface Planned {
   name: string;
   /** The record as it will be stored, in the words of its page. Only a few of a long list are read. */
   text: () => string;
+  /** What looks wrong about it, such as a price below the cost. It is imported nevertheless. */
+  odd?: string | false;
   /** Records that it names and that have to be stored first. */
   needs?: readonly ErpWriteOp[];
   writes: readonly ErpWriteOp[];

@@ -144,6 +144,10 @@ export const PRODUCTS: ImportExportDomain = {
           ? { kind: 'updateItem', ...itemEditOf(item, changes) }
           : { kind: 'createItem', form: { ...changes, name } },
       ],
+      odd:
+        (after.salePrice ?? 0) < (after.purchasePrice ?? 0)
+          ? 'it sells for less than it costs'
+          : (after.stock ?? 0) < 0 && 'its stock is below zero',
       moves: { stock: (after.stock ?? 0) - (item?.stock ?? 0) },
       leftOut,
       codes: newCodesOf(form, item).map(codeKey),

@@ -159,16 +159,19 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
             <ProgressBar thickness="large" value={progress.done} max={progress.total} />
           </Field>
         ) : (
-          !missing && <ImportPreview domain={domain} plan={plan} />
-        )}
-        {/* All reasons in one text element, because a file may hold thousands of rows that can't be imported. */}
-        {!progress && !missing && errors.length > 0 && (
-          <>
-            <Caption>{result ? 'These rows were left out:' : 'These rows will be left out:'}</Caption>
-            <div role="log" aria-label="Skipped rows" tabIndex={0} className={styles.errors}>
-              {errors.join('\n')}
-            </div>
-          </>
+          !missing && (
+            <ImportPreview domain={domain} plan={plan}>
+              {/* All reasons in one text element, because a file may hold thousands of rows that can't be imported. */}
+              {errors.length > 0 && (
+                <>
+                  <Caption>{result ? 'These rows were left out:' : 'These rows will be left out:'}</Caption>
+                  <div role="log" aria-label="Skipped rows" tabIndex={0} className={styles.errors}>
+                    {errors.join('\n')}
+                  </div>
+                </>
+              )}
+            </ImportPreview>
+          )
         )}
       </Panel>
     </div>

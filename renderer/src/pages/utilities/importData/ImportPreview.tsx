@@ -1,25 +1,28 @@
+import { useMemo, useRef, type ReactNode } from 'react';
 import { MessageBar, MessageBarBody, makeStyles, tokens } from '@fluentui/react-components';
+import { useVirtualizer } from '@tanstack/react-virtual';
 import { formatNum, formatRs } from '#data/books';
 import { Caption } from '#kit/page/cards';
 import { counted } from '#shared/rules/counted';
 import type { ImportExportDomain, Moves, Planned } from '../exchange/domain';
 import type { ImportPlan } from '../exchange/planImport';
 
-const PREVIEWED = 10;
-
 const useStyles = makeStyles({
-  records: {
-    display: 'grid',
-    gap: tokens.spacingVerticalS,
+  scroller: {
     boxSizing: 'border-box',
     maxHeight: '280px',
-    margin: 0,
-    padding: tokens.spacingHorizontalM,
     border: `${tokens.strokeWidthThin} solid ${tokens.colorNeutralStroke2}`,
     borderRadius: tokens.borderRadiusXLarge,
     overflowY: 'auto',
-    listStyleType: 'none',
   },
+  records: { position: 'relative', margin: 0, padding: 0, listStyleType: 'none' },
+  record: {
+    position: 'absolute',
+    insetInline: 0,
+    top: 0,
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalM}`,
+  },
+  odd: { color: tokens.colorStatusDangerForeground1 },
 });
 
 const ACTIONS: Readonly<Record<Planned['action'], string>> = {
@@ -28,30 +31,62 @@ const ACTIONS: Readonly<Record<Planned['action'], string>> = {
   keep: 'stays as it is',
 };
 
-/** What the whole import changes, and the first records as they will be stored. */
-export function ImportPreview({ domain, plan }: { domain: ImportExportDomain; plan: ImportPlan }) {
+interface ImportPreviewProps {
+  domain: ImportExportDomain;
+  plan: ImportPlan;
+  /** What is left out, which stands before what is imported. */
+  children: ReactNode;
+}
+
+/** What the whole import changes, and each record as it will be stored: odd ones first, unchanged ones last. */
+export function ImportPreview({ domain, plan, children }: ImportPreviewProps) {
   const styles = useStyles();
-  const shown = plan.records.slice(0, PREVIEWED);
+  const scroller = useRef<HTMLDivElement>(null);
+  const records = useMemo(() => plan.records.toSorted((one, other) => placeOf(one) - placeOf(other)), [plan]);
+  const virtualizer = useVirtualizer({
+    count: records.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => 48,
+    initialRect: { width: 0, height: 280 },
+    useFlushSync: false,
+  });
   return (
     <>
       <MessageBar layout="multiline">
         <MessageBarBody>{outcomeOf(domain, plan)}</MessageBarBody>
       </MessageBar>
-      <Caption>
-        Preview of the first {shown.length} of {counted(plan.records.length, domain.noun)}:
-      </Caption>
-      {shown.length > 0 && (
-        <ul aria-label="Preview" tabIndex={0} className={styles.records}>
-          {shown.map(({ action, name, text }, place) => (
-            <li key={place}>
-              <strong>{name}</strong> {ACTIONS[action]}: {text()}
-            </li>
-          ))}
-        </ul>
+      {children}
+      <Caption>Preview of {counted(records.length, domain.noun)}:</Caption>
+      {records.length > 0 && (
+        <div ref={scroller} tabIndex={0} className={styles.scroller}>
+          <ul aria-label="Preview" className={styles.records} style={{ height: virtualizer.getTotalSize() }}>
+            {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+              const record = records[index];
+              return (
+                record && (
+                  <li
+                    key={key}
+                    ref={virtualizer.measureElement}
+                    data-index={index}
+                    aria-posinset={index + 1}
+                    aria-setsize={records.length}
+                    className={styles.record}
+                    style={{ transform: `translateY(${start}px)` }}
+                  >
+                    <strong>{record.name}</strong> {ACTIONS[record.action]}: {record.text()}
+                    {record.odd && <span className={styles.odd}> — look again: {record.odd}</span>}
+                  </li>
+                )
+              );
+            })}
+          </ul>
+        </div>
       )}
     </>
   );
 }
+
+const placeOf = ({ action, odd }: Planned): number => (odd ? 0 : action === 'keep' ? 2 : 1);
 
 const MOVED: readonly (readonly [keyof Moves, string, (amount: number) => string])[] = [
   ['stock', 'Stock', formatNum],
