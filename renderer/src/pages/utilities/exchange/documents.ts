@@ -165,7 +165,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const total = totalIn(rows, sum);
-      const [paid, due] = [amountIn(rows, 'paid', sum), amountIn(rows, 'unpaid', sum)];
+      const [paid, due] = [amountIn(rows, 'paid'), amountIn(rows, 'unpaid')];
       const said = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
       // A weighed item costs parts of a paisa, which no list of what is owed has.
@@ -238,7 +238,10 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
   };
 }
 
-/** Rows with one number, day and party are one bill. So are those that name no day and party, with the row above them. */
+/**
+ * Rows with one number, day and party are one bill. So are those that name no day and party, or were said to be, with the
+ * row above them.
+ */
 export function billsIn(rows: readonly ListRow[]): ListRow[][] {
   const bills = new Map<string, ListRow[]>();
   let key = '';
@@ -247,12 +250,17 @@ export function billsIn(rows: readonly ListRow[]): ListRow[][] {
       (one) => row.cells[one]?.trim() ?? '',
     );
     const isTotal = row.leftOut === A_TOTAL;
-    const isNext = !others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!item && !isTotal;
+    const isNext =
+      row.cells[WITH_ROW_ABOVE] ||
+      (!others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!item && !isTotal);
     if (!isNext) key = ref && !isTotal ? [ref, ...others].join(' | ') : `row ${row.number}`;
     bills.set(key, [...(bills.get(key) ?? []), row]);
   }
   return [...bills.values()];
 }
+
+/** Filled where a row is of the same bill as the one above. */
+export const WITH_ROW_ABOVE = 'with row above';
 
 /** What a bill says of itself: each field from the first row that has it. */
 export function billOf(rows: readonly ListRow[]): Cells {
@@ -310,16 +318,14 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
 }
 
 /**
- * An amount of a bill, if its rows say one. Some lists have that of each row, and some that of the whole bill, once or
- * beside each row. `sum` is what its items cost.
+ * An amount of a bill, if its rows say one. Some lists have the total of each row, and some that of the whole bill, once or
+ * beside each row. `sum` is what its items cost. What was paid is that of the rows together, as it was asked before.
  */
 function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid', sum?: number): number | undefined {
-  const amountsOf = (column: string): number[] =>
-    rows.flatMap(({ cells }) => (isFilled(cells[column]) ? [numberIn(column, cells[column])] : []));
-  const together = (amounts: readonly number[]): number => withoutDust(amounts.reduce((all, one) => all + one, 0));
-  const amounts = amountsOf(key);
-  const areOfRows = new Set(amounts).size > 1 || together(amountsOf('total')) === sum;
-  return amounts.length > 1 && areOfRows ? together(amounts) : amounts[0];
+  const amounts = rows.flatMap(({ cells }) => (isFilled(cells[key]) ? [numberIn(key, cells[key])] : []));
+  const together = withoutDust(amounts.reduce((all, one) => all + one, 0));
+  const areOfRows = key !== 'total' || new Set(amounts).size > 1 || together === sum;
+  return amounts.length > 1 && areOfRows ? together : amounts[0];
 }
 
 /** The total of a bill. An export has three decimals, and what is lost by that is no discount. */

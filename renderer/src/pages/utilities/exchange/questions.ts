@@ -4,7 +4,7 @@ import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
-import { METHODS, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
+import { METHODS, WITH_ROW_ABOVE, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
 import type { Cells, ListRow } from './domain';
 import { PARTY_FINDER, balanceIn, isOtherParty, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
@@ -360,6 +360,53 @@ const QUESTIONS: readonly Question[] = [
     doubts: (rows) => [datesIn(rows, false), datesIn(rows, true)],
   },
   {
+    id: 'one bill',
+    of: DOCUMENTS,
+    doubts(rows) {
+      const bills: ListRow[][] = [];
+      for (const [place, row] of rows.entries()) {
+        const above = rows[place - 1];
+        if (above && hasAmountOf(above, row)) bills.at(-1)?.push(row);
+        else bills.push([row]);
+      }
+      const several = bills.filter(({ length }) => length > 1);
+      const isSum = (bill: ListRow[]): boolean =>
+        withoutDust(bill.reduce((all, row) => all + costIn(row), 0)) === figureIn(bill[0]?.cells.total);
+      const [[first, second] = []] = several.filter((bill) => !isSum(bill));
+      const one = { id: 'one', label: 'one bill', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) };
+      const text = `Rows with the same amount, such as “${first?.cells.item}” and “${second?.cells.item}” in row ${first?.number} and ${second?.number}, are`;
+      return [true, false].map((isClear) => ({
+        about: isClear ? 'clear' : undefined,
+        rows: several.filter((bill) => isSum(bill) === isClear).flatMap((bill) => bill.slice(1)),
+        text,
+        answers: isClear ? [one] : [one, { id: 'each', label: 'a bill each' }],
+      }));
+    },
+  },
+  ...(['paid', 'unpaid'] as const).map((key): Question => ({
+    id: `${key} of`,
+    of: DOCUMENTS,
+    doubts(rows) {
+      const amountOf = ({ cells }: ListRow): number => figureIn(cells[key]) ?? 0;
+      const repeated = billsIn(rows)
+        .map((bill) => bill.filter(amountOf))
+        .filter((bill) => bill.length > 1 && new Set(bill.map(amountOf)).size === 1);
+      const isOfBill = (bill: ListRow[]): boolean => bill.some((row) => amountOf(row) > costIn(row));
+      const isOfRows = (bill: ListRow[]): boolean => bill.every((row) => amountOf(row) === costIn(row));
+      const open = repeated.filter((bill) => !isOfBill(bill) && !isOfRows(bill));
+      const whole = { id: 'bill', label: 'the whole bill', cells: () => ({ [key]: '' }) };
+      const text = `${formatNum(open[0]?.[0] && amountOf(open[0][0]))} ${key} stands beside each row of a bill, such as row ${open[0]?.[0]?.number}. It is for`;
+      return [
+        { about: 'clear', rows: repeated.filter(isOfBill).flatMap((bill) => bill.slice(1)), text, answers: [whole] },
+        {
+          rows: open.flatMap((bill) => bill.slice(1)),
+          text,
+          answers: [whole, { id: 'rows', label: 'each row alone' }],
+        },
+      ];
+    },
+  })),
+  {
     id: 'again',
     of: DOCUMENTS,
     doubts(rows, _mapping, list) {
@@ -441,6 +488,19 @@ const LEAVE_BALANCE: Answer = {
   label: 'Leave the balances as they are',
   cells: () => ({ openingBalance: '' }),
 };
+
+/** What the item of a row costs, if the row has a price. */
+const costIn = ({ cells }: ListRow): number =>
+  withoutDust((figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN));
+
+/** Whether a row without a number repeats an amount of the one above that is too much for either, as merged cells do. */
+const hasAmountOf = (above: ListRow, row: ListRow): boolean =>
+  !textIn([above], 'ref') &&
+  ['ref', 'date', 'party'].every((key) => textIn([above], key) === textIn([row], key)) &&
+  ['total', 'paid', 'unpaid'].some((key) => {
+    const amount = figureIn(row.cells[key]) ?? 0;
+    return amount === figureIn(above.cells[key]) && [above, row].every((one) => amount > costIn(one));
+  });
 
 const isNewBill = ({ cells }: ListRow): boolean => getTxnsByRef(cells.ref?.trim() ?? '').length === 0;
 
