@@ -68,6 +68,11 @@ const post = (docKey: DocKey, more: { source?: LedgerSource; converts?: LedgerSo
 
 it.each([
   { does: 'sells', op: post('sale-invoices'), roles: 'admin manager salesman cashier' },
+  {
+    does: 'sells without lowering the stock',
+    op: { kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices', keepsStock: true } } as ErpWriteOp,
+    roles: 'admin',
+  },
   { does: 'takes a payment', op: post('payment-in'), roles: 'admin manager salesman cashier' },
   {
     does: 'turns an estimate into a sale',

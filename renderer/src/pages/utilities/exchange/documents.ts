@@ -153,7 +153,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         !!stored && stored.date === date && formatRs(stored.total) === formatRs(total);
       const listed = amountIn(rows, 'total');
       // A bill of a deleted item is in the books as well.
-      if (isStored(listed)) return { action: 'keep', name: partyName, text: () => `${named} ${ref}`, writes: [] };
+      if (isStored(listed)) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
 
       const lines = rows.map(lineIn);
       const party = partyOfBill(bill);
@@ -182,7 +182,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
           formatRs(total),
           unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : way,
         ].join(' · ');
-      if (isStored(total)) return { action: 'keep', name, text, writes: [] };
+      if (isStored(total)) return { action: 'keep', name, text };
       if (stored)
         throw new Refusal(`another document has the number ${ref}. Give this one a number of its own, or none`);
       if (!isKnownMethod(method)) throw new Refusal(`'${method}' is no way to pay that the shop knows`);
@@ -220,7 +220,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         name,
         text,
         odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
-        writes: [{ kind: 'postLedgerTxn', draft }],
+        write: { kind: 'postLedgerTxn', draft },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
           cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,

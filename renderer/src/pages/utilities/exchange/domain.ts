@@ -62,7 +62,8 @@ export interface Planned {
   odd?: string | false;
   /** Records that it names and that have to be stored first. */
   needs?: readonly ErpWriteOp[];
-  writes: readonly ErpWriteOp[];
+  /** A single one, so that nothing is stored by half; none for 'keep'. */
+  write?: ErpWriteOp;
   /** What the record changes beside itself. */
   moves?: Moves;
   /** Rows about it that aren't imported. */

@@ -81,7 +81,7 @@ it('imports every column that a heading can be matched to', async () => {
         shelf: 'change',
         money: 'change',
       });
-      return JSON.stringify(records.map(({ action, writes }) => [action, writes]));
+      return JSON.stringify(records.map(({ action, write }) => [action, write]));
     };
     const whole = recordsWithout();
     expect(whole, key).toContain('create');

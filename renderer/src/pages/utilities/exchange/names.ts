@@ -35,10 +35,10 @@ export const CATEGORIES: ImportExportDomain = {
     if (!name) throw new Refusal('category name is required');
     const [category] = getCategoriesByName(name);
     const text = () => tell({ 'called {}': name }, category && { 'called {}': category.name });
-    if (!category) return { action: 'create', name, text, writes: [{ kind: 'createCategory', name }] };
+    if (!category) return { action: 'create', name, text, write: { kind: 'createCategory', name } };
     return category.name === name
-      ? { action: 'keep', name, text, writes: [] }
-      : { action: 'update', name, text, writes: [{ kind: 'updateCategory', id: category.id, name }] };
+      ? { action: 'keep', name, text }
+      : { action: 'update', name, text, write: { kind: 'updateCategory', id: category.id, name } };
   },
   ...exported({
     columns: CATEGORY_COLUMNS,
@@ -74,11 +74,11 @@ export const UNIT_NAMES: ImportExportDomain = {
     // Units are matched by their full name, because many may share a short name such as "pc".
     const unit = getUnitsByName(full).find((one) => normLower(one.full) === normLower(full));
     const text = () => tell({ 'in short {}': short }, unit && { 'in short {}': unit.short });
-    if (!unit) return { action: 'create', name: full, text, writes: [{ kind: 'createUnit', full, short }] };
+    if (!unit) return { action: 'create', name: full, text, write: { kind: 'createUnit', full, short } };
     const changes = changesOf(unit, { full, short });
     return Object.keys(changes).length === 0
-      ? { action: 'keep', name: full, text, writes: [] }
-      : { action: 'update', name: full, text, writes: [{ kind: 'updateUnit', id: unit.id, changes }] };
+      ? { action: 'keep', name: full, text }
+      : { action: 'update', name: full, text, write: { kind: 'updateUnit', id: unit.id, changes } };
   },
   ...exported({ columns: UNIT_COLUMNS, id: ({ id }) => id, records: () => UNITS, domain: 'units' }),
 };

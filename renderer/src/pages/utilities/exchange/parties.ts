@@ -66,12 +66,12 @@ export const PARTY_LIST: ImportExportDomain = {
     const before = party?.balance ?? 0;
     const balance = before + Number(said.openingBalance ?? party?.openingBalance ?? 0) - (party?.openingBalance ?? 0);
     const text = () => tell(factsOf({ ...party, ...said }, balance), party && factsOf(party, before));
-    if (party && Object.keys(changes).length === 0) return { action: 'keep', name, text, writes: [], leftOut };
+    if (party && Object.keys(changes).length === 0) return { action: 'keep', name, text, leftOut };
     return {
       action: party ? 'update' : 'create',
       name,
       text,
-      writes: [party ? { kind: 'updateParty', id: party.id, changes } : { kind: 'createParty', form: said }],
+      write: party ? { kind: 'updateParty', id: party.id, changes } : { kind: 'createParty', form: said },
       moves: {
         toReceive: Math.max(0, balance) - Math.max(0, before),
         toPay: Math.max(0, -balance) - Math.max(0, -before),

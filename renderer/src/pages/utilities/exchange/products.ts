@@ -132,18 +132,15 @@ export const PRODUCTS: ImportExportDomain = {
       );
     };
     const { name } = said;
-    if (item && Object.keys(changes).length === 0 && needs.length === 0)
-      return { action: 'keep', name, text, writes: [], leftOut };
+    if (item && Object.keys(changes).length === 0 && needs.length === 0) return { action: 'keep', name, text, leftOut };
     return {
       action: item ? 'update' : 'create',
       name,
       text,
       needs,
-      writes: [
-        item
-          ? { kind: 'updateItem', ...itemEditOf(item, changes) }
-          : { kind: 'createItem', form: { ...changes, name } },
-      ],
+      write: item
+        ? { kind: 'updateItem', ...itemEditOf(item, changes) }
+        : { kind: 'createItem', form: { ...changes, name } },
       odd:
         (after.salePrice ?? 0) < (after.purchasePrice ?? 0)
           ? 'it sells for less than it costs'

@@ -17,7 +17,7 @@ export interface ImportResult {
 }
 
 /**
- * Imports records one after another, each in writes of its own. So sales can be saved in between. The import goes on when
+ * Imports records one after another, each in a write of its own. So sales can be saved in between. The import goes on when
  * its page is left, and never fails.
  */
 export async function runImport(domain: ImportExportDomain, plan: ImportPlan): Promise<ImportResult> {
@@ -61,9 +61,11 @@ const signedInUser = () => getSession()?.user.id;
 async function importRecord({ plan }: ImportExportDomain, { rows }: PlannedRecord): Promise<void> {
   // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
-  const { needs = [], writes } = plan(rows);
+  const planned = plan(rows);
+  const { needs = [] } = planned;
   for (const op of needs) await write(op);
-  for (const op of needs.length > 0 ? plan(rows).writes : writes) await write(op);
+  const { write: record } = needs.length > 0 ? plan(rows) : planned;
+  if (record) await write(record);
 }
 
 interface ImportProgress {
