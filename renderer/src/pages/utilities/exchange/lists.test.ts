@@ -401,11 +401,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'amounts beside each row of a bill',
     [
-      'Rows with the same amount, such as “Tea” and “Sugar” in row 3 and 4, are? / [one bill] / a bill each',
-      '100 paid stands beside each row of a bill, such as row 7. It is for? / [the whole bill] / each row alone',
+      'Rows with the same amount, such as “Tea” and “Sugar” in row 5 and 6, are? / [one bill] / a bill each',
+      '100 paid stands beside each row of a bill, such as row 9. It is for? / [the whole bill] / each row alone',
       'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · on credit',
       'create Asif: Sale of 27 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 50 unpaid',
@@ -414,6 +415,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sales',
     csvOf(
       'Date,Bill No,Customer,Item,Qty,Rate,Total,Received',
+      ...['25/10/2026,,Asif,Tea,2,200,700,', '25/10/2026,,Asif,Sugar,2,150,700,'],
       ...['25/10/2026,,Asif,Tea,2,200,700,', '25/10/2026,,Asif,Sugar,2,150,700,'],
       ...['26/10/2026,,Asif,Tea,2,200,650,', '26/10/2026,,Asif,Sugar,2,150,650,'],
       ...['27/10/2026,B-1,Asif,Tea,1,200,200,300', '27/10/2026,B-1,Asif,Sugar,1,150,150,300'],

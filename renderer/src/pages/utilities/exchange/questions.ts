@@ -363,15 +363,17 @@ const QUESTIONS: readonly Question[] = [
     id: 'one bill',
     of: DOCUMENTS,
     doubts(rows) {
+      const isSum = (bill: readonly ListRow[]): boolean =>
+        withoutDust(bill.reduce((all, row) => all + costIn(row), 0)) === figureIn(bill[0]?.cells.total);
       const bills: ListRow[][] = [];
-      for (const [place, row] of rows.entries()) {
-        const above = rows[place - 1];
-        if (above && hasAmountOf(above, row)) bills.at(-1)?.push(row);
+      for (const row of rows) {
+        const bill = bills.at(-1);
+        const above = bill?.at(-1);
+        // The next bill of the same customer may come to the same total.
+        if (above && hasAmountOf(above, row) && !isSum(bill ?? [])) bill?.push(row);
         else bills.push([row]);
       }
       const several = bills.filter(({ length }) => length > 1);
-      const isSum = (bill: ListRow[]): boolean =>
-        withoutDust(bill.reduce((all, row) => all + costIn(row), 0)) === figureIn(bill[0]?.cells.total);
       const [[first, second] = []] = several.filter((bill) => !isSum(bill));
       const one = { id: 'one', label: 'one bill', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) };
       const text = `Rows with the same amount, such as “${first?.cells.item}” and “${second?.cells.item}” in row ${first?.number} and ${second?.number}, are`;
