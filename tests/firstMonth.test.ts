@@ -288,7 +288,8 @@ async function finish(name: string, page = office): Promise<void> {
   await closing?.waitForElementState('hidden');
 }
 
-async function importList(tab: string, lines: string[]): Promise<void> {
+/** `answer` is given to what the list could mean in two ways. */
+async function importList(tab: string, lines: string[], answer?: string): Promise<void> {
   const path = join(folder, `${tab}.csv`);
   writeFileSync(path, lines.join('\n'));
   await office.getByRole('tab', { name: tab, exact: true }).click();
@@ -297,6 +298,7 @@ async function importList(tab: string, lines: string[]): Promise<void> {
     office.getByText('or browse from your computer').click(),
   ]);
   await chooser.setFiles(path);
+  if (answer) await office.getByRole('radio', { name: answer, exact: true }).check();
   await button(`Import ${lines.length - 1} rows`).click();
   await told(`${lines.length - 1} created · 0 updated`);
 }
@@ -406,11 +408,12 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await openListPage(office, 'Utilities', 'Import Data');
     await importList('Units', ['Full Name,Short Name', 'Dozen,Dz', 'Piece,Pc', 'Packet,Pkt']);
     await importList('Categories', ['Category Name', 'Grocery', 'Drinks']);
-    await importList('Products', [
+    const products = [
       'Item Name,Category,Unit,Purchase Price,Sale Price,Stock,Barcode',
       `Eggs,Grocery,Dozen,240,300,10,${EGGS}`,
       `Green Tea,Drinks,Packet,200,250,8,${TEA}`,
-    ]);
+    ];
+    await importList('Products', products, 'Dozen');
     await button('Items').click();
     await office.getByRole('button', { name: /^Eggs/ }).click();
     await button('Edit').click();
