@@ -38,9 +38,10 @@ interface PickBoxProps<Option extends PickOption> {
   onPick: (option: Option) => void;
   /**
    * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Enter should
-   * take the first line then.
+   * take the first line then, or else `marksFirst` is false.
    */
   onEnter?: () => void;
+  marksFirst?: boolean;
   onLeave?: () => void;
   /** The line that was picked, while its text stands in the box. The list then shows all lines, and opens on this one. */
   pickedKey?: Option['key'];
@@ -106,7 +107,7 @@ const useStyles = makeStyles({
  * line. Only the lines in view are drawn, so that ten thousand items open as quickly as ten.
  */
 export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) {
-  const { value, onType, options, onPick, onEnter, onLeave, pickedKey, ...look } = props;
+  const { value, onType, options, onPick, onEnter, marksFirst = true, onLeave, pickedKey, ...look } = props;
   const { asDropdown = false, contentAfter, className, inputRef, ...field } = look;
   const styles = useStyles();
   const listId = useId();
@@ -131,7 +132,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   /** The line to mark: the one that was picked, else the best match. Typing alone opens a form only where Enter does. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
-    if (!sought) return -1;
+    if (!sought || !marksFirst) return -1;
     return onEnter ? 0 : all.findIndex(({ isAction }) => !isAction);
   };
   const active = chosen?.line ?? toMark(lines);
