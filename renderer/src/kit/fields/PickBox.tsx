@@ -1,5 +1,6 @@
 import { focusOn } from './figureBoxes';
 import { useEffect, useId, useMemo, useRef, useState, type KeyboardEvent, type ReactElement, type Ref } from 'react';
+import { flushSync } from 'react-dom';
 import {
   Input,
   Portal,
@@ -115,7 +116,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   /** The line that the arrows went to, and what was in the box before them. */
   const [chosen, setChosen] = useState<{ line: number; typed: string }>();
   const opening = useRef<ReturnType<typeof setTimeout>>(undefined);
-  /** Whether the text was typed since the list last closed. */
+  /** Whether the text was typed since the list last closed, so that Enter picks the best match for it. */
   const isTyped = useRef(false);
   const input = useRef<HTMLInputElement>(null);
   const { targetRef, containerRef } = usePositioning({
@@ -160,7 +161,10 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   };
   const pick = (option: Option | undefined): void => {
     close();
-    if (option) onPick(option);
+    if (!option) return;
+    // At once, since the next key may follow at any moment. It replaces the name, and isn't added to it.
+    flushSync(() => onPick(option));
+    if (document.activeElement === input.current) input.current?.select();
   };
   const move = (by: number): void => {
     // The first arrow key after typing stays on the best match, also for who presses it before the list shows.
@@ -204,7 +208,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
           onEnter();
         } else if (open) {
           pick(lines[active]);
-        } else if (opening.current !== undefined) {
+        } else if (isTyped.current) {
           // A quick typist presses Enter before the list shows.
           const all = options(sought);
           pick(all[toMark(all)]);
@@ -258,8 +262,11 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         }}
         onClick={() => setOpen(true)}
         onKeyDown={press}
-        // What is wrong with the text is said where the list would be.
-        onInvalid={close}
+        // What is wrong with the text is said where the list would be. Enter still picks what was typed.
+        onInvalid={() => {
+          close();
+          isTyped.current = sought !== '';
+        }}
         onBlur={() => {
           close();
           onLeave?.();
