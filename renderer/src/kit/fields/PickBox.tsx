@@ -42,6 +42,7 @@ interface PickBoxProps<Option extends PickOption> {
    * take the first line then, or else `marksFirst` is false.
    */
   onEnter?: () => void;
+  /** Whether Enter takes the best match. If not, only the arrow keys and a click lead to a line. */
   marksFirst?: boolean;
   onLeave?: () => void;
   /** The line that was picked, while its text stands in the box. The list then shows all lines, and opens on this one. */
@@ -162,9 +163,11 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const pick = (option: Option | undefined): void => {
     close();
     if (!option) return;
-    // At once, since the next key may follow at any moment. It replaces the name, and isn't added to it.
+    // At once, since the next key may follow at any moment. It replaces the name, or the figure that the choice led to.
     flushSync(() => onPick(option));
-    if (document.activeElement === input.current) input.current?.select();
+    const { activeElement: box } = document;
+    if (box === input.current) input.current?.select();
+    else if (box instanceof HTMLElement) focusOn(box);
   };
   const move = (by: number): void => {
     // The first arrow key after typing stays on the best match, also for who presses it before the list shows.
