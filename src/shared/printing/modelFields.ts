@@ -29,6 +29,8 @@ export interface ThermalItem {
   name: string;
   /** Quantity, unit, serial number, MRP and price in one line. */
   meta: string;
+  /** It is an entry of a statement, whose `meta` has its date and the balance after it. */
+  isEntry: boolean;
   amount: string;
   qty: string;
   rate: string;

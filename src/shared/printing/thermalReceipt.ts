@@ -79,7 +79,7 @@ const ThermalItemTable = ({ thItems, thSerialOn }: PrintModel): Html => html`<ta
     (item) => html`<tr>
       <td class="name">
         <div>${nameOf(item)}</div>
-        <div class="rate">${item.rate} / unit</div>
+        <div class="rate">${item.isEntry ? metaOf(item) : `${item.rate} / unit`}</div>
         ${item.showDescr && html`<div class="more"><i>${typed(item.descr)}</i></div>`}
         ${[...item.extraLines, item.taxStr, item.discStr].map((line) => line && html`<div class="more">${line}</div>`)}
       </td>

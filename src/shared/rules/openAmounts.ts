@@ -4,7 +4,7 @@ import { withoutDust } from './amounts';
 import { parseDmy } from './dates';
 
 /** A document as far as it counts in its party's balance. */
-type OwingDoc = Pick<LedgerTxnRow, 'id' | 'docKey' | 'partyId' | 'date' | 'ref' | 'total' | 'onCredit' | 'refunded'>;
+type OwingDoc = Pick<LedgerTxnRow, '__src' | 'docKey' | 'partyId' | 'date' | 'ref' | 'total' | 'onCredit' | 'refunded'>;
 
 /**
  * What is open on each document of a party that has this balance. All that the party has paid or been credited settles
@@ -50,7 +50,10 @@ export function settledBy<Doc extends OwingDoc>(openingBalance: number, docs: re
 
 /** The order in which documents are listed and settled. Of one day, the bills come before the payments. */
 export const byDateThenNumber = (a: OwingDoc, b: OwingDoc): number =>
-  dayOf(a.date) - dayOf(b.date) || PLACES[a.docKey] - PLACES[b.docKey] || byNumber(a.ref, b.ref) || a.id - b.id;
+  dayOf(a.date) - dayOf(b.date) ||
+  PLACES[a.docKey] - PLACES[b.docKey] ||
+  byNumber(a.ref, b.ref) ||
+  a.__src.pk - b.__src.pk;
 
 const PLACES: Record<LedgerDocKey, number> = {
   'sale-invoices': 0,

@@ -2,6 +2,7 @@ import type { LedgerDocKey, LedgerTxnRow } from '#shared/records/documents';
 import type { ExpenseRow } from '#shared/records/money';
 import { parseDmy } from '#shared/rules/dates';
 import { ExactSum, sumBy } from '#shared/rules/exactSum';
+import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { takeOut, type Follower } from './lists';
 import { EXPENSE_TXNS, followExpenses, followLedger } from './mirror';
 
@@ -14,9 +15,9 @@ export interface DaySpan {
   to?: number;
 }
 
-/** The ledger documents of some kinds that are dated within a span, in the order of the ledger. */
+/** The ledger documents of some kinds that are dated within a span, by their dates and numbers. */
 export const txnsBetween = (kinds: readonly LedgerDocKey[], span: DaySpan): LedgerTxnRow[] =>
-  rowsOf(kinds.flatMap((kind) => ledgerDays().of(kind).within(span))).sort((a, b) => a.id - b.id);
+  rowsOf(kinds.flatMap((kind) => ledgerDays().of(kind).within(span))).sort(byDateThenNumber);
 
 /** The same with the newest day first. Those of one day keep the order of the ledger. */
 export const txnsNewestFirst = (kinds: readonly LedgerDocKey[], span: DaySpan): LedgerTxnRow[] =>

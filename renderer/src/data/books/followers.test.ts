@@ -7,6 +7,7 @@ import type { BookChanges, LedgerTable } from '#shared/erp/delta';
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { parseDmy } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { getCashInHand } from './accounts';
 import { expenseTotalBetween, expensesBetween, totalBetween, totalsByDay, txnsBetween } from './days';
 import { ledgerRecords } from './documentRecords';
@@ -119,11 +120,15 @@ it('ends, to the last digit, as a fresh load does', { retry: 0 }, () => {
 
         const inMarch = ({ date }: { date: string }): boolean => IN_MARCH.includes(date);
         expect(txnsBetween(['payment-in', 'sale-invoices'], MARCH)).toEqual(
-          SAMPLE_TXNS.filter(inMarch).filter(({ docKey }) => docKey === 'payment-in' || docKey === 'sale-invoices'),
+          SAMPLE_TXNS.filter(inMarch)
+            .filter(({ docKey }) => docKey === 'payment-in' || docKey === 'sale-invoices')
+            .sort(byDateThenNumber),
         );
         expect(expensesBetween(2, MARCH)).toEqual((EXPENSE_TXNS[2] ?? []).filter(inMarch));
         for (const kind of LEDGER_DOC_KEYS)
-          expect(ledgerRecords(kind).map(({ txn }) => txn)).toEqual(SAMPLE_TXNS.filter((txn) => txn.docKey === kind));
+          expect(ledgerRecords(kind).map(({ txn }) => txn)).toEqual(
+            SAMPLE_TXNS.filter((txn) => txn.docKey === kind).sort(byDateThenNumber),
+          );
       }
       const followed = everythingKept();
       applyHydration(books);

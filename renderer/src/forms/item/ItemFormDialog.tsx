@@ -19,6 +19,7 @@ import {
   offersCodes,
   overtakenFigures,
   problemsOf,
+  unitsChange,
   type FormProblem,
   type ItemFormState,
 } from './full/itemForm';
@@ -182,7 +183,12 @@ function ItemForm(props: ItemFormDialogProps) {
       </FormDialog>
       <quickAdds.Category {...frameOf('category')} onAdded={(categoryId) => change({ categoryId })} />
       <quickAdds.Brand {...frameOf('brand')} onAdded={(brandId) => change({ brandId })} />
-      <SelectUnitDialog {...frameOf('unit')} units={form} quickAdds={quickAdds} onSave={change} />
+      <SelectUnitDialog
+        {...frameOf('unit')}
+        units={form}
+        quickAdds={quickAdds}
+        onSave={(units) => change(unitsChange(form, units))}
+      />
       <ItemBatchesDialog
         {...frameOf('batches')}
         rows={form.batches}

@@ -7,9 +7,10 @@ import { hasStoredParty, partyIdOf, type DocumentDraft } from './draft';
 
 // The changes of a draft that differ from those at the checkout.
 
-export const termsOf = (draft: DocumentDraft, { isSale }: BillKind): RowTerms => ({
+export const termsOf = (draft: DocumentDraft, { isSale, isReturn }: BillKind): RowTerms => ({
   isSale,
-  partyPriceId: isSale && getSettings().checks.it_partyRate ? partyIdOf(draft) : null,
+  // What comes back is worth what was paid for it.
+  partyPriceId: isSale && (isReturn || getSettings().checks.it_partyRate) ? partyIdOf(draft) : null,
   isStoredParty: hasStoredParty(draft),
 });
 

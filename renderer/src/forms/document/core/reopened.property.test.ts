@@ -128,7 +128,9 @@ it('charges on each row of a reopened document what its price box shows', { retr
         expect(stored.reduce((sum, line) => sum + line.price * line.qty, 0)).toBeCloseTo(subtotal, 6);
         expect(shown.filter((_, other) => other !== place)).toEqual(before.filter((_, other) => other !== place));
         const expected = lines[place] && priceAfter(lines[place], DOC_CONFIG[docKey].isSale, qty);
-        if (expected !== undefined && !hasPartyRates) expect(shown[place]).toBe(String(expected));
+        // A return always has the price that the party paid.
+        const isUsual = !hasPartyRates && docKey !== 'sale-return';
+        if (expected !== undefined && isUsual) expect(shown[place]).toBe(String(expected));
       },
     ),
     { numRuns: Number(process.env.REOPENED_RUNS ?? 100) },

@@ -1,3 +1,4 @@
+import { todayStr } from '#shared/rules/dates';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import {
   BANK_TXNS,
@@ -182,7 +183,10 @@ it('lets each stored value go only when its own row, control or party changes', 
     { itemId: TEA, qty: 10, unitId: 0, price: 20 },
   ];
   const sums = { subtotal: 1200, discount: 40, tax: 116, taxRate: 10, total: 1276 };
-  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items, ...sums }) });
+  await books.writeElsewhere({
+    kind: 'postLedgerTxn',
+    draft: draftOf('sale-invoices', { items, ...sums, date: todayStr() }),
+  });
   setSettings({ checks: { it_partyRate: true } });
   const editor = reopen('sale-invoices');
   expect(editor.getState().draft).toMatchObject({ discountPct: '3.3333', taxId: 'none', received: '1276' });

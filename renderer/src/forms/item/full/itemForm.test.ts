@@ -71,7 +71,7 @@ it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
   [{ additionalBarcodes: '77, 78', boxBarcode: '78', packQty: '6' }, {}, 'boxBarcode'],
   [{ boxBarcode: '9' }, {}, 'packQty'],
   [{ boxBarcode: '9', secondaryUnitId: PC, conversionRate: '10' }, {}, 'packQty'],
-  [{ boxBarcode: '9', secondaryUnitId: BOX, conversionRate: String(1 / 12) }, {}, undefined],
+  [{ boxBarcode: '9', secondaryUnitId: BOX, conversionRate: String(1 / 12) }, {}, 'packQty'],
   [{ additionalBarcodes: '6000000, 5000000' }, {}, 'additionalBarcodes'],
   [{ salePrice: '.' }, {}, 'salePrice'],
   [{ salePrice: '' }, FROM_MRP, 'mrp'],
@@ -176,7 +176,9 @@ it('keeps a code with a comma whole, however often the item is edited', () => {
 it('keeps the size of a box as typed, but none where the second unit says it', () => {
   const typed = { boxBarcode: '9', packQty: '24' };
   expect(edited({}, typed).packQty).toBe(24);
-  expect(edited({}, { ...typed, secondaryUnitId: BOX, conversionRate: String(1 / 12) }).packQty).toBeNull();
+  const inTwelves = { secondaryUnitId: BOX, conversionRate: String(1 / 12) };
+  expect(edited({}, { ...typed, ...inTwelves }).packQty).toBe(24);
+  expect(edited({}, { ...typed, ...inTwelves, packQty: '12' }).packQty).toBeNull();
   expect(edited({ packQty: 24, secondaryUnitId: BOX, conversionRate: 1 / 12 }, { name: 'Good soap' }).packQty).toBe(24);
 });
 

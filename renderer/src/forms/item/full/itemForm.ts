@@ -5,6 +5,7 @@ import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/
 import { toNumber } from '#shared/rules/amounts';
 import { priceFromMrp } from '#shared/rules/prices';
 import { numberIn } from '#shared/rules/typedFigures';
+import { packOfItem } from '#shared/rules/packs';
 import { secondUnitHolds } from '#shared/rules/units';
 import { isOvertaken, overtaken } from '../../overtaken';
 import { defaultUnit, newItemCode } from '../parts/newItem';
@@ -83,7 +84,7 @@ export const formOfItem = (item: ItemRow): ItemFormState => ({
   additionalBarcodes: codesText(item.altBarcodes),
   barcodeSymbology: item.barcodeSymbology || BLANK_TEXTS.barcodeSymbology,
   conversionRate: textOf(item.conversionRate),
-  packQty: textOf(item.packQty),
+  packQty: textOf(item.packQty ?? (item.boxBarcode ? (packOfItem(item)?.size ?? null) : null)),
   salePrice: textOf(item.salePrice),
   purchasePrice: textOf(item.purchasePrice),
   mrp: textOf(item.mrp),
@@ -206,13 +207,28 @@ export const offersCodes = (
   isScanningShop: boolean,
 ): boolean => isScanningShop || (opened !== undefined && formOfItem(opened)[field] !== '');
 
-/**
- * Whether the form asks how many a box holds: where it has a code, and no second unit that is bigger says so. One that has a
- * size of its own keeps it.
- */
-export function asksBoxSize({ kind, opened, boxBarcode, secondaryUnitId, ...form }: ItemFormState): boolean {
-  const held = secondUnitHolds({ secondaryUnitId, conversionRate: numberIn(form.conversionRate) }) ?? 0;
-  return kind === 'product' && (!!opened?.packQty || (boxBarcode.trim() !== '' && held <= 1));
+/** Whether the form asks how many a box holds. A code may be that of a strip, or of the box with twenty of them. */
+export const asksBoxSize = ({ kind, opened, boxBarcode, packQty }: ItemFormState): boolean =>
+  kind === 'product' && (!!opened?.packQty || packQty !== '' || boxBarcode.trim() !== '');
+
+type Units = Pick<ItemFormState, 'unitId' | 'secondaryUnitId' | 'conversionRate'>;
+
+/** How many base units the second unit holds, if it holds several. */
+function heldBySecond({ secondaryUnitId, conversionRate }: Omit<Units, 'unitId'>): number | undefined {
+  const held = secondUnitHolds({ secondaryUnitId, conversionRate: numberIn(conversionRate) }) ?? 0;
+  return held > 1 ? held : undefined;
+}
+
+/** Other units, with the size of a box that is the second of them. */
+export function unitsChange(form: ItemFormState, units: Units): Partial<ItemFormState> {
+  const [before, after] = [form, units].map(heldBySecond);
+  return { ...units, ...(before && numberIn(form.packQty) === before && { packQty: textOf(after ?? null) }) };
+}
+
+/** The size of a box of its own. One that is the second unit goes by that. */
+function ownBoxSize(form: ItemFormState): number | null {
+  const size = asksBoxSize(form) ? numberIn(form.packQty) || null : null;
+  return size === heldBySecond(form) ? null : size;
 }
 
 const codeFieldWith = (form: ItemFormState, code: string): TextField =>
@@ -280,7 +296,7 @@ function productValues(form: ItemFormState): Pick<ItemRow, keyof typeof SERVICE_
   const minimum = numberIn(form.minWholesaleQty);
   return {
     stock: toNumber(form.stock),
-    packQty: asksBoxSize(form) ? numberIn(form.packQty) || null : null,
+    packQty: ownBoxSize(form),
     // The form doesn't ask for these. One that was typed elsewhere follows the price of the pieces when the item is stored.
     boxPrice: form.opened?.boxPrice ?? null,
     packCost: form.opened?.packCost ?? null,

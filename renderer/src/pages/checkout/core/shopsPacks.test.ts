@@ -5,6 +5,7 @@ import { resetSettings } from '#data/settings/settingsStore';
 import { getItemUnits } from '#forms/bill';
 import { formOfItem, itemChangesOf, problemsOf } from '#forms/item/full/itemForm';
 import { SOAP } from '#shared/erp/write/testShop';
+import { withoutDust } from '#shared/rules/amounts';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { openTill } from './testTill';
 
@@ -86,7 +87,12 @@ it.each<[string, Typed, box: string, price: number, moved: number, units: string
   });
   const opened = till.item(SOAP);
   const form = { ...formOfItem(opened), unitId: 901, secondaryUnitId: 902, conversionRate: String(rate) };
-  const typed = { ...form, boxBarcode: 'BOX1', salePrice: String(price), packQty: String(inBox ?? '') };
+  const typed = {
+    ...form,
+    boxBarcode: 'BOX1',
+    salePrice: String(price),
+    packQty: String(inBox ?? withoutDust(1 / rate)),
+  };
   const settings = { ...DEFAULT_ITEM_SETTINGS, itemCategory: false };
   expect(problemsOf(typed, settings)).toEqual([]);
   await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(opened, itemChangesOf(typed, opened, settings)) });

@@ -11,6 +11,7 @@ import {
   nameOfItem,
   nextFormattedRef,
   normLower,
+  txnsBetween,
   txnsByKind,
   type ItemRow,
   type LedgerDraft,
@@ -243,7 +244,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
     ...exported({
       columns: columnsOf(partyLabel),
       id: ({ id }) => id,
-      records: () => txnsByKind(docKey).flatMap(exportedLines),
+      records: () => txnsBetween([docKey], {}).flatMap(exportedLines),
       domain: 'ledger',
       beside: ['parties', 'items', 'units'],
     }),
