@@ -53,6 +53,7 @@ const DEEDS = {
   'types the quantity into the search box': async (typist, meant, good, n) => {
     await typist.goToSearch();
     await typist.type(String(amountOf(good, n)));
+    if (n % 2 === 0) await typist.press('Enter');
     await typist.scan(good.code);
     await add(typist, meant, good, amountOf(good, n));
   },

@@ -132,6 +132,39 @@ it('adds the very item that the arrows went to, though another has its name', as
   await eventually(rows).toEqual(['1 Shirt 20']);
 });
 
+it('goes on to the quantity of an item that was picked in a row, also after it was saved too early', async () => {
+  await open({
+    settings: { checks: { ai_serialTracking: true } },
+    prepare: ({ db }) =>
+      db.exec(`INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${TEA}, 'SN-1', 1)`),
+  });
+  await page.getByLabel('Item', { exact: true }).first().focus();
+  await type('soa');
+  await press('F2');
+  await page.getByRole('alert').getByText('"soa" isn\'t a saved item').waitFor();
+  await press('Enter', '3', 'Enter');
+  expect([await rows(), await focused()]).toEqual([['3 Soap 10'], SEARCH_BOX]);
+
+  await page.getByLabel('Item', { exact: true }).nth(1).focus();
+  await type('te');
+  await press('Enter');
+  const picker = page.getByRole('dialog', { name: 'Pick a Serial Number' });
+  await eventually(() => picker.locator(':focus').count()).toBe(1);
+});
+
+it('lets no box take a figure for which the sale has none', async () => {
+  await open({ settings: { txnEntry: { itemWiseDiscount: true } } });
+  await scanFirst('soap');
+  await press('Control+d', '5', 'Enter');
+  await toast('Each item has its own discount');
+  await page.getByRole('combobox', { name: 'Payment Method' }).click();
+  await page.getByRole('option', { name: 'Credit' }).click();
+  await page.getByLabel('Qty').first().focus();
+  await press('F4', '5', 'Enter');
+  await toast('A credit sale receives no money');
+  expect([await rows(), await page.getByLabel(SEARCH_BOX).inputValue()]).toEqual([['1 Soap 10'], '']);
+});
+
 it('picks a party for who types faster than the list shows, and keeps a list that shows', async () => {
   await open();
   const party = page.getByLabel('Party (by name)');

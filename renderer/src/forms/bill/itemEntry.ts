@@ -8,7 +8,7 @@ import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
 import { packName } from './itemUnits';
-import { findExactItemMatch, isBoxScan, matchedItems, whyLeftOut } from './lookups';
+import { findExactItemMatch, isBoxScan, isQtyFirst, isUnknownNumber, matchedItems, whyLeftOut } from './lookups';
 import {
   isLastOneWeighed,
   otherRowHolding,
@@ -91,6 +91,11 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
   };
 
+  const letQtyWait = (qty: string): void => {
+    change((draft) => withWaitingQty(draft, qty));
+    services.notify({ title: `${qty} of the next item`, body: 'Scan it, or enter its name' });
+  };
+
   const rowOf = (key: string): CartRow | undefined => getState().draft.rows.find((row) => row.key === key);
 
   /** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
@@ -136,8 +141,9 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   return {
     setSearch,
     /**
-     * Enter in the search box. Adds the item that has exactly this name or code, or else the first one in the list. If
-     * there is none, the form for a new item opens, unless the list only leaves the item out.
+     * Enter in the search box. Adds the item that has exactly this name or code, or else the first one in the list. A
+     * number is never taken for a part of a name or code: a short one is the quantity of what comes next. If there is no
+     * item, the form for a new one opens, unless the list only leaves it out.
      */
     enterSearch(): void {
       const text = getState().search;
@@ -145,10 +151,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       setSearch('');
       dialogs.addWhenFree(() => {
-        const find = (): ItemRow | undefined => findExactItemMatch(text) ?? matchedItems(text, kind)[0];
+        const find = (): ItemRow | undefined =>
+          findExactItemMatch(text) ?? (isUnknownNumber(text) ? undefined : matchedItems(text, kind)[0]);
         const leftOut = find() ? undefined : whyLeftOut(text, kind);
         if (leftOut) return services.notify({ ...leftOut, intent: 'warning' });
-        return addFound(text, find, () => offerNewItem(newItemFrom(text), text.trim()));
+        return addFound(text, find, () =>
+          isQtyFirst(text) ? letQtyWait(text.trim()) : offerNewItem(newItemFrom(text), text.trim()),
+        );
       }, text);
     },
     /** A code from a camera or a scanner. One that no item has opens the form for a new item. */
@@ -217,10 +226,6 @@ export function newItemFrom(typed: string): NonNullable<EntryState['newItemFor']
   const isCode = /\d/.test(text) && !/\s/.test(text);
   return isCode ? { pendingBarcodeValue: text } : { pendingName: text };
 }
-
-/** Whether a text in the search box is the quantity of what is scanned next: a number that no item has for its code. */
-const isQtyFirst = (text: string): boolean =>
-  /^\d{1,3}(\.\d+)?$/.test(text.trim()) && findExactItemMatch(text) === undefined;
 
 /** The item whose name was typed into a row, if the row has no item yet. */
 const typedItemOf = (row: CartRow | undefined): ItemRow | undefined =>

@@ -13,6 +13,16 @@ import type { BillKind } from './billKinds';
 export const findExactItemMatch = (text: string): ItemRow | undefined =>
   getItemsByCode(text)[0] ?? getItemsByText(text)[0];
 
+/**
+ * Whether a text is a number that no item has for its whole code or name. It is a quantity or a code that was mistyped,
+ * never a part of another one: "2" means no "Charger 25W".
+ */
+export const isUnknownNumber = (text: string): boolean =>
+  /^\d*\.?\d+$/.test(text.trim()) && findExactItemMatch(text) === undefined;
+
+/** Whether a text in the search box is the quantity of what comes next. */
+export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,3}(\.\d+)?$/.test(text.trim());
+
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
 export const isBoxScan = (item: ItemRow, text: string): boolean =>
   text.trim() !== '' && codeKey(item.boxBarcode) === codeKey(text) && boxCodeOnPiece(item) === undefined;
@@ -49,7 +59,7 @@ export function whyLeftOut(
   text: string,
   { isSale, isInvoice }: Pick<BillKind, 'isSale' | 'isInvoice'>,
 ): { title: string; body: string } | undefined {
-  if (!getSettings().txnEntry.smartBarcodeSearch || text.trim() === '') return undefined;
+  if (!getSettings().txnEntry.smartBarcodeSearch || text.trim() === '' || isUnknownNumber(text)) return undefined;
   const items = itemsMatching(text).filter((item) => !isOffered(item, isSale));
   const [only] = items;
   if (!only) return undefined;

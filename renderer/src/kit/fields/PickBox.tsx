@@ -1,5 +1,6 @@
 import { focusOn } from './figureBoxes';
 import { useEffect, useId, useMemo, useRef, useState, type KeyboardEvent, type ReactElement, type Ref } from 'react';
+import { flushSync } from 'react-dom';
 import {
   Input,
   Portal,
@@ -38,9 +39,11 @@ interface PickBoxProps<Option extends PickOption> {
   onPick: (option: Option) => void;
   /**
    * Handles Enter, unless the user has gone to a line with the arrow keys, which put its text into the box. Enter should
-   * take the first line then.
+   * take the first line then, or else `marksFirst` is false.
    */
   onEnter?: () => void;
+  /** Whether Enter takes the best match. If not, only the arrow keys and a click lead to a line. */
+  marksFirst?: boolean;
   onLeave?: () => void;
   /** The line that was picked, while its text stands in the box. The list then shows all lines, and opens on this one. */
   pickedKey?: Option['key'];
@@ -106,7 +109,7 @@ const useStyles = makeStyles({
  * line. Only the lines in view are drawn, so that ten thousand items open as quickly as ten.
  */
 export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) {
-  const { value, onType, options, onPick, onEnter, onLeave, pickedKey, ...look } = props;
+  const { value, onType, options, onPick, onEnter, marksFirst = true, onLeave, pickedKey, ...look } = props;
   const { asDropdown = false, contentAfter, className, inputRef, ...field } = look;
   const styles = useStyles();
   const listId = useId();
@@ -114,7 +117,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   /** The line that the arrows went to, and what was in the box before them. */
   const [chosen, setChosen] = useState<{ line: number; typed: string }>();
   const opening = useRef<ReturnType<typeof setTimeout>>(undefined);
-  /** Whether the text was typed since the list last closed. */
+  /** Whether the text was typed since the list last closed, so that Enter picks the best match for it. */
   const isTyped = useRef(false);
   const input = useRef<HTMLInputElement>(null);
   const { targetRef, containerRef } = usePositioning({
@@ -131,7 +134,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   /** The line to mark: the one that was picked, else the best match. Typing alone opens a form only where Enter does. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
-    if (!sought) return -1;
+    if (!sought || !marksFirst) return -1;
     return onEnter ? 0 : all.findIndex(({ isAction }) => !isAction);
   };
   const active = chosen?.line ?? toMark(lines);
@@ -159,7 +162,12 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   };
   const pick = (option: Option | undefined): void => {
     close();
-    if (option) onPick(option);
+    if (!option) return;
+    // At once, since the next key may follow at any moment. It replaces the name, or the figure that the choice led to.
+    flushSync(() => onPick(option));
+    const { activeElement: box } = document;
+    if (box === input.current) input.current?.select();
+    else if (box instanceof HTMLElement) focusOn(box);
   };
   const move = (by: number): void => {
     // The first arrow key after typing stays on the best match, also for who presses it before the list shows.
@@ -203,7 +211,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
           onEnter();
         } else if (open) {
           pick(lines[active]);
-        } else if (opening.current !== undefined) {
+        } else if (isTyped.current) {
           // A quick typist presses Enter before the list shows.
           const all = options(sought);
           pick(all[toMark(all)]);
@@ -257,8 +265,11 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         }}
         onClick={() => setOpen(true)}
         onKeyDown={press}
-        // What is wrong with the text is said where the list would be.
-        onInvalid={close}
+        // What is wrong with the text is said where the list would be. Enter still picks what was typed.
+        onInvalid={() => {
+          close();
+          isTyped.current = sought !== '';
+        }}
         onBlur={() => {
           close();
           onLeave?.();

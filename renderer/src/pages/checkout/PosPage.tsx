@@ -127,10 +127,14 @@ function Till({
 
   useKeyboardShortcut('sale.new', completeSale);
   useKeyboardShortcut('sale.void', cancelSale);
-  useKeyboardShortcut('sale.payment', () => focusOn(received.current));
+  useKeyboardShortcut('sale.payment', () =>
+    goToFigure(received, 'A credit sale receives no money', 'Choose another payment method to take some now'),
+  );
   useKeyboardShortcut('sale.holdResume', refuseToHold);
   useKeyboardShortcut('sale.focusSearch', () => writeAnew(searchRef));
-  useKeyboardShortcut('sale.applyDiscount', () => focusOn(discount.current));
+  useKeyboardShortcut('sale.applyDiscount', () =>
+    goToFigure(discount, 'Each item has its own discount', 'Enter it in the row of the item, under "Disc %"'),
+  );
   useKeyboardShortcut('sale.focusParty', () => writeAnew(party));
   useKeyboardShortcut('sale.deleteLastRow', removeMarkedRow);
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
@@ -203,6 +207,16 @@ function Till({
 function writeAnew({ current: box }: RefObject<HTMLInputElement | null>): void {
   focusOn(box);
   box?.select();
+}
+
+/**
+ * Goes to a box for a figure. If this sale has none, it says why, and the cursor leaves the box where it is, which would
+ * take the figure for something else.
+ */
+function goToFigure({ current: box }: RefObject<HTMLInputElement | null>, title: string, body: string): void {
+  if (box && !box.disabled) return focusOn(box);
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  notify({ title, body, intent: 'warning' });
 }
 
 /** The shortcut and the menu entry exist, so they say what to do instead. */

@@ -1,6 +1,7 @@
 import { memo, useEffect, useRef, type CSSProperties, type KeyboardEvent, type RefObject } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { focusOn, FIGURE_COLUMN, MARKED, withText } from '#kit';
+import type { ItemRow } from '#shared/records/items';
 import { faultIn, type RowFault } from '../faults';
 import { lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
@@ -131,6 +132,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
               itemOptions={itemOptions}
               entry={entry}
               onRowDone={onRowDone}
+              onItemPicked={focusQtyOfPicked}
               onAddTax={onAddTax}
               fault={faultIn(figures.row.key, fault)}
               gridTemplateColumns={gridTemplateColumns}
@@ -238,6 +240,15 @@ export const focusedRow = (): string | undefined =>
 
 /** Goes to the quantity of the item that was scanned last. */
 export function focusLastQty(draft: Rows): void {
-  const row = lastAddedRow(draft) ?? draft.rows.at(-1);
+  focusQty(lastAddedRow(draft) ?? draft.rows.at(-1));
+}
+
+/** Goes to the quantity of an item that was picked in a row, or in the row that took it. It may still be held back. */
+function focusQtyOfPicked(draft: Rows, key: string, item: ItemRow): void {
+  const own = draft.rows.find((row) => row.key === key);
+  focusQty([own, lastAddedRow(draft)].find((row) => row?.itemId === item.id));
+}
+
+function focusQty(row: CartRow | undefined): void {
   if (row) focusOn(document.querySelector<HTMLInputElement>(`${rowOf(row.key)} ${QTY}`));
 }

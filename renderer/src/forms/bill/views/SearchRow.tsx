@@ -7,7 +7,7 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
-import { matchedItems, whyLeftOut } from '../lookups';
+import { isUnknownNumber, matchedItems, whyLeftOut } from '../lookups';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
 import { itemOption, type ItemOption } from './itemOptions';
@@ -150,6 +150,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         options={options}
         onType={entry.setSearch}
         onEnter={entry.enterSearch}
+        marksFirst={!isUnknownNumber(text)}
         onPick={({ key, item }) => {
           if (item) entry.insertItem(item);
           else if (key === LEFT_OUT) entry.enterSearch();

@@ -4,11 +4,13 @@ import { formatNum, formatRs } from '#data/books';
 import { DecimalBox, Dropdown, PickBox, ShownChoice, Tip } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
+import type { ItemRow } from '#shared/records/items';
 import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
 import { hasSerials } from '../itemLabels';
 import { BOX_UNIT_ID } from '../itemUnits';
 import type { BillEntry } from '../operations';
-import { isBoxRow, priceShownFor, type CartRow } from '../rows';
+import { isUnknownNumber } from '../lookups';
+import { isBoxRow, priceShownFor, type CartRow, type Rows } from '../rows';
 import type { RowFault, RowField } from '../faults';
 import type { ItemOption } from './itemOptions';
 import { TaxPicker } from './TaxPicker';
@@ -20,6 +22,8 @@ export interface CellProps {
   entry: BillEntry;
   /** Called when Enter is pressed in one of the row's number boxes, so that scanning can go on. */
   onRowDone: () => void;
+  /** Called when an item was picked in the row of that key, to go on from there. */
+  onItemPicked?: (draft: Rows, key: string, item: ItemRow) => void;
   /** Absent if the user may not add tax rates. */
   onAddTax?: (rowKey: string) => void;
   /** What is wrong in this row, if that keeps the bill from being saved. */
@@ -75,7 +79,7 @@ export function ImageCell({ figures: { row } }: CellProps) {
 }
 
 export function ItemCell(cell: CellProps) {
-  const { figures, itemOptions, entry } = cell;
+  const { figures, itemOptions, entry, onItemPicked } = cell;
   const { row } = figures;
   const styles = useStyles();
   return (
@@ -89,9 +93,12 @@ export function ItemCell(cell: CellProps) {
         pickedKey={row.itemId ?? undefined}
         options={itemOptions}
         onType={(text) => entry.typeItem(row.key, text)}
-        onPick={({ item }) =>
-          item ? entry.setRowToItem(row.key, item) : entry.openNewItem({ pendingItemRowKey: row.key })
-        }
+        marksFirst={!isUnknownNumber(row.item)}
+        onPick={({ item }) => {
+          if (!item) return entry.openNewItem({ pendingItemRowKey: row.key });
+          entry.setRowToItem(row.key, item);
+          onItemPicked?.(entry.getState().draft, row.key, item);
+        }}
         onLeave={() => entry.leaveItem(row.key)}
       />
       {row.model && <span className={mergeClasses(styles.small, styles.model)}>Model: {row.model}</span>}

@@ -192,6 +192,27 @@ describe('scanning', () => {
     expect(matchedItems('EGG', SALE_INVOICE)).toHaveLength(1);
   });
 
+  it('takes a number for a whole code or a quantity, never for a part of a name or code', async () => {
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `UPDATE products SET name = 'Charger 25W', code = '8961000123' WHERE id = ${SOAP};
+          UPDATE products SET code = '25' WHERE id = ${TEA}`,
+      ),
+    );
+    const enter = (text: string) => {
+      till.checkout.setSearch(text);
+      till.checkout.enterSearch();
+    };
+    enter('2');
+    expect([till.rows(), till.titles()]).toEqual([[], ['2 of the next item: Scan it, or enter its name']]);
+    await till.checkout.completeSale();
+    expect(till.fault()).toContain('no item was chosen for this');
+    for (const text of ['eggs', '25', ' .5', 'charger']) enter(text);
+    expect(till.rows()).toEqual(['2 Piece Eggs 5', '1 Box Tea 20', '.5 Piece Charger 25W 10']);
+    enter('1000');
+    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([3, { pendingBarcodeValue: '1000' }]);
+  });
+
   it('finds the item that carries a text as its code, before one that has it as its name', async () => {
     await openTill(({ db }) =>
       db.exec(
