@@ -60,7 +60,8 @@ async function pressIn(name: string, ...keys: string[]): Promise<void> {
 }
 async function typeIn(name: string, text: string): Promise<void> {
   await focusIs(name);
-  await page.keyboard.type(text);
+  // Only a scanner types faster.
+  await page.keyboard.type(text, { delay: 55 });
   await page.keyboard.press('Enter');
 }
 const ADD_NEW = ['Space', 'Home', 'Enter'];
@@ -84,7 +85,7 @@ async function sell(code: string, count: number): Promise<void> {
 it('adds the first product by keyboard, with its category, brand and units, and the till sells it', async () => {
   await page.getByText('Nothing found').waitFor();
   await addButton(page, 'Add Item').press('Enter');
-  await typeIn('Item Name', 'Eggs 4');
+  await typeIn('Item Name', 'Eggs');
   await pressIn('Category', ...ADD_NEW);
   await typeIn('Category Name', 'Dairy');
   await pressIn('Category', 'Enter');
@@ -105,6 +106,7 @@ it('adds the first product by keyboard, with its category, brand and units, and 
   await typeIn('Barcode / SKU', '8961000000017');
   await typeIn('Purchase Price', '240');
   await typeIn('Sale Price', '300');
+  await typeIn('Opening Quantity', '0');
   await noDialog();
 
   await expect.poll(listed).toEqual(['EggsRs 300']);
@@ -148,6 +150,7 @@ it('refuses a taken code with the form intact', async () => {
   await button('Save').click();
   await dialog('Add Item').getByText('Please enter a valid Sale Price').waitFor();
   await typeIn('Sale Price', '95');
+  await typeIn('Opening Quantity', '0');
   await dialog('Add Item').getByText(`“Eggs” already has the code ${code}.`).waitFor();
   await box('Item Code').fill('BUT');
   await finish('Add Item');

@@ -72,8 +72,8 @@ it('says the same balance of a supplier in the list, the statement, the form and
     .poll(() => rowsInGrid(office))
     .toEqual([
       '01/03/2025 | Purchase Bill | BILL-1 | Rs 1,000 | -Rs 1,000',
-      '03/03/2025 | Purchase Return | PR-1 | Rs 200 | -Rs 250',
       '02/03/2025 | Payment Out | DEP-1 | Rs 600 | -Rs 400',
+      '03/03/2025 | Purchase Return | PR-1 | Rs 200 | -Rs 250',
     ]);
   expect(await listed('Bilal Mills').innerText()).toMatch(/-Rs 250$/);
   expect(await office.getByRole('button', { name: 'Payment reminder' }).count()).toBe(0);
