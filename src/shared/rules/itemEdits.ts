@@ -66,8 +66,11 @@ export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): I
 
 /** The sale price that follows where one window has changed the MRP, and another one its discount. */
 function withPriceFromMrp(changes: ItemChanges, stored: ItemRow, changedByOthers: ReadonlySet<string>): ItemChanges {
-  const { mrp = stored.mrp, mrpDiscPercent = stored.mrpDiscPercent } = changes;
-  const isNew = mrp !== stored.mrp || mrpDiscPercent !== stored.mrpDiscPercent;
+  const { mrp = stored.mrp, mrpDiscPercent = stored.mrpDiscPercent, salePrice = stored.salePrice } = changes;
+  // Both may have typed the same MRP, and only one of them a discount.
+  const isNew =
+    (changes.mrp !== undefined || changes.mrpDiscPercent !== undefined) &&
+    (mrp !== stored.mrp || mrpDiscPercent !== stored.mrpDiscPercent || salePrice !== stored.salePrice);
   const isOfBoth = ['mrp', 'mrpDiscPercent', 'salePrice'].some((field) => changedByOthers.has(field));
   return isNew && isOfBoth && mrp !== null
     ? { ...changes, salePrice: priceFromMrp(mrp, mrpDiscPercent ?? 0) }
