@@ -128,6 +128,8 @@ it('waits for who began it while somebody else is at the till, who is asked firs
   await scan(till, 'Milk');
   await question.getByRole('button', { name: /^Leave it for/ }).click();
   await cartIs(till, ['1 Milk 250']);
+  // What was entered is kept after a moment, and nobody signs out faster.
+  await till.waitForTimeout(500);
 
   // Each of the two finds their own.
   await signIn(amna);
