@@ -163,7 +163,7 @@ it('knows the receipt of a sale whose window goes right after it was sent, and p
   await page.keyboard.press('Control+P');
   await toast('Sale Invoice INV-5 · Till');
   expect(replacement.jobs.map((bytes) => printed(bytes).paper.join('\n'))).toEqual([
-    expect.stringMatching(/\*No: INV-5 [^]*\*Received +1,000\.00\*[^]*\*Balance +-750\.00\*/),
+    expect.stringMatching(/\*No: INV-5 [^]*\*Received +1,000\.00\*[^]*\*Change +750\.00\*/),
   ]);
   await office.getByText('The receipt is missing').first().waitFor({ state: 'detached' });
   replacement.close();

@@ -6,12 +6,10 @@ let unsavedPages = 0;
 
 /**
  * For a page whose typed changes go with it. While there are any, and the user wants to be asked, the page isn't left
- * without a question, whether for another page, by a sign-out or with its window. `isLong` asks everybody: nobody types the
- * prices of a whole shop twice.
+ * without a question, whether for another page, by a sign-out or with its window.
  */
-export function useUnsavedPage(hasChanges: boolean, isLong = false): void {
-  const asks = useSettings().toggles.gen_confirm || isLong;
-  const isAsked = asks && hasChanges;
+export function useUnsavedPage(hasChanges: boolean): void {
+  const isAsked = useSettings().toggles.gen_confirm && hasChanges;
   useEffect(() => {
     if (!isAsked) return;
     unsavedPages++;

@@ -32,7 +32,7 @@ export function useBulkUpdate() {
   const items = useFromBooks(buildRows, [], 'items');
   const [edits, setEdits] = useState(NO_EDITS);
   const isUnsaved = useMemo(() => hasChanges(edits), [edits]);
-  useUnsavedPage(isUnsaved, true);
+  useUnsavedPage(isUnsaved);
   const rows = useMemo(() => editedRows(items, edits), [items, edits]);
   const [search, setSearch] = useState('');
   const [direction, setDirection] = useState<(typeof DIRECTIONS)[number]>('Increase');
