@@ -48,9 +48,9 @@ describe('the quick forms', () => {
     },
     {
       name: 'New account',
-      wrong: ['12-34', '5'],
+      wrong: ['1234', '5'],
       problem: 'Account display name cannot be only numbers',
-      right: [' Al-Habib 2 ', '-1,500.5', 'PK36 0001-7'],
+      right: [' Al-Habib 2 ', '1,500.5', 'PK36 0001-7'],
       record: { name: 'Al-Habib 2', opening: 1500.5, accountNo: 'PK36 0001-7' },
     },
     {

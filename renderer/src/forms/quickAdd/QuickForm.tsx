@@ -104,6 +104,7 @@ interface QuickBoxProps {
 function QuickBox({ field: { keeps, disabled, placeholder }, value, onType }: QuickBoxProps) {
   const box = { disabled, placeholder, value };
   if (keeps === 'number') return <DecimalBox {...box} isSigned onType={onType} />;
-  if (keeps === 'amount') return <DecimalBox {...box} {...afterSign('Rs')} onType={onType} />;
+  // A stored balance may be below zero.
+  if (keeps === 'amount') return <DecimalBox {...box} {...afterSign('Rs')} isSigned={disabled} onType={onType} />;
   return <Input {...box} autoComplete="off" onChange={(_, { value: text }) => onType(text)} />;
 }
