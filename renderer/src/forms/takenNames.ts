@@ -1,6 +1,13 @@
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
-import { BANK_ACCOUNTS, ITEM_BRANDS, ITEM_CATEGORIES, UNITS, getItemsByName, getPartiesByName } from '#data/books';
-import { tidyName } from '#shared/rules/sameName';
+import {
+  BANK_ACCOUNTS,
+  ITEM_BRANDS,
+  ITEM_CATEGORIES,
+  UNITS,
+  getItemsByName,
+  getPartiesByName,
+  normLower,
+} from '#data/books';
 
 /** What only its name tells apart, so that no two can have the same. */
 const LISTS = {
@@ -12,7 +19,7 @@ const LISTS = {
 
 /** Says that a record other than `ownId` has the name, in any letter case; undefined when it is free. */
 export function takenName(kind: keyof typeof LISTS, typed: string, ownId?: number): string | undefined {
-  const name = tidyName(typed).toLowerCase();
+  const name = normLower(typed);
   const others = LISTS[kind]().filter(({ id }) => id !== ownId);
   const isTaken = others.some((one) => one.name.toLowerCase() === name);
   return isTaken ? `${kind === 'account' ? 'An' : 'A'} ${kind} with this name already exists` : undefined;
@@ -23,7 +30,7 @@ export function takenName(kind: keyof typeof LISTS, typed: string, ownId?: numbe
  * overlooked.
  */
 export function secondOfName(kind: 'item' | 'party', typed: string, ownId?: number): string | undefined {
-  const known = (kind === 'item' ? getItemsByName : getPartiesByName)(tidyName(typed)).find(({ id }) => id !== ownId);
+  const known = (kind === 'item' ? getItemsByName : getPartiesByName)(typed).find(({ id }) => id !== ownId);
   if (!known) return undefined;
   const sign = 'phone' in known ? normalizeLocalPhoneForOutput(known.phone) : known.itemCode;
   return `${known.name}${sign && ` (${sign})`} is there already. Save again if this is another one`;

@@ -21,6 +21,9 @@ export function roundToPaisas(price: number): number {
   return change <= withoutDust(price) ? inPaisas : Number(price.toPrecision(4));
 }
 
+/** A price as it is stored: in paisas. What costs less than one keeps its decimals. */
+export const storedPrice = (price: number): number => roundToCents(price) || price;
+
 /** Removes the rounding errors of calculations with fractions: 0.30000000000000004 becomes 0.3. */
 export const withoutDust = (amount: number): number => Number(amount.toPrecision(12));
 

@@ -1,11 +1,14 @@
-import { firstIndex } from '#basics/firstIndex';
 import type { LedgerDocKey, LedgerSource, LedgerTxnRow, StoredDoc } from '#shared/records/documents';
 import { isPayment } from '#shared/rules/documentKinds';
 import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { isOnCredit, paymentLabel } from '#shared/rules/paymentMethods';
 import { firstSourceOf, followLedger } from './mirror';
+import { SortedRows } from './sortedRows';
 
-/** The documents of a kind by their dates and numbers, oldest first, in a list of the caller's own. An unchanged one keeps its record. */
+/**
+ * The documents of a kind by their dates and numbers, oldest first, in a list of the caller's own. An unchanged one keeps
+ * its record.
+ */
 export const ledgerRecords = (docKey: LedgerDocKey): DocListRecord[] => recordsByKind().of(docKey).slice();
 
 export const txnToRecord = (txn: LedgerTxnRow): DocListRecord => new DocListRecord(txn);
@@ -89,31 +92,12 @@ export class DocListRecord {
   }
 }
 
-/** The records of one kind. They are sorted when they are read first, which is quicker than a place for each of a load. */
-interface Listed {
-  records: DocListRecord[];
-  isSorted: boolean;
-}
-
 const recordsByKind = followLedger(() => {
-  const kinds: Partial<Record<LedgerDocKey, Listed>> = {};
-  const listed = (kind: LedgerDocKey) => (kinds[kind] ??= { records: [], isSorted: false });
+  const kinds: Partial<Record<LedgerDocKey, SortedRows<DocListRecord>>> = {};
+  const listed = (kind: LedgerDocKey) => (kinds[kind] ??= new SortedRows((a, b) => byDateThenNumber(a.txn, b.txn)));
   return {
-    of(kind: LedgerDocKey): readonly DocListRecord[] {
-      const list = listed(kind);
-      if (!list.isSorted) list.records.sort((a, b) => byDateThenNumber(a.txn, b.txn));
-      list.isSorted = true;
-      return list.records;
-    },
-    add(txn: LedgerTxnRow): void {
-      const { records, isSorted } = listed(txn.docKey);
-      const place = isSorted ? firstIndex(records, (one) => byDateThenNumber(one.txn, txn) > 0) : records.length;
-      records.splice(place, 0, txnToRecord(txn));
-    },
-    remove(txn: LedgerTxnRow): void {
-      const { records } = listed(txn.docKey);
-      const place = records.findLastIndex((one) => one.txn === txn);
-      if (place >= 0) records.splice(place, 1);
-    },
+    of: (kind: LedgerDocKey) => listed(kind).all(),
+    add: (txn: LedgerTxnRow) => listed(txn.docKey).add(txnToRecord(txn)),
+    remove: (txn: LedgerTxnRow) => listed(txn.docKey).remove((one) => one.txn === txn),
   };
 });

@@ -1,14 +1,12 @@
-import { firstIndex } from '#basics/firstIndex';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { partyLedgerDelta } from '#shared/rules/balances';
 import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
-import { takeOut, type Follower } from './lists';
+import type { Follower } from './lists';
+import { SortedRows } from './sortedRows';
 
 /** The documents of one party that count in its balance. */
 interface Owing {
-  docs: LedgerTxnRow[];
-  /** From the first read on. Sorting once is quicker than finding a place for each document of a load. */
-  isSorted: boolean;
+  docs: SortedRows<LedgerTxnRow>;
   /** Those on which something is open. */
   open: Set<LedgerTxnRow>;
 }
@@ -25,35 +23,27 @@ interface OwingByParty extends Follower<LedgerTxnRow> {
 export function owingByParty(): OwingByParty {
   const parties = new Map<number, Owing>();
 
-  const docsOf = (partyId: number): LedgerTxnRow[] => {
-    const owing = parties.get(partyId);
-    if (!owing) return [];
-    if (!owing.isSorted) owing.docs.sort(byDateThenNumber);
-    owing.isSorted = true;
-    return owing.docs;
-  };
-
   return {
     add(txn) {
       if (partyLedgerDelta(txn) === 0) return;
       let owing = parties.get(txn.partyId);
-      if (!owing) parties.set(txn.partyId, (owing = { docs: [], isSorted: false, open: new Set() }));
-      const { docs, isSorted } = owing;
-      docs.splice(isSorted ? firstIndex(docs, (one) => byDateThenNumber(one, txn) > 0) : docs.length, 0, txn);
+      if (!owing)
+        parties.set(txn.partyId, (owing = { docs: new SortedRows<LedgerTxnRow>(byDateThenNumber), open: new Set() }));
+      owing.docs.add(txn);
       if (txn.open) owing.open.add(txn);
     },
     remove(txn) {
       const owing = parties.get(txn.partyId);
       if (!owing) return;
-      takeOut(owing.docs, txn);
+      owing.docs.remove((one) => one === txn);
       owing.open.delete(txn);
     },
     parties: () => parties.keys(),
-    of: docsOf,
+    of: (partyId) => parties.get(partyId)?.docs.all() ?? [],
     settle(partyId, balance) {
       const owing = parties.get(partyId);
       if (!owing) return [];
-      const now = openAmounts(balance, docsOf(partyId));
+      const now = openAmounts(balance, owing.docs.all());
       const before = owing.open;
       owing.open = new Set(now.keys());
       return [...new Set([...before, ...owing.open])].flatMap((txn) => {

@@ -1,7 +1,7 @@
 import { isAutoRoundOffOn, todayStr } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { PaymentMethod, StoredPaymentMethod } from '#shared/records/money';
-import { withoutDust } from '#shared/rules/amounts';
+import { roundToCents } from '#shared/rules/amounts';
 import { balanceOf, type Bill, type BillFigures } from '#shared/rules/bill';
 import { readTypedDate } from '#shared/rules/dates';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
@@ -77,7 +77,7 @@ export function withReceived<Draft extends BillDraft, Figures extends BillFigure
 ): { draft: Draft; figures: Figures } {
   if (draft.receivedTouched || isOnCredit(draft.paymentMethod)) return { draft, figures };
   const { grandTotal } = figures;
-  const received = grandTotal > 0 ? String(Math.round(withoutDust(grandTotal * 100)) / 100) : '';
+  const received = grandTotal > 0 ? String(roundToCents(grandTotal)) : '';
   if (received === draft.received) return { draft, figures };
   return { draft: { ...draft, received }, figures: { ...figures, balance: balanceOf(grandTotal, received) } };
 }

@@ -3,7 +3,7 @@ import type { Rights } from '#data/rights/rights';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
-import { roundToCents } from '#shared/rules/amounts';
+import { storedPrice } from '#shared/rules/amounts';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
 import { costsWhatIsInIt, packOfItem } from '#shared/rules/packs';
 
@@ -41,7 +41,7 @@ function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | unde
   const ofBox = rows.filter((row) => size !== 1 && baseUnitsInOne(row) === size);
   const ofSingle = rows.filter((row) => !ofBox.includes(row));
   const single = lastNewPrice(
-    ofSingle.map((row) => inPaisas(num(row.price) / baseUnitsInOne(row))),
+    ofSingle.map((row) => storedPrice(num(row.price) / baseUnitsInOne(row))),
     salePrice,
   );
   const box = lastNewPrice(
@@ -52,7 +52,7 @@ function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | unde
   // A box with a discount of its own says nothing about the price of a single piece, nor does one beside such a piece.
   const isOfPieces = costsWhatIsInIt(usualBoxPrice, salePrice, size);
   const isForBoth = box !== undefined && single === undefined && isOfPieces;
-  const prices = { single: isForBoth ? inPaisas(box / size) : (single ?? salePrice), box };
+  const prices = { single: isForBoth ? storedPrice(box / size) : (single ?? salePrice), box };
   const [first, second] = [
     { itemName: name, oldPrice: salePrice, newPrice: prices.single },
     ...(box === undefined || isForBoth
@@ -61,9 +61,6 @@ function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | unde
   ].filter(({ oldPrice, newPrice }) => isOther(oldPrice, newPrice));
   return first && { itemId, ...first, ofBox: second, prices };
 }
-
-/** What costs less than a paisa keeps its decimals. */
-const inPaisas = (price: number): number => roundToCents(price) || price;
 
 const isOther = (price: number, typed: number): boolean => Math.abs(typed - price) >= 0.005;
 

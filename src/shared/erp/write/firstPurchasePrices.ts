@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerLine, LedgerSource } from '../../records/documents';
-import { roundToCents, withoutDust } from '../../rules/amounts';
+import { roundToCents, storedPrice, withoutDust } from '../../rules/amounts';
 import type { ItemPrices } from '../../rules/itemEdits';
 import { costsWhatIsInIt, packOfItem } from '../../rules/packs';
 import { PURCHASE_STATUS } from '../codes';
@@ -32,7 +32,7 @@ export async function pricesFromBill(
   const given = edited ? await pricesGivenBy(exec, edited) : [];
   const prices = new Map(unpriced.map(({ id }) => [id, paid.get(id)?.[0] ?? 0]));
   for (const { id, cost, elsewhere } of given)
-    if (!paid.get(id)?.some((ofOne) => inPaisas(ofOne) === cost)) prices.set(id, paid.get(id)?.[0] ?? elsewhere);
+    if (!paid.get(id)?.some((ofOne) => storedPrice(ofOne) === cost)) prices.set(id, paid.get(id)?.[0] ?? elsewhere);
   return setPrices(exec, prices);
 }
 
@@ -58,7 +58,7 @@ async function pricesGivenBy(exec: ErpExecutor, { table, pk }: LedgerSource) {
   );
   return given
     .map(({ id, cost, elsewhere }) => ({ id, cost, elsewhere: withoutDust(elsewhere ?? 0) }))
-    .filter(({ cost, elsewhere }) => inPaisas(elsewhere) !== cost);
+    .filter(({ cost, elsewhere }) => storedPrice(elsewhere) !== cost);
 }
 
 export const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity)`;
@@ -73,14 +73,11 @@ async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>)
   const updated_at = new Date().toISOString();
   return [...stored].map(([id, before]) => {
     const paid = prices.get(id) ?? 0;
-    const cost = inPaisas(paid);
+    const cost = storedPrice(paid);
     const changes = { purchasePrice: cost, ...costOfBox(paid, cost, before) };
     return updateRow('products', id, { ...changedColumns(ITEM_COLUMNS, changes), billed_cost: cost, updated_at });
   });
 }
-
-/** A carton for Rs 250 makes 12 pieces at Rs 20.83. What costs less than a paisa keeps all its decimals. */
-const inPaisas = (price: number): number => roundToCents(price) || price;
 
 /** A carton for Rs 250 keeps that cost, though 12 pieces at Rs 20.83 make less. One with a cost of its own keeps it, too. */
 function costOfBox(paid: number, cost: number, item: ItemPrices): Partial<ItemPrices> {

@@ -1,5 +1,5 @@
 import { ITEMS, formatRs, getItemById, type ItemFigures } from '#data/books';
-import { LARGEST_NUMBER, roundToCents, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
+import { LARGEST_NUMBER, storedPrice, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
 import { figureProblem } from '#shared/rules/typedFigures';
 
 /** An item as the grid edits it: its figures are texts, as they are typed. */
@@ -76,7 +76,7 @@ export function adjustedPrice(salePrice: string, percent: number): string {
   const changed = Math.max(0, withoutDust(Number(salePrice) * (1 + percent / 100)));
   if (salePrice === '' || !Number.isFinite(changed)) return salePrice;
   const whole = Math.round(changed);
-  return String(Math.abs(whole - changed) < changed / 100 ? whole : roundToCents(changed) || changed);
+  return String(Math.abs(whole - changed) < changed / 100 ? whole : storedPrice(changed));
 }
 
 /** A figure that can't be stored, with the reason. */
