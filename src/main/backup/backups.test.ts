@@ -12,6 +12,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fillShop } from '../../../bench/shops/fillShop';
 import { tradeOf } from '../../../bench/shops/trade';
@@ -62,13 +63,16 @@ test.skipIf(!hasJudges)(
     writeFileSync(inFolder('images', 'old', 'tea.png'), 'tea');
     writeFileSync(inFolder('gmail-account.json'), '{}');
 
-    let sold = 0;
-    // As the sync does, notes in the settings how many sales the books have.
-    const selling = setInterval(() => {
+    let isDone = false;
+    const backup = shop.backups.createBackup('manual').finally(() => (isDone = true));
+    // One sale waits for the other, which leaves a busy computer time for the backup. As the sync does, each notes in the
+    // settings how many sales the books have.
+    for (let sold = 1; !isDone; sold++) {
       sellTea();
-      void shop.settings.setSettings({ syncCursors: { sales: '1'.repeat(++sold) } });
-    }, 1);
-    const made = await shop.backups.createBackup('manual').finally(() => clearInterval(selling));
+      await shop.settings.setSettings({ syncCursors: { sales: '1'.repeat(sold) } });
+      await setTimeout(1);
+    }
+    const made = await backup;
     await allWritten();
     expect(made).toEqual({
       id: expect.stringMatching(/^[0-9a-f-]{36}$/),
