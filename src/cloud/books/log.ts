@@ -55,26 +55,19 @@ export function booksOf(store: CloudStore, shop: number): { books_id: string } {
 export const shopOfBooks = (store: CloudStore, books: string): number | undefined =>
   store.prepare<[string], number>('SELECT account_id FROM shops WHERE books_id = ?').pluck().get(books);
 
-/**
- * The series in which a till numbers its documents. It keeps the one that it has, at whichever service. Only a shop's first till
- * gets none.
- */
+/** The series in which a till numbers its documents. It keeps the one that it has, at whichever service. */
 function seriesFor({ store, account, query }: CloudCall): { success: true; series: string } {
   const [shop, till] = [account?.id ?? 0, str(query.get('till'))];
   const tills = store
     .prepare<[number], { till: string; series: string }>('SELECT till, series FROM tills WHERE shop = ?')
     .all(shop);
   const isFree = (series: string): boolean => tills.every((one) => one.till === till || one.series !== series);
-  const had = [query.get('had'), tills.find((one) => one.till === till)?.series, tills.length === 0 ? '' : null];
+  const had = [query.get('had'), tills.find((one) => one.till === till)?.series];
   let series = had.find((one) => one != null && isSeries(one) && isFree(one)) ?? newSeries();
   while (!isFree(series)) series += newSeries();
-  beginSeries(store, shop, till, series);
+  store.prepare('INSERT OR REPLACE INTO tills (shop, till, series) VALUES (?, ?, ?)').run(shop, till, series);
   return { success: true, series };
 }
-
-/** Notes the series of a till, such as that of the one on which the shop's account was made. */
-export const beginSeries = (store: CloudStore, shop: number, till: string, series = ''): unknown =>
-  store.prepare('INSERT OR REPLACE INTO tills (shop, till, series) VALUES (?, ?, ?)').run(shop, till, series);
 
 /** Whether a till has sent anything to these books. */
 export const isBegun = (store: CloudStore, shop: number): boolean =>
