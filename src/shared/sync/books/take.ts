@@ -6,7 +6,7 @@ import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { quietly } from '../../erp/write/deletions';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
-import { noteConvertedTwice } from './differences';
+import { noteMadeTwice } from './differences';
 import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
@@ -38,7 +38,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     if (joined)
       return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
   }
-  if (known && table === 'quotes') await noteConvertedTwice(exec, known, record);
+  if (!known?.version) await noteMadeTwice(exec, record);
   // What was changed here is later, and goes up next.
   if (known && known.version >= version) return exec.writeTx([noteTold(record)]);
   if (body) return store(exec, known, record, record);
