@@ -28,6 +28,13 @@ export const LOG_SCHEMA = `
   );
   CREATE INDEX IF NOT EXISTS entries_place ON entries (shop, place);
   CREATE INDEX IF NOT EXISTS entries_kind ON entries (shop, kind);
+  -- What backups of the time before the names call a record that they hadn't sent yet.
+  CREATE TABLE IF NOT EXISTS earlier_names (
+    shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
+    uid TEXT NOT NULL,
+    earlier TEXT NOT NULL,
+    PRIMARY KEY (shop, uid)
+  ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS tills (
     shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
     till TEXT NOT NULL,
@@ -101,6 +108,8 @@ function placeOf(store: CloudStore, shop: number, mark: string): number | undefi
 }
 
 type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null };
+const ENTRY =
+  'place, uid, kind AS "table", version, body, earlier FROM entries LEFT JOIN earlier_names USING (shop, uid)';
 
 const read = (entry: Omit<SharedRecord, 'body'>, body: string | null): SharedRecord => ({
   ...entry,
@@ -109,9 +118,7 @@ const read = (entry: Omit<SharedRecord, 'body'>, body: string | null): SharedRec
 
 const unitsOf = (store: CloudStore, shop: number): SharedRecord[] =>
   store
-    .prepare<[number], Entry>(
-      `SELECT place, uid, kind AS "table", version, body FROM entries WHERE shop = ? AND kind = 'units' AND body IS NOT NULL`,
-    )
+    .prepare<[number], Entry>(`SELECT ${ENTRY} WHERE shop = ? AND kind = 'units' AND body IS NOT NULL`)
     .all(shop)
     .map(({ place: _, body, ...entry }) => read(entry, body));
 
@@ -122,9 +129,7 @@ function laterThan({ store, account, query }: CloudCall): Later {
   const shop = account?.id ?? 0;
   const known = placeOf(store, shop, after);
   const entries = store
-    .prepare<[number, number, number], Entry>(
-      'SELECT place, uid, kind AS "table", version, body FROM entries WHERE shop = ? AND place > ? ORDER BY place LIMIT ?',
-    )
+    .prepare<[number, number, number], Entry>(`SELECT ${ENTRY} WHERE shop = ? AND place > ? ORDER BY place LIMIT ?`)
     .iterate(shop, known ?? 0, LONGEST_PAGE + 1);
   // In these the items are counted, and a till may sell before all has come.
   const records: SharedRecord[] = known === undefined ? unitsOf(store, shop) : [];

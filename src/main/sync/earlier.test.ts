@@ -71,19 +71,28 @@ it.each([
 /** The numbers that the service gave to what the first till made last. */
 const SENT_LAST = [656, 672, 702, 704, 712, 713, 714].map((last) => 1_798_451_138_000 + last);
 
-it('has once what a backup of the version before had not sent, but its till has since, on a new computer', async () => {
-  const { session, close } = await startEarlierCloud();
-  const unsent = ['units', 'accounts', 'adjustments', 'expenses', 'sales', 'payments', 'bank_go'].map(
-    (table) => `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE remote_id IN (${SENT_LAST.join(', ')});`,
-  );
-  const backup = { database: updated('first', unsent.join('')), settings: structuredClone(HOST_DEFAULTS) };
-  const computer = new TestTill(session);
-  await computer.restore(backup, { answer: 'keep' });
-  const fresh = new TestTill(session);
-  await untilQuiet(computer, fresh);
-  for (const till of [computer, fresh]) expect(await shownBy(till)).toEqual(withCredit(read('shown')));
-  await close();
-});
+const LOST =
+  "('units', 21, 'a'), ('accounts', 10, 'b'), ('adjustments', 5, 'c'), ('expenses', 6, 'd'), ('sales', 6, 'e'), ('bank_go', 21, 'f')";
+const UNSENT = ['units', 'accounts', 'adjustments', 'expenses', 'sales', 'payments', 'bank_go']
+  .map((table) => `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE remote_id IN (${SENT_LAST.join(', ')});`)
+  .join('');
+
+it.each(['keep', 'undo', 'lost'] as const)(
+  'has once what the service of the version before had, but the till or its backup did not know: %s',
+  async (answer) => {
+    const { session, close } = await startEarlierCloud();
+    const settings = structuredClone(HOST_DEFAULTS);
+    const unanswered = `INSERT INTO unanswered_creates (record_table, local_id, client_uid) VALUES ${LOST};`;
+    const isLost = answer === 'lost';
+    const books = { database: updated('first', UNSENT + (isLost ? unanswered : '')), settings };
+    const computer = new TestTill(session, undefined, isLost ? books : undefined);
+    if (!isLost) await computer.restore(books, { answer });
+    const fresh = new TestTill(session);
+    await untilQuiet(computer, fresh);
+    for (const till of [computer, fresh]) expect(await shownBy(till)).toEqual(withCredit(read('shown')));
+    await close();
+  },
+);
 
 it.each(['keep', 'undo'] as const)(
   'has once what a backup of the version before had not sent yet: %s',
