@@ -10,7 +10,7 @@ import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllo
 import { PURCHASES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
+import { documentAmounts, originOf, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
@@ -56,6 +56,7 @@ export async function buildPurchaseInsert(
     paid,
     status: isReturn ? PURCHASE_STATUS.return : PURCHASE_STATUS.bill,
     payment_status: openBalance(draft.total, paid) > 0 ? 'pending' : 'paid',
+    made_from: await originOf(exec, { edited, converts }),
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);

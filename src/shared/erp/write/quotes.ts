@@ -7,7 +7,7 @@ import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
 import { QUOTES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
-import { documentAmounts, productsOfLines, soldColumns } from './documentRows';
+import { documentAmounts, originOf, productsOfLines, soldColumns } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
 import { baseQtysOf } from './stock';
 
@@ -16,9 +16,11 @@ export async function buildQuoteInsert(
   exec: ErpExecutor,
   draft: NonLedgerDraft,
   partyName: string,
+  converts?: LedgerSource,
 ): Promise<SqlStatement[]> {
   const quote = {
     ...header(draft, partyName),
+    made_from: await originOf(exec, { converts }),
     biller_id: DEFAULT_BILLER_ID,
     biller: '',
     warehouse_id: DEFAULT_WAREHOUSE_ID,

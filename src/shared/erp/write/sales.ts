@@ -10,7 +10,7 @@ import { SALES } from '../read/documents';
 import { read } from '../read/reading';
 import { REPORTED_SALE_NUMBERS } from '../read/saleNumbers';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
+import { documentAmounts, originOf, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
 import { noteSaleNumber } from './saleNumbers';
@@ -82,6 +82,7 @@ export async function buildSaleInsert(
       tax_authority_tax: draft.tax ?? 0,
     }),
     ...report,
+    made_from: await originOf(exec, { edited, converts }),
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);
