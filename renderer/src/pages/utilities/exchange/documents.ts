@@ -128,6 +128,8 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         isExtra: true,
         alsoCalled: 'Net Total, Net Amount, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
       },
+      { key: 'discount', label: 'Discount', isExtra: true, alsoCalled: 'Disc, Less, Discount Amount, رعایت, ڈسکاؤنٹ' },
+      { key: 'tax', label: 'Tax', isExtra: true, alsoCalled: 'Sale Tax, GST, VAT, Tax Amount, GST Amount, ٹیکس' },
       {
         key: 'paid',
         label: 'Paid',
@@ -165,7 +167,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       if (!date) throw new Refusal(`date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
 
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
-      const total = totalIn(rows, sum);
+      const { total, discount, tax } = sumsOf(rows, sum);
       const [paid, due] = [amountIn(rows, 'paid'), amountIn(rows, 'unpaid')];
       const said = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
@@ -180,8 +182,12 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
           `${named} of ${inWords(date)}`,
           lines.map((line) => line.text).join(', '),
           formatRs(total),
+          discount > 0 && `after ${formatRs(discount)} discount`,
+          tax > 0 && `with ${formatRs(tax)} tax`,
           unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : way,
-        ].join(' · ');
+        ]
+          .filter(Boolean)
+          .join(' · ');
       if (isStored(total)) return { action: 'keep', name, text };
       if (stored)
         throw new Refusal(`another document has the number ${ref}. Give this one a number of its own, or none`);
@@ -202,12 +208,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         partyId: party?.id ?? null,
         items: lines.map(({ line }) => line),
         total,
-        // What the whole bill is less than its items is a discount. What it is more is a tax.
-        ...(total !== sum && {
-          subtotal: sum,
-          discount: withoutDust(Math.max(0, sum - total)),
-          tax: withoutDust(Math.max(0, total - sum)),
-        }),
+        ...((total !== sum || discount > 0 || tax > 0) && { subtotal: sum, discount, tax }),
         balance: unpaid,
         paymentMethod: isMoneyCounted && unpaid < total ? word(method + OLD_BOOKS, method) : method,
         // Today's stock was counted after such a bill, and may be less than what that sold.
@@ -240,25 +241,43 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 }
 
 /**
- * Rows with one number, day and party are one bill. So are those that name no day and party, or were said to be, with the
- * row above them.
+ * Rows with one number are one bill, unless they name two days or parties. A row without a number goes with the one above,
+ * if it names no day and party either, or was said to.
  */
 export function billsIn(rows: readonly ListRow[]): ListRow[][] {
-  const bills = new Map<string, ListRow[]>();
-  let key = '';
+  const bills: Bill[] = [];
+  const numbered = new Map<string, Bill[]>();
+  let above: Bill | undefined;
   for (const row of rows) {
-    const [ref = '', item = '', ...others] = ['ref', 'item', 'date', 'party'].map(
-      (one) => row.cells[one]?.trim() ?? '',
-    );
+    const { ref = '', item = '', date = '', party = '', [WITH_ROW_ABOVE]: isWithAbove } = row.cells;
+    const said = { date: date.trim(), party: normLower(party) };
     const isTotal = row.leftOut === A_TOTAL;
-    const isNext =
-      row.cells[WITH_ROW_ABOVE] ||
-      (!others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!item && !isTotal);
-    if (!isNext) key = ref && !isTotal ? [ref, ...others].join(' | ') : `row ${row.number}`;
-    bills.set(key, [...(bills.get(key) ?? []), row]);
+    const [number, isNamed] = [isTotal ? '' : ref.trim(), !!said.date || !!said.party];
+    const ofNumber = numbered.get(number) ?? [];
+    const goesOn = isWithAbove || (!number && !isNamed && !!item.trim() && !isTotal);
+    const bill = goesOn ? above : ofNumber.findLast((one) => fits(one.date, said.date) && fits(one.party, said.party));
+    if (bill) {
+      bill.rows.push(row);
+      bill.date ||= said.date;
+      bill.party ||= said.party;
+      above = bill;
+      continue;
+    }
+    const next = { ...said, rows: [row] };
+    bills.push(next);
+    if (number) numbered.set(number, [...ofNumber, next]);
+    above = isTotal ? undefined : next;
   }
-  return [...bills.values()];
+  return bills.map((bill) => bill.rows);
 }
+
+interface Bill {
+  rows: ListRow[];
+  date: string;
+  party: string;
+}
+
+const fits = (one: string, other: string): boolean => !one || !other || one === other;
 
 /** Filled where a row is of the same bill as the one above. */
 export const WITH_ROW_ABOVE = 'with row above';
@@ -318,22 +337,34 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   };
 }
 
+type Amount = 'total' | 'discount' | 'tax' | 'paid' | 'unpaid';
+
 /**
  * An amount of a bill, if its rows say one. Some lists have the total of each row, and some that of the whole bill, once or
  * beside each row. `sum` is what its items cost. What was paid is that of the rows together, as it was asked before.
  */
-function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid', sum?: number): number | undefined {
+export function amountIn(rows: readonly ListRow[], key: Amount, sum?: number): number | undefined {
   const amounts = rows.flatMap(({ cells }) => (isFilled(cells[key]) ? [numberIn(key, cells[key])] : []));
   const together = withoutDust(amounts.reduce((all, one) => all + one, 0));
   const areOfRows = key !== 'total' || new Set(amounts).size > 1 || together === sum;
   return amounts.length > 1 && areOfRows ? together : amounts[0];
 }
 
-/** The total of a bill. An export has three decimals, and what is lost by that is no discount. */
-function totalIn(rows: readonly ListRow[], sum: number): number {
-  const listed = amountIn(rows, 'total', sum) ?? sum;
-  if (listed < 0) throw new Refusal(`total ${formatRs(listed)} is below zero`);
-  return formatNum(listed) === formatNum(sum) ? sum : listed;
+/** What a bill comes to, and what of that is discount and tax. */
+function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'discount' | 'tax', number> {
+  const [discount, tax] = [amountIn(rows, 'discount'), amountIn(rows, 'tax')];
+  const expected = withoutDust(subtotal - (discount ?? 0) + (tax ?? 0));
+  const listed = amountIn(rows, 'total', expected) ?? expected;
+  // An export has three decimals. What is lost by that is no difference.
+  const total = formatNum(listed) === formatNum(expected) ? expected : listed;
+  if (total < 0) throw new Refusal(`total ${formatRs(total)} is below zero`);
+  const less = withoutDust(expected - total);
+  // Many a total is rounded off to a whole rupee.
+  if (Math.abs(less) < 1) return { total, discount: discount ?? 0, tax: tax ?? 0 };
+  if (less > 0 && discount === undefined) return { total, discount: less, tax: tax ?? 0 };
+  throw new Refusal(
+    `its items, discount and tax come to ${formatRs(expected)}, and its total is ${formatRs(total)}. Correct the list, or choose no column for the total above`,
+  );
 }
 
 export const inWords = (date: string): string =>
@@ -387,6 +418,8 @@ function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
     { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => sold(line)?.qty },
     { key: 'unit', label: 'Unit', width: 80, value: (line) => sold(line)?.unit },
     exactColumn('price', 'Price', (line) => sold(line)?.price),
+    exactColumn('discount', 'Discount', ({ txn, isFirst }) => (isFirst ? (txn.discount ?? 0) : undefined)),
+    exactColumn('tax', 'Tax', ({ txn, isFirst }) => (isFirst ? (txn.tax ?? 0) : undefined)),
     exactColumn('total', 'Total', ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
     {
       key: 'paymentMethod',

@@ -311,11 +311,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ['15/10/2026', 'Asif', 'Tea', 1, 250, 'Cash'],
       [46153, null, 'Sugar', 3, 160, 'cash'],
     ]),
+    { 'dates: days': 'other' },
   ],
   [
     'three kinds of dates',
     [
-      '“06/10/2026” is? / [6 October 2026] / 10 June 2026',
+      '“06/10/2026” is? / 6 October 2026 / 10 June 2026',
       "Today's stock? / change with these bills / have them already, and stay",
       "Today's cash and balances? / change with these bills / have them already, and stay",
       'create Walk-in customer: Sale of 3 October 2026 · 2 Pcs Tea · Rs 500 · cash',
@@ -340,7 +341,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
-      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
+      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · after Rs 50 discount · cash',
       "Row 5: party 'Nobody' not found — import Parties first",
       'Row 6: party is required',
     ],
@@ -383,6 +384,85 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'bills whose first row alone names the customer, and bills that share a number',
+    [
+      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
+      'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+      ...[4, 5].map((row) => `Row ${row}: “Asif” in another row has B-1 too`),
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Mobile,Item,Qty,Rate',
+      ...['25/10/2026,B-1,Asif,,Tea,2,200', '25/10/2026,B-1,,,Sugar,1,150', '26/10/2026,B-2,Rana,03001111111,Tea,1,200'],
+      ...['27/10/2026,B-1,Rana,03001111111,Tea,1,200', ',B-1,,,Tea,3,200'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'discounts, taxes, and totals of several bills',
+    [
+      'Rows with the same amount, such as “Tea” and “Sugar” in row 1 and 2, are? / [one bill] / a bill each',
+      'The total Rs 650 in row 5 is more than Rs 400 for the items. The rest is? / tax / [not of this bill, which costs what its items cost]',
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...[1, 2].map(
+        () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
+      ),
+      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea · Rs 400 · cash',
+      'create Asif: Sale of 26 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+    ],
+    'sales',
+    workbookOf(
+      [
+        ['Date', 'Bill No', 'Customer', 'Item', 'Qty', 'Rate', 'Total', 'Payment'],
+        ...[1, 2].flatMap(() => [
+          ['25/10/2026', null, 'Asif', 'Tea', 2, 200, 650, 'cash'],
+          ['25/10/2026', null, 'Asif', 'Sugar', 2, 150, 650, 'cash'],
+        ]),
+        [],
+        ['26/10/2026', 7, 'Asif', 'Tea', 2, 200, 650, 'cash'],
+        ['26/10/2026', 8, 'Asif', 'Sugar', 2, 150, null, 'cash'],
+      ],
+      'G7:G8',
+    ),
+    { 'one bill': 'one', more: 'other', shelf: 'change', money: 'change' },
+  ],
+  [
+    'columns for discount and tax',
+    [
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
+      'Row 3: its items, discount and tax come to Rs 190, and its total is Rs 250. Correct the list, or choose no column for the total above',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Discount,GST,Net Total,Payment',
+      ...['25/10/2026,Asif,Tea,2,200,50,40,690,cash', ',,Sugar,2,150,,,,', '26/10/2026,Asif,Tea,1,200,10,,250,cash'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'a phone that a workbook holds shortened',
+    [
+      'create Ali: owes nothing · Phone: 03001234567',
+      ...[2, 3].map(
+        (row) =>
+          `Row ${row}: the spreadsheet program shortened a number to ${row === 2 ? '3001200000' : '3.0012E+09'}. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`,
+      ),
+    ],
+    'parties',
+    workbookOf([
+      ['Name', 'Phone'],
+      ['Ali', '03001234567'],
+      ['Zain', 3.0012e9],
+      ['Omar', '3.0012E+09'],
+    ]),
+  ],
+  [
     'what is due of a bill',
     [
       "Today's stock? / [change with these bills] / have them already, and stay",
@@ -408,7 +488,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
-      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · on credit',
+      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · on credit',
       'create Asif: Sale of 27 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 50 unpaid',
       'create Asif: Sale of 28 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 250 unpaid',
     ],
@@ -426,7 +506,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills in merged cells, and a customer called Cash',
     [
-      '“05/10/2026” is? / [5 October 2026] / 10 May 2026',
+      '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
       'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",

@@ -4,7 +4,7 @@ import { withoutDust } from '#shared/rules/amounts';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
-import { METHODS, WITH_ROW_ABOVE, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
+import { METHODS, WITH_ROW_ABOVE, amountIn, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
 import type { Cells, ListRow } from './domain';
 import { PARTY_FINDER, balanceIn, isOtherParty, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
@@ -245,7 +245,7 @@ const QUESTIONS: readonly Question[] = [
     id: 'phones',
     of: PARTIES,
     doubts(rows) {
-      const phoneIn = (row: ListRow): string => withoutNumberFormat(textIn([row], 'phone'));
+      const phoneIn = (row: ListRow): string => (isShortened(row) ? '' : withoutNumberFormat(textIn([row], 'phone')));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
       const phone = without[0] && phoneIn(without[0]);
       const answers = [
@@ -262,7 +262,7 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       const others = rows.filter((row) => {
         const [party, phone] = [partyOf(row), textIn([row], 'phone')];
-        return party?.phone && phone && !whyShortened([phone]) && isOtherParty(party, row.cells);
+        return party?.phone && phone && !isShortened(row) && isOtherParty(party, row.cells);
       });
       const [name, phone] = [textIn(others, 'name'), others[0] && partyOf(others[0])?.phone];
       const answers: Answer[] = [
@@ -363,14 +363,16 @@ const QUESTIONS: readonly Question[] = [
     id: 'one bill',
     of: DOCUMENTS,
     doubts(rows) {
-      const isSum = (bill: readonly ListRow[]): boolean =>
-        withoutDust(bill.reduce((all, row) => all + costIn(row), 0)) === figureIn(bill[0]?.cells.total);
+      /** What its items cost beyond its total; below zero while some are missing, and above with a discount. */
+      const beyond = (bill: readonly ListRow[]): number =>
+        withoutDust(bill.reduce((all, row) => all + costIn(row), 0)) - (figureIn(bill[0]?.cells.total) ?? Infinity);
+      const isSum = (bill: readonly ListRow[]): boolean => beyond(bill) === 0;
       const bills: ListRow[][] = [];
       for (const row of rows) {
         const bill = bills.at(-1);
         const above = bill?.at(-1);
         // The next bill of the same customer may come to the same total.
-        if (above && hasAmountOf(above, row) && !isSum(bill ?? [])) bill?.push(row);
+        if (bill && above && hasAmountOf(above, row) && beyond(bill) < 0) bill.push(row);
         else bills.push([row]);
       }
       const several = bills.filter(({ length }) => length > 1);
@@ -385,7 +387,7 @@ const QUESTIONS: readonly Question[] = [
       }));
     },
   },
-  ...(['paid', 'unpaid'] as const).map((key): Question => ({
+  ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
     id: `${key} of`,
     of: DOCUMENTS,
     doubts(rows) {
@@ -408,6 +410,27 @@ const QUESTIONS: readonly Question[] = [
       ];
     },
   })),
+  {
+    id: 'more',
+    of: DOCUMENTS,
+    doubts(rows, { tax, total }) {
+      if (tax || !total) return [];
+      const more = billsIn(rows).flatMap((bill) => {
+        const sum = withoutDust(bill.reduce((all, row) => all + costIn(row) - (figureIn(row.cells.discount) ?? 0), 0));
+        const isClear = bill.every(({ cells }) => !isFilled(cells.total) || figureIn(cells.total) !== undefined);
+        const listed = (isClear && amountIn(bill, 'total', sum)) || 0;
+        return listed - sum >= 1 ? [{ bill, sum, listed }] : [];
+      });
+      const taxes = new Map(more.map(({ bill, sum, listed }) => [bill[0]?.number, String(withoutDust(listed - sum))]));
+      const [first] = more;
+      const text = `The total ${formatRs(first?.listed)} in row ${first?.bill[0]?.number} is more than ${formatRs(first?.sum)} for the items. The rest is`;
+      const answers: Answer[] = [
+        { id: 'tax', label: 'tax', cells: ({ number }) => ({ tax: taxes.get(number) ?? '' }) },
+        { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
+      ];
+      return [{ rows: more.flatMap(({ bill }) => bill), text, answers }];
+    },
+  },
   {
     id: 'again',
     of: DOCUMENTS,
@@ -459,6 +482,8 @@ const QUESTIONS: readonly Question[] = [
     ],
   })),
 ];
+
+const isShortened = (row: ListRow): boolean => whyShortened([textIn([row], 'phone')]) !== undefined;
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
 
@@ -531,12 +556,10 @@ function datesIn(rows: readonly ListRow[], areDays: boolean): Doubt {
   // A date such as 15/10/2026 shows how the others are written.
   const [isFirst, isOther] = [0, 1].map((place) => dated.some((row) => !daysOf(row)[1 - place]));
   const known = !first || isFirst !== isOther ? Number(!isFirst && isOther) : undefined;
-  const wereTurned = areDays && dated.length < inFigures.length;
   return {
     about: areDays ? 'days' : 'texts',
     rows: dated,
     text: areDays ? `The date in row ${first?.number} is` : `“${first?.cells.date}” is`,
     answers: known === undefined ? answers : answers.slice(known, known + 1),
-    usual: wereTurned ? 'other' : isFirst ? undefined : 'written',
   };
 }
