@@ -21,6 +21,7 @@ import {
 } from '#data/books';
 import { partyNameOf } from '#forms/storedDocuments';
 import type { ListColumn } from '#kit';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
@@ -38,11 +39,11 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { PARTY_FINDER, PARTY_MARKS, isOtherParty, typed } from './parties';
-import { ITEM_FINDER } from './products';
+import { PARTY_FINDER, PARTY_LIST, PARTY_MARKS, isOtherParty, typed } from './parties';
+import { ITEM_FINDER, PRODUCTS } from './products';
 import { recordOf } from './records';
 import { A_TOTAL } from './totals';
-import { isPackOf, unitOfItem } from './units';
+import { isPackOf, unitCalled, unitOfItem } from './units';
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -159,7 +160,8 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const lines = rows.map(lineIn);
       const party = partyOfBill(bill);
-      if (partyName && !party)
+      const needs = missingIn(rows, party, isSale ? 'salePrice' : 'purchasePrice');
+      if (partyName && !party && !bill['new party'])
         throw new Refusal(
           `party '${[partyName, bill.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
         );
@@ -169,13 +171,13 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const { total, discount, tax } = sumsOf(rows, sum);
       const [paid, due] = [amountIn(rows, 'paid'), amountIn(rows, 'unpaid')];
-      const said = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
+      const said = word(bill.paymentMethod?.toLowerCase(), partyName ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
       // A weighed item costs parts of a paisa, which no list of what is owed has.
       const unpaid = balanceOrNothing(total - left) === 0 ? total : withoutDust(balanceOrNothing(left));
       // Who owes less than the whole has paid the rest.
       const method = isOnCredit(said) && unpaid < total ? 'cash' : said;
-      const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
+      const name = (party?.name ?? partyName) || (isSale ? 'Walk-in customer' : 'No supplier');
       const way = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
       const text = () =>
         [
@@ -196,7 +198,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         throw new Refusal(
           `of ${formatRs(total)}, it can't have ${formatRs(paid ?? 0)} paid and ${formatRs(due ?? unpaid)} unpaid`,
         );
-      if (unpaid > 0 && !party) throw new Refusal('party is required');
+      if (unpaid > 0 && !partyName) throw new Refusal('party is required');
 
       const areGoodsCounted = bill.shelf === 'stay';
       const isMoneyCounted = bill.money === 'stay';
@@ -221,6 +223,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         name,
         text,
         odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
+        needs,
         write: { kind: 'postLedgerTxn', draft },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
@@ -235,7 +238,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       id: ({ id }) => id,
       records: () => txnsBetween([docKey], {}).flatMap(exportedLines),
       domain: 'ledger',
-      beside: ['parties', 'items', 'units'],
+      beside: ['parties', 'items', 'units', 'goneItemNames'],
     }),
   };
 }
@@ -308,32 +311,52 @@ function partyOfBill(bill: Cells): PartyRow | undefined {
 const itemOfLine = ({ item, itemCode }: Cells): ItemRow | undefined =>
   recordOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
 
+/** The party and the items of a bill that were said to be new. */
+function missingIn(
+  rows: readonly ListRow[],
+  party: PartyRow | undefined,
+  price: 'salePrice' | 'purchasePrice',
+): ErpWriteOp[] {
+  const { party: name = '', phone, email, 'new party': isNew } = billOf(rows);
+  const items = new Map(
+    rows
+      .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
+      .map(({ number, cells: { item = '', unit, itemCode, price: paid } }) => [
+        normLower(item),
+        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, [price]: paid } }]),
+      ]),
+  );
+  const parties = isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, cells: { name, phone, email } }])] : [];
+  return [...parties, ...items.values()].flatMap(({ needs = [], write }) => (needs.length > 0 ? needs : (write ?? [])));
+}
+
 function lineIn({ cells, leftOut }: ListRow): BillLine {
   const itemName = cells.item?.trim() ?? '';
   if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
   const item = itemOfLine(cells);
-  if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
+  if (!item && !cells['new item']) throw new Refusal(`item '${itemName}' not found — import Products first`);
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0) throw new Refusal('quantity must be greater than zero');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Total', cells.total) / qty;
-  const sold = unitOfItem(cells.unit ?? '', item);
+  const sold = item ? unitOfItem(cells.unit ?? '', item) : { unitId: unitCalled(cells.unit ?? '')?.id ?? 0, size: 1 };
   // A line in boxes is stored as what is in them, as the till stores it.
-  const line = isPackOf(item, sold)
-    ? {
-        qty: withoutDust(qty * sold.size),
-        unitId: item.unitId ?? 0,
-        price: price / sold.size,
-        soldQty: qty,
-        soldUnit: getUnitShort(sold.unitId),
-      }
-    : { qty, unitId: sold.unitId, price };
+  const line =
+    item && isPackOf(item, sold)
+      ? {
+          qty: withoutDust(qty * sold.size),
+          unitId: item.unitId ?? 0,
+          price: price / sold.size,
+          soldQty: qty,
+          soldUnit: getUnitShort(sold.unitId),
+        }
+      : { qty, unitId: sold.unitId, price };
   return {
     qty,
     price,
-    line: { itemId: item.id, ...line },
-    baseQty: item.kind === 'service' ? 0 : withoutDust(qty * sold.size),
-    text: [formatNum(qty), getUnitShort(sold.unitId), item.name].filter(Boolean).join(' '),
+    line: { itemId: item?.id ?? 0, ...line },
+    baseQty: item?.kind === 'service' ? 0 : withoutDust(qty * sold.size),
+    text: [formatNum(qty), getUnitShort(sold.unitId), item?.name ?? itemName].filter(Boolean).join(' '),
   };
 }
 

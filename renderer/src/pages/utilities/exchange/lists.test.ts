@@ -338,6 +338,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills',
     [
+      'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
@@ -396,7 +397,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sales',
     csvOf(
       'Date,Bill No,Customer,Mobile,Item,Qty,Rate',
-      ...['25/10/2026,B-1,Asif,,Tea,2,200', '25/10/2026,B-1,,,Sugar,1,150', '26/10/2026,B-2,Rana,03001111111,Tea,1,200'],
+      ...[
+        '25/10/2026,B-1,Asif,,Tea,2,200',
+        '25/10/2026,B-1,,,Sugar,1,150',
+        '26/10/2026,B-2,Rana,03001111111,Tea,1,200',
+      ],
       ...['27/10/2026,B-1,Rana,03001111111,Tea,1,200', ',B-1,,,Tea,3,200'],
     ),
     { shelf: 'change', money: 'change' },

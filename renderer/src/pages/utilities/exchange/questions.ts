@@ -1,6 +1,16 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import { UNITS, formatNum, formatRs, getItemPack, getItemsByName, getTxnsByRef, getUnitShort } from '#data/books';
+import {
+  UNITS,
+  formatNum,
+  formatRs,
+  getItemPack,
+  getItemsByName,
+  getPartiesByName,
+  getTxnsByRef,
+  getUnitShort,
+} from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
+import { counted } from '#shared/rules/counted';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
@@ -354,6 +364,30 @@ const QUESTIONS: readonly Question[] = [
       ];
     },
   },
+  ...(['party', 'item'] as const).map((key): Question => ({
+    id: `new ${key}`,
+    of: DOCUMENTS,
+    doubts(rows) {
+      const named = key === 'party' ? getPartiesByName : getItemsByName;
+      const names = new Set<string>();
+      const unknown = billsIn(rows.filter(isNewBill)).flatMap((bill) =>
+        bill.filter(({ cells }) => {
+          const name = (key === 'party' ? billOf([{ number: 0, cells }]).party : cells.item) ?? '';
+          if (!isFilled(name) || named(name).length > 0) return false;
+          names.add(name);
+          return true;
+        }),
+      );
+      const [first, ...others] = names;
+      const also = others.length > 0 ? ` and ${counted(others.length, 'other')}` : '';
+      const text = `The books have no ${key} called “${first}”${also}. Bills that name it`;
+      const answers = [
+        { id: 'leave', label: 'stay out' },
+        { id: 'add', label: `come in with a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) },
+      ];
+      return [{ rows: unknown, text, answers, usual: 'leave' }];
+    },
+  })),
   {
     id: 'dates',
     of: DOCUMENTS,
