@@ -31,6 +31,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
+  A_TOTAL,
   Refusal,
   exactColumn,
   exported,
@@ -42,7 +43,6 @@ import {
 import { PARTY_FINDER, PARTY_LIST, PARTY_MARKS, isOtherParty, typed } from './parties';
 import { ITEM_FINDER, PRODUCTS } from './products';
 import { recordOf } from './records';
-import { A_TOTAL } from './totals';
 import { isPackOf, unitCalled, unitOfItem } from './units';
 
 interface LedgerKind {
@@ -128,6 +128,13 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         label: 'Total',
         isExtra: true,
         alsoCalled: 'Net Total, Net Amount, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
+      },
+      // Where a list has one beside the total of the bill.
+      {
+        key: 'amount',
+        label: 'Amount of the Row',
+        isExtra: true,
+        alsoCalled: 'Amount, Line Total, Item Total, Value, رقم',
       },
       { key: 'discount', label: 'Discount', isExtra: true, alsoCalled: 'Disc, Less, Discount Amount, رعایت, ڈسکاؤنٹ' },
       { key: 'tax', label: 'Tax', isExtra: true, alsoCalled: 'Sale Tax, GST, VAT, Tax Amount, GST Amount, ٹیکس' },
@@ -338,7 +345,9 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   if (!item && !cells['new item']) throw new Refusal(`item '${itemName}' not found — import Products first`);
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0) throw new Refusal('quantity must be greater than zero');
-  const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Total', cells.total) / qty;
+  const amount = isFilled(cells.amount) ? cells.amount : cells.total;
+  if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
+  const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
   const sold = item ? unitOfItem(cells.unit ?? '', item) : { unitId: unitCalled(cells.unit ?? '')?.id ?? 0, size: 1 };
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =
@@ -384,9 +393,9 @@ function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'd
   const less = withoutDust(expected - total);
   // Many a total is rounded off to a whole rupee.
   if (Math.abs(less) < 1) return { total, discount: discount ?? 0, tax: tax ?? 0 };
-  if (less > 0 && discount === undefined) return { total, discount: less, tax: tax ?? 0 };
+  if (less > 0 && discount === undefined && tax === undefined) return { total, discount: less, tax: 0 };
   throw new Refusal(
-    `its items, discount and tax come to ${formatRs(expected)}, and its total is ${formatRs(total)}. Correct the list, or choose no column for the total above`,
+    `its items, discount and tax come to ${formatRs(expected)}, and its total is ${formatRs(total)}. Correct the list, or choose no column for one of these above`,
   );
 }
 

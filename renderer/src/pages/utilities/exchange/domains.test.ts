@@ -68,7 +68,8 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
 /** Every party can be a customer and a supplier. The rows above say in other columns what stands in the others. */
 const NOT_IMPORTED = [
   ...['parties: type', 'parties: debit', 'parties: credit'],
-  ...['sales: unpaid', 'sales: email', 'purchases: unpaid', 'purchases: email'],
+  ...['sales: amount', 'sales: unpaid', 'sales: email'],
+  ...['purchases: amount', 'purchases: unpaid', 'purchases: email'],
 ];
 
 const BY_THE_DOZEN = { unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 0.0833, packQty: 12 };

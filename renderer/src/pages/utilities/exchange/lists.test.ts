@@ -36,6 +36,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'headings over two lines, a group, a total',
     [
+      'Rows such as “Total” are? / [totals of other rows] / products',
       'Rows with nothing but a name, such as “DRINKS”, are? / [headings] / products',
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 in stock',
@@ -63,9 +64,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'totals of groups and pages',
     [
-      'Rows such as “Sub Total Soaps” are? / [totals of other rows] / products',
+      'Rows such as “Total Drinks”, “Sub Total Soaps”, “Carried forward” are? / [totals of other rows] / products',
       'Rows such as “Colgate Total” are? / totals of other rows / [products]',
-      'Rows such as “Carried forward”, which add up the rows above them, are? / [totals of other rows] / products',
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create 7up: sells at Rs 60 a Pcs · 24 in stock',
       'create Cola: sells at Rs 60 a Pcs · 12 in stock',
@@ -78,7 +78,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Item,Stock,Price', '7up,24,60', 'Cola,12,60', 'Total Drinks,36,', 'Lux,10,120', 'Sub Total Soaps,11,'],
       ...['Carried forward,46,', 'Colgate Total,5,250', 'Grand Total,51,'],
     ),
-    { 'totals: priced': 'records', 'totals: sums': 'totals' },
+    { 'priced totals': 'records' },
   ],
   [
     'sizes that are no units',
@@ -164,7 +164,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Milk: sells at Rs 100 a Pcs · 50 in stock',
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
-      'Row 2: another row says something else about “Milk”. Leave one of the two out',
+      'Row 2: another row says something else about “Milk”. Give each its own name, or leave one out',
       'Row 5: “Kurkure” in another row has 111 too',
     ],
     'products',
@@ -182,7 +182,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them',
       'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
-      'Row 2: another row says something else about “Augmentin”. Leave one of the two out',
+      'Row 2: another row says something else about “Augmentin”. Give each its own name, or leave one out',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
@@ -245,7 +245,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Ali: owes Rs 500',
       'create Sana: is owed Rs 50',
       "Row 2: balance '9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
-      'Row 3: another row says something else about “Ali”. Leave one of the two out',
+      'Row 3: another row says something else about “Ali”. Give each its own name, or leave one out',
     ],
     'parties',
     csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700', 'Sana,Customer,-50'),
@@ -387,7 +387,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills whose first row alone names the customer, and bills that share a number',
     [
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
@@ -441,7 +441,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
-      'Row 3: its items, discount and tax come to Rs 190, and its total is Rs 250. Correct the list, or choose no column for the total above',
+      'Row 3: its items, discount and tax come to Rs 190, and its total is Rs 250. Correct the list, or choose no column for one of these above',
     ],
     'sales',
     csvOf(
@@ -488,7 +488,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows with the same amount, such as “Tea” and “Sugar” in row 5 and 6, are? / [one bill] / a bill each',
       '100 paid stands beside each row of a bill, such as row 9. It is for? / [the whole bill] / each row alone',
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
@@ -512,7 +512,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',

@@ -15,12 +15,11 @@ import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
 import { METHODS, WITH_ROW_ABOVE, amountIn, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
-import type { Cells, ListRow } from './domain';
+import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { PARTY_FINDER, balanceIn, isOtherParty, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
-import { A_TOTAL, nameIn, possibleTotals } from './totals';
 import { unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
@@ -99,26 +98,25 @@ const PARTIES = ['parties'];
 const DOCUMENTS = ['sales', 'purchases'];
 
 const QUESTIONS: readonly Question[] = [
-  {
-    id: 'totals',
+  ...[false, true].map((isPriced): Question => ({
+    id: isPriced ? 'priced totals' : 'totals',
     of: [...PRODUCTS, ...PARTIES, ...DOCUMENTS],
     doubts(rows, _mapping, list) {
-      const possible = possibleTotals(rows);
-      const total: Answer = { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL };
-      const answers = [total, { id: 'records', label: DOCUMENTS.includes(list) ? 'items' : list }];
-      return (['sure', 'called', 'priced', 'sums'] as const).map((about) => {
-        const unclear = possible.filter(({ kind }) => kind === about).map(({ row }) => row);
-        const names = [...new Set(unclear.map(({ cells }) => `“${nameIn(cells)}”`))].slice(0, 3).join(', ');
-        return {
-          about,
-          rows: unclear,
-          text: `Rows such as ${names}${about === 'sums' ? ', which add up the rows above them,' : ''} are`,
-          answers: about === 'sure' ? [total] : answers,
-          usual: about === 'called' ? 'totals' : undefined,
-        };
+      const totals = rows.filter(({ cells }) => {
+        const name = cells.name ?? cells.item ?? '';
+        const isKnown = [getItemsByName, getPartiesByName].some((named) => named(name).length > 0);
+        // “Colgate Total” is a toothpaste.
+        return TOTAL.test(name) && !isKnown && OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
       });
+      const names = [...new Set(totals.map((row) => `“${textIn([row], 'name') || textIn([row], 'item')}”`))];
+      const answers = [
+        { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
+        { id: 'records', label: DOCUMENTS.includes(list) ? 'items' : list },
+      ];
+      const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
+      return [{ rows: totals, text, answers, usual: isPriced ? undefined : 'totals' }];
     },
-  },
+  })),
   {
     id: 'headings',
     of: PRODUCTS,
@@ -202,30 +200,23 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows, _mapping, list) {
       const key = list === 'products' ? 'stock' : 'openingBalance';
       const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
-      const [sums, lasts] = [new Map<number, string>(), new Map<number, string>()];
-      const several = records.flatMap((ofRecord) => {
+      const figures = new Map<number, Record<'together' | 'last', string>>();
+      const several = records.filter((ofRecord) => {
         const filled = ofRecord.filter(({ cells }) => figureIn(cells[key]));
-        const [[head], last] = [ofRecord, filled.at(-1)];
         const units = new Set(filled.map(({ cells }) => `${cells.unit} ${cells[inUnitKey(key)]} ${cells.side}`));
-        if (!head || !last || filled.length < 2 || units.size > 1) return [];
-        const sum = withoutDust(filled.reduce((all, { cells }) => all + (figureIn(cells[key]) ?? 0), 0));
-        // A later row is left out if it says something else of the record, such as another price.
-        sums.set(head.number, String(sum));
-        lasts.set(head.number, last.cells[key] ?? '');
-        return [ofRecord];
+        if (filled.length < 2 || units.size > 1) return false;
+        const together = withoutDust(filled.reduce((all, { cells }) => all + (figureIn(cells[key]) ?? 0), 0));
+        // The first row says it, as a later one is left out if it says something else of the record, such as another price.
+        figures.set(ofRecord[0]?.number ?? 0, { together: `${together}`, last: filled.at(-1)?.cells[key] ?? '' });
+        return true;
       });
       const [first = []] = several;
-      const number = first[0]?.number ?? 0;
-      const answer = (id: string, label: string, figures: ReadonlyMap<number, string>): Answer => ({
+      const answers = (['together', 'last'] as const).map((id) => ({
         id,
-        label,
-        cells: (row) => ({ [key]: figures.get(row.number) ?? '' }),
-      });
+        label: `${figures.get(first[0]?.number ?? 0)?.[id]}, ${id === 'last' ? 'the last of them' : 'all together'}`,
+        cells: ({ number }: ListRow) => ({ [key]: figures.get(number)?.[id] ?? '' }),
+      }));
       const text = `“${textIn(first, 'name')}” stands in several rows, with ${first.flatMap(({ cells }) => cells[key]?.trim() || []).join(' and ')}. It has`;
-      const answers = [
-        answer('together', `${sums.get(number)}, all together`, sums),
-        answer('last', `${lasts.get(number)}, the last of them`, lasts),
-      ];
       return [{ rows: several.flat(), text, answers }];
     },
   },
@@ -498,7 +489,6 @@ const QUESTIONS: readonly Question[] = [
           label: isOnCredit(method) ? 'not paid yet' : `paid: ${label}`,
           cells: () => ({ paymentMethod: method }),
         })),
-        usual: about === NOTHING ? 'credit' : undefined,
       })),
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
@@ -518,6 +508,10 @@ const QUESTIONS: readonly Question[] = [
 ];
 
 const isShortened = (row: ListRow): boolean => whyShortened([textIn([row], 'phone')]) !== undefined;
+
+/** What rows are called that sum up those above. */
+const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
+const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
 
