@@ -136,6 +136,8 @@ describe('a document ready to print', () => {
       { receivedRatio: 1 + 1e-16 * 3 },
       ['Total 730.50', 'Received 730.50', 'Balance 0.00'],
     ],
+    ['a return on credit', { isReturn: true, receivedRatio: 0 }, ['Total 730.50', 'Taken off the account 730.50']],
+    ['a return for cash', { isReturn: true, paidLabel: 'Refund' }, ['Total 730.50', 'Refund 730.50']],
     ['overpaid', { receivedRatio: 2 }, ['Total 730.50', 'Received 1,461.00', 'Change 730.50']],
   ])('prints a total %s', (_how, doc, expected) => {
     expect(lines(build(settings(), { ...sampleDoc(), receivedRatio: 1, ...doc }).thTotals)).toEqual(

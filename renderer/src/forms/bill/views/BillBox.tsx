@@ -105,9 +105,13 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
   const { isSale, isReturn } = entry.kind;
   const { id, partyId } = draft;
-  const settled = useFromBooks(() => readSettled?.(id, partyId), [readSettled, id, partyId], 'ledger');
+  const settled = useFromBooks(
+    () => (isReturn ? undefined : readSettled?.(id, partyId)),
+    [isReturn, readSettled, id, partyId],
+    'ledger',
+  );
   const balance = balanceOrNothing(figures.balance - (settled?.amount ?? 0));
-  const rest = restOf(balance);
+  const rest = restOf(balance, isReturn);
   const discountMark = useFaultMark('discount');
   const receivedMark = useFaultMark('received');
   const discountFault = usePhoneFault('discount');
@@ -192,7 +196,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
           <Line
             label={<b>{rest.label}</b>}
             amount={formatRs(rest.amount)}
-            look={mergeClasses(balance > 0 && styles.red, styles.balance)}
+            look={mergeClasses(balance > 0 && !isReturn && styles.red, styles.balance)}
           />
           {!isReturn && draft.partyId && figures.balance < 0 && <DebtNote partyId={draft.partyId} isSale={isSale} />}
         </div>
