@@ -62,11 +62,13 @@ export type OwedDoc = Pick<LedgerTxnRow, 'docKey' | 'ref' | 'partyId' | 'total' 
 
 /** What is still open on a stored document, also in a window without the history. */
 export async function currentOpenOf(owed: OwedDoc): Promise<number> {
-  const { docKey, ref, partyId } = owed;
-  const balance = partyLedgerDelta(owed) === 0 ? 0 : await currentBalanceOf(partyId);
-  if (!balance) return 0;
+  const { docKey, ref, partyId, onCredit } = owed;
+  if (!partyId) return onCredit;
+  if (partyLedgerDelta(owed) === 0) return 0;
+  await ensurePartyLedger(partyId);
   const docs = partyLedger(partyId).toSorted(byDateThenNumber);
   const doc = docs.find((one) => one.docKey === docKey && one.ref === ref);
+  const balance = partyBalance(partyById(partyId) ?? { openingBalance: 0 }, docs);
   return (doc && openAmounts(balance, docs).get(doc)) ?? 0;
 }
 
