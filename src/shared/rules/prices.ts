@@ -41,8 +41,8 @@ export function lastPricedLine(
 }
 
 /**
- * The line by which a party last got an item, and the part of its price that was paid after discounts. One that counts in
- * the unit that is asked for goes before the others of its document.
+ * The line by which a party last got an item, and the part of its price that was paid after discounts. Who bought in the
+ * unit that is asked for most likely brings that back.
  */
 export function lastPaidLine(
   documents: readonly LedgerTxnRow[],
@@ -50,10 +50,11 @@ export function lastPaidLine(
   docKey: LedgerDocKey,
   isInUnit: (line: MovedLine) => boolean,
 ): { line: MovedLine; paidPart: number } | undefined {
-  const newest = newestLine(documents, (document) => {
-    const lines = document.docKey === docKey ? document.items.filter((line) => line.itemId === itemId) : [];
-    return lines.find(isInUnit) ?? lines[0];
-  });
+  const newestThat = (counts: (line: MovedLine) => boolean) =>
+    newestLine(documents, (document) =>
+      document.docKey === docKey ? document.items.find((line) => line.itemId === itemId && counts(line)) : undefined,
+    );
+  const newest = newestThat(isInUnit) ?? newestThat(() => true);
   return newest && { line: newest.line, paidPart: 1 - discountOn(newest.line, newest.document) / 100 };
 }
 
