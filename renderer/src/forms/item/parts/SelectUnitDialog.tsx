@@ -4,7 +4,7 @@ import { UNITS, createUnitConversionAction, getUnitById, hasUnitConversion, useF
 import { usePermissions } from '#data/rights/usePermissions';
 import { DecimalBox, FormDialog, notify, showFaults, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
-import { rateInWords, rateTyped } from '#shared/rules/typedRate';
+import { rateInWords } from '#shared/rules/rateInWords';
 import { isBigger } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
@@ -71,7 +71,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
   const second = known.find(({ id }) => id === secondaryUnitId);
   const [first, other] = isTurned ? [second, base] : [base, second];
 
-  const rate = rateTyped(Number(typed));
+  const rate = Number(typed);
   const isRefused = second !== undefined && !(rate > 0);
   const chosen: ItemUnits = {
     unitId,
