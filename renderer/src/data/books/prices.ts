@@ -11,7 +11,7 @@ import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPaidLine, lastPricedLine } from '#shared/rules/prices';
 import { soldOf } from '#shared/rules/soldLines';
-import { areConverted, unitFactor } from '#shared/rules/units';
+import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
 import { getUnitShort } from './items';
 import type { Id } from './lists';
@@ -22,6 +22,9 @@ type Item = ItemRow | null | undefined;
 
 /** Whether a conversion links two units, whichever is the bigger. */
 export const hasUnitConversion = (a: Id, b: Id): boolean => areConverted(UNIT_CONVERSIONS, a, b);
+
+/** How many of one unit another makes, if the shop has said so. */
+export const getUnitConversion = (from: Id, to: Id): number | undefined => conversionFactor(UNIT_CONVERSIONS, from, to);
 
 /** How many of the item's base units one `unitId` makes. */
 export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(item, unitId, UNIT_CONVERSIONS);
