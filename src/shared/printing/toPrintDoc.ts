@@ -38,6 +38,7 @@ export interface TxnDocInput {
   received?: string | number;
   paidLabel?: string;
   isPayment?: boolean;
+  isReturn?: boolean;
   grandTotal: number;
   roundOff?: boolean;
   /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
@@ -87,6 +88,7 @@ export interface GenericDoc {
   balance?: number;
   paidLabel?: string;
   isPayment?: boolean;
+  isReturn?: boolean;
   /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
   currentBal?: number | null;
   payMode?: string;
@@ -135,6 +137,7 @@ type Head = Pick<
   | 'date'
   | 'paidLabel'
   | 'isPayment'
+  | 'isReturn'
   | 'currentBal'
   | 'payMode'
   | 'partyGstin'
@@ -155,6 +158,7 @@ const headOf = (doc: Head, now: Date) => ({
   currentBal: doc.currentBal === undefined ? 0 : doc.currentBal,
   paidLabel: doc.paidLabel,
   isPayment: doc.isPayment,
+  isReturn: doc.isReturn,
   notes: doc.notes ?? '',
   partyGstin: doc.partyGstin ?? '',
   payMode: doc.payMode,

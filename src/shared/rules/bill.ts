@@ -18,8 +18,8 @@ export interface BillRules {
   taxRates: readonly TaxRate[];
   /** The bill's own tax, in percent. */
   taxRate: number;
-  /** The shop buys, so its own wholesale prices don't count. */
-  isPurchase?: boolean;
+  /** The shop buys, or takes back what was sold at another price, so today's wholesale prices don't count. */
+  hasNoWholesale?: boolean;
 }
 
 export interface Bill<Row extends EntryRow> {
@@ -82,7 +82,7 @@ export function billFigures<Row extends EntryRow>(
   const rows = bill.rows.map((row, place) => {
     const before = known[place]?.row === row ? known[place] : undefined;
     const item = before ? before.item : itemOf(row.itemId);
-    const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item, pieces);
+    const wholesalePrice = rules.hasNoWholesale ? undefined : wholesaleUnitPrice(row, item, pieces);
     return before?.isWholesale === (wholesalePrice !== undefined)
       ? before
       : rowFigures(row, item, wholesalePrice, rules);

@@ -258,8 +258,8 @@ function reconcileBalances(ids: ReadonlySet<number>) {
   derive(parties, touched, 'balance', ({ id, openingBalance }) =>
     balanceOrNothing(openingBalance + owedByParty().of(id)),
   );
-  // Nobody owes what a deleted party left open.
-  return [...ids].flatMap((id) => owing().settle(id, partyById(id)?.balance ?? 0));
+  // What a deleted party hasn't paid stays open: it was never received.
+  return [...ids].flatMap((id) => owing().settle(id, partyById(id)?.balance ?? owedByParty().of(id)));
 }
 
 function reconcileAccounts(): void {

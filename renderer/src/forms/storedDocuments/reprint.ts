@@ -36,6 +36,7 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     balance: await unpaidOf(doc),
     paidLabel: kind.paidLabel,
     isPayment: kind.kind === 'payment',
+    isReturn: kind.isReturn,
     currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: payModeOf(doc),
     notes: doc.note,

@@ -19,6 +19,7 @@ import { LABEL_SIZES } from '#shared/printing/labelPage';
 import { BARCODE_TYPES } from './labelCodes';
 import type { LabelChoices, LabelPlan } from './labelPlan';
 import { NewBarcode } from './NewBarcode';
+import { NewBoxSize } from './NewBoxSize';
 import { printLabels } from './printLabels';
 
 const useStyles = makeStyles({
@@ -50,7 +51,7 @@ const TEXTS = [
 /** The choice of what goes on the labels, and of their printer. */
 export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   const styles = useStyles();
-  const { item, storedCodes, storedCode, warning } = plan;
+  const { item, storedCodes, storedCode, lacksBoxSize, warning } = plan;
   const items = useFromBooks(() => ITEMS.map(({ id, name }) => ({ value: String(id), label: name })), [], 'itemNames');
   const { printers, deviceName, choose } = usePrinters(true, readPrinters);
   const [isPrinting, setPrinting] = useState(false);
@@ -84,6 +85,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           />
         </Field>
       )}
+      {lacksBoxSize && <NewBoxSize key={`size ${item.id}`} item={item} />}
       <Field
         label="Barcode type"
         hint={
