@@ -7,7 +7,7 @@ import { num, str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
 import { FORM, keyOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
 import type { Body } from '#shared/sync/books/pack';
-import { pageAnswer, type CloudCall, type Endpoint } from '../endpoint';
+import { Refusal, pageAnswer, text, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
 import { movesOf } from './moves';
 
@@ -124,13 +124,16 @@ function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body 
 /** A thing that the shop has already isn't made twice. */
 function create({ store, account, body: sent }: CloudCall, table: RecordTable): unknown {
   const shop = account?.id ?? 0;
-  const { names = {} } = FORM[table];
+  const { names: links = {} } = FORM[table];
   const body: Body = {};
   for (const [column, usual] of sharedColumns(table)) {
     const value = sent[column];
     if (value === undefined || value === usual || (value !== null && typeof value === 'object')) continue;
-    body[column] = names[column] && num(value) ? uidOf(store, shop, num(value)) : (value as Body[string]);
+    body[column] = links[column] && num(value) ? uidOf(store, shop, num(value)) : (value as Body[string]);
   }
+  // A unit may have just its short name.
+  const names = [body.name, body.a_title, body.a_name, table === 'units' && body.code];
+  if (!names.some(text)) throw new Refusal(422, 'A name is required.');
   const codes = (Array.isArray(sent.barcodes) ? sent.barcodes : []).map((product_code: unknown) => ({
     product_code: str(product_code),
   }));

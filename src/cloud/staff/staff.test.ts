@@ -39,6 +39,7 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
     sync_additions: owner.welcome.sync_additions,
   });
   await till.post('/api/companies', { name: 'Bilal' });
+  expect(await till.post('/api/companies', { name: ' ', phone: '0300' })).toMatchObject({ status: 422 });
   expect(await owner.list('/api/companies', 'data')).toMatchObject([{ name: 'Bilal' }]);
 
   expect(await owner.send('users', { ...SARA, password: PASSWORD, client_uid: 'a-1' })).toBe(sara);
