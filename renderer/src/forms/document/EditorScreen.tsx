@@ -19,7 +19,6 @@ import { AmountBox, CurrentBalance } from './paymentParts';
 import { RowCards } from './RowCards';
 
 const ItemFormDialog = onFirstUse(async () => (await import('../item/ItemFormDialog')).ItemFormDialog);
-const PartyFormDialog = onFirstUse(async () => (await import('../party/PartyFormDialog')).PartyFormDialog);
 
 interface EditorScreenProps {
   editor: Editor;
@@ -148,14 +147,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
         </fieldset>
         <EditorFooter editor={editor} footerRef={footer} saveRef={save} onClose={onClose} />
       </div>
-      <BillDialogs
-        ItemForm={ItemFormDialog}
-        PartyForm={PartyFormDialog}
-        amongOtherKinds
-        opened={opened}
-        onClose={closeDialog}
-        onAllClosed={goOn}
-      />
+      <BillDialogs ItemForm={ItemFormDialog} amongOtherKinds opened={opened} onClose={closeDialog} onAllClosed={goOn} />
       <FaultNote screen={page} on="editor" />
     </>
   );
