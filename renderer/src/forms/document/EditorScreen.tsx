@@ -15,7 +15,7 @@ import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
 import { EditorFooter } from './EditorFooter';
 import { PhoneHeader, TabStrip } from './headers';
-import { AmountBox, CurrentBalance } from './paymentParts';
+import { AmountField, CurrentBalance } from './paymentParts';
 import { RowCards } from './RowCards';
 
 const ItemFormDialog = onFirstUse(async () => (await import('../item/ItemFormDialog')).ItemFormDialog);
@@ -119,7 +119,12 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
               onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
               onOpenSettings={isPhone ? undefined : openSettings}
             >
-              {!hasRows && <CurrentBalance />}
+              {!hasRows && (
+                <>
+                  <AmountField inputRef={amount} onDone={() => focusOn(save.current)} />
+                  <CurrentBalance />
+                </>
+              )}
             </PartyAndPayment>
             {hasRows && (
               <Rows
@@ -133,15 +138,13 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
                 {hasRows && <RowLine />}
                 <Attachments />
               </div>
-              {hasRows ? (
+              {hasRows && (
                 <BillBox
                   boxRef={bill}
                   settled={editor.settled}
                   onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
                   onDone={() => focusOn(save.current)}
                 />
-              ) : (
-                <AmountBox boxRef={bill} inputRef={amount} onDone={() => focusOn(save.current)} />
               )}
             </div>
           </div>
