@@ -76,12 +76,15 @@ export function Row({ className, wrap, ...rest }: ComponentProps<'div'> & { wrap
   return <div {...rest} className={mergeClasses(styles.row, wrap && styles.wrapping, className)} />;
 }
 
-/** As many columns of at least `least` pixels as fit. Four cards stand two by two before one would stand alone. */
+/**
+ * As many columns of at least `least` pixels as fit, but no more than four, so that eight cards fill two lines. Four cards
+ * stand two by two before one would stand alone.
+ */
 export function columnsFor(count: number, least: number): string {
   const gap = tokens.spacingHorizontalM;
   // Too large for three columns as soon as the four don't fit, and below zero while they do.
   const half = `min(50% - ${gap}, (${4 * least}px + 3 * ${gap} - 100%) * 1000)`;
-  const width = count === 4 ? `max(${least}px, ${half})` : `${least}px`;
+  const width = `max(${least}px, ${count === 4 ? half : '20%'})`;
   return `repeat(auto-fit, minmax(min(${width}, 100%), 1fr))`;
 }
 

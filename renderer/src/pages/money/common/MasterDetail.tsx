@@ -33,8 +33,8 @@ export interface Detail {
   /** Beside the title in a wider window. */
   meta?: ReactNode;
   actions: readonly RecordAction[];
-  /** Amounts get one size. A long number of an account gets its own, so that they needn't shrink with it. */
-  figures?: readonly { label: string; value: string; color?: string; isNoAmount?: true }[];
+  /** The amounts get one size. A text, such as a long account number, doesn't make them smaller. */
+  figures?: readonly { label: string; value: string; color?: string; isText?: boolean }[];
   body: ReactNode;
 }
 
@@ -145,7 +145,7 @@ function DetailBody({ figures, body, isPhone }: Detail & { isPhone?: boolean }) 
       {figures && (
         <div
           className={mergeClasses(styles.figures, isPhone && styles.inPairs)}
-          style={figuresAlike(figures.filter(({ isNoAmount }) => !isNoAmount).map(({ value }) => value))}
+          style={figuresAlike(figures.flatMap(({ value, isText }) => (isText ? [] : value)))}
         >
           {figures.map(({ label, value, color }) => (
             <div key={label} role="group" aria-label={label}>
