@@ -180,7 +180,7 @@ const SCREENS: Record<string, string[]> = {
     'Total Payable | Rs 1,500',
     'Parties | 2',
     'Bilal Mills | +923007654321 | Rs 0 | Rs 1,500',
-    'Nadia | +923017654321 | Rs 500 | Rs 0',
+    'Nadia | +924235761234 | Rs 500 | Rs 0',
   ],
   'Reports > Party Report by Item': [
     'Total Qty | 7.5',
@@ -459,8 +459,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await addLine(till, TEA, { Qty: '4' });
     await till.getByPlaceholder('Search party by name / phone').fill('Nadia');
     await till.getByRole('option', { name: '+ Add New Party' }).click();
-    const nadia = { 'Phone Number': '3017654321', Email: 'nadia@example.com', 'Billing Address': 'Hall Road' };
-    await fill({ 'Party Name': 'Nadia', ...nadia, 'Opening Balance': '0' }, dialog(till));
+    await fill({ 'Party Name': 'Nadia', 'Phone Number': '042 35761234' }, dialog(till));
     await finish('Save', till);
     await till.getByLabel('Received').fill('500');
     await button('Save', till).click();

@@ -1,5 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
+import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
@@ -68,7 +69,7 @@ export async function buildPurchaseInsert(
       unit_cost: line.price,
       quantity: line.qty,
       warehouse_id: DEFAULT_WAREHOUSE_ID,
-      subtotal: line.qty * line.price,
+      subtotal: costOf(line.qty, line.price),
       date,
       status: 'received',
       product_unit_id: line.unitId || null,

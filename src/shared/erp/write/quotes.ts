@@ -1,4 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { costOf } from '../../rules/amounts';
 import type { LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { DOCUMENT_GONE } from '../checks/namedRows';
@@ -116,7 +117,7 @@ async function linesOf(
       net_unit_price: line.price,
       unit_price: line.price,
       quantity: line.qty,
-      subtotal: line.qty * line.price,
+      subtotal: costOf(line.qty, line.price),
       product_unit_id: line.unitId || null,
       unit_quantity: line.qty,
       ...soldColumns(line),

@@ -1,5 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
+import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
@@ -117,7 +118,7 @@ const saleLine = (line: LedgerLine) => ({
   morning: 0,
   evening: 0,
   afternoon: 0,
-  subtotal: line.qty * line.price,
+  subtotal: costOf(line.qty, line.price),
   product_unit_id: line.unitId || null,
   unit_quantity: line.qty,
   ...soldColumns(line),
