@@ -412,7 +412,12 @@ it("keeps an account's new name when the other till corrects what was paid into 
   await front.write({ kind: 'updateBankAccount', id: bankAccountId, changes: { name: 'Meezan Mall Road' } });
   const { bankAccounts } = await back.books();
   const inBank = { bankAccountId: bankAccounts[0]?.id ?? 0 };
-  await post(back, 'purchase-return', { ...inBank, paymentMethod: 'credit', balance: 100 }, await documentOf(back, 100));
+  await post(
+    back,
+    'purchase-return',
+    { ...inBank, paymentMethod: 'credit', balance: 100 },
+    await documentOf(back, 100),
+  );
   await untilQuiet(front, back);
   for (const till of [front, back])
     expect((await till.books()).bankAccounts).toMatchObject([{ name: 'Meezan Mall Road', balance: 1000 }]);
