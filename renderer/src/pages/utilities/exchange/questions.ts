@@ -104,9 +104,10 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows, _mapping, list) {
       const totals = rows.filter(({ cells }) => {
         const name = cells.name ?? cells.item ?? '';
-        const isKnown = [getItemsByName, getPartiesByName].some((named) => named(name).length > 0);
+        if (!TOTAL.test(name) || [getItemsByName, getPartiesByName].some((named) => named(name).length > 0))
+          return false;
         // “Colgate Total” is a toothpaste.
-        return TOTAL.test(name) && !isKnown && OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
+        return OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
       });
       const names = [...new Set(totals.map((row) => `“${textIn([row], 'name') || textIn([row], 'item')}”`))];
       const answers = [
