@@ -10,8 +10,8 @@ const anyIn = (...modules: PermissionModuleKey[]): Right[] =>
 const ALL = ['reports', 'utilities', 'settings'] as const;
 
 const GOODS = anyIn('items', 'sale', 'purchase', 'grow', ...ALL);
-/** What a party owes follows from its documents, and its statement lists them. */
-const TRADE: readonly PermissionModuleKey[] = ['parties', 'grow', ...ALL];
+/** What a party owes follows from its documents of all kinds, so whoever sees a party needs them, though not their lines. */
+const TRADE = anyIn('parties', 'sale', 'purchase', 'cashbank', 'grow', ...ALL);
 /** Whoever deletes an item or a party is told how many documents name it. */
 const [DELETES_ITEM, DELETES_PARTY] = ['items.delete', 'parties.delete'] as const;
 
@@ -20,18 +20,18 @@ const [DELETES_ITEM, DELETES_PARTY] = ['items.delete', 'parties.delete'] as cons
  * others the host doesn't hand them out, whatever their page asks for. Parts of a record go with it, unless they stand here.
  */
 export const READ_NEEDS: { readonly [Table in BookTable]?: Need } = {
-  companies: anyIn('sale', 'purchase', 'cashbank', ...TRADE),
+  companies: TRADE,
   products: GOODS,
   categories: GOODS,
   brands: GOODS,
   units: GOODS,
   unit_conversions: GOODS,
   fiscal_year_closes: 'signedIn',
-  sales: [...anyIn('sale', ...TRADE), DELETES_ITEM],
+  sales: [...TRADE, DELETES_ITEM],
   sale_items: [...anyIn('sale', ...ALL), DELETES_ITEM],
-  purchases: [...anyIn('purchase', ...TRADE), DELETES_ITEM],
+  purchases: [...TRADE, DELETES_ITEM],
   purchase_items: [...anyIn('purchase', ...ALL), DELETES_ITEM],
-  deposits: anyIn('sale', 'purchase', ...TRADE),
+  deposits: TRADE,
   quotes: [...anyIn('sale', 'purchase', ...ALL), DELETES_PARTY],
   adjustment_items: anyIn('items', ...ALL),
   expense_categories: anyIn('purchase', ...ALL),
