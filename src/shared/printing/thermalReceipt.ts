@@ -36,15 +36,15 @@ export function thermalReceipt(model: PrintModel, printMode = false): Html {
       ${model.thGrid ? ThermalItemTable(model) : itemList(model, divider(6))}
       ${divider(6)}
       ${model.thTotalQtyOn && html`<div class="small strong typed">${model.thTotalQtyStr}</div>`}
-      ${model.thTotals.map(({ label, value, bold }) => html`<div class="pair ${bold ? 'total' : 'strong'}"><span>${label}</span><span class="amount">${value}</span></div>`)}
+      ${model.thTotals.map(({ label, value, bold, wt }) => html`<div class="pair ${bold && 'total'}" style="${!bold && `font-weight:${wt}`}"><span>${label}</span><span class="amount">${value}</span></div>`)}
       ${divider(6)}
       <div class="note">In words: ${model.amtWords}</div>
       ${model.thHasFooter && divider(6)}
       ${model.thFooter.map((line) => html`<div class="note">${typed(line)}</div>`)}
       ${model.showFSignature && signature(model)}
-      ${model.thExtraArr.map(() => html`<div class="blank"></div>`)}
       ${model.showTaxQr && [divider(8), taxProof(model)]}
       <div class="note closing">${model.thThanks}</div>
+      ${model.thExtraArr.map(() => html`<div class="blank"></div>`)}
     </div>
   </div>`;
 }

@@ -1,6 +1,6 @@
 import { num, str } from '../records/values';
 import { withoutDust } from '../rules/amounts';
-import { parseDmy, todayStr } from '../rules/dates';
+import { parseDmy, timeStr, todayStr } from '../rules/dates';
 import type { PrintDoc, PrintDocItem } from './document';
 
 type Details = Partial<Record<'batch' | 'serial' | 'exp' | 'mfg' | 'model' | 'size', string>>;
@@ -148,7 +148,7 @@ const headOf = (doc: Head, now: Date) => ({
   title: doc.docLabel ?? null,
   invNo: str(doc.number) || '—',
   // A given date has no time of day.
-  ...(doc.date ? { date: doc.date, time: '' } : { date: todayStr(now), time: timeOf(now) }),
+  ...(doc.date ? { date: doc.date, time: '' } : { date: todayStr(now), time: timeStr(now) }),
   due: '',
   billAddr: '',
   shipTo: '',
@@ -163,10 +163,6 @@ const headOf = (doc: Head, now: Date) => ({
   partyGstin: doc.partyGstin ?? '',
   payMode: doc.payMode,
 });
-
-/** In some languages the time contains special spaces that receipt printers can't print. */
-const timeOf = (now: Date): string =>
-  now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }).replace(/\s/g, ' ');
 
 function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
   const price = num(row.price);

@@ -15,6 +15,7 @@ import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { shownPercent, withoutDust } from '#shared/rules/amounts';
+import { discountPercent } from '#shared/rules/bill';
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
@@ -143,7 +144,7 @@ function itemWiseOf({ items, tax, discount }: StoredDoc): ItemWise {
 
 function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<DocumentDraft> {
   if (subtotal <= 0 || discount <= 0) return {};
-  const exactDiscountPct = (discount / subtotal) * 100;
+  const exactDiscountPct = discountPercent(discount, subtotal);
   return { exactDiscountPct, discountPct: String(shownPercent(exactDiscountPct)) };
 }
 

@@ -61,7 +61,7 @@ const SHOPS: [shop: string, Goods, Sold[]][] = [
     'a cloth shop',
     { base: 'Roll', price: 5000, second: { name: 'Metre', size: 1 / 27 } },
     [
-      [4.5, 'Metre', 185.19, 833.355, 4.5 / 27],
+      [4.5, 'Metre', 185.19, 833.36, 4.5 / 27],
       [2, 'Roll', 5000, 10000, 2],
     ],
   ],

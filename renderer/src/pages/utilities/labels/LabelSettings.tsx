@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import {
   Button,
   Checkbox,
@@ -12,7 +12,7 @@ import {
 } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { ITEMS, useFromBooks } from '#data/books';
-import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl } from '#kit';
+import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl, refusesFigure } from '#kit';
 import { Panel, Title } from '#kit/page/cards';
 import { printingService, usePrinters } from '#services/printing';
 import { LABEL_SIZES } from '#shared/printing/labelPage';
@@ -55,7 +55,9 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   const items = useFromBooks(() => ITEMS.map(({ id, name }) => ({ value: String(id), label: name })), [], 'itemNames');
   const { printers, deviceName, choose } = usePrinters(true, readPrinters);
   const [isPrinting, setPrinting] = useState(false);
+  const figures = useRef<HTMLDivElement>(null);
   const print = async (): Promise<void> => {
+    if (refusesFigure(figures.current)) return;
     setPrinting(true);
     await printLabels(plan, choices.size, deviceName);
     setPrinting(false);
@@ -97,7 +99,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           onChange={(type) => onChange({ type })}
         />
       </Field>
-      <div className={styles.pair}>
+      <div ref={figures} className={styles.pair}>
         <Field label="Quantity">
           <DecimalBox
             aria-label="Quantity"
