@@ -101,6 +101,15 @@ describe('scanning', () => {
     expect(till.checkout.getState().newItemFor).toEqual({ pendingName: 'White sugar' });
   });
 
+  it('sells a box if the new item has the scanned code on that', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('4711');
+    const box = { boxBarcode: '4711', packQty: 12 };
+    await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(till.item(SOAP), box) });
+    await close(() => till.checkout.closeNewItem(till.item(SOAP)));
+    expect(till.rows()).toEqual(['1 Box Soap 120']);
+  });
+
   it('opens the form for an unknown code once, however often it was scanned before the form was cancelled', async () => {
     const till = await openTill();
     for (const code of ['Ab-4711', 'ab-4711', 'soap', 'AB-4711 ', 'nothing']) till.checkout.applyBarcode(code);
