@@ -68,11 +68,7 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a stock keeper', role('stockkeeper'), []],
   ['a cashier', role('cashier'), COSTS],
   ['a salesman', role('salesman'), [...MONEY, ...COSTS]],
-  [
-    'who only sells',
-    makeGrid({ sale: { view: true, add: true } }),
-    [...MONEY, ...COSTS, 'adjustment_items', 'purchases'],
-  ],
+  ['who only sells', makeGrid({ sale: { view: true, add: true } }), [...MONEY, ...COSTS, 'adjustment_items']],
 ])('%s gets the records that the pages of the role need, and no others', async (_who, grid, hidden) => {
   const host = await openHost();
   const all = await seenBy(host);
