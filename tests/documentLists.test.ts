@@ -185,3 +185,22 @@ it('does not call a document deleted that another window edited while the questi
   await toast('Nothing was deleted');
   expect(shop.stored('SELECT amount FROM deposits')).toEqual([[450]]);
 });
+
+it('says how far a long deletion is, and stops when asked', async () => {
+  const draft = { docKey: 'sale-invoices', type: 'Sale', date: '20/12/2026', partyId: 0, items: [] } as const;
+  for (let sale = 1; sale <= 150; sale++)
+    await shop.write({
+      kind: 'postLedgerTxn',
+      draft: { ...draft, ref: `OLD-${sale}`, total: 5, balance: 0, paymentMethod: 'cash' },
+    });
+  await openListPage(office, 'Sale', 'Sale Invoices');
+  await office.getByRole('checkbox', { name: 'Select all rows' }).check();
+  await office.getByRole('button', { name: 'Delete selected' }).click();
+  await dialog().getByRole('button', { name: 'Delete', exact: true }).click();
+  await dialog()
+    .getByText(/^\d+ of \d+ done$/)
+    .waitFor();
+  await dialog().getByRole('button', { name: 'Stop' }).click();
+  await toast('You stopped it.');
+  expect(invoices().length).toBeGreaterThan(0);
+});

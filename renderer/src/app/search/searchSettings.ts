@@ -82,6 +82,7 @@ const OTHERS: readonly (readonly [SettingsCategoryKey, readonly LabelAndKeywords
       ['Tax Group', 'combined tax group'],
     ],
   ],
+  ['hardware', [['Printer Quick Setup', 'pair printer bluetooth usb setup hardware default receipt invoice report']]],
   [
     'print',
     [
@@ -123,9 +124,16 @@ const OTHERS: readonly (readonly [SettingsCategoryKey, readonly LabelAndKeywords
       ['Print Signature Text', 'authorised signatory'],
       ['Payment Mode', 'cash bank cheque method'],
       ['Print Acknowledgement', 'slip proof'],
-      ['Printer Quick Setup', 'pair printer bluetooth usb setup'],
     ],
   ],
+  [
+    'hardware',
+    [
+      ['Printers', 'receipt printer hardware usb device'],
+      ['Registered Receipt / Thermal Printers', 'add printer network usb bluetooth roll'],
+    ],
+  ],
+  ['tax-integration', [['Integration Type', 'fbr pra srb fiscal tax authority pos id']]],
   [
     'shortcuts',
     [

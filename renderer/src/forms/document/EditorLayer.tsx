@@ -5,10 +5,10 @@ import { createDraftKeeper, releaseDraft } from '#data/drafts/drafts';
 import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
 import { billKindOf } from '../bill';
-import { ConfirmDialog, ReturnFocus, notify, useDiscardQuestion, useOpener, useTarget } from '#kit';
+import { ConfirmDialog, ReturnFocus, notify, useBack, useDiscardQuestion, useOpener, useTarget } from '#kit';
 import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
-import { SHOP_OUTLETS } from '../bill/outlets';
+import { OFFICE_OUTLETS } from '../bill/outlets';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { BillContext } from '../bill/views/useBill';
 import type { DraftAuthor } from '#shared/drafts/drafts';
@@ -86,7 +86,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
       billKindOf(docKey),
       record,
       {
-        ...SHOP_OUTLETS,
+        ...OFFICE_OUTLETS,
         notify,
         focusSearch,
         untilItemsCame,
@@ -103,6 +103,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
   useScreenTour('txn-form');
   const { discard, question } = useDiscardQuestion();
   const close = (): void => discard(editor.hasUnsaved(), editor.close);
+  useBack(close);
 
   return (
     <Portal mountNode={{ className: styles.place }}>

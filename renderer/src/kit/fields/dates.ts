@@ -1,8 +1,10 @@
-/** A moment as the computer's own locale writes it, to the minute. */
+import { formatDMY, timeStr } from '#shared/rules/dates';
+
+/** A moment to the minute, in the form that dates have everywhere. */
 export function formatDateTime(iso: string | null | undefined): string {
   if (!iso) return '—';
   const moment = new Date(iso);
-  return `${moment.toLocaleDateString()} · ${moment.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })}`;
+  return `${formatDMY(moment)} · ${timeStr(moment)}`;
 }
 
 /** A moment within a sentence: "today 14:05", "3 December 10:15". */

@@ -3,7 +3,7 @@ import { PersonAddRegular, PersonEditRegular } from '@fluentui/react-icons';
 import { FormDialog, OptionDropdown, RevealButton, useFreshForm } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
-import { PHONE_DIGITS_MAX, validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
+import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
 import type { RosterUser } from '#shared/settings/settings';
 import { heldRole } from './team';
 import {
@@ -92,7 +92,6 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
           countryIso={draft.countryIso}
           dialCode={draft.dialCode}
           digits={draft.digits}
-          maxDigits={PHONE_DIGITS_MAX}
           onCountryChange={(countryIso, dialCode) => type('phone', { countryIso, dialCode })}
           onDigitsChange={(digits) => type('phone', { digits })}
           onBlur={() => draft.digits && say({ phone: validatePhoneLocal(draft.digits, draft.countryIso) })}

@@ -180,6 +180,7 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
   };
   if (sale.bank_account_id !== null) txn.bankAccountId = sale.bank_account_id;
   if (sale.settled) txn.refunded = sale.settled;
+  if (!txn.partyId && txn.onCredit) txn.open = txn.onCredit;
   if (sale.tax_authority_total !== null) {
     const reported = { total: sale.tax_authority_total, tax: num(sale.tax_authority_tax) };
     const isSame = (one: number, other: number) => balanceOrNothing(one - other) === 0;
@@ -216,6 +217,7 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
   };
   if (purchase.paid_by) txn.paidBy = word(purchase.paid_by, 'cash');
   if (purchase.settled) txn.refunded = purchase.settled;
+  if (!txn.partyId && txn.onCredit) txn.open = txn.onCredit;
   return txn;
 }
 
