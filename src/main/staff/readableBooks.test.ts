@@ -68,6 +68,7 @@ it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a stock keeper', role('stockkeeper'), []],
   ['a cashier', role('cashier'), COSTS],
   ['a salesman', role('salesman'), [...MONEY, ...COSTS]],
+  // What a supplier is owed follows from the bills, but not from what stands on them.
   ['who only sells', makeGrid({ sale: { view: true, add: true } }), [...MONEY, ...COSTS, 'adjustment_items']],
 ])('%s gets the records that the pages of the role need, and no others', async (_who, grid, hidden) => {
   const host = await openHost();

@@ -10,26 +10,26 @@ const anyIn = (...modules: PermissionModuleKey[]): Right[] =>
 const ALL = ['reports', 'utilities', 'settings'] as const;
 
 const GOODS = anyIn('items', 'sale', 'purchase', 'grow', ...ALL);
+/** What a party owes follows from its documents of all kinds, so whoever sees a party needs them, though not their lines. */
+const TRADE = anyIn('parties', 'sale', 'purchase', 'cashbank', 'grow', ...ALL);
 /** Whoever deletes an item or a party is told how many documents name it. */
 const [DELETES_ITEM, DELETES_PARTY] = ['items.delete', 'parties.delete'] as const;
-/** What a party owes, and what is open on a bill, follows from all that the party bought, sold and paid. */
-const TRADE = [...anyIn('parties', 'sale', 'purchase', 'grow', ...ALL), DELETES_ITEM];
 
 /**
  * Who may read the records of each table: those whose role has a page that shows them or needs them for a figure. To all
  * others the host doesn't hand them out, whatever their page asks for. Parts of a record go with it, unless they stand here.
  */
 export const READ_NEEDS: { readonly [Table in BookTable]?: Need } = {
-  companies: [...TRADE, ...anyIn('cashbank')],
+  companies: TRADE,
   products: GOODS,
   categories: GOODS,
   brands: GOODS,
   units: GOODS,
   unit_conversions: GOODS,
   fiscal_year_closes: 'signedIn',
-  sales: TRADE,
+  sales: [...TRADE, DELETES_ITEM],
   sale_items: [...anyIn('sale', ...ALL), DELETES_ITEM],
-  purchases: TRADE,
+  purchases: [...TRADE, DELETES_ITEM],
   purchase_items: [...anyIn('purchase', ...ALL), DELETES_ITEM],
   deposits: TRADE,
   quotes: [...anyIn('sale', 'purchase', ...ALL), DELETES_PARTY],
