@@ -82,6 +82,13 @@ it('a shop registers, adds an item, sells it, and finds and prints the sale afte
   await button('Export PDF').click();
   // A saved PDF gets the title as its name.
   expect((await printed).text()).toMatch(/^printed: Sale Invoice INV-1: [^]*Green tea/);
+
+  // No printer is known here, so the till asks for one, too.
+  await button('POS').click();
+  await page.getByLabel(SEARCH_BOX).waitFor();
+  const printedAgain = page.waitForEvent('console', (message) => message.text().startsWith('printed: '));
+  await page.keyboard.press('Control+P');
+  expect((await printedAgain).text()).toMatch(/^printed: Sale Invoice INV-1: [^]*Green tea/);
 });
 
 it('a second tab waits for the first to close, and then has its sales', async () => {
