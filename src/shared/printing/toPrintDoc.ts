@@ -1,6 +1,6 @@
 import { num, str } from '../records/values';
 import { withoutDust } from '../rules/amounts';
-import { parseDmy, todayStr } from '../rules/dates';
+import { parseDmy, timeOfDay, todayStr } from '../rules/dates';
 import type { PrintDoc, PrintDocItem } from './document';
 
 type Details = Partial<Record<'batch' | 'serial' | 'exp' | 'mfg' | 'model' | 'size', string>>;
@@ -145,7 +145,7 @@ const headOf = (doc: Head, now: Date) => ({
   title: doc.docLabel ?? null,
   invNo: str(doc.number) || '—',
   // A given date has no time of day.
-  ...(doc.date ? { date: doc.date, time: '' } : { date: todayStr(now), time: timeOf(now) }),
+  ...(doc.date ? { date: doc.date, time: '' } : { date: todayStr(now), time: timeOfDay(now) }),
   due: '',
   billAddr: '',
   shipTo: '',
@@ -159,10 +159,6 @@ const headOf = (doc: Head, now: Date) => ({
   partyGstin: doc.partyGstin ?? '',
   payMode: doc.payMode,
 });
-
-/** In some languages the time contains special spaces that receipt printers can't print. */
-const timeOf = (now: Date): string =>
-  now.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }).replace(/\s/g, ' ');
 
 function billLine(row: TxnRow, bill: TxnDocInput): PrintDocItem {
   const price = num(row.price);

@@ -7,6 +7,10 @@ export function formatDMY(moment: Date): string {
   return `${pad2(moment.getDate())}/${pad2(moment.getMonth() + 1)}/${moment.getFullYear()}`;
 }
 
+/** The time of day as the till's clock shows it, whatever the computer's language: "02:05 PM". */
+export const timeOfDay = (moment: Date): string =>
+  `${pad2(moment.getHours() % 12 || 12)}:${pad2(moment.getMinutes())} ${moment.getHours() < 12 ? 'AM' : 'PM'}`;
+
 /** Today's local date as "DD/MM/YYYY". */
 export const todayStr = (now = new Date()): string => formatDMY(now);
 
