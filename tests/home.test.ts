@@ -78,7 +78,7 @@ it('comes back from a page only when its step was finished there, and leaves an 
   await nav('Reports');
   for (const report of ['Purchase Report', 'Daybook', 'Profit & Loss'])
     await office.getByRole('main').getByText(report, { exact: true }).first().click();
-  await office.getByText('Step complete!').waitFor();
+  await office.getByText('Explore Reports is done').first().waitFor();
   // Waits long enough for the page to change, if it wrongly did.
   await office.waitForTimeout(1500);
   await office.getByRole('heading', { name: 'Profit & Loss' }).waitFor();

@@ -147,10 +147,7 @@ it('goes back from what is open, then to the page before, and never out of the p
   await back();
   await button('Skip for now').or(button('Resume Setup')).first().waitFor();
   await button('POS').click();
-  await page
-    .getByRole('button', { name: /^Remove|^Delete/ })
-    .first()
-    .waitFor();
+  await expect.poll(() => cartOf(page)).toEqual(['1 Green tea 250']);
 });
 
 it('says so where the browser stores nothing, instead of staying white', async () => {
