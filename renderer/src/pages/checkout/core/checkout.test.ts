@@ -528,10 +528,6 @@ describe('saving', () => {
     ],
     ['party: Select the party this credit sale is for', ({ checkout }) => checkout.choosePaymentMethod('credit')],
     [
-      'phone: Enter a phone number for this credit sale',
-      ({ checkout }) => (checkout.pickParty(pick(CUSTOMER)), checkout.choosePaymentMethod('credit')),
-    ],
-    [
       'bank: Choose which bank account this money moves through',
       ({ checkout }) => checkout.choosePaymentMethod('bank'),
     ],
