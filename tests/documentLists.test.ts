@@ -187,7 +187,7 @@ it('does not call a document deleted that another window edited while the questi
 });
 
 it('says how far a long deletion is, and stops when asked', async () => {
-  const draft = { docKey: 'sale-invoices', type: 'Sale', date: '20/12/2026', partyId: 0, items: [] } as const;
+  const draft = { docKey: 'sale-invoices' as const, type: 'Sale', date: '20/12/2026', partyId: 0, items: [] };
   for (let sale = 1; sale <= 150; sale++)
     await shop.write({
       kind: 'postLedgerTxn',
