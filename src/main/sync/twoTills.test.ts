@@ -404,6 +404,25 @@ it.each(['sale-order', 'proforma'] as const)(
   },
 );
 
+it("keeps an account's new name when the other till corrects what was paid into it", async () => {
+  await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });
+  const bankAccountId = (await front.books()).bankAccounts[0]?.id ?? 0;
+  await post(front, 'purchase-return', { paymentMethod: 'bank', bankAccountId });
+  await untilQuiet(front, back);
+  await front.write({ kind: 'updateBankAccount', id: bankAccountId, changes: { name: 'Meezan Mall Road' } });
+  const { bankAccounts } = await back.books();
+  const inBank = { bankAccountId: bankAccounts[0]?.id ?? 0 };
+  await post(
+    back,
+    'purchase-return',
+    { ...inBank, paymentMethod: 'credit', balance: 100 },
+    await documentOf(back, 100),
+  );
+  await untilQuiet(front, back);
+  for (const till of [front, back])
+    expect((await till.books()).bankAccounts).toMatchObject([{ name: 'Meezan Mall Road', balance: 1000 }]);
+});
+
 describe('an item code that passes from one item to another', () => {
   const add = (till: TestTill, name: string, itemCode: string) =>
     till.write({ kind: 'createItem', form: { name, itemCode, stock: 9 } });

@@ -187,7 +187,7 @@ ${['sales', 'purchases']
     (
       table,
     ) => `UPDATE ${table} SET made_from = uid FROM quotes JOIN records ON record_table = 'quotes' AND key = quotes.id
-WHERE converted_to = '${table} ' || ${table}.reference_no;`,
+WHERE converted_to GLOB '${table} *' AND ${table}.reference_no = substr(converted_to, ${table.length + 2});`,
   )
   .join('\n')}
 DELETE FROM taking_in;

@@ -110,7 +110,7 @@ export const goBackLater = (cloudBooks: string): SqlStatement[] => [
 
 const noteWentBack = (now: number): SqlStatement[] => [
   { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [WENT_BACK, String(now)] },
-  { sql: 'UPDATE main.records SET restored = ? WHERE gone = 0', params: [now] },
+  { sql: 'UPDATE main.records SET restored = max(version, ?) WHERE gone = 0', params: [now] },
   // A deletion of nothing. Whoever has heard of it knows of this restore, and may go back further.
   {
     sql: "INSERT INTO main.records (uid, record_table, version, gone) VALUES ('restore.' || lower(hex(randomblob(8))), 'units', ?, 1)",
