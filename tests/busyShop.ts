@@ -72,7 +72,7 @@ export async function fillBusyShop({ write }: Shop): Promise<void> {
         name: size ? `${name} (${size + 1})` : name,
         salePrice: priceAt(place),
         purchasePrice: Math.round(priceAt(place) * 0.83),
-        stock: [0, 3, 480, 12_345, 75.25][place % 5],
+        stock: [33, 60, 480, 12_345, 75.25][place % 5],
         unitId: place % 7 === 3 ? kilogram : piece,
         categoryId: categories[place % categories.length],
         brandId: brands[place % brands.length],

@@ -57,9 +57,10 @@ const DEEDS = {
     await typist.scan(good.code);
     await add(typist, meant, good, amountOf(good, n));
   },
-  names: async (typist, meant, good) => {
+  names: async (typist, meant, good, n) => {
     await typist.goToSearch();
-    await typist.enter(good.name);
+    await typist.type(good.name);
+    await typist.press(n % 3 === 0 ? 'Tab' : 'Enter');
     await add(typist, meant, good, 1);
   },
   'picks from the list': async (typist, meant, good) => {

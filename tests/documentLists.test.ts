@@ -187,12 +187,10 @@ it('does not call a document deleted that another window edited while the questi
 });
 
 it('says how far a long deletion is, and stops when asked', async () => {
-  const draft = { docKey: 'sale-invoices', type: 'Sale', date: '20/12/2026', partyId: 0, items: [] } as const;
-  for (let sale = 1; sale <= 150; sale++)
-    await shop.write({
-      kind: 'postLedgerTxn',
-      draft: { ...draft, ref: `OLD-${sale}`, total: 5, balance: 0, paymentMethod: 'cash' },
-    });
+  for (let sale = 1; sale <= 150; sale++) {
+    const old = { docKey: 'sale-invoices', type: 'Sale', ref: `OLD-${sale}`, date: '20/12/2026' } as const;
+    await shop.write({ kind: 'postLedgerTxn', draft: { ...paymentOf(5), ...old, partyId: 0 } });
+  }
   await openListPage(office, 'Sale', 'Sale Invoices');
   await office.getByRole('checkbox', { name: 'Select all rows' }).check();
   await office.getByRole('button', { name: 'Delete selected' }).click();

@@ -82,6 +82,13 @@ it('a shop registers, adds an item, sells it, and finds and prints the sale afte
   await button('Export PDF').click();
   // A saved PDF gets the title as its name.
   expect((await printed).text()).toMatch(/^printed: Sale Invoice INV-1: [^]*Green tea/);
+
+  // No printer is known here, so the till asks for one, too.
+  await button('POS').click();
+  await page.getByLabel(SEARCH_BOX).waitFor();
+  const printedAgain = page.waitForEvent('console', (message) => message.text().startsWith('printed: '));
+  await page.keyboard.press('Control+P');
+  expect((await printedAgain).text()).toMatch(/^printed: Sale Invoice INV-1: [^]*Green tea/);
 });
 
 it('a second tab waits for the first to close, and then has its sales', async () => {
@@ -127,6 +134,42 @@ it('opens the shop at another try when the browser has refused its storage', asy
   await button('Try again').click();
   await openListPage(page, 'Sale', 'Sale Invoices');
   await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
+});
+
+it('goes back from what is open, then to the page before, and never out of the program with an open sale', async () => {
+  const back = () => page.evaluate(() => history.back());
+  const form = page.getByRole('dialog', { name: 'Add Item' });
+  await button('Items').click();
+  await addButton(page, 'Add Item').click();
+  await box('Item Name').fill('Milk');
+  await back();
+  await form.waitFor({ state: 'detached' });
+  await page.getByRole('main').getByText('Green tea').first().waitFor();
+  await back();
+  await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
+
+  await page.reload();
+  await passWelcome(page);
+  await scanTea();
+  await back();
+  await button('Skip for now').or(button('Resume Setup')).first().waitFor();
+  await button('POS').click();
+  await expect.poll(() => cartOf(page)).toEqual(['1 Green tea 250']);
+});
+
+it('says so where the browser stores nothing, instead of staying white', async () => {
+  const blocked = await shop.context.newPage();
+  await blocked.addInitScript(() => {
+    const refuse = {
+      get: () => {
+        throw new DOMException('Access is denied for this document.', 'SecurityError');
+      },
+    };
+    Object.defineProperties(window, { localStorage: refuse, sessionStorage: refuse });
+  });
+  await blocked.goto(shop.origin);
+  await blocked.getByText(/allow cookies and site data for/).waitFor();
+  await blocked.close();
 });
 
 it('says when a sale could not be stored, and keeps it on the screen for another try', async () => {

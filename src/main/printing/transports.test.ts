@@ -11,6 +11,7 @@ import type { ConnectionType, RegistryPrinter } from '#shared/printing/printers'
 import { printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
 import { hasCups, startCups } from './testCups';
+import { listPluggedIn } from './usb';
 
 const printerAt = (connectionType: ConnectionType, address: string): RegistryPrinter => ({
   id: '1',
@@ -162,6 +163,23 @@ test('a connection of another kind is refused', async () => {
   await expect(printReceipt(printer, receipt)).rejects.toThrow('Unsupported printer connectionType "telepathy"');
 });
 
+test.skipIf(process.platform === 'win32')('of the printers on USB, those that are plugged in are listed', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'usb-'));
+  const tools = {
+    lpstat: 'device for Laser: socket://10.0.0.9\ndevice for POS-80: usb://EPSON/TM-T20?serial=1',
+    udevadm: 'P: /devices/usb1/ttyUSB7\nN: ttyUSB7\nE: DEVNAME=/dev/ttyUSB7\nE: ID_VENDOR_ID=0416\n',
+  };
+  for (const [tool, text] of Object.entries(tools)) {
+    writeFileSync(join(folder, tool), `#!/bin/sh\ncat <<'END'\n${text}\nEND\n`);
+    chmodSync(join(folder, tool), 0o755);
+  }
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  const addresses = (await listPluggedIn()).map(({ address }) => address);
+  expect(addresses).toEqual(['POS-80', ...(process.platform === 'linux' ? ['/dev/ttyUSB7'] : [])]);
+  expect(await testConnection(printerAt('usb', 'POS-80'))).toBe('online');
+  expect(await testConnection(printerAt('usb', 'Laser'))).toBe('offline');
+});
+
 describe("the system's own queue", () => {
   test.skipIf(!hasCups)('passes every byte on to its printer (needs CUPS)', async () => {
     const { port, next } = await listenForJobs();
@@ -169,7 +187,8 @@ describe("the system's own queue", () => {
     try {
       vi.stubEnv('CUPS_SERVER', cups.server);
       expect(await listSystemPrinters()).toEqual([{ name: 'Till', displayName: 'Till', isDefault: false, status: 0 }]);
-      await printRawBytesToOsPrinter('Till', receipt);
+      // On USB, a printer is known by its queue or by its port.
+      await printReceipt(printerAt('usb', 'Till'), receipt);
       expect((await next()).equals(receipt)).toBe(true);
       await printPdf(Buffer.from('%PDF-1.4 page'), 'Till', { width: 80_000, height: 120_000 });
       expect((await next()).toString()).toBe('%PDF-1.4 page');

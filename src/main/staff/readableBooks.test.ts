@@ -33,7 +33,9 @@ async function openHost() {
     async signIn(grid: PermissionGrid | 'owner') {
       rights = grid === 'owner' ? { kind: 'owner' } : { kind: 'limited', grid, why: '' };
       tell();
-      await new Promise((done) => setTimeout(done, 5));
+      await new Promise(setImmediate);
+      // Comes after the turn in which the books follow.
+      await erp.inTurn(async () => undefined);
     },
   };
 }

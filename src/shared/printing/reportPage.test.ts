@@ -4,6 +4,7 @@ import {
   gridReportFirstPage,
   gridReportPage,
   multiSectionReportPage,
+  orientationFor,
   type ReportGrid,
   type Stationery,
 } from './reportPage';
@@ -53,25 +54,56 @@ describe('the page of a list', () => {
   });
 
   describe('on narrow paper', () => {
-    const widthsOn = (size: string, cells: Record<string, string>): number[] => {
-      const paper = paperOf(size, 'portrait');
+    const gridOf = (cells: Record<string, string>): ReportGrid => {
       const columns = Object.entries(cells).map(([key, text]) => ({
         key,
         label: key,
         align: text.startsWith('Rs') ? ('right' as const) : ('left' as const),
       }));
-      const page = gridReportPage({ title: '', columns, rows: [{ cells }] }, { ...stationery, paper });
-      return [...page.matchAll(/min-width:(\d+)px/g)].map(([, width]) => Number(width));
+      return { title: '', columns, rows: [{ cells }] };
     };
+    const textSizeOf = (page: string): number => Number(/<table style="font-size:([\d.]+)px/.exec(page)?.[1]);
+    const pageOn = (size: string, cells: Record<string, string>): string =>
+      gridReportPage(gridOf(cells), { ...stationery, paper: paperOf(size, 'portrait') });
+    /** In letters as high as they are on wide paper. */
+    const widthsOn = (size: string, cells: Record<string, string>): number[] => {
+      const page = pageOn(size, cells);
+      return [...page.matchAll(/min-width:(\d+)px/g)].map(([, width]) => (Number(width) * 11) / textSizeOf(page));
+    };
+
+    it('makes the text smaller first, and then turns the page', () => {
+      const bill = {
+        Date: '27/12/2026',
+        Number: 'INV-10001',
+        Party: 'Muhammad',
+        Total: 'Rs 12,345,678.5',
+        Open: 'Rs 98,765,432.5',
+      };
+      const more = { ...bill, Due: '28/12/2026', Payment: 'Transfer', Status: 'Outstanding' };
+      const looks = [bill, more].map((cells) =>
+        ['A4', 'A5'].map((size) => [textSizeOf(pageOn(size, cells)) < 11, orientationFor(gridOf(cells), size)]),
+      );
+      expect(looks).toEqual([
+        [
+          [false, 'portrait'],
+          [true, 'portrait'],
+        ],
+        [
+          [true, 'portrait'],
+          [true, 'landscape'],
+        ],
+      ]);
+    });
 
     it.each([
       ['A6', { Phone: '+923001234567', Amount: 'Rs 1,234,567', Note: 'Incomprehensible handwriting' }],
       ['A5', { Date: '27/12/2026', Total: 'Rs 123,456.5', Balance: 'Rs 98,765,432.5', Party: 'Abdulrehman and Sons' }],
     ])('keeps dates and amounts whole on %s, at the cost of words', (size, cells) => {
       const [wide, narrow] = [widthsOn('A4', cells), widthsOn(size, cells)];
-      expect(narrow.slice(0, -1)).toEqual(wide.slice(0, -1));
+      for (const [place, width] of wide.slice(0, -1).entries()) expect(narrow[place]).toBeGreaterThan(width - 2);
+      const room = pixelsOf(paperOf(size, 'portrait').widthMm - 2 * 16);
       expect(narrow.reduce((sum, width) => sum + width)).toBeLessThanOrEqual(
-        pixelsOf(paperOf(size, 'portrait').widthMm - 2 * 16),
+        (room * 11) / textSizeOf(pageOn(size, cells)),
       );
     });
 

@@ -1,8 +1,8 @@
 import { counted } from '../rules/counted';
 import { hasRightToLeft } from './direction';
 import { Html, html, typed, urduFont } from './html';
-import { PAGE_MARGIN_MM, pixelsOf, type Paper } from './pageSizes';
-import { CELL_SIDE, reportStyleBlock } from './reportStyle';
+import { PAGE_MARGIN_MM, paperOf, pixelsOf, type Orientation, type Paper } from './pageSizes';
+import { CELL_SIDE, TEXT_SIZE, reportStyleBlock } from './reportStyle';
 
 interface ReportColumn {
   key: string;
@@ -50,7 +50,7 @@ export function multiSectionReportPage(title: string, sections: readonly ReportG
   const tables = sections.map(
     (section) =>
       html`<h2 class="section-title">${typed(section.title)}</h2>
-<table>${head(section, stationery.paper)}${body(section.columns, section.rows)}</table>`,
+${table(section, stationery.paper, body(section.columns, section.rows))}`,
   );
   const count = `${counted(records, 'record')} across ${counted(sections.length, 'section')}`;
   return page(title, count, html`${tables}`, stationery);
@@ -59,8 +59,8 @@ export function multiSectionReportPage(title: string, sections: readonly ReportG
 function gridPage(grid: ReportGrid, drawn: readonly ReportRow[], stationery: Stationery): string {
   const { title, columns, rows } = grid;
   const foot = html`<tfoot><tr><td colspan="${columns.length}">${typed(stationery.company)} · ${typed(title)}</td></tr></tfoot>`;
-  const table = html`<table>${head(grid, stationery.paper)}${body(columns, drawn)}${foot}</table>`;
-  return page(title, counted(rows.length, 'record'), table, stationery);
+  const content = table(grid, stationery.paper, html`${body(columns, drawn)}${foot}`);
+  return page(title, counted(rows.length, 'record'), content, stationery);
 }
 
 function page(title: string, count: string, tables: Html, stationery: Stationery): string {
@@ -82,12 +82,15 @@ ${fontDataUrl && hasRightToLeft(content.markup) && urduFont(fontDataUrl)}
 </html>`.markup;
 }
 
-function head(grid: ReportGrid, paper: Paper): Html {
-  const widths = leastWidths(grid, paper);
+function table(grid: ReportGrid, paper: Paper, content: Html): Html {
+  const wishes = wishesOf(grid);
+  const scale = Math.max(SMALLEST, scaleFor(wishes, paper));
+  const widths = leastWidths(wishes, roomOn(paper) / scale);
   const cells = grid.columns.map(
-    ({ label, align = 'left' }, place) => html`<th class="${align}" style="min-width:${widths[place]}px">${label}</th>`,
+    ({ label, align = 'left' }, place) =>
+      html`<th class="${align}" style="min-width:${Math.floor((widths[place] ?? 0) * scale)}px">${label}</th>`,
   );
-  return html`<thead><tr>${cells}</tr></thead>`;
+  return html`<table style="font-size:${(TEXT_SIZE * scale).toFixed(2)}px"><thead><tr>${cells}</tr></thead>${content}</table>`;
 }
 
 function body(columns: readonly ReportColumn[], rows: readonly ReportRow[]): Html {
@@ -99,35 +102,56 @@ function body(columns: readonly ReportColumn[], rows: readonly ReportRow[]): Htm
 /** The height in pixels of a row without any text. */
 const LOWEST_ROW = 13;
 /** About how wide a character is, in pixels. Headings are in bold capitals. */
-const CHARACTER = { cell: 6.3, heading: 8 };
+const CHARACTER = { digit: 6.4, letter: 7.2, heading: 8.4 };
 /** A longer word can't be a date or an amount, so it may break. */
 const LONGEST_WHOLE_WORD = 16;
+
+/** How small the text may get, as a share of its usual size. */
+const SMALLEST = 0.65;
+
+/** The orientation that keeps all words whole: upright, unless the text would have to be too small to read. */
+export const orientationFor = (grid: ReportGrid, pageSize: string): Orientation =>
+  scaleFor(wishesOf(grid), paperOf(pageSize, 'portrait')) < SMALLEST ? 'landscape' : 'portrait';
+
+const roomOn = ({ widthMm }: Paper): number => pixelsOf(widthMm - PAGE_MARGIN_MM.left - PAGE_MARGIN_MM.right);
+
+/** How large the text can be with all words and amounts whole, as a share of its usual size. */
+const scaleFor = (wishes: readonly Wishes[], paper: Paper): number =>
+  Math.min(1, roomOn(paper) / sum(wishes.map((turns) => Math.max(...turns) + 2 * CELL_SIDE)));
+
+/** The widths that a column's text asks for, in the turns in which `leastWidths` gives them. */
+type Wishes = readonly [numbers: number, amounts: number, words: number];
+
+function wishesOf({ columns, rows }: ReportGrid): Wishes[] {
+  return columns.map(({ key, label, align }) => {
+    const texts = rows.map(({ cells }) => String(cells[key] ?? ''));
+    const longest = (lengthOf: (text: string) => number, character = CHARACTER.digit): number =>
+      texts.reduce((most, text) => (text.length > most ? Math.max(most, lengthOf(text)) : most), 0) * character;
+    const letters = longest((text) => longestWord(text.replace(WITH_DIGITS, ' ')), CHARACTER.letter);
+    const numbers = longest((text) => longestWord(text.replace(WITHOUT_DIGITS, ' ')));
+    const words = Math.max(longestWord(label) * CHARACTER.heading, letters);
+    return [Math.max(words / 2, numbers), align === 'right' ? longest(({ length }) => length) : 0, words];
+  });
+}
 
 /**
  * The least width of each column. Words may break anywhere, so that no table is wider than its paper. That alone would
  * let one column of long notes squeeze the others until amounts and dates break too. So the paper's width is given out
  * in turns, and what is first to get room is the last to break: numbers, then amounts with their currency, then words.
  */
-function leastWidths(grid: ReportGrid, { widthMm }: Paper): number[] {
-  const { cells } = longestTexts(grid);
-  const wishes = grid.columns.map(({ key, label, align }) => {
-    const text = String(cells[key]);
-    const words = Math.max(longestWord(label) * CHARACTER.heading, longestWord(text) * CHARACTER.cell);
-    const numbers = longestWord(text.replace(WORDS_WITHOUT_DIGITS, ' ')) * CHARACTER.cell;
-    const amounts = align === 'right' ? text.length * CHARACTER.cell : 0;
-    return [Math.max(words / 2, numbers), amounts, words];
-  });
-  const room = pixelsOf(widthMm - PAGE_MARGIN_MM.left - PAGE_MARGIN_MM.right) - grid.columns.length * 2 * CELL_SIDE;
-  let widths = grid.columns.map(() => 0);
-  for (const turn of [0, 1, 2]) {
-    const missing = widths.map((width, place) => Math.max(0, (wishes[place]?.[turn] ?? 0) - width));
+function leastWidths(wishes: readonly Wishes[], width: number): number[] {
+  const room = width - wishes.length * 2 * CELL_SIDE;
+  let widths = wishes.map(() => 0);
+  for (const turn of [0, 1, 2] as const) {
+    const missing = widths.map((given, place) => Math.max(0, (wishes[place]?.[turn] ?? 0) - given));
     const given = share(room - sum(widths), sum(missing));
-    widths = widths.map((width, place) => width + given * (missing[place] ?? 0));
+    widths = widths.map((before, place) => before + given * (missing[place] ?? 0));
   }
-  return widths.map((width) => Math.floor(width) + 2 * CELL_SIDE);
+  return widths.map((text) => text + 2 * CELL_SIDE);
 }
 
-const WORDS_WITHOUT_DIGITS = /(^|\s)[^\d\s]+(?=\s|$)/g;
+const WITHOUT_DIGITS = /(^|\s)[^\d\s]+(?=\s|$)/g;
+const WITH_DIGITS = /\S*\d\S*/g;
 
 const sum = (widths: readonly number[]): number => widths.reduce((total, width) => total + width, 0);
 

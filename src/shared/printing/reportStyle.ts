@@ -1,7 +1,10 @@
 import type { Margins } from './pageSizes';
 
-/** The room left and right of a cell's text, in pixels. */
+/** The size of a table's text and the room left and right of it, in pixels. Both get smaller on narrow paper. */
+export const TEXT_SIZE = 11;
 export const CELL_SIDE = 8;
+
+const em = (pixels: number, textSize = TEXT_SIZE): string => `${(pixels / textSize).toFixed(3)}em`;
 
 /** How reports look. On a screen the margins are padding, so that a preview shows what the printer leaves free. */
 export function reportStyleBlock(pageWidthMm: number, pageHeightMm: number, margins: Margins): string {
@@ -20,16 +23,16 @@ h1 { margin: 4px 0 0; font-size: 17px; font-weight: bold; }
 .meta { font-size: 10.5px; color: #666; text-align: right; line-height: 1.5; }
 .section-title { margin: 22px 0 8px; font-size: 14px; font-weight: bold; break-after: avoid; }
 .section-title:first-of-type { margin-top: 0; }
-table { width: 100%; border-collapse: collapse; font-size: 11px; line-height: 1.25; }
+table { width: 100%; border-collapse: collapse; font-size: ${TEXT_SIZE}px; line-height: 1.25; }
 thead { display: table-header-group; }
 tfoot { display: table-footer-group; }
 tr { break-inside: avoid; }
-th, td { padding: 6px ${CELL_SIDE}px; border-bottom: 1px solid #ddd; text-align: left; }
-th { background: #f4f4f5; font-size: 10.5px; font-weight: bold; text-transform: uppercase; letter-spacing: 0.3px; border-top: 1.5px solid #1a1a1a; border-bottom: 1.5px solid #1a1a1a; }
+th, td { padding: 6px ${em(CELL_SIDE)}; border-bottom: 1px solid #ddd; text-align: left; }
+th { padding-inline: ${em(CELL_SIDE, 10.5)}; background: #f4f4f5; font-size: ${em(10.5)}; font-weight: bold; text-transform: uppercase; letter-spacing: ${em(0.3)}; border-top: 1.5px solid #1a1a1a; border-bottom: 1.5px solid #1a1a1a; }
 th, tbody td { unicode-bidi: plaintext; }
 .right { text-align: right; }
 .center { text-align: center; }
 tbody tr:nth-child(even) { background: #fafafa; }
-tfoot td { padding-bottom: 0; font-size: 9.5px; color: #888; border-top: 1px solid #ccc; border-bottom: none; }
+tfoot td { padding-bottom: 0; font-size: ${em(9.5)}; color: #888; border-top: 1px solid #ccc; border-bottom: none; }
 `;
 }

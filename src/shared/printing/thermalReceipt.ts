@@ -1,10 +1,13 @@
 import { FONTS, html, typed, type Html } from './html';
 import type { PrintModel, ThermalItem } from './printModel';
+import { TH_WIDTHS } from './themes';
 import { BADGE_STYLE, TaxAuthorityBadge } from './taxAuthorityBadge';
 
 /** The receipt for a roll. In print it fills the page; on the screen it is as wide as the roll. */
 export function thermalReceipt(model: PrintModel, printMode = false): Html {
   const { sample } = model;
+  // The narrowest roll has no room for a ruled table: its columns would break the figures.
+  const hasTable = model.thGrid && model.thWidth !== TH_WIDTHS['2'];
   // Browsers need 3 pixels to draw a double line.
   const rule = model.thDiv.replace('2px double', '3px double');
   const divider = (margin = 7): Html => html`<div class="rule" style="border-top:${rule};margin:${margin}px 0"></div>`;
@@ -33,7 +36,7 @@ export function thermalReceipt(model: PrintModel, printMode = false): Html {
       <div class="strong">${typed(model.partyName)}</div>
       ${model.partyGstinStr && html`<div class="small strong">GSTIN: ${typed(model.partyGstinStr)}</div>`}
       ${divider()}
-      ${model.thGrid ? ThermalItemTable(model) : itemList(model, divider(6))}
+      ${hasTable ? ThermalItemTable(model) : itemList(model, divider(6))}
       ${divider(6)}
       ${model.thTotalQtyOn && html`<div class="small strong typed">${model.thTotalQtyStr}</div>`}
       ${model.thTotals.map(({ label, value, bold, wt }) => html`<div class="pair ${bold && 'total'}" style="${!bold && `font-weight:${wt}`}"><span>${label}</span><span class="amount">${value}</span></div>`)}

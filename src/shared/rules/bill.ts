@@ -158,10 +158,10 @@ function rowFigures<Row extends EntryRow>(
   };
 }
 
-/** The percentage that gives a stored discount: 7, not 7.0014, where that was rounded to paisas. */
+/** The percentage of a stored discount: 7, not 7.0014, where that gives the same paisas. */
 export function discountPercent(discount: number, subtotal: number): number {
   const exact = (discount / subtotal) * 100;
-  const asTyped = [0, 1, 2, 3, 4].map((decimals) => Number(exact.toFixed(decimals)));
+  const asTyped = [0, 1, 2].map((decimals) => Number(exact.toFixed(decimals)));
   return asTyped.find((percent) => roundToCents((subtotal * percent) / 100) === discount) ?? exact;
 }
 

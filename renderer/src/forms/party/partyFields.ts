@@ -8,7 +8,6 @@ import {
 } from '#shared/phoneNumbers/phoneNumbers';
 import { changesOf } from '#shared/records/changes';
 import {
-  PARTY_FIELDS,
   PARTY_FIELD_NAMES,
   eachPartyText,
   type PartyChanges,

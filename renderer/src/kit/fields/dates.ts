@@ -7,10 +7,10 @@ export function formatDateTime(iso: string | null | undefined): string {
   return `${formatDMY(moment)} · ${timeStr(moment)}`;
 }
 
-/** A moment within a sentence: "today 14:05", "3 December 10:15". */
+/** A moment within a sentence: "today 02:05 PM", "3 December 10:15 AM". */
 export function inWords(iso: string, now = new Date()): string {
   const moment = new Date(iso);
-  const time = moment.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
+  const time = timeStr(moment);
   if (moment.toDateString() === now.toDateString()) return `today ${time}`;
   const year = moment.getFullYear() === now.getFullYear() ? undefined : 'numeric';
   return `${moment.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year })} ${time}`;

@@ -82,10 +82,9 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
       </Field>
       <Field
         label="Phone Number"
-        required
         hint={messages.phone ? undefined : 'Select a country flag and enter a phone number'}
-        // A number that looks odd is saved all the same; a missing one isn't.
-        validationState={messages.phone ? (draft.digits ? 'warning' : 'error') : 'none'}
+        // A number that looks odd is saved all the same.
+        validationState={messages.phone ? 'warning' : 'none'}
         validationMessage={messages.phone || undefined}
       >
         <InternationalPhoneInput
@@ -94,7 +93,7 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
           digits={draft.digits}
           onCountryChange={(countryIso, dialCode) => type('phone', { countryIso, dialCode })}
           onDigitsChange={(digits) => type('phone', { digits })}
-          onBlur={() => draft.digits && say({ phone: validatePhoneLocal(draft.digits, draft.countryIso) })}
+          onBlur={() => say({ phone: validatePhoneLocal(draft.digits, draft.countryIso) })}
         />
       </Field>
       <Field

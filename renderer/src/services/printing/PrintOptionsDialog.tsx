@@ -6,7 +6,7 @@ import { rowsOf, type GridColumn, type RowSource } from '#kit/grid/gridModel';
 import { ORIENTATIONS, PAGE_SIZE_GROUPS, getPageSize, paperOf, type Orientation } from '#shared/printing/pageSizes';
 import type { SystemPrinter } from '#shared/printing/printers';
 import { counted } from '#shared/rules/counted';
-import { buildFirstPageHtml, type GridPrintOptions } from './gridReport';
+import { buildFirstPageHtml, orientationOf, type GridPrintOptions } from './gridReport';
 import { getEffectiveDefaultPrinter, listSystemPrinters } from './printingService';
 import { SheetPreview } from './SheetPreview';
 import { usePrinters } from './usePrinters';
@@ -39,12 +39,17 @@ export function PrintOptionsDialog({
   onSubmit,
 }: PrintOptionsDialogProps) {
   const styles = useStyles();
-  const [orientation, setOrientation] = useState<Orientation>('portrait');
   const [chosenSize, setPageSize] = useState<string>();
   const { regPageSize } = useSettings().print;
   const { value: pageSize, label: paperName } = getPageSize(chosenSize ?? regPageSize);
   const { printers, deviceName, choose } = usePrinters(open, readPrinters);
   const rows = useMemo(() => (open && source ? rowsOf(source) : undefined), [open, source]);
+  const [chosenOrientation, setOrientation] = useState<Orientation>();
+  const fitting = useMemo(
+    () => (columns && rows ? orientationOf({ title, columns, rows }, pageSize) : 'portrait'),
+    [title, columns, rows, pageSize],
+  );
+  const orientation = chosenOrientation ?? fitting;
   const [firstPage, setFirstPage] = useState('');
 
   useEffect(() => {

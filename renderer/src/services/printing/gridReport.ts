@@ -8,6 +8,7 @@ import {
   gridReportFirstPage,
   gridReportPage,
   multiSectionReportPage,
+  orientationFor,
   type ReportGrid,
   type Stationery,
 } from '#shared/printing/reportPage';
@@ -71,6 +72,10 @@ export const buildFirstPageHtml = async (
   orientation: Orientation,
   pageSize: string,
 ): Promise<string> => gridReportFirstPage(gridOf(list), await stationery(orientation, pageSize));
+
+/** Upright, unless its columns need the page turned. */
+export const orientationOf = (list: ReportSection, pageSize: string): Orientation =>
+  orientationFor(gridOf(list), pageSize);
 
 const gridOf = ({ title, columns, rows }: ReportSection): ReportGrid => ({
   title,

@@ -136,7 +136,8 @@ export class EscPosEncoder {
 
   private write(line: string, style: TextStyle): void {
     this.setStyle(style);
-    this.parts.push(toCodePage437(line), LINE_END);
+    // Some printers have another sign in the place of the space that doesn't break.
+    this.parts.push(toCodePage437(line.replaceAll('\u00A0', ' ')), LINE_END);
   }
 
   private setStyle({ bold = false, italic = false }: TextStyle): void {

@@ -68,7 +68,7 @@ export function layOutReceipt(model: PrintModel, receipt: ReceiptPaper): void {
   receipt.rule();
   for (const item of model.thItems) {
     row(item.showIdx ? `${item.idx}. ${isolated(item.name)}` : item.name, item.amount);
-    if (item.meta) receipt.line(item.meta);
+    if (item.meta) receipt.line(wholeDetails(item.meta));
     if (item.showDescr) receipt.line(item.descr, { italic: true });
     for (const extra of item.extraLines) receipt.line(extra);
   }
@@ -99,6 +99,9 @@ function appendTaxProof(receipt: ReceiptPaper, { taxAuthorityType, taxQrDataUrl,
   if (taxQrDataUrl) receipt.picture({ url: taxQrDataUrl, share: 0.5, align: 'center' });
   if (taxInvoiceNo) receipt.line(`${taxAuthorityType} Invoice No: ${taxInvoiceNo}`, centred);
 }
+
+/** A line breaks between two details, which stand three spaces apart, and not between a label and its figure. */
+const wholeDetails = (meta: string): string => meta.replace(/(?<! ) (?! )/g, '\u00A0');
 
 /**
  * Splits a line between a text and an amount. An amount that is wider than its column takes room from the text, because

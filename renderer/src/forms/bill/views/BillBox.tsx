@@ -113,6 +113,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   const owed = useOwed(partyId) * (isSale ? 1 : -1);
   const isNewBill = draft.ref === undefined && (docKey === 'sale-invoices' || docKey === 'purchase-bills');
   const onAccount = isNewBill ? Math.max(0, -owed) : 0;
+  const leftToPay = openBalance(figures.grandTotal, onAccount);
   const settledByAccount = Math.min(onAccount, Math.max(0, figures.balance));
   const settled = settledByAccount > 0 ? { by: 'the account', amount: settledByAccount } : settledOfStored;
   const balance = balanceOrNothing(figures.balance - (settled?.amount ?? 0));
@@ -211,7 +212,7 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
           {settledByAccount < Math.min(onAccount, figures.grandTotal) && (
             <span className={styles.small}>
               {formatRs(onAccount)} are on the account already, so{' '}
-              {formatRs(openBalance(figures.grandTotal, onAccount))} are left to pay.
+              {leftToPay > 0 ? `${formatRs(leftToPay)} are` : 'nothing is'} left to pay.
             </span>
           )}
         </div>

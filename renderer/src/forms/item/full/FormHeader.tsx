@@ -75,12 +75,13 @@ export function TopRow({ of, onOpen }: TopRowProps) {
         onKeyDown={goToFirstPicker}
       />
       {settings.itemCategory && (
-        <Field label="Category" required validationMessage={problemAt(of, 'categoryId')} className={pickerClass}>
+        <Field label="Category" className={pickerClass}>
           <RecordPicker
             ref={category}
             rows={categories}
             nameOf={nameOf}
             id={form.categoryId}
+            offersNone
             add={mayAdd ? { value: ADD_CATEGORY, label: '+ Add Category', open: () => onOpen('category') } : undefined}
             onPick={(categoryId) => change({ categoryId })}
             onEnter={isProduct ? () => focusOn(brand.current) : undefined}

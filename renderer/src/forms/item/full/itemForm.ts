@@ -110,7 +110,7 @@ export function mrpChange(form: ItemFormState, field: 'mrp' | 'mrpDiscPercent', 
 }
 
 export interface FormProblem {
-  field: TextField | 'categoryId' | 'unitId';
+  field: TextField | 'unitId';
   message: string;
   /** The field is on the Pricing tab. */
   isPrice?: boolean;
@@ -121,13 +121,11 @@ export interface FormProblem {
 /** All that keeps the form from being saved, in the order in which the user is told. */
 export function problemsOf(form: ItemFormState, settings: ItemSettings): FormProblem[] {
   const isProduct = form.kind === 'product';
-  const purchasePrice = numberIn(form.purchasePrice) ?? (isPriceFromMrp(form, settings) ? 0 : -1);
   const lacksWholesalePrice = numberIn(form.wholesalePrice) === null;
   const lacksMinimum = numberIn(form.minWholesaleQty) === null;
   const taken = isProduct ? takenCode({ ...form, altBarcodes: altBarcodesOf(form) }, form.opened) : undefined;
   const checks: [fails: boolean, FormProblem][] = [
     [!form.name.trim(), { field: 'name', message: 'Please enter an Item Name' }],
-    [settings.itemCategory && !form.categoryId, { field: 'categoryId', message: 'Please select a Category' }],
     [isProduct && !getUnitById(form.unitId), { field: 'unitId', message: 'Please select a unit' }],
     [isProduct && !form.itemCode.trim(), { field: 'itemCode', message: 'Please enter an Item Code' }],
     [
@@ -135,7 +133,7 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
       { field: salePriceBoxOf(form, settings), message: 'Please enter a valid Sale Price', isPrice: true },
     ],
     [
-      isProduct && purchasePrice < 0,
+      isProduct && toNumber(form.purchasePrice) < 0,
       { field: 'purchasePrice', message: 'Please enter a valid Purchase Price', isPrice: true },
     ],
     [

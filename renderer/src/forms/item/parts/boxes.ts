@@ -2,7 +2,7 @@ import { numberIn } from '#shared/rules/typedFigures';
 import { secondUnitHolds } from '#shared/rules/units';
 
 /** An item's units in a form, with the rate as it was typed. */
-export interface EnteredUnits {
+interface EnteredUnits {
   secondaryUnitId: number | null;
   conversionRate: string;
 }

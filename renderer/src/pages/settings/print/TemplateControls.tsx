@@ -16,6 +16,7 @@ import {
   THERMAL_THEMES,
 } from './options';
 import { ChoiceRow } from './rows';
+import { InvoiceSketch, ReceiptSketch } from './sketches';
 import { REGULAR_PAPER, THERMAL_PAPER } from './switches';
 import { ColourSwatches, ThemeCarousel } from './themePickers';
 
@@ -99,6 +100,7 @@ function Regular({ showsColours }: { showsColours: boolean }) {
         <ThemeCarousel
           themes={REGULAR_THEMES}
           chosen={print.regTheme}
+          sketch={(theme) => <InvoiceSketch theme={theme} colour={print.color} />}
           onChoose={(regTheme) => setPrint({ regTheme })}
         />
       )}
@@ -125,6 +127,7 @@ function Thermal() {
       <ThemeCarousel
         themes={THERMAL_THEMES}
         chosen={print.thermalTheme}
+        sketch={(theme) => <ReceiptSketch theme={theme} />}
         onChoose={(thermalTheme) => setPrint({ thermalTheme })}
       />
       <DefaultSwitch mode="thermal" checked={checks.pr_thermalDefault} />

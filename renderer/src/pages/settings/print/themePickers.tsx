@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, type ReactNode } from 'react';
 import { Button, makeStyles, mergeClasses, tokens, useFluent } from '@fluentui/react-components';
 import { ChevronLeftRegular, ChevronRightRegular } from '@fluentui/react-icons';
 import { setPrint, useSettings } from '#data/settings/settingsStore';
@@ -7,9 +7,6 @@ import { Caption } from '#kit/page/cards';
 import { THEME_COLORS, type ThemeCard } from './options';
 
 const SCROLL_STEP = 240;
-// The sketches show a sheet of paper, so their colours are the same in the dark theme.
-const PAPER = '#fff';
-const INK = '#d1d1d1';
 
 const useStyles = makeStyles({
   carousel: {
@@ -44,7 +41,7 @@ const useStyles = makeStyles({
     ':hover': { backgroundColor: tokens.colorNeutralBackground2Hover },
   },
   chosenCard: { border: `2px solid ${tokens.colorBrandStroke1}` },
-  sketch: { marginBottom: tokens.spacingVerticalSNudge, backgroundColor: PAPER, boxShadow: tokens.shadow2 },
+  sketch: { display: 'flex', marginBottom: tokens.spacingVerticalSNudge, boxShadow: tokens.shadow2 },
   swatches: { display: 'flex', flexWrap: 'wrap', gap: tokens.spacingHorizontalM, padding: tokens.spacingHorizontalXS },
   swatch: {
     width: '28px',
@@ -61,12 +58,17 @@ const useStyles = makeStyles({
 interface ThemeCarouselProps<Key> {
   themes: readonly ThemeCard<Key>[];
   chosen: Key;
+  sketch: (theme: Key) => ReactNode;
   onChoose: (key: Key) => void;
 }
 
-export function ThemeCarousel<Key extends string | number>({ themes, chosen, onChoose }: ThemeCarouselProps<Key>) {
+export function ThemeCarousel<Key extends string | number>({
+  themes,
+  chosen,
+  sketch,
+  onChoose,
+}: ThemeCarouselProps<Key>) {
   const styles = useStyles();
-  const { color } = useSettings().print;
   const isPhone = useResponsiveLayout().layout === 'phone';
   const [first, last] = useFluent().dir === 'rtl' ? (['right', 'left'] as const) : (['left', 'right'] as const);
   const strip = useRef<HTMLDivElement>(null);
@@ -93,10 +95,7 @@ export function ThemeCarousel<Key extends string | number>({ themes, chosen, onC
             className={mergeClasses(styles.card, key === chosen && styles.chosenCard)}
             onClick={() => onChoose(key)}
           >
-            <svg aria-hidden className={styles.sketch} width="48" height="60">
-              <rect x="5" y="5" width="38" height="8" fill={key === chosen ? color : INK} />
-              <path d="M5 21h24M5 29h38M5 36h38M5 43h38M27 52h16" stroke={INK} strokeWidth="2" />
-            </svg>
+            <span className={styles.sketch}>{sketch(key)}</span>
             {label}
             {sub && <Caption>{sub}</Caption>}
           </button>

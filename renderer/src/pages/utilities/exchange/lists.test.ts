@@ -387,7 +387,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills whose first row alone names the customer, and bills that share a number',
     [
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
+      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
@@ -512,7 +512,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
+      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',

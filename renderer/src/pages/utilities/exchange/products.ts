@@ -203,7 +203,6 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     if (item && ownUnitOf(item)) return unitOfItem(named, item);
     if (!isFilled(named) || normLower(named) === normLower(unit) || isSameUnit(named, unit))
       return { unitId: 0, size: 1 };
-    if (normLower(named) === normLower(second?.name ?? '')) return { unitId: 0, size: second?.size ?? 1 };
     throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
   };
 
@@ -309,7 +308,8 @@ function missingIn(rows: readonly ListRow[], unit: string): ErpWriteOp<'createUn
 }
 
 function factsOf(item: Partial<ItemInput>, unit: string, category = getCategoryName(item.categoryId)): Facts {
-  const { salePrice = 0, boxPrice, purchasePrice, stock, secondaryUnitId } = item;
+  const { salePrice = 0, boxPrice, purchasePrice, secondaryUnitId } = item;
+  const stock = item.kind === 'service' ? null : item.stock;
   return {
     'sells at {}': `${formatRs(salePrice)}${unit && ` a ${unit}`}`,
     [`{} a ${getUnitShort(secondaryUnitId) || 'Box'}`]: boxPrice ? formatRs(boxPrice) : '',

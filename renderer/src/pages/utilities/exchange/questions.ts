@@ -104,9 +104,10 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows, _mapping, list) {
       const totals = rows.filter(({ cells }) => {
         const name = cells.name ?? cells.item ?? '';
-        const isKnown = [getItemsByName, getPartiesByName].some((named) => named(name).length > 0);
+        if (!TOTAL.test(name) || [getItemsByName, getPartiesByName].some((named) => named(name).length > 0))
+          return false;
         // “Colgate Total” is a toothpaste.
-        return TOTAL.test(name) && !isKnown && OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
+        return OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
       });
       const names = [...new Set(totals.map((row) => `“${textIn([row], 'name') || textIn([row], 'item')}”`))];
       const answers = [
@@ -382,7 +383,7 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'dates',
     of: DOCUMENTS,
-    doubts: (rows) => [datesIn(rows, false), datesIn(rows, true)],
+    doubts: (rows) => [false, true].map((areDays) => datesIn(rows.filter(isNewBill), areDays)),
   },
   {
     id: 'one bill',
@@ -472,7 +473,7 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'payment',
     of: DOCUMENTS,
-    doubts: (rows) =>
+    doubts: (rows, { paid, unpaid }) =>
       wordsIn(
         // One row of a bill says it for all.
         billsIn(rows.filter(isNewBill)).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
@@ -489,6 +490,8 @@ const QUESTIONS: readonly Question[] = [
           label: isOnCredit(method) ? 'not paid yet' : `paid: ${label}`,
           cells: () => ({ paymentMethod: method }),
         })),
+        // Beside an amount in other rows, an empty cell can mean either.
+        usual: about === NOTHING && !paid && !unpaid ? 'credit' : undefined,
       })),
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
@@ -533,7 +536,7 @@ const NOTHING = 'nothing';
 function otherUnitOf(row: ListRow): string {
   const item = itemOf(row);
   const unit = textIn([row], 'unit');
-  if (!item) return textIn([row], 'secondUnit');
+  if (!item) return '';
   if (!isFilled(unit)) return getItemPack(item)?.kind === 'second unit' ? getUnitShort(item.secondaryUnitId) : '';
   return (unitIn(unit, item)?.size ?? 1) === 1 ? '' : unit;
 }
