@@ -8,13 +8,14 @@ import { counted } from '#shared/rules/counted';
 import {
   FORGET_BASES,
   RECOGNISE_EARLIER,
-  YIELD_EARLIER,
   goBack,
   goBackLater,
   hasHeard,
   keepLater,
   laterIn,
+  yieldIfEarlier,
 } from '#shared/sync/books/restored';
+import { FORGET_MARK } from '#shared/sync/books/exchange';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
@@ -106,16 +107,17 @@ async function isOtherShop(
 export async function settleLaterChanges({ answer, ...exchange }: Exchange & { answer: LaterChanges }): Promise<void> {
   const areKept = await withBoth(exchange, async (exec, replaced) => {
     const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
+    const isEarlier = answer === 'keep' && (await yieldIfEarlier(exec));
     if (answer === 'keep' && isInformed && !(await isAny(exec, laterIn('main')))) return true;
     if (replaced) await keepTaxReports(exec);
     if (isInformed && answer === 'undo') await goBack(exec);
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
     if (isInformed) await keepStaff(exec);
-    else if (answer === 'keep') await exec.writeTx([FORGET_BASES, YIELD_EARLIER]);
+    else if (answer === 'keep') await exec.writeTx([FORGET_BASES]);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
-    await exec.writeTx([FORGET_NAME]);
+    await exec.writeTx([FORGET_NAME, ...(isEarlier ? [FORGET_MARK] : [])]);
     return false;
   });
   if (areKept) await rm(exchange.restored);

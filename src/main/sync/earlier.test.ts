@@ -77,7 +77,7 @@ const UNSENT = ['units', 'accounts', 'adjustments', 'expenses', 'sales', 'paymen
   .map((table) => `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE remote_id IN (${SENT_LAST.join(', ')});`)
   .join('');
 
-it.each(['keep', 'undo', 'lost'] as const)(
+it.each(['keep', 'undo', 'lost', 'filled'] as const)(
   'has once what the service of the version before had, but the till or its backup did not know: %s',
   async (answer) => {
     const { session, close } = await startEarlierCloud();
@@ -86,7 +86,8 @@ it.each(['keep', 'undo', 'lost'] as const)(
     const isLost = answer === 'lost';
     const books = { database: updated('first', UNSENT + (isLost ? unanswered : '')), settings };
     const computer = new TestTill(session, undefined, isLost ? books : undefined);
-    if (!isLost) await computer.restore(books, { answer });
+    if (answer === 'filled') await computer.sync();
+    if (!isLost) await computer.restore(books, { answer: answer === 'undo' ? 'undo' : 'keep' });
     const fresh = new TestTill(session);
     await untilQuiet(computer, fresh);
     for (const till of [computer, fresh]) expect(await shownBy(till)).toEqual(withCredit(read('shown')));

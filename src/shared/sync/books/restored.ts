@@ -3,6 +3,7 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { num } from '../../records/values';
+import { linkedCloudBooks } from '../cloudBooks';
 import { COMPARES, WENT_BACK } from './comparison';
 import { MARK } from './exchange';
 import { RECORD_TABLES } from './forms';
@@ -24,14 +25,18 @@ UPDATE main.records SET version = theirs.version - 1 FROM replaced.records AS th
 WHERE ${IS_FROM_BEFORE} AND theirs.uid = records.uid AND theirs.version < records.version;`;
 
 /**
- * The same where only the service can tell. Until it has, what it knows of a record holds over such a backup, which says
- * nothing of when it was edited.
+ * Where only the service can tell. What it knows of a record holds over such a backup, which says nothing of when it was
+ * edited. Answers whether the books are such a backup: then they have to hear all of the service once more.
  */
-export const YIELD_EARLIER: SqlStatement = {
-  sql: `UPDATE main.records SET version = 1 WHERE told = 0 AND version > 0
-    AND EXISTS (SELECT 1 FROM main.app_kv WHERE key = ?) AND NOT EXISTS (SELECT 1 FROM main.app_kv WHERE key = ?)`,
-  params: [CLOUD_BOOKS_KEY, MARK],
-};
+export async function yieldIfEarlier(exec: ErpExecutor): Promise<boolean> {
+  const [mark] = await exec.query('SELECT 1 FROM main.app_kv WHERE key = ?', [MARK]);
+  if (mark || (await linkedCloudBooks(exec)) === null) return false;
+  // What it hadn't sent got the time of its update as its version, just now. Of others the service knows the time.
+  const sql = `UPDATE main.records SET version = 1 WHERE told = 0 AND version / 1000000 >
+    (SELECT unixepoch(applied_at) - 3600 FROM main._migrations WHERE name = '0056_records.sqm')`;
+  await exec.writeTx([{ sql }]);
+  return true;
+}
 
 /** SQL for records of some books that are later there than in the others, or only there. */
 export const laterIn = (books: 'main' | 'replaced'): string => {

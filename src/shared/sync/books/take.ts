@@ -23,7 +23,8 @@ export const laterThan = (version: number): number =>
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
 export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void> {
   const { uid, table, version, earlier } = sent;
-  const known = (await knownAs(exec, uid)) ?? (earlier ? await recognised(exec, earlier, uid) : undefined);
+  if (earlier) await recognise(exec, earlier, sent);
+  const known = await knownAs(exec, uid);
   const body = sent.body && (await literally(exec, table, sent.body, known && toldBodyOf(known)));
   const record = { ...sent, body };
   const twin = body && !known?.version ? await twinOf(exec, record) : undefined;
@@ -63,18 +64,23 @@ const isAlive = ({ gone, key }: Known): boolean => !gone && key !== null;
 export const knownAs = async (exec: ErpExecutor, uid: string): Promise<Known | undefined> =>
   (await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]))[0];
 
+/** What came out of such a backup has version 1, and perhaps had to make room for another one's number since. */
+const YIELDED = 9;
+
 /**
  * A record of the time before the names that was sent from another copy of these books, or whose answer was lost. Of others an
  * earlier name tells nothing: a copied data folder gives it to two records.
  */
-async function recognised(exec: ErpExecutor, earlier: string, uid: string): Promise<Known | undefined> {
-  const known = await knownAs(exec, earlier);
-  if (!known) return undefined;
+async function recognise(exec: ErpExecutor, earlier: string, { uid, table, version }: SharedRecord): Promise<void> {
+  const own = await knownAs(exec, earlier);
+  if (!own || !isAlive(own)) return;
   const lost = 'SELECT 1 FROM unanswered_creates WHERE record_table = ? AND local_id = ?';
-  const isSent = known.version === 1 || (await exec.query(lost, [known.record_table, known.key])).length > 0;
-  if (!isSent) return undefined;
-  await exec.writeTx([{ sql: 'UPDATE records SET uid = ? WHERE uid = ?', params: [uid, earlier] }]);
-  return { ...known, uid };
+  if (own.version > YIELDED && (await exec.query(lost, [table, own.key])).length === 0) return;
+  const known = await knownAs(exec, uid);
+  if (!known) return exec.writeTx([{ sql: 'UPDATE records SET uid = ? WHERE uid = ?', params: [uid, earlier] }]);
+  // Books that hold it already have taken the backup in.
+  if (own.key && known.key) await exec.writeTx(quietly(repoint(table, own.key, known.key)));
+  await drop(exec, own, version);
 }
 
 /** The service has this version of a record. */
