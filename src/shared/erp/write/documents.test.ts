@@ -635,10 +635,11 @@ it('refuses what would store a document twice, under a taken number or with a de
   expect(shop.everything()).toEqual(before);
 });
 
-it('ignores a kind of write that it doesn’t know', async () => {
+it('refuses a kind of write that it doesn’t know', async () => {
   const shop = openTestShop();
   const before = shop.everything();
-  for (const kind of ['toString', 'later']) await applyWrite(shop.exec, { kind } as never);
+  for (const kind of ['toString', 'later'])
+    await expect(applyWrite(shop.exec, { kind } as never)).rejects.toThrow();
   expect(shop.everything()).toEqual(before);
 });
 
