@@ -638,8 +638,7 @@ it('refuses what would store a document twice, under a taken number or with a de
 it('refuses a kind of write that it doesn’t know', async () => {
   const shop = openTestShop();
   const before = shop.everything();
-  for (const kind of ['toString', 'later'])
-    await expect(applyWrite(shop.exec, { kind } as never)).rejects.toThrow();
+  for (const kind of ['toString', 'later']) await expect(applyWrite(shop.exec, { kind } as never)).rejects.toThrow();
   expect(shop.everything()).toEqual(before);
 });
 
