@@ -123,11 +123,7 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await till.getByRole('option', { name: '+ Add New Party' }).waitFor();
   await press(till, 'ArrowDown', 'Enter');
   await fill(till, 'Party Name', ' Khan');
-  await fill(till, 'Phone Number', '3001234567');
-  await fill(till, 'Email', 'nadia@example.com');
-  await fill(till, 'Opening Balance', '0');
-  await fill(till, 'GSTIN / Tax No.', '');
-  await fill(till, 'Billing Address', 'Hall Road');
+  await till.getByRole('dialog').getByRole('button', { name: 'Save' }).click();
   await told(till, 'Party added');
   await focusIs(till, SEARCH_BOX);
   await press(till, 'Alt+c');

@@ -5,8 +5,8 @@ import type { Typist } from './typist';
 
 type Hand = (typist: Typist, meant: Meant, good: Good, n: number) => Promise<void>;
 
-/** How much of a good is meant by a number: pieces, or eighths of a kilo. */
-const amountOf = ({ isWeighed }: Good, n: number): number => (isWeighed ? n / 8 : n);
+/** How much of a good is meant by a number: pieces, or tenths of a kilo. So each weight costs whole paisas. */
+const amountOf = ({ isWeighed }: Good, n: number): number => (isWeighed ? n / 10 : n);
 const isOf =
   ({ name }: Good) =>
   ({ item }: { item: string }): boolean =>
@@ -57,9 +57,10 @@ const DEEDS = {
     await typist.scan(good.code);
     await add(typist, meant, good, amountOf(good, n));
   },
-  names: async (typist, meant, good) => {
+  names: async (typist, meant, good, n) => {
     await typist.goToSearch();
-    await typist.enter(good.name);
+    await typist.type(good.name);
+    await typist.press(n % 3 === 0 ? 'Tab' : 'Enter');
     await add(typist, meant, good, 1);
   },
   'picks from the list': async (typist, meant, good) => {

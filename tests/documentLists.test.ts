@@ -185,3 +185,20 @@ it('does not call a document deleted that another window edited while the questi
   await toast('Nothing was deleted');
   expect(shop.stored('SELECT amount FROM deposits')).toEqual([[450]]);
 });
+
+it('says how far a long deletion is, and stops when asked', async () => {
+  for (let sale = 1; sale <= 150; sale++) {
+    const old = { docKey: 'sale-invoices', type: 'Sale', ref: `OLD-${sale}`, date: '20/12/2026' } as const;
+    await shop.write({ kind: 'postLedgerTxn', draft: { ...paymentOf(5), ...old, partyId: 0 } });
+  }
+  await openListPage(office, 'Sale', 'Sale Invoices');
+  await office.getByRole('checkbox', { name: 'Select all rows' }).check();
+  await office.getByRole('button', { name: 'Delete selected' }).click();
+  await dialog().getByRole('button', { name: 'Delete', exact: true }).click();
+  await dialog()
+    .getByText(/^\d+ of \d+ done$/)
+    .waitFor();
+  await dialog().getByRole('button', { name: 'Stop' }).click();
+  await toast('You stopped it.');
+  expect(invoices().length).toBeGreaterThan(0);
+});

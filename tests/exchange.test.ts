@@ -70,6 +70,7 @@ it.skipIf(!findProgram('soffice'))(
     await chooseFile(join(folder, 'sales.xlsx'));
     const answer = (question: string, name: string): Promise<void> =>
       office.getByRole('radiogroup', { name: question }).getByRole('radio', { name }).check();
+    await answer('The date in row 1 is …', '5 March 2025');
     await answer("Today's stock …", 'change with these bills');
     await answer("Today's cash and balances …", 'have them already, and stay');
     expect(await office.getByRole('list', { name: 'Preview' }).getByRole('listitem').allInnerTexts()).toEqual([

@@ -180,7 +180,7 @@ const SCREENS: Record<string, string[]> = {
     'Total Payable | Rs 1,500',
     'Parties | 2',
     'Bilal Mills | +923007654321 | Rs 0 | Rs 1,500',
-    'Nadia | +923017654321 | Rs 500 | Rs 0',
+    'Nadia | +924235761234 | Rs 500 | Rs 0',
   ],
   'Reports > Party Report by Item': [
     'Total Qty | 7.5',
@@ -360,7 +360,9 @@ async function figuresOn(page: Page): Promise<string[]> {
     text
       .trim()
       .replace(/\s*[\n\t]\s*/g, ' | ')
-      .replaceAll(todayStr(), 'today'),
+      .replaceAll(todayStr(), 'today')
+      // Each till has letters of its own in its numbers.
+      .replace(/\b([A-Z]+-)[A-Z]{2}(?=\d)/g, '$1'),
   );
 }
 
@@ -450,19 +452,18 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await till.getByRole('combobox', { name: 'Tax' }).click();
     await till.getByRole('option', { name: 'GST @ 18%' }).click();
     await button('Save', till).click();
-    await told('Sale Invoice INV-1 · Counter', till);
+    await told(/Sale Invoice INV-[A-Z]{2}1 · Counter/, till);
     expect(lastReceipt()).toMatch(/Total +400\.00\s.*-40\.00\s.*Tax +64\.80\s.*Total +424\.80\s.*Received +424\.80\s/s);
 
     await addLine(till, EGGS, { Qty: '2' });
     await addLine(till, TEA, { Qty: '4' });
     await till.getByPlaceholder('Search party by name / phone').fill('Nadia');
     await till.getByRole('option', { name: '+ Add New Party' }).click();
-    const nadia = { 'Phone Number': '3017654321', Email: 'nadia@example.com', 'Billing Address': 'Hall Road' };
-    await fill({ 'Party Name': 'Nadia', ...nadia, 'Opening Balance': '0' }, dialog(till));
+    await fill({ 'Party Name': 'Nadia', 'Phone Number': '042 35761234' }, dialog(till));
     await finish('Save', till);
     await till.getByLabel('Received').fill('500');
     await button('Save', till).click();
-    await told('Sale Invoice INV-2 · Counter', till);
+    await told(/Sale Invoice INV-[A-Z]{2}2 · Counter/, till);
     expect(lastReceipt()).toMatch(/Total +1,600\.00\s.*Received +500\.00\s.*Balance +1,100\.00\s/s);
     await till.close();
   });

@@ -66,6 +66,28 @@ it('leads a new shop through its first steps, whatever their order, and replays 
   await expect.poll(tour).toEqual([{ auto: true, seen: { reports: true } }, '{}']);
 });
 
+it('comes back from a page only when its step was finished there, and leaves an open report to its reader', async () => {
+  const nav = (name: string) => button(name, office.locator('[data-tour="nav"]')).click();
+  await office.evaluate(() => api!.settings.set({ tour: { auto: false } }));
+  await office.reload();
+  await nav('Items');
+  await shop.addItems(['Tea']);
+  await office.getByText('2 of 6 steps completed').waitFor();
+
+  await nav('Items');
+  await nav('Reports');
+  for (const report of ['Purchase Report', 'Daybook', 'Profit & Loss'])
+    await office.getByRole('main').getByText(report, { exact: true }).first().click();
+  await office.getByText('Explore Reports is done').first().waitFor();
+  // Waits long enough for the page to change, if it wrongly did.
+  await office.waitForTimeout(1500);
+  await office.getByRole('heading', { name: 'Profit & Loss' }).waitFor();
+  await nav('Items');
+  await office.waitForTimeout(1500);
+  await office.getByRole('main').getByText('Tea').first().waitFor();
+  await goHome();
+});
+
 it('makes room for the dashboard when the steps are skipped', async () => {
   await office.evaluate(() => api!.settings.set({ tour: { auto: false } }));
   await office.reload();

@@ -2,13 +2,16 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { REPORT_GROUPS } from '#data/navigation/reportGroups';
 import { SETTINGS_CATS } from '#data/navigation/settingsCategories';
-import { STOPS, fillShop, openStop, settle } from './everyStop';
+import { STOPS, openStop, settle } from './everyStop';
+import { fillBusyShop } from './busyShop';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
 const FOLDER = join('.cache', 'sheet');
-const SCREEN = { width: 1366, height: 768 };
+const [width = 1366, height = 768] = process.argv.slice(2).map(Number);
+const SCREEN = { width, height };
 const COLUMNS = 4;
 const ON_A_SHEET = 16;
 const SCHEMES = ['light', 'dark'] as const;
@@ -22,9 +25,11 @@ try {
   await office.setViewportSize(SCREEN);
   await office.evaluate(() => api!.settings.set({ appearance: { themeMode: 'system' } }));
   await everyPage(office, 'empty');
-  await fillShop(shop);
+  await fillBusyShop(shop);
   await everyPage(office, 'at work');
   await everySetting(office);
+  await everyReport(office);
+  await everyEditor(office);
   await checkout(shop);
   for (const scheme of SCHEMES) await sheets(office, scheme);
 } finally {
@@ -46,11 +51,31 @@ async function everySetting(office: Page): Promise<void> {
   }
 }
 
+async function everyReport(office: Page): Promise<void> {
+  await openStop(office, { label: 'Reports' });
+  for (const { label } of REPORT_GROUPS.flatMap(({ reports }) => reports)) {
+    await office.getByRole('main').getByRole('button', { name: label, exact: true }).click();
+    await take(office, `Reports, ${label}`);
+  }
+}
+
+/** One editor with rows and one without. */
+async function everyEditor(office: Page): Promise<void> {
+  for (const label of ['Sale Invoices', 'Payment-In']) {
+    await openStop(office, STOPS.find((stop) => stop.label === label)!);
+    await office.getByRole('row').nth(2).getByRole('button', { name: 'Row actions' }).click();
+    await office.getByRole('menuitem', { name: 'View / Edit' }).click();
+    await office.getByRole('button', { name: 'Save', exact: true }).waitFor();
+    await take(office, `${label}, one of them`);
+    await office.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click();
+  }
+}
+
 async function checkout({ openTill }: Shop): Promise<void> {
   const till = await openTill();
   await till.setViewportSize(SCREEN);
   await take(till, 'Checkout, empty');
-  for (const item of ['Sugar 1kg', 'Generator', 'Cooking Oil 5L']) {
+  for (const item of ['Sugar 1kg', 'Deep Freezer 15 Cubic Feet, Inverter, Glass Door', 'Cooking Oil 5 L']) {
     await scan(till, item);
     await till.locator(`input[aria-label=Item][value="${item}"]`).waitFor();
   }

@@ -107,6 +107,22 @@ it('keeps the toasts of long names off the rows', async () => {
   await page.close();
 });
 
+it('has room for names and for the low-stock notice in a narrow window', async () => {
+  await shop.office.evaluate(() =>
+    api!.settings.set({ checks: { ai_mrp: true, ai_mrpBatchTracking: true, ai_expiryTracking: true } }),
+  );
+  await shop.write({ kind: 'createItem', form: { name: 'Deep Freezer 15 Cubic Feet', salePrice: 90_000, stock: 2 } });
+  const page = await open('till', { width: 1024, height: 768 });
+  await add(page, 'Deep Freezer 15 Cubic Feet');
+  const name = page.locator('tbody').getByLabel('Item', { exact: true }).first();
+  await expect.poll(() => name.inputValue()).toBe('Deep Freezer 15 Cubic Feet');
+  expect(await name.evaluate((box) => box.scrollWidth <= box.clientWidth)).toBe(true);
+  await toasts(page).waitFor();
+  await expect.poll(() => isInSight(page.getByRole('button', { name: 'Got it' }))).toBe(true);
+  await page.close();
+  await shop.office.evaluate(() => api!.settings.set({ checks: { ai_mrp: false, ai_expiryTracking: false } }));
+});
+
 it('is done with a toast that has gone, however many there were', async () => {
   await forgetOpenSales(shop.office);
   const page = await shop.openTill();
@@ -153,7 +169,7 @@ it('scrolls a small window as a page, where the party box shows when it has the 
 });
 
 it('keeps the name, the amount and the bin of a row in sight, however many columns the shop wants', async () => {
-  const page = await open('till', SCREEN);
+  const page = await open('till', { width: 1100, height: 768 });
   const wanted = {
     checks: {
       ai_mrp: true,

@@ -136,6 +136,42 @@ it('opens the shop at another try when the browser has refused its storage', asy
   await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
 });
 
+it('goes back from what is open, then to the page before, and never out of the program with an open sale', async () => {
+  const back = () => page.evaluate(() => history.back());
+  const form = page.getByRole('dialog', { name: 'Add Item' });
+  await button('Items').click();
+  await addButton(page, 'Add Item').click();
+  await box('Item Name').fill('Milk');
+  await back();
+  await form.waitFor({ state: 'detached' });
+  await page.getByRole('main').getByText('Green tea').first().waitFor();
+  await back();
+  await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
+
+  await page.reload();
+  await passWelcome(page);
+  await scanTea();
+  await back();
+  await button('Skip for now').or(button('Resume Setup')).first().waitFor();
+  await button('POS').click();
+  await expect.poll(() => cartOf(page)).toEqual(['1 Green tea 250']);
+});
+
+it('says so where the browser stores nothing, instead of staying white', async () => {
+  const blocked = await shop.context.newPage();
+  await blocked.addInitScript(() => {
+    const refuse = {
+      get: () => {
+        throw new DOMException('Access is denied for this document.', 'SecurityError');
+      },
+    };
+    Object.defineProperties(window, { localStorage: refuse, sessionStorage: refuse });
+  });
+  await blocked.goto(shop.origin);
+  await blocked.getByText(/allow cookies and site data for/).waitFor();
+  await blocked.close();
+});
+
 it('says when a sale could not be stored, and keeps it on the screen for another try', async () => {
   await scanTea();
   const refuse = await page.evaluateHandle(() => {

@@ -39,7 +39,6 @@ function Phone() {
       <InternationalPhoneInput
         {...phone}
         id="phone"
-        maxDigits={10}
         onCountryChange={(countryIso, dialCode) => setPhone({ ...phone, countryIso, dialCode })}
         onDigitsChange={(digits) => setPhone({ ...phone, digits })}
       />

@@ -318,7 +318,6 @@ it('pays into the bank account that was added on the spot, and asks about typed 
   const form = page.getByRole('dialog', { name: 'Add Bank Account' });
   await form.getByRole('button', { name: 'Save Details' }).click();
   await form.getByText('Account display name is required').waitFor();
-  await form.getByText('Opening balance is required').waitFor();
   await form.getByLabel('Account Display Name').fill('Meezan');
   await form.getByLabel('Opening Balance').fill('-5x00');
   await form.getByRole('button', { name: 'Save Details' }).click();

@@ -94,6 +94,7 @@ export { FIGURE_COLUMN, afterSign } from './theme/figures';
 export { TONES } from './theme/tones';
 
 // The window
+export { followBackButton, useBack } from './window/backButton';
 export { WINDOW_HEIGHT, pageZoom, setPageZoom } from './window/pageZoom';
 export { CaptionButtons, useWindowControls } from './window/windowControls';
 export {

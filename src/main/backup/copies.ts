@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3';
 import { isThere } from '#platform/files';
 import { isMoreThanADay, type MissingCopy } from '#shared/backup/copies';
 import type { ErpExecutor } from '#shared/db/executor';
+import { PART_CAME } from '#shared/sync/books/exchange';
 import type { Clock } from '../clock/clock';
 import type { Backups } from './backups';
 import { hasNoTrade } from './pack';
@@ -43,10 +44,17 @@ export function openCopies(options: Options): () => Promise<MissingCopy | null> 
   };
 }
 
-/** Whether there is anything to back up. Books that are damaged are there: their backup fails, and says why. */
+/** Then there is a copy of what has come, as the rest may never come, and what was sold since is only here. */
+const LONGEST_WAIT_MS = 60 * 60_000;
+
+/**
+ * Whether there is anything to back up, and no sync was broken off that has brought a part of it. Books that are damaged are
+ * there: their backup fails, and says why.
+ */
 export function areBooksHere(db: () => Database): boolean {
   try {
-    return !hasNoTrade(db());
+    const partCame = db().prepare('SELECT value FROM app_kv WHERE key = ?').pluck().get(PART_CAME);
+    return !hasNoTrade(db()) && Date.now() - Number(partCame ?? 0) > LONGEST_WAIT_MS;
   } catch {
     return true;
   }

@@ -137,3 +137,12 @@ test('each thing that is missing has its sentence', async () => {
     { cleared: false },
   ]);
 });
+
+test('sends what a page has written, and no file that it names instead', async () => {
+  const email = open();
+  await email.saveGmailAccount(account);
+  const named = join(folder, 'books');
+  await writeFile(named, 'all that was sold');
+  await email.sendAll([{ ...reminder, text: { path: named } as never }]);
+  expect(arrived.join()).not.toContain('all that was sold');
+});

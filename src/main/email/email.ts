@@ -81,6 +81,8 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
     await secrets.delete(PASSWORD);
   };
 
+  /** In place of a text, a page could name a file or an address whose content goes out. */
+  const FROM_TEXT_ALONE = { disableFileAccess: true, disableUrlAccess: true };
   const noteFailure = (error: unknown): void => log.error({ err: error }, 'Failed to send reminder email via Gmail');
   /**
    * Sends one message after another through one connection. Answers for each why it was not sent, or null. Fails only
@@ -99,7 +101,7 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
     try {
       for (const { to, subject, text } of messages) {
         try {
-          await transport.sendMail({ from: account.email, to, subject, text });
+          await transport.sendMail({ ...FROM_TEXT_ALONE, from: account.email, to, subject, text });
           reasons.push(null);
         } catch (error) {
           noteFailure(error);

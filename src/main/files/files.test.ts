@@ -55,9 +55,9 @@ describe.skipIf(process.platform !== 'linux')("the program's own files", () => {
   });
   const WAYS_ROUND = ['link.png', 'same/secrets.key', 'cloud/../secrets.key', '/proc/self/rootDATA/secrets.key'];
 
-  test.each([...OWN.slice(0, -1), ...WAYS_ROUND, '/proc/self/environ'])('%s is not handed out', async (name) => {
+  test.each([...OWN, ...WAYS_ROUND, 'tavo.db-wal', '/proc/self/environ'])('%s is not handed out', async (name) => {
     await choose(name);
-    await expect(files.readAsBase64(caller, chosen)).rejects.toThrow("TAVO's own keys");
+    await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('belongs to TAVO itself');
   });
 
   test.each([...OWN, ...WAYS_ROUND, 'tavo.db-wal', 'same/instance.json', 'browser/new/file'])(

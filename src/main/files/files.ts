@@ -6,7 +6,7 @@ import { makeOrdinary, writeFileWhole } from '#platform/files';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
-import { assertMayHandOut, assertMayOverwrite } from './ownFiles';
+import { assertMayOpen, assertMayOverwrite } from './ownFiles';
 import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
 
 const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
@@ -45,7 +45,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
   };
   const readFileAsBase64 = async (path: string): Promise<string> => {
     if (!readable.has(resolve(path))) throw new Error('Choose the file in the dialog first.');
-    await assertMayHandOut(dataFolder, path);
+    await assertMayOpen(dataFolder, path);
     return (await readFile(resolve(path))).toString('base64');
   };
   const writeBase64ToFile = async (path: string, base64: string): Promise<{ path: string }> => {

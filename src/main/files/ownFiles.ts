@@ -9,6 +9,12 @@ export async function assertMayHandOut(dataFolder: string, path: string): Promis
     throw new Error("That file holds TAVO's own keys, and can't be opened here. Choose another one.");
 }
 
+/** Refuses all that the program keeps. The books and their backups hold more than most roles may read. */
+export async function assertMayOpen(dataFolder: string, path: string): Promise<void> {
+  if ((await entriesAt(dataFolder, path)).length > 0)
+    throw new Error("That file belongs to TAVO itself, and can't be opened here. Choose another one.");
+}
+
 /** Refuses a place where the program keeps something of its own. */
 export async function assertMayOverwrite(dataFolder: string, path: string): Promise<void> {
   if ((await entriesAt(dataFolder, path)).length > 0)

@@ -293,7 +293,6 @@ describe('two tills that go back to their own backups', () => {
     await untilQuiet(back, front);
     await front.restore(early, { areDamaged: true });
     await back.restore(late, { areDamaged: true });
-    await back.sync();
     await expectEverywhere({ ledger: [{ total: 100 }], cash: 100 });
   });
 });

@@ -536,8 +536,6 @@ function goingBack() {
       await second.restore(late, { areDamaged: lived.areDamaged[1] });
       shop.story.push(`Both tills have gone back: ${JSON.stringify(lived.areDamaged)}`);
       const made = await documentsOn(shop.tills, shop.model);
-      // In the place of damaged books it would undo what the first one sends before.
-      if (lived.areDamaged[1]) await second.sync();
       await expectEachOnce(made, shop, fresh);
     }),
   );

@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import { findPhoneCountry, phoneCountries } from './countries';
 import {
   examplePhoneDigits,
-  expectedPhoneDigitLength,
   flagPhoneLocalDigits,
   formatStoredPhone,
   normalizeLocalPhoneForOutput,
@@ -39,49 +38,39 @@ describe('a stored phone', () => {
   });
 });
 
-it('knows how long the numbers of a country are', () => {
-  expect(['pk', 'PK', 'ae', 'aq', 'zz', '', undefined].map(expectedPhoneDigitLength)).toEqual([
-    10,
-    10,
-    9,
-    undefined,
-    undefined,
-    undefined,
-    undefined,
-  ]);
-  expect(validatePhoneLocal(examplePhoneDigits('pk') ?? '', 'pk')).toBe('');
-});
-
 it.each([
-  ['', 'pk', ''],
-  ['3001234567', 'pk', ''],
-  ['300123456', 'pk', 'Phone number must be exactly 10 digits for the selected country'],
-  ['0000000000', 'pk', 'Please enter a valid phone number for the selected country'],
-  ['123456', 'zz', 'Please enter a valid phone number'],
-  ['1234567890123456', 'zz', 'Please enter a valid phone number'],
-  ['1234567', 'zz', 'Please enter a valid phone number for the selected country'],
-])('checks the digits "%s" for %s', (digits, country, message) => {
-  expect(validatePhoneLocal(digits, country)).toBe(message);
+  ['an example', examplePhoneDigits('pk') ?? '', 'pk', true],
+  ['nothing', '', 'pk', true],
+  ['a landline in Lahore', '4235761234', 'pk', true],
+  ['a landline in Abbottabad', '992381234', 'pk', true],
+  ["a company's number", '42111123456', 'pk', true],
+  ['a mobile number that lacks a digit', '300123456', 'pk', false],
+  ['a mobile number with one too many', '30012345678', 'pk', false],
+  ['noughts', '0000000000', 'pk', false],
+  ['a number of no country', '1234567', 'zz', false],
+])('checks %s, %s for %s', (_, digits, country, isRight) => {
+  expect(validatePhoneLocal(digits, country) === '').toBe(isRight);
 });
 
 it.each([
   ['300 1234567', '300 1234567', '3001234567'],
-  ['30012345678', '3001234567', '3001234567'],
   ['03001234567', '03001234567', '3001234567'],
-  ['+92 300-1234567 8', '92 3001234567 ', '3001234567'],
+  ['042-111 123 456', '042111 123 456', '42111123456'],
+  ['+92 300-1234567', '92 3001234567', '3001234567'],
   ['  300   12x34', '300 1234', '3001234'],
+  ['1234 5678 9012 3456 7', '1234 5678 9012 345 ', '123456789012345'],
   ['92', '92', '92'],
   ['0', '0', '0'],
   ['9201234', '9201234', '01234'],
 ])('takes "%s" beside a flag as "%s" and reports %s', (typed, shown, digits) => {
-  expect(sanitizeFlagPhoneInput(typed, '92', 10)).toBe(shown);
+  expect(sanitizeFlagPhoneInput(typed)).toBe(shown);
   expect(flagPhoneLocalDigits(shown, '92')).toBe(digits);
 });
 
 it.each([
-  ['+92 300 1234567 89', '+92 300 1234567 '],
+  ['+971 50 123 4567', '+971 50 123 4567'],
+  ['+92 300 1234567 89012', '+92 300 1234567 890'],
   ['0300-1234567', '03001234567'],
-  ['30012345678', '3001234567'],
   [' +92+300', '92300'],
   ['call  300  12', '300 12'],
 ])('takes "%s" in a free box as "%s"', (typed, shown) => {

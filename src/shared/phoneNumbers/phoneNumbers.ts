@@ -22,13 +22,10 @@ export interface ParsedPhone {
 
 export const DEFAULT_PHONE_COUNTRY_ISO = 'pk';
 export const DEFAULT_PHONE_DIAL_CODE = '92';
-/** National digits that a free-text phone box takes. */
-const POS_PHONE_LOCAL_DIGITS = 10;
 /** Countries that are shown under another name than their usual one. */
 export const PHONE_COUNTRY_LABELS: Readonly<Record<string, string>> = { tw: 'Taiwan, China' };
-/** For countries whose numbers have no known length. */
-const PHONE_DIGITS_MIN = 7;
-export const PHONE_DIGITS_MAX = 15;
+/** No number in the world has more. */
+const PHONE_DIGITS_MAX = 15;
 
 export function formatStoredPhone(dialCode: string, digits: string): StoredPhone {
   return digits === '' ? '' : `+${dialCode}${digits}`;
@@ -60,35 +57,15 @@ export function examplePhoneDigits(countryIso: string | null | undefined): strin
   return country && getExampleNumber(country, examples)?.nationalNumber;
 }
 
-/** How many national digits that country's numbers have, where that is known. */
-export function expectedPhoneDigitLength(countryIso: string | null | undefined): number | undefined {
-  return examplePhoneDigits(countryIso)?.length;
-}
-
-/** What is wrong with a number's national digits; an empty text when nothing is. */
+/** What is wrong with the national digits of a mobile number or landline; an empty text when nothing is. */
 export function validatePhoneLocal(digits: string, countryIso: string): string {
-  if (digits === '') return '';
-  const expected = expectedPhoneDigitLength(countryIso);
-  if (expected !== undefined && digits.length !== expected)
-    return `Phone number must be exactly ${expected} digits for the selected country`;
-  if (expected === undefined && (digits.length < PHONE_DIGITS_MIN || digits.length > PHONE_DIGITS_MAX))
-    return 'Please enter a valid phone number';
   const country = countryOf(countryIso);
-  return country && isValidPhoneNumber(digits, country)
+  return digits === '' || (country && isValidPhoneNumber(digits, country))
     ? ''
     : 'Please enter a valid phone number for the selected country';
 }
 
-/** How many digits the box beside the flag takes: a typed dialling code or leading zero comes on top. */
-function flagPhoneDigitCap(digitsOnly: string, dial: string, maxDigits: number): number {
-  if (dial !== '' && digitsOnly.startsWith(dial)) return dial.length + maxDigits;
-  return digitsOnly.startsWith('0') ? 1 + maxDigits : maxDigits;
-}
-
-export function sanitizeFlagPhoneInput(raw: string, dialCode: string, maxDigits: number): string {
-  const cleaned = raw.replace(/[^\d\s]/g, '');
-  return tidy(cleaned, flagPhoneDigitCap(digitsOf(cleaned), digitsOf(dialCode), maxDigits));
-}
+export const sanitizeFlagPhoneInput = (raw: string): string => tidy(raw.replace(/[^\d\s]/g, ''));
 
 /** The national digits of what stands in the box beside the flag. */
 export function flagPhoneLocalDigits(text: string, dialCode: string): string {
@@ -99,15 +76,8 @@ export function flagPhoneLocalDigits(text: string, dialCode: string): string {
   return digits.slice(prefix?.length ?? 0);
 }
 
-/** How many digits a free-text phone box takes. */
-function posPhoneDigitCap(digitsOnly: string): number {
-  return flagPhoneDigitCap(digitsOnly, DEFAULT_PHONE_DIAL_CODE, POS_PHONE_LOCAL_DIGITS);
-}
-
-export function sanitizePosPhoneInput(raw: string): string {
-  const cleaned = raw.replace(/[^\d+\s]/g, '').replace(/(?!^)\+/g, '');
-  return tidy(cleaned, posPhoneDigitCap(digitsOf(cleaned)));
-}
+export const sanitizePosPhoneInput = (raw: string): string =>
+  tidy(raw.replace(/[^\d+\s]/g, '').replace(/(?!^)\+/g, ''));
 
 /** A phone number as documents print it: "+" and digits. */
 export function normalizeLocalPhoneForOutput(text: string | null | undefined): string {
@@ -134,11 +104,11 @@ function countryOf(countryIso: string | null | undefined): CountryCode | undefin
   return isSupportedCountry(code) ? code : undefined;
 }
 
-/** Drops the digits beyond the cap wherever they stand, and surplus blanks. */
-function tidy(text: string, cap: number): string {
+/** Drops the digits that no number has, wherever they stand, and surplus blanks. */
+function tidy(text: string): string {
   let digits = 0;
   return text
-    .replace(/\d/g, (digit) => (++digits <= cap ? digit : ''))
+    .replace(/\d/g, (digit) => (++digits <= PHONE_DIGITS_MAX ? digit : ''))
     .replace(/\s{2,}/g, ' ')
     .trimStart();
 }

@@ -61,6 +61,8 @@ const nameOf = ({ showIdx, idx, name }: ThermalItem): Html => html`${showIdx && 
 const metaOf = ({ meta }: ThermalItem): Html[] =>
   meta.split('   ').map((piece, place) => html`${place > 0 && '   '}<span class="piece">${piece}</span>`);
 
+const rateOf = ({ rate, unit }: ThermalItem): Html => html`${rate}${unit && html` / ${typed(unit)}`}`;
+
 const itemList = ({ thItems }: PrintModel, divider: Html): Html => html`
   <div class="pair small heavy"><span>Item</span><span>Amount</span></div>
   ${divider}
@@ -82,7 +84,7 @@ const ThermalItemTable = ({ thItems, thSerialOn }: PrintModel): Html => html`<ta
     (item) => html`<tr>
       <td class="name">
         <div>${nameOf(item)}</div>
-        <div class="rate">${item.isEntry ? metaOf(item) : `${item.rate} / unit`}</div>
+        <div class="rate">${item.isEntry ? metaOf(item) : rateOf(item)}</div>
         ${item.showDescr && html`<div class="more"><i>${typed(item.descr)}</i></div>`}
         ${[...item.extraLines, item.taxStr, item.discStr].map((line) => line && html`<div class="more">${line}</div>`)}
       </td>

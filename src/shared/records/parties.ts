@@ -1,8 +1,5 @@
 import { str } from './values';
 
-/** Where a party is entered: in the back office, or at the till in the middle of a sale. */
-export type PartyPlace = 'office' | 'till';
-
 /** All that follows from a field of a party. */
 interface PartyFieldRules<Column extends string> {
   /** The column of `companies` that stores it. */
@@ -17,12 +14,6 @@ interface PartyFieldRules<Column extends string> {
   placeholder?: string;
   /** Whether its box shares a line with another short one. */
   isShort?: true;
-  /** The forms that don't take it empty. */
-  requiredIn?: readonly PartyPlace[];
-  /** What is wrong with a text that was typed; nothing when it is right. */
-  fault?: (text: string) => string | undefined;
-  /** The forms that take any text. */
-  freeIn?: readonly PartyPlace[];
   /** Whether this number tells parties of one name apart: searches find them by it, and their printed list shows it. */
   tellsApart?: true;
 }
@@ -36,7 +27,6 @@ export const PARTY_FIELDS = table({
     column: 'name',
     label: 'Party Name',
     placeholder: 'e.g. Acme Traders',
-    requiredIn: ['office', 'till'],
     alsoCalled:
       'Name, Customer Name, Supplier Name, Company Name, Customer, Supplier, Party, Vendor, Particulars, Account, Account Name, Account Title, Naam, نام, گاہک, گاہک کا نام, کسٹمر, سپلائر, پارٹی',
   },
@@ -44,7 +34,6 @@ export const PARTY_FIELDS = table({
     column: 'phone',
     label: 'Phone Number',
     heading: 'Phone',
-    requiredIn: ['office', 'till'],
     tellsApart: true,
     alsoCalled:
       'Phone No, Mobile, Mobile No, Mob, Mob No, Cell, Cell No, Contact No, Contact, Telephone, Ph, Ph No, WhatsApp, فون, فون نمبر, موبائل, موبائل نمبر',
@@ -53,15 +42,12 @@ export const PARTY_FIELDS = table({
     column: 'email',
     label: 'Email',
     placeholder: 'name@example.com',
-    requiredIn: ['till'],
-    fault: (email) => (/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email) ? undefined : 'Enter a valid email address'),
     alsoCalled: 'Email Address, ای میل',
   },
   openingBalance: {
     column: 'opening_balance',
     label: 'Opening Balance',
     placeholder: '0',
-    requiredIn: ['till'],
     isShort: true,
     alsoCalled:
       "Today's Balance, Closing Balance, Balance, Net Balance, Balance Due, Amount Due, Outstanding, Closing, Opening Balance, Udhar, Baqaya, بقایا, بیلنس, ادھار",
@@ -70,8 +56,6 @@ export const PARTY_FIELDS = table({
     column: 'gst_no',
     label: 'GSTIN / Tax No.',
     heading: 'GSTIN',
-    fault: (number) => (/^\d*$/.test(number) ? undefined : 'GSTIN/Tax No. should only contain numbers'),
-    freeIn: ['till'],
     isShort: true,
     alsoCalled: 'NTN, STRN, Tax No',
   },
@@ -80,7 +64,6 @@ export const PARTY_FIELDS = table({
     label: 'Billing Address',
     heading: 'Address',
     placeholder: 'Enter billing address',
-    requiredIn: ['till'],
     alsoCalled: 'City, پتہ',
   },
 });

@@ -10,6 +10,12 @@ export function formatDMY(moment: Date): string {
 /** Today's local date as "DD/MM/YYYY". */
 export const todayStr = (now = new Date()): string => formatDMY(now);
 
+/** The local time of day, as "04:07 PM" in whatever language the computer has. */
+export function timeStr(now = new Date()): string {
+  const hours = now.getHours();
+  return `${pad2(hours % 12 || 12)}:${pad2(now.getMinutes())} ${hours < 12 ? 'AM' : 'PM'}`;
+}
+
 /** The local day that a D/M/YYYY text names. A day past the end of its month counts into the next: 31/02 is in March. */
 export function parseDisplayDate(text: string): Date | undefined {
   const [, day, month, year] = /^(\d{1,2})\/(\d{1,2})\/(\d{4})$/.exec(text.trim()) ?? [];

@@ -84,9 +84,9 @@ describe('settings', () => {
     const labels = searchSettings('print').map(({ label }) => label);
     expect([labels[0], ...labels.slice(9)]).toEqual([
       'Print Acknowledgement',
+      'Printers',
       'Printing Type',
       'Auto Cut Paper After Printing',
-      'Make Regular Printer Default',
     ]);
   });
 });
@@ -106,6 +106,19 @@ describe('everything', () => {
       '78 Pages: Sale Return/ Credit Note',
       '70 Reports: Sale Report',
     ]);
+  });
+
+  it.each([
+    ['staff', 'Sync & Share'],
+    ['user', 'Sync & Share'],
+    ['cashier', 'Sync & Share'],
+    ['customer', 'Party Details'],
+    ['excel', 'Export Data'],
+    ['refund', 'Sale Return/ Credit Note'],
+    ['printer', 'Printer Quick Setup'],
+    ['hardware', 'Printers'],
+  ])('finds what people call "%s": %s', (query, label) => {
+    expect(searchEverything(query)[0]?.label).toBe(label);
   });
 
   it('finds records by each of their texts, and follows the books', () => {

@@ -20,6 +20,7 @@ import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/records/docu
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { PARTY_NUMBERS } from '#shared/rules/partyNumbers';
 import { nameFinderFor } from './names';
+import { isAlsoCalled } from './otherWords';
 import { createRanking } from './ranking';
 import { searchSettings } from './searchSettings';
 import { source, type IndexedSource, type Ranking, type SearchHit } from './source';
@@ -48,6 +49,8 @@ const PAGE_ENTRIES: readonly SearchHit[] = [
   page(SETTINGS_NAV_ITEM),
 ];
 const PAGE_BONUS = 8;
+/** As if the words stood somewhere in the page's name. */
+const ALSO_CALLED = 45;
 
 const everything: MayOpen = () => true;
 
@@ -71,7 +74,7 @@ export function searchEverything(
   const offer = (score: number, hit: SearchHit): void => ranking.offer(score, hit.label, () => hit);
 
   for (const entry of PAGE_ENTRIES) {
-    const score = matchScore(wanted, entry.label);
+    const score = matchScore(wanted, entry.label) || (isAlsoCalled(entry.navKey, wanted) ? ALSO_CALLED : 0);
     if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
   }
   const sources = SOURCES.filter(({ navKey, isHistory }) => mayOpen(navKey) && (withHistory || !isHistory));

@@ -127,6 +127,14 @@ const OTHERS: readonly (readonly [SettingsCategoryKey, readonly LabelAndKeywords
     ],
   ],
   [
+    'hardware',
+    [
+      ['Printers', 'receipt printer hardware usb device'],
+      ['Registered Receipt / Thermal Printers', 'add printer network usb bluetooth roll'],
+    ],
+  ],
+  ['tax-integration', [['Integration Type', 'fbr pra srb fiscal tax authority pos id']]],
+  [
     'shortcuts',
     [
       ['Navigation Shortcuts', 'keyboard hotkey accelerator custom menu navigate'],

@@ -17,7 +17,7 @@ import {
 } from '#data/navigation/nav';
 import { filterNavTree } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ReturnFocus, useOpener } from '#kit';
+import { ReturnFocus, useBack, useOpener } from '#kit';
 import type { Select } from './select';
 import { NavEntry } from './NavEntry';
 
@@ -51,6 +51,7 @@ export function MobileDrawer({ open, onOpenChange, activeKey, onSelect }: Mobile
   const { can, canView } = usePermissions();
   const section = findParentCategoryKey(activeKey);
   const opener = useOpener(open);
+  useBack(() => onOpenChange(false), open);
   // Opening the drawer opens the section of the current page.
   const [{ openSection, wasOpen }, setShown] = useState<{ openSection: string | undefined; wasOpen: boolean }>({
     openSection: section,

@@ -1,5 +1,5 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
-import type { NavKey } from '#data/navigation/nav';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { pageFor, type NavKey } from '#data/navigation/nav';
 import { dismissOnboarding, useChecklist, useOnboardingSteps } from '#data/onboarding/onboarding';
 import { isDialogOpen, notify } from '#kit';
 import type { Select } from './select';
@@ -8,19 +8,28 @@ import type { Select } from './select';
 const RETURN_MS = 700;
 
 /**
- * Opens the setup checklist again when the user has finished the step that belongs to the current page, once for each
- * step. After the last step it congratulates.
+ * Opens the setup checklist again when the user has just finished a step on its page, once for each step. A page that
+ * only had to be looked at stays: it is still being read. After the last step it congratulates.
  */
 export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void {
   const { steps, allComplete } = useOnboardingSteps();
   const isOpen = useChecklist() === 'open';
+  const page = pageFor(activeKey);
+  const step = steps.find(({ navKey }) => navKey === page);
+  const isMissing = isOpen && step?.done === false;
+  const [visit, setVisit] = useState({ page, wasMissing: isMissing });
+  if (visit.page !== page) setVisit({ page, wasMissing: isMissing });
+  const finished = visit.wasMissing && step?.done ? step.key : undefined;
   const returned = useRef(new Set<string>());
-  const step = steps.find(({ navKey }) => navKey === activeKey);
-  const finished = isOpen && !allComplete && step?.done ? step : undefined;
-  const { key, title } = finished ?? {};
-  // Leaves only a page that belongs to a step. Any other page may hold an unfinished sale or import, which would be
-  // lost.
-  const leaveStep = useEffectEvent(() => step && onSelect('home', 'Home'));
+
+  const comeBack = useEffectEvent(() => {
+    if (!step || returned.current.has(step.key)) return undefined;
+    returned.current.add(step.key);
+    const next = step.isLookedAt ? 'the setup checklist is on the home page' : 'back to your setup checklist';
+    if (!allComplete) notify({ title: 'Step complete!', body: `${step.title} is done — ${next}.`, intent: 'success' });
+    return step.isLookedAt ? undefined : onceUncovered(() => onSelect('home', 'Home'));
+  });
+  useEffect(() => (finished ? comeBack() : undefined), [finished]);
 
   useEffect(() => {
     if (!allComplete || !isOpen) return;
@@ -30,28 +39,15 @@ export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void 
       body: "You've completed your setup — every onboarding step is done.",
       intent: 'success',
     });
-    onceUncovered(0, leaveStep);
   }, [allComplete, isOpen]);
-
-  useEffect(() => {
-    if (!key || returned.current.has(key)) return undefined;
-    notify({ title: 'Step complete!', body: `${title} is done — back to your setup checklist.`, intent: 'success' });
-    return onceUncovered(RETURN_MS, () => {
-      returned.current.add(key);
-      onSelect('home', 'Home');
-    });
-  }, [key, title, onSelect]);
 }
 
-/**
- * Runs this after the delay, or as soon as no dialog is open, so that no half-filled form is lost. Returns how to
- * cancel it.
- */
-function onceUncovered(delay: number, run: () => void): () => void {
+/** Runs this as soon as no dialog is open, so that no half-filled form is lost. Returns how to cancel it. */
+function onceUncovered(run: () => void): () => void {
   const attempt = (): void => {
     if (isDialogOpen()) timer = setTimeout(attempt, RETURN_MS);
     else run();
   };
-  let timer = setTimeout(attempt, delay);
+  let timer = setTimeout(attempt, RETURN_MS);
   return () => clearTimeout(timer);
 }

@@ -1,10 +1,11 @@
 import { useEffect } from 'react';
 import { useSettings } from '#data/settings/settingsStore';
-import { AskBeforeDiscarding, ToastHost, notify } from '#kit';
+import { AskBeforeDiscarding, ToastHost, followBackButton, notify } from '#kit';
 import { AuthProvider, request } from '#services/account';
 import type { UpdateReports } from '#services/account/auth';
 import { keepScansOutOfForms } from '#services/scanning';
 import { followProductCheckpoint } from '#services/sync/productCheckpoint';
+import { isSaleOpen } from '#services/updates/activeSale';
 import { clearDesktopUpdate, followInstalls, syncDesktopVersion } from '#services/updates/desktopUpdate';
 import { FileDialogs } from '../standIns/FileDialog';
 import { MenuBar } from '../standIns/MenuBar';
@@ -32,6 +33,7 @@ export function App() {
   useEffect(() => followInstalls(), []);
   useEffect(() => globalThis.api?.window.onOpenPage(openPage), []);
   useEffect(tellOfCrash, []);
+  useEffect(() => followBackButton(() => !isSaleOpen()), []);
   useEffect(keepScansOutOfForms, []);
   useEffect(tellOfOtherBooks, []);
   return (

@@ -4,6 +4,7 @@ import { holdNavIntent } from '#data/navigation/intent';
 import { isNavKey, pageFor, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { getSettings, setOnboarding } from '#data/settings/settingsStore';
+import { useBack } from '#kit';
 import { useSharedRoster } from '#services/sync/roster';
 import { TourProvider } from '#services/tours';
 import { useLeavePage } from '#services/updates/useLeavePage';
@@ -21,16 +22,20 @@ interface Place {
   activeKey: NavKey;
   /** The page's name on the menu entry or link that opened it. */
   activeLabel: string;
+  /** Where the Back button leads. */
+  before?: Place;
 }
 
 /** The main window of a signed-in user. */
 export function MainApp() {
-  const [{ activeKey, activeLabel }, setPlace] = useState(landingPlace);
+  const [{ activeKey, activeLabel, before }, setPlace] = useState(landingPlace);
   const { leave, question } = useLeavePage();
   const handleNavigate = useCallback(
     (key: NavKey, label: string) => {
-      const go = (): void => setPlace({ activeKey: key, activeLabel: label });
-      if (pageFor(key) === pageFor(activeKey)) return go();
+      const isSamePage = pageFor(key) === pageFor(activeKey);
+      const go = (): void =>
+        setPlace((place) => ({ activeKey: key, activeLabel: label, before: isSamePage ? place.before : place }));
+      if (isSamePage) return go();
       const showRecord = holdNavIntent();
       leave(() => {
         showRecord();
@@ -39,6 +44,10 @@ export function MainApp() {
     },
     [activeKey, leave],
   );
+  useBack(() => {
+    if (!before) return false;
+    leave(() => setPlace(before));
+  });
   const permissions = usePermissions();
   const { ready, done } = useSplashGate();
   const [isWelcomed, setIsWelcomed] = useState(false);

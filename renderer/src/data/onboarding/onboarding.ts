@@ -15,6 +15,8 @@ export interface OnboardingStep {
   navKey: NavKey;
   navLabel: string;
   done: boolean;
+  /** It is done by looking at its page; nothing has to be entered. */
+  isLookedAt?: true;
 }
 
 /** The categories of the settings to look at, by what the step calls them. */
@@ -66,6 +68,7 @@ export function onboardingSteps({ vals, onboarding }: Pick<ScreenSettings, 'vals
       navKey: 'settings',
       navLabel: 'Settings',
       done: settingsSeen === categories.length,
+      isLookedAt: true,
     },
     {
       key: 'reports',
@@ -74,6 +77,7 @@ export function onboardingSteps({ vals, onboarding }: Pick<ScreenSettings, 'vals
       navKey: 'reports',
       navLabel: 'Reports',
       done: reportsSeen >= REPORTS_TO_VIEW,
+      isLookedAt: true,
     },
   ];
 }

@@ -5,7 +5,7 @@ import { createDraftKeeper, releaseDraft } from '#data/drafts/drafts';
 import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { usePermissions } from '#data/rights/usePermissions';
 import { billKindOf } from '../bill';
-import { ConfirmDialog, ReturnFocus, notify, useDiscardQuestion, useOpener, useTarget } from '#kit';
+import { ConfirmDialog, ReturnFocus, notify, useBack, useDiscardQuestion, useOpener, useTarget } from '#kit';
 import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
 import { OFFICE_OUTLETS } from '../bill/outlets';
@@ -103,6 +103,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
   useScreenTour('txn-form');
   const { discard, question } = useDiscardQuestion();
   const close = (): void => discard(editor.hasUnsaved(), editor.close);
+  useBack(close);
 
   return (
     <Portal mountNode={{ className: styles.place }}>

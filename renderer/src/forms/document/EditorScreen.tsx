@@ -15,11 +15,10 @@ import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
 import { EditorFooter } from './EditorFooter';
 import { PhoneHeader, TabStrip } from './headers';
-import { AmountBox, CurrentBalance } from './paymentParts';
+import { AmountField, CurrentBalance } from './paymentParts';
 import { RowCards } from './RowCards';
 
 const ItemFormDialog = onFirstUse(async () => (await import('../item/ItemFormDialog')).ItemFormDialog);
-const PartyFormDialog = onFirstUse(async () => (await import('../party/PartyFormDialog')).PartyFormDialog);
 
 interface EditorScreenProps {
   editor: Editor;
@@ -119,7 +118,12 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
               onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
               onOpenSettings={isPhone ? undefined : openSettings}
             >
-              {!hasRows && <CurrentBalance />}
+              {!hasRows && (
+                <>
+                  <AmountField inputRef={amount} onDone={() => focusOn(save.current)} />
+                  <CurrentBalance />
+                </>
+              )}
             </PartyAndPayment>
             {hasRows && (
               <Rows
@@ -133,29 +137,20 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
                 {hasRows && <RowLine />}
                 <Attachments />
               </div>
-              {hasRows ? (
+              {hasRows && (
                 <BillBox
                   boxRef={bill}
                   settled={editor.settled}
                   onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
                   onDone={() => focusOn(save.current)}
                 />
-              ) : (
-                <AmountBox boxRef={bill} inputRef={amount} onDone={() => focusOn(save.current)} />
               )}
             </div>
           </div>
         </fieldset>
         <EditorFooter editor={editor} footerRef={footer} saveRef={save} onClose={onClose} />
       </div>
-      <BillDialogs
-        ItemForm={ItemFormDialog}
-        PartyForm={PartyFormDialog}
-        amongOtherKinds
-        opened={opened}
-        onClose={closeDialog}
-        onAllClosed={goOn}
-      />
+      <BillDialogs ItemForm={ItemFormDialog} amongOtherKinds opened={opened} onClose={closeDialog} onAllClosed={goOn} />
       <FaultNote screen={page} on="editor" />
     </>
   );

@@ -3,14 +3,7 @@ import { Field, Input, Textarea, ToggleButton, makeStyles, tokens } from '@fluen
 import { PARTIES, createPartyAction, formatRs, getPartyById, newestOf, updatePartyAction } from '#data/books';
 import { DOUBTFUL, DecimalBox, FormDialog, afterSign, useFreshForm, windowUpTo, ONE_LINE } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
-import { PHONE_DIGITS_MAX, expectedPhoneDigitLength } from '#shared/phoneNumbers/phoneNumbers';
-import {
-  PARTY_FIELDS,
-  PARTY_FIELD_NAMES,
-  type PartyField,
-  type PartyPlace,
-  type PartyRow,
-} from '#shared/records/parties';
+import { PARTY_FIELDS, PARTY_FIELD_NAMES, type PartyField, type PartyRow } from '#shared/records/parties';
 import { isOvertaken, overtaken } from '../overtaken';
 import { secondOfName } from '../takenNames';
 import {
@@ -26,7 +19,6 @@ import {
 } from './partyFields';
 
 interface PartyFormDialogProps {
-  place?: PartyPlace;
   open: boolean;
   onOpenChange: (open: boolean) => void;
   /** The party to change; a new one is added without it. */
@@ -63,11 +55,8 @@ const useStyles = makeStyles({
   line: { display: 'block', ...ONE_LINE },
 });
 
-/** Adds a customer in the middle of a sale. */
-export const PosPartyFormDialog = (props: PartyFormDialogProps) => <PartyFormDialog place="till" {...props} />;
-
 /** Adds or edits a customer or supplier. It closes when the party is stored, and keeps what was typed when it isn't. */
-export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved, ...frame }: PartyFormDialogProps) {
+export function PartyFormDialog({ editing, startsWith, onSaved, ...frame }: PartyFormDialogProps) {
   const { open } = frame;
   const styles = useStyles();
   const start = (): { stored?: PartyRow; fields: PartyFields; messages: PartyMessages; doubts: PartyMessages } => ({
@@ -79,18 +68,15 @@ export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved
   });
   const [{ stored, fields, messages, doubts }, change] = useFreshForm(open, start);
   if (open && stored?.id !== editing?.id) change(start());
-  const maxDigits = expectedPhoneDigitLength(fields.countryIso) ?? PHONE_DIGITS_MAX;
 
   const edit = (field: PartyField, patch: Partial<PartyFields>): void =>
     change({ fields: { ...fields, ...patch }, messages: { ...messages, [field]: '' } });
 
-  const leave = (field: PartyField): void => {
-    if (!PARTY_FIELDS[field].freeIn?.includes(place))
-      change({ messages: { ...messages, [field]: faultOf(place, field, fields, stored) } });
-  };
+  const leave = (field: PartyField): void =>
+    change({ messages: { ...messages, [field]: faultOf(field, fields, stored) } });
 
   const save = async (): Promise<boolean> => {
-    const found = faultsOf(place, fields, stored);
+    const found = faultsOf(fields, stored);
     change({ messages: found, doubts: {} });
     if (Object.keys(found).length > 0) return false;
     const form = partyFormOf(fields, stored);
@@ -113,11 +99,11 @@ export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved
   };
 
   const labelled = (field: PartyField, hint = '\u00a0') => {
-    const { label, requiredIn, isShort } = PARTY_FIELDS[field];
+    const { label, isShort } = PARTY_FIELDS[field];
     const message = messages[field] || doubts[field];
     return {
       label,
-      required: requiredIn?.includes(place),
+      required: field === 'name',
       className: isShort ? styles.short : styles.wide,
       ...(!messages[field] && doubts[field] && { validationState: 'warning' as const }),
       ...(message
@@ -137,14 +123,13 @@ export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved
   /** The fields that are more than a box for a text. */
   const special: Partial<Record<PartyField, ReactElement>> = {
     phone: (
-      <Field {...labelled('phone', `Select country flag and enter phone number (${maxDigits} digits)`)}>
+      <Field {...labelled('phone', 'Select country flag and enter phone number')}>
         {({ id }) => (
           <InternationalPhoneInput
             id={id}
             countryIso={fields.countryIso}
             dialCode={fields.dialCode}
             digits={fields.phone}
-            maxDigits={maxDigits}
             invalid={!!messages.phone}
             onCountryChange={(countryIso, dialCode) => edit('phone', { countryIso, dialCode })}
             onDigitsChange={(phone) => edit('phone', { phone })}
@@ -165,23 +150,20 @@ export function PartyFormDialog({ place = 'office', editing, startsWith, onSaved
             onType={(openingBalance) => edit('openingBalance', { openingBalance })}
           />
         </Field>
-        {/* Whoever buys at the till owes the shop, if anything. */}
-        {place === 'office' && (
-          <Field label="Balance Type" required className={styles.short}>
-            <div role="group" aria-label="Balance Type" className={styles.directions}>
-              {DIRECTIONS.map(({ value, label }) => (
-                <ToggleButton
-                  key={value}
-                  checked={fields.balanceDirection === value}
-                  appearance={fields.balanceDirection === value ? 'primary' : 'outline'}
-                  onClick={() => edit('openingBalance', { balanceDirection: value })}
-                >
-                  {label}
-                </ToggleButton>
-              ))}
-            </div>
-          </Field>
-        )}
+        <Field label="Balance Type" className={styles.short}>
+          <div role="group" aria-label="Balance Type" className={styles.directions}>
+            {DIRECTIONS.map(({ value, label }) => (
+              <ToggleButton
+                key={value}
+                checked={fields.balanceDirection === value}
+                appearance={fields.balanceDirection === value ? 'primary' : 'outline'}
+                onClick={() => edit('openingBalance', { balanceDirection: value })}
+              >
+                {label}
+              </ToggleButton>
+            ))}
+          </div>
+        </Field>
       </>
     ),
     address: (

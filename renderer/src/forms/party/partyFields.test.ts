@@ -21,53 +21,30 @@ beforeAll(() => applyHydration({ parties: [STORED] }));
 
 it.each<[Partial<PartyFields>, object]>([
   [{}, {}],
-  [{ gstin: ' 123 ' }, {}],
-  [
-    { name: ' ', phone: '' },
-    { name: 'Party name is required', phone: 'Phone number is required' },
-  ],
-  [{ name: 'Dar & Sons 2' }, {}],
-  [{ phone: '03001234567' }, { phone: 'Phone number must be exactly 10 digits for the selected country' }],
+  [{ phone: '', gstin: ' 1234567-8 ' }, {}],
+  [{ name: ' ' }, { name: 'Party name is required' }],
+  [{ name: 'Dar & Sons 2', phone: '4235761234' }, {}],
+  [{ phone: '30012345678' }, { phone: 'Please enter a valid phone number for the selected country' }],
   [{ email: 'dar@' }, { email: 'Enter a valid email address' }],
   [{ email: ' SHOP@example.com ' }, { email: 'This email is already used by another party' }],
-  [{ gstin: '1234567-8' }, { gstin: 'GSTIN/Tax No. should only contain numbers' }],
 ])('checks a new party with %o', (typed, messages) => {
-  expect(faultsOf('office', { ...TYPED, ...typed })).toEqual(messages);
+  expect(faultsOf({ ...TYPED, ...typed })).toEqual(messages);
 });
 
-it.each<[Partial<PartyFields>, object]>([
-  [{ name: 'Shop 25', gstin: '12-3', email: 'shop25@example.com', openingBalance: '0', address: 'Mall Road' }, {}],
-  [
-    { name: ' ', phone: '', gstin: '12-3' },
-    {
-      name: 'Party name is required',
-      phone: 'Phone number is required',
-      email: 'Email is required',
-      openingBalance: 'Opening balance is required',
-      address: 'Billing address is required',
-    },
-  ],
-])('checks a party that the till adds with %o', (typed, messages) => {
-  expect(faultsOf('till', { ...TYPED, ...typed })).toEqual(messages);
-});
-
-it('saves a party of the till unchanged, but holds a changed tax number to its own rules', () => {
+it('saves a stored party unchanged', () => {
   const opened = partyFieldsOf(STORED);
   expect(opened).toMatchObject({ openingBalance: '500.25', balanceDirection: 'payable' });
-  expect(faultsOf('office', opened, STORED)).toEqual({});
+  expect(faultsOf(opened, STORED)).toEqual({});
   expect(STORED).toMatchObject(partyFormOf(opened));
-
-  const changed = { ...opened, name: 'Shop 25', gstin: '1234567-9' };
-  expect(Object.keys(faultsOf('office', changed, STORED))).toEqual(['gstin']);
 });
 
 it.each(['', '0300-1234567', '12345'])('leaves the imported phone "%s" alone until it is edited', (phone) => {
   // Another party has the same e-mail.
   const stored = { ...STORED, id: 2, phone };
   const opened = { ...partyFieldsOf(stored), address: 'Canal Road' };
-  expect(faultsOf('office', opened, stored)).toEqual({});
+  expect(faultsOf(opened, stored)).toEqual({});
   expect(partyFormOf(opened, stored)).toMatchObject({ phone, address: 'Canal Road' });
-  expect(Object.keys(faultsOf('office', { ...opened, phone: '3' }, stored))).toEqual(['phone']);
+  expect(Object.keys(faultsOf({ ...opened, phone: '3' }, stored))).toEqual(['phone']);
 });
 
 it.each<[Partial<PartyFields>, object]>([

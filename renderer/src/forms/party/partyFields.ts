@@ -8,16 +8,15 @@ import {
 } from '#shared/phoneNumbers/phoneNumbers';
 import { changesOf } from '#shared/records/changes';
 import {
-  PARTY_FIELDS,
   PARTY_FIELD_NAMES,
   eachPartyText,
   type PartyChanges,
   type PartyField,
   type PartyForm,
-  type PartyPlace,
   type PartyRow,
 } from '#shared/records/parties';
 import { toNumber } from '#shared/rules/amounts';
+import { isEmail } from '#shared/rules/emailAddress';
 import { tidyName } from '#shared/rules/sameName';
 
 /** The texts in the boxes of a party's form. The phone number is its national digits, with their country beside them. */
@@ -66,24 +65,20 @@ export function partyFormOf(fields: PartyFields, stored?: PartyRow): Required<Pa
 export const partyChangesOf = (opened: PartyRow, form: PartyForm): PartyChanges =>
   changesOf(partyFormOf(partyFieldsOf(opened), opened), form);
 
-/**
- * What is wrong with a field, or an empty text. What is stored passes as it is, because the till and imports ask less of
- * it than the office.
- */
-export function faultOf(place: PartyPlace, field: PartyField, fields: PartyFields, stored?: PartyRow): string {
-  const { label, requiredIn, freeIn, fault } = PARTY_FIELDS[field];
+/** What is wrong with a field, or an empty text. What is stored passes as it is: imports ask less of it. */
+export function faultOf(field: PartyField, fields: PartyFields, stored?: PartyRow): string {
   const text = fields[field].trim();
   if (stored && isAsStored(field, fields, stored)) return '';
-  if (!text) return requiredIn?.includes(place) ? `${inSentence(label)} is required` : '';
-  if (freeIn?.includes(place)) return '';
+  if (!text) return field === 'name' ? 'Party name is required' : '';
   if (field === 'phone') return validatePhoneLocal(text, fields.countryIso);
-  const isTaken = field === 'email' && partyEmailExists(text, stored?.id);
-  return fault?.(text) ?? (isTaken ? 'This email is already used by another party' : '');
+  if (field !== 'email') return '';
+  if (!isEmail(text)) return 'Enter a valid email address';
+  return partyEmailExists(text, stored?.id) ? 'This email is already used by another party' : '';
 }
 
 /** The messages of all fields with a fault. */
-export function faultsOf(place: PartyPlace, fields: PartyFields, stored?: PartyRow): PartyMessages {
-  const found = PARTY_FIELD_NAMES.map((field) => [field, faultOf(place, field, fields, stored)]);
+export function faultsOf(fields: PartyFields, stored?: PartyRow): PartyMessages {
+  const found = PARTY_FIELD_NAMES.map((field) => [field, faultOf(field, fields, stored)]);
   return Object.fromEntries(found.filter(([, message]) => message));
 }
 
@@ -92,9 +87,6 @@ function isAsStored(field: PartyField, fields: PartyFields, stored: PartyRow): b
   const isSameCountry = field !== 'phone' || fields.countryIso === opened.countryIso;
   return isSameCountry && fields[field].trim() === opened[field].trim();
 }
-
-/** "Opening balance" for Opening Balance. */
-const inSentence = (label: string): string => label.replace(/ [A-Z](?=[a-z])/g, (start) => start.toLowerCase());
 
 /** Never with an exponent, which the box could not read back. */
 const plainDecimal = (amount: number): string =>

@@ -105,13 +105,7 @@ const BANK_ACCOUNT = {
     placeholder: 'Enter Account Display Name',
     problem: (text) => accountNameProblem(text),
   },
-  opening: {
-    label: 'Opening Balance',
-    required: true,
-    keeps: 'amount',
-    placeholder: '0',
-    problem: (text) => (numberIn(text) === null ? 'Opening balance is required' : undefined),
-  },
+  opening: { label: 'Opening Balance', keeps: 'amount', placeholder: '0' },
   accountNo: { label: 'Account Number', wide: true, placeholder: 'Enter Account Number' },
 } satisfies Record<string, QuickField>;
 

@@ -16,6 +16,7 @@ import { ReturnFocus, useOpener } from '../dialogs/dialogFocus';
 import { isSecondClick } from '../dialogs/secondClick';
 import { Chevron } from './chevrons';
 import { BARE_BUTTON } from '../theme/bareButton';
+import { useBack } from '../window/backButton';
 import { Tip } from './Tip';
 
 const useStyles = makeStyles({
@@ -78,6 +79,7 @@ interface SwitchDrawerProps {
 export function SwitchDrawer({ open, onOpenChange, title, onBack, footer, children }: SwitchDrawerProps) {
   const styles = useStyles();
   const opener = useOpener(open);
+  useBack(onBack ?? (() => onOpenChange(false)), open);
   if (!open) return null;
   const close = (
     <Button appearance="subtle" icon={<DismissRegular />} aria-label="Close" onClick={() => onOpenChange(false)} />

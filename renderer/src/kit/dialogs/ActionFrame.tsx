@@ -83,21 +83,23 @@ function useOpenings(open: boolean): number {
   return count;
 }
 
-interface ActionButtonsProps {
+export interface ActionButtonsProps {
   busy: boolean;
   cancelLabel: string;
   onCancel: () => void;
+  /** Ends the running action early. Without it, that runs to its end. */
+  onStop?: () => void;
   /** Without one there is only the cancel button. */
   primary?: { label: string; danger: boolean; run: () => void };
 }
 
 /** The two buttons at the end of a dialog. The primary one turns while its action runs. */
-export function ActionButtons({ busy, cancelLabel, onCancel, primary }: ActionButtonsProps) {
+export function ActionButtons({ busy, cancelLabel, onCancel, onStop, primary }: ActionButtonsProps) {
   const styles = useStyles();
   return (
     <>
-      <Button appearance="secondary" disabledFocusable={busy} onClick={onCancel}>
-        {cancelLabel}
+      <Button appearance="secondary" disabledFocusable={busy && !onStop} onClick={busy ? onStop : onCancel}>
+        {busy && onStop ? 'Stop' : cancelLabel}
       </Button>
       {primary && (
         <Button

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { DialogActions, DialogBody, DialogContent, DialogTitle, makeStyles, tokens } from '@fluentui/react-components';
 import { DeleteRegular, WarningRegular } from '@fluentui/react-icons';
-import { ActionButtons, ActionFrame, Failure } from './ActionFrame';
+import { ActionButtons, ActionFrame, Failure, type ActionButtonsProps } from './ActionFrame';
 import type { Action, ActionOutcome } from './runAction';
 
-export interface ConfirmDialogProps {
+export interface ConfirmDialogProps extends Pick<ActionButtonsProps, 'onStop'> {
   open: boolean;
   onOpenChange: (open: boolean) => void;
   icon?: 'warning' | 'trash' | 'none';
@@ -56,6 +56,7 @@ export function ConfirmDialog({
   cancelLabel = 'Cancel',
   danger = true,
   onConfirm,
+  onStop,
 }: ConfirmDialogProps) {
   const styles = useStyles();
   const close = (): void => onOpenChange(false);
@@ -82,6 +83,7 @@ export function ConfirmDialog({
               busy={busy}
               cancelLabel={cancelLabel}
               onCancel={close}
+              onStop={onStop}
               primary={{ label: busy ? busyLabel : confirmLabel, danger, run: () => void confirm(run) }}
             />
           </DialogActions>

@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
 import { Dialog, DialogSurface, type DialogProps, type DialogSurfaceProps } from '@fluentui/react-components';
+import { useBack } from '../window/backButton';
 import { ReturnFocus, useOpener } from './dialogFocus';
 import { isSecondClick } from './secondClick';
 
 interface DialogFrameProps extends Pick<DialogSurfaceProps, 'className' | 'style' | 'backdrop' | 'aria-label'> {
   open: boolean;
-  /** Called when the user closes the dialog by Escape or by a click beside it. */
+  /** Called when the user closes the dialog by Escape, by a click beside it or by the Back button. */
   onClose: () => void;
   modalType?: DialogProps['modalType'];
   /** Gets the focus back when the dialog closes, if it had lost it before the dialog opened. */
@@ -19,6 +20,7 @@ interface DialogFrameProps extends Pick<DialogSurfaceProps, 'className' | 'style
  */
 export function DialogFrame({ open, onClose, modalType, opener, children, ...surface }: DialogFrameProps) {
   const focused = useOpener(open);
+  useBack(onClose, open);
   if (!open) return null;
   return (
     <Dialog open modalType={modalType} onOpenChange={(event) => !isSecondClick(event) && onClose()}>

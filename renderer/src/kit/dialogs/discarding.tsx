@@ -1,5 +1,14 @@
 import { focusOn } from '../fields/figureBoxes';
-import { createContext, useCallback, useContext, useEffect, useRef, type ReactNode, type RefObject } from 'react';
+import {
+  createContext,
+  useCallback,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  type ReactNode,
+  type RefObject,
+} from 'react';
 import { ConfirmDialog } from './ConfirmDialog';
 import { useFreshForm } from './useFreshForm';
 import { useTarget, type DialogState } from './useTarget';
@@ -55,16 +64,25 @@ export function useDiscardQuestion() {
 
 /**
  * The closing of a form in a dialog. `cancel` asks first while `entered` differs from what it was when the dialog opened,
- * unless `markSaved` was called since.
+ * unless `markSaved` was called since. So does the browser before it loads the page anew or closes it.
  */
 export function useFormClosing({ open, onOpenChange }: DialogState, entered: unknown) {
   const [{ start, isSaved }, change] = useFreshForm(open, () => ({ start: entered, isSaved: false }));
   const { discard, question } = useDiscardQuestion();
+  const hasChanges = (): boolean => open && !isSaved && !isAlike(start, entered);
+  const isAsked = useContext(Asking) !== null;
+  const askBeforeReload = useEffectEvent((event: Event) => hasChanges() && event.preventDefault());
+  useEffect(() => {
+    if (!open || !isAsked) return undefined;
+    const ask = (event: Event): void => void askBeforeReload(event);
+    addEventListener('beforeunload', ask);
+    return () => removeEventListener('beforeunload', ask);
+  }, [open, isAsked]);
   return {
     question,
     isSaved,
     markSaved: (): void => change({ isSaved: true }),
-    cancel: (): void => discard(!isSaved && !isAlike(start, entered), () => onOpenChange(false)),
+    cancel: (): void => discard(hasChanges(), () => onOpenChange(false)),
   };
 }
 

@@ -1,14 +1,16 @@
-/** A moment as the computer's own locale writes it, to the minute. */
+import { formatDMY, timeStr } from '#shared/rules/dates';
+
+/** A moment to the minute, in the form that dates have everywhere. */
 export function formatDateTime(iso: string | null | undefined): string {
   if (!iso) return '—';
   const moment = new Date(iso);
-  return `${moment.toLocaleDateString()} · ${moment.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' })}`;
+  return `${formatDMY(moment)} · ${timeStr(moment)}`;
 }
 
-/** A moment within a sentence: "today 14:05", "3 December 10:15". */
+/** A moment within a sentence: "today 02:05 PM", "3 December 10:15 AM". */
 export function inWords(iso: string, now = new Date()): string {
   const moment = new Date(iso);
-  const time = moment.toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
+  const time = timeStr(moment);
   if (moment.toDateString() === now.toDateString()) return `today ${time}`;
   const year = moment.getFullYear() === now.getFullYear() ? undefined : 'numeric';
   return `${moment.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year })} ${time}`;

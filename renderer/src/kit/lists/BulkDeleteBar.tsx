@@ -1,5 +1,5 @@
-import { useState } from 'react';
-import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useRef, useState } from 'react';
+import { Button, Field, ProgressBar, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { DeleteRegular, DismissRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
 import { useDangerStyle } from '../dialogs/ActionFrame';
@@ -23,6 +23,9 @@ interface BulkDeleteBarProps<Id extends RowId> {
   onConfirm: (id: Id) => ActionOutcome | Promise<ActionOutcome>;
   onClear: () => void;
 }
+
+/** A short run is over before there is anything to say. */
+const PROGRESS_MS = 300;
 
 const useStyles = makeStyles({
   bar: {
@@ -63,6 +66,7 @@ const useStyles = makeStyles({
     ...ONE_LINE,
     fontWeight: tokens.fontWeightSemibold,
   },
+  progress: { width: '300px', maxWidth: '100%' },
   tools: { display: 'flex', flexShrink: 0, gap: tokens.spacingHorizontalS, marginInlineStart: 'auto' },
 });
 
@@ -79,9 +83,10 @@ export function BulkDeleteBar<Id extends RowId>({
   const isPhone = useResponsiveLayout().layout === 'phone';
   const [asking, setAsking] = useState(false);
   // While records are being deleted, their rows leave the list one by one. The bar still counts all of them.
-  const [running, setRunning] = useState<readonly Id[]>();
+  const [running, setRunning] = useState<{ ids: readonly Id[]; through?: number }>();
+  const isStopped = useRef(false);
   const busy = running !== undefined;
-  const ids = running ?? stillListed(selectedIds, rows);
+  const ids = running?.ids ?? stillListed(selectedIds, rows);
   if (ids.length === 0) {
     if (asking) setAsking(false);
     return null;
@@ -89,9 +94,18 @@ export function BulkDeleteBar<Id extends RowId>({
 
   const howMany = counted(ids.length, entityLabel);
   const deleteAll = async (): Promise<void> => {
-    setRunning(ids);
+    setRunning({ ids });
+    isStopped.current = false;
+    let shownAt = Date.now();
+    const goesOn = (through: number): boolean => {
+      if (Date.now() - shownAt > PROGRESS_MS) {
+        shownAt = Date.now();
+        setRunning({ ids, through });
+      }
+      return !isStopped.current;
+    };
     try {
-      notify(await deleteEach(ids, entityLabel, onConfirm));
+      notify(await deleteEach(ids, entityLabel, onConfirm, goesOn));
     } finally {
       setRunning(undefined);
       onClear();
@@ -123,9 +137,18 @@ export function BulkDeleteBar<Id extends RowId>({
         onOpenChange={setAsking}
         icon="trash"
         title={`Delete ${howMany}?`}
-        message="This cannot be undone."
+        message={
+          running?.through === undefined ? (
+            'This cannot be undone.'
+          ) : (
+            <Field className={styles.progress} label={`${running.through} of ${ids.length} done`}>
+              <ProgressBar thickness="large" value={running.through} max={ids.length} />
+            </Field>
+          )
+        }
         confirmLabel="Delete"
         onConfirm={deleteAll}
+        onStop={() => (isStopped.current = true)}
       />
     </div>
   );
@@ -138,15 +161,20 @@ function stillListed<Id extends RowId>(ids: readonly Id[], rows: GridRows): read
   return ids.filter((id) => listed.has(id));
 }
 
-/** Deletes one record after the other and tells how many went, how many stayed, and why. */
+/** Deletes one record after the other while `goesOn`, and tells how many went, how many stayed, and why. */
 async function deleteEach<Id extends RowId>(
   ids: readonly Id[],
   noun: string,
   remove: (id: Id) => ActionOutcome | Promise<ActionOutcome>,
+  goesOn: (through: number) => boolean,
 ): Promise<ToastMessage> {
   let gone = 0;
   const reasons = new Set<string>();
-  for (const id of ids) {
+  for (const [place, id] of ids.entries()) {
+    if (!goesOn(place)) {
+      reasons.add('You stopped it.');
+      break;
+    }
     const { done, reason } = await attempt(() => remove(id));
     if (done) gone++;
     else if (reason) reasons.add(reason);

@@ -17,6 +17,7 @@ import type { PageMenuItem } from '../page/pageMenu';
 import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 import { ONE_LINE } from '../theme/oneLine';
+import { useBack } from '../window/backButton';
 
 interface MobileDetailOverlayProps {
   title: string;
@@ -88,6 +89,7 @@ export function MobileDetailOverlay({
 }: MobileDetailOverlayProps) {
   const styles = useStyles();
   const opener = useOpener(true);
+  useBack(onBack);
   // The keyboard stays out of the page that it covers.
   const { modalAttributes } = useModalAttributes({ trapFocus: true, legacyTrapFocus: true });
   return (

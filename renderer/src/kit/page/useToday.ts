@@ -3,10 +3,20 @@ import { todayStr } from '#shared/rules/dates';
 
 const LOOK_AGAIN_MS = 60_000;
 
-/** Has a view look every minute whether a new day has begun, as a page may stay open overnight. */
+/** Has a view look at each full minute whether a new day has begun, as a page may stay open overnight. */
 export function followClock(look: () => void): () => void {
-  const timer = setInterval(look, LOOK_AGAIN_MS);
-  return () => clearInterval(timer);
+  let timer: ReturnType<typeof setTimeout>;
+  const wait = (): void => {
+    timer = setTimeout(
+      () => {
+        wait();
+        look();
+      },
+      LOOK_AGAIN_MS - (Date.now() % LOOK_AGAIN_MS),
+    );
+  };
+  wait();
+  return () => clearTimeout(timer);
 }
 
 /** Today as "DD/MM/YYYY". It draws a view again when a new day begins. */

@@ -9,7 +9,6 @@ interface InternationalPhoneInputProps {
   dialCode: string;
   /** The national digits. */
   digits: string;
-  maxDigits: number;
   onCountryChange: (countryIso: string, dialCode: string) => void;
   onDigitsChange: (digits: string) => void;
   onBlur?: () => void;
@@ -28,15 +27,14 @@ const useStyles = makeStyles({
  * prefixes; the form hears only of the national digits.
  */
 export function InternationalPhoneInput(props: InternationalPhoneInputProps) {
-  const { countryIso, dialCode, digits, maxDigits, onCountryChange, onDigitsChange, onBlur, invalid, placeholder, id } =
-    props;
+  const { countryIso, dialCode, digits, onCountryChange, onDigitsChange, onBlur, invalid, placeholder, id } = props;
   const styles = useStyles();
   const [{ text, reported }, setTyped] = useState({ text: digits, reported: digits });
   // The form holds another number than this box told it: another record was opened.
   if (digits !== reported) setTyped({ text: digits, reported: digits });
 
   const type = (raw: string): void => {
-    const shown = sanitizeFlagPhoneInput(raw, dialCode, maxDigits);
+    const shown = sanitizeFlagPhoneInput(raw);
     const national = flagPhoneLocalDigits(shown, dialCode);
     setTyped({ text: shown, reported: national });
     onDigitsChange(national);

@@ -16,10 +16,10 @@ it.each([
 it.each([
   ['undo', {}, 'As of 3 December 10:15, 180 sales.'],
   ['undo', { madeAt: undefined }, '180 sales.'],
-  ['undo', { madeAt: '2025-12-28T08:00:00', sales: { undo: 1, keep: 2 } }, 'As of today 08:00, 1 sale.'],
-  ['undo', { madeAt: '2024-12-28T08:00:00' }, 'As of 28 December 2024 08:00, 180 sales.'],
-  ['keep', {}, 'All as of today 14:05, 212 sales.'],
-  ['keep', { isMoreToCome: true }, 'All as of today 14:05, 212 sales, and what the shop’s account has from later.'],
+  ['undo', { madeAt: '2025-12-28T08:00:00', sales: { undo: 1, keep: 2 } }, 'As of today 08:00 AM, 1 sale.'],
+  ['undo', { madeAt: '2024-12-28T08:00:00' }, 'As of 28 December 2024 08:00 AM, 180 sales.'],
+  ['keep', {}, 'All as of today 02:05 PM, 212 sales.'],
+  ['keep', { isMoreToCome: true }, 'All as of today 02:05 PM, 212 sales, and what the shop’s account has from later.'],
 ] as const)('says of the answer "%s" with %j what the books then hold', (answer, of, text) => {
   const question = { madeAt: '2025-12-03T10:15:00', sales: { undo: 180, keep: 212 }, ...of };
   vi.useFakeTimers({ now: new Date('2025-12-28T14:05:00'), toFake: ['Date'] });

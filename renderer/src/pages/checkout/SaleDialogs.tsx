@@ -13,20 +13,19 @@ import type { Checkout } from './core';
 const PosItemFormDialog = onFirstUse(
   async () => (await import('#forms/item/quick/PosItemFormDialog')).PosItemFormDialog,
 );
-const PosPartyFormDialog = onFirstUse(async () => (await import('#forms/party/PartyFormDialog')).PosPartyFormDialog);
 const PosOutOfStockDialog = onFirstUse(async () => (await import('#forms/bill/views/saleNotices')).PosOutOfStockDialog);
 
 interface SaleDialogsProps extends Pick<BillDialogsProps, 'opened' | 'onClose' | 'onAllClosed'> {
   checkout: Checkout;
 }
 
-/** The dialogs of a bill, with the till's short forms and its notice that there isn't enough to sell. */
+/** The dialogs of a bill, with the till's short item form and its notice that there isn't enough to sell. */
 export function SaleDialogs({ checkout, ...dialogs }: SaleDialogsProps) {
   const itemName = useBill((state) => state.outOfStockItemName);
   const outOfStockOpen = itemName !== null;
   return (
     <>
-      <BillDialogs {...dialogs} ItemForm={ItemForm} PartyForm={PosPartyFormDialog} isOtherOpen={outOfStockOpen} />
+      <BillDialogs {...dialogs} ItemForm={ItemForm} isOtherOpen={outOfStockOpen} />
       <WhenOpened open={outOfStockOpen}>
         <PosOutOfStockDialog open={outOfStockOpen} onOpenChange={checkout.closeOutOfStock} itemName={itemName ?? ''} />
       </WhenOpened>

@@ -28,7 +28,7 @@ it.each([0, '', 'soon', -5, 1e30])('shows group 0, and no activity for the time 
 
 it("shows times with the day first, and reads the service's as UTC", () => {
   const seconds = new Date(2024, 2, 5, 7, 8).getTime() / 1000;
-  expect(detailCardsOf({ created_on: String(seconds) })[0]?.rows[0]?.value).toBe('05/03/2024, 07:08');
+  expect(detailCardsOf({ created_on: String(seconds) })[0]?.rows[0]?.value).toBe('05/03/2024 07:08 AM');
   expect(fmt('2024-03-05 07:08:09')).toBe(fmt(Date.UTC(2024, 2, 5, 7, 8)));
   expect(fmt('never')).toBe('');
 });

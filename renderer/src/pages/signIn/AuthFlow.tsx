@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import { useBack } from '#kit';
 import { useAuth } from '#services/account';
 import { ForgotPasswordPage } from './ForgotPasswordPage';
 import { initialScreen } from './initialScreen';
@@ -17,6 +18,8 @@ export function AuthFlow() {
     params: {},
   }));
   const navigate = useCallback<OnNavigate>((next, handOver = {}) => setPlace({ screen: next, params: handOver }), []);
+
+  useBack(() => navigate('login'), screen !== 'login');
 
   const { session } = useAuth();
   const [lastSession, setLastSession] = useState(session);

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { makeStyles, tokens } from '@fluentui/react-components';
+import { isNativeMobile } from '#device/build';
 import { CaptionButtons, useWindowControls, windowUpTo } from '#kit';
 import { BrandPanel } from './BrandPanel';
 
@@ -67,6 +68,8 @@ const useStyles = makeStyles({
 export function AuthLayout({ children }: { children: ReactNode }) {
   const styles = useStyles();
   const controls = useWindowControls();
+  // No browser tells a page whether its window is a private one, so this always says what becomes of the shop there.
+  const isInBrowser = !controls.isDesktopBuild && !isNativeMobile();
   return (
     <div className={styles.page}>
       {/* Otherwise the system's own title bar shows. */}
@@ -78,7 +81,14 @@ export function AuthLayout({ children }: { children: ReactNode }) {
       <div className={styles.panels}>
         <BrandPanel />
         <main className={styles.form}>
-          <div className={styles.card}>{children}</div>
+          <div className={styles.card}>
+            {children}
+            {isInBrowser && (
+              <AuthFooter>
+                Your shop is kept in this browser, on this computer. In a private window, it goes with the window.
+              </AuthFooter>
+            )}
+          </div>
         </main>
       </div>
     </div>

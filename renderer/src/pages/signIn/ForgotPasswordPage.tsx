@@ -5,7 +5,7 @@ import { HAS_OWN_ACCOUNTS, forgotPassword } from '#services/account';
 import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
 import type { OnNavigate } from './screens';
 import { AuthFooter, AuthHeader, AuthLayout } from './AuthLayout';
-import { isEmail } from './registration';
+import { isEmail } from '#shared/rules/emailAddress';
 
 const TITLE = 'Reset your password';
 

@@ -6,8 +6,6 @@ import { applyRegistration, signup, useAuth } from '#services/account';
 import {
   DEFAULT_PHONE_COUNTRY_ISO,
   DEFAULT_PHONE_DIAL_CODE,
-  PHONE_DIGITS_MAX,
-  expectedPhoneDigitLength,
   formatStoredPhone,
   validatePhoneLocal,
 } from '#shared/phoneNumbers/phoneNumbers';
@@ -18,7 +16,7 @@ import type { GoogleData } from './googleIdentity';
 import { fieldErrorsOf, usernameFor, validate, type FieldErrors, type RegistrationFields } from './registration';
 import { deployStageMessage, finishSetUp } from './setUp';
 
-const PHONE_HINT_BASE = 'Select country flag and enter phone number';
+const PHONE_HINT = 'Select country flag and enter phone number';
 /** Addresses of the maker's pages, set when the program is built. */
 const TERMS_URL = import.meta.env.VITE_TERMS_URL;
 const PRIVACY_URL = import.meta.env.VITE_PRIVACY_URL;
@@ -108,7 +106,6 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
   });
   const checkPhone = (): void =>
     setErrors((all) => ({ ...all, phone: validatePhoneLocal(phone.digits, phone.countryIso) }));
-  const phoneLength = expectedPhoneDigitLength(phone.countryIso);
   const isIncomplete =
     !phone.digits || !usernameFor(fields.email) || Object.values(fields).some((text) => !text.trim());
   const passwordType = isShown ? 'text' : 'password';
@@ -139,11 +136,10 @@ export function RegisterPage({ onNavigate, initialData, googleIdToken }: Registe
           size="large"
           className={styles.phone}
           validationMessage={errors.phone}
-          hint={errors.phone ? undefined : `${PHONE_HINT_BASE}${phoneLength ? ` (${phoneLength} digits)` : ''}`}
+          hint={errors.phone ? undefined : PHONE_HINT}
         >
           <InternationalPhoneInput
             {...phone}
-            maxDigits={phoneLength ?? PHONE_DIGITS_MAX}
             placeholder="300 1234567"
             onCountryChange={(countryIso, dialCode) => setPhone((last) => ({ ...last, countryIso, dialCode }))}
             onDigitsChange={(digits) => {

@@ -1,5 +1,6 @@
 import { ApiError } from '#shared/apiError';
 import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
+import { isEmail } from '#shared/rules/emailAddress';
 import { isPlainObject } from '#shared/settings/merge';
 
 /** The fields of a registration beside the phone number. */
@@ -12,8 +13,6 @@ export interface RegistrationFields {
 }
 /** A sentence for each box that needs another look. */
 export type FieldErrors = Partial<Record<keyof RegistrationFields | 'phone', string>>;
-
-export const isEmail = (text: string): boolean => /^\S+@\S+\.\S+$/.test(text.trim());
 
 /** The user name that comes with an e-mail address: the letters and digits before its "@". */
 export const usernameFor = (email: string): string => (email.split('@')[0] ?? '').replace(/[^a-z\d]/gi, '');

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { checkDeployStatus, getSession, markDeployCompleted, type Session } from '#services/account';
 import { ApiError } from '#shared/apiError';
 import { initialScreen } from './initialScreen';
-import { fieldErrorsOf, isEmail, usernameFor, validate } from './registration';
+import { isEmail } from '#shared/rules/emailAddress';
+import { fieldErrorsOf, usernameFor, validate } from './registration';
 import { deployPercentage, deployStageMessage, finishSetUp } from './setUp';
 
 vi.mock('#services/account', () => ({
@@ -62,7 +63,7 @@ describe('the registration', () => {
       {
         name: 'Owner / business name is required',
         company: 'Company name is required',
-        phone: 'Phone number must be exactly 10 digits for the selected country',
+        phone: 'Please enter a valid phone number for the selected country',
       },
     ],
     [{ email: '--@shop.pk' }, '', { email: 'This email can’t be turned into a valid username — try a different one' }],

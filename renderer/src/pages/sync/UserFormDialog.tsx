@@ -3,7 +3,7 @@ import { PersonAddRegular, PersonEditRegular } from '@fluentui/react-icons';
 import { FormDialog, OptionDropdown, RevealButton, useFreshForm } from '#kit';
 import { InternationalPhoneInput } from '#kit/phoneNumbers';
 import { FALLBACK_ROLE_ID, type Role } from '#shared/permissions/roles';
-import { PHONE_DIGITS_MAX, validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
+import { validatePhoneLocal } from '#shared/phoneNumbers/phoneNumbers';
 import type { RosterUser } from '#shared/settings/settings';
 import { heldRole } from './team';
 import {
@@ -82,20 +82,18 @@ export function UserFormDialog({ open, onOpenChange, editing, roles, takenUserna
       </Field>
       <Field
         label="Phone Number"
-        required
         hint={messages.phone ? undefined : 'Select a country flag and enter a phone number'}
-        // A number that looks odd is saved all the same; a missing one isn't.
-        validationState={messages.phone ? (draft.digits ? 'warning' : 'error') : 'none'}
+        // A number that looks odd is saved all the same.
+        validationState={messages.phone ? 'warning' : 'none'}
         validationMessage={messages.phone || undefined}
       >
         <InternationalPhoneInput
           countryIso={draft.countryIso}
           dialCode={draft.dialCode}
           digits={draft.digits}
-          maxDigits={PHONE_DIGITS_MAX}
           onCountryChange={(countryIso, dialCode) => type('phone', { countryIso, dialCode })}
           onDigitsChange={(digits) => type('phone', { digits })}
-          onBlur={() => draft.digits && say({ phone: validatePhoneLocal(draft.digits, draft.countryIso) })}
+          onBlur={() => say({ phone: validatePhoneLocal(draft.digits, draft.countryIso) })}
         />
       </Field>
       <Field

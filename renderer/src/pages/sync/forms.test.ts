@@ -26,7 +26,6 @@ it("offers nobody the owner's or a colleague's name, and leaves a user their own
 it.each<[Partial<UserValues>, boolean, UserMessages | undefined]>([
   [{ phone: '+923' }, true, undefined],
   [{ name: '', phone: '', password: '' }, true, { name: 'Full name is required' }],
-  [{ phone: '', username: '' }, true, { phone: 'Phone number is required' }],
   [{ username: '' }, false, { username: 'Username is required' }],
   [{ username: 'SANA', password: '' }, true, { username: 'This username is already taken' }],
   [{ password: '' }, true, { password: 'Password is required' }],

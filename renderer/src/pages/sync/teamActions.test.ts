@@ -51,7 +51,11 @@ it('says that a login still works elsewhere if the service cannot be told, and o
   await expect(removeUser(stored.id)).rejects.toThrow(stillWorks);
   expect(getSettings().sync.users).toEqual([]);
   Object.assign(synced, { ok: true, error: null });
+  const told = vi.fn();
+  const stop = overhearToasts(told);
   await removeUser(stored.id);
+  stop();
+  expect(JSON.stringify(told.mock.calls)).toMatch(/User removed.*holds from its next sync/);
 });
 
 it('stores only what a form changed, and nothing of a user or role that is gone', async () => {

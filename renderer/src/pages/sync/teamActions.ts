@@ -82,6 +82,12 @@ async function upsertSharedUserMirror(
   await globalThis.api?.sharedUsers.upsert({ localId: id, name, phone, role, username, password, permissions });
 }
 
+/** The service lets nobody in with the old login any more, but a till on which they are in asks it only when it syncs. */
+const FOLLOWS = 'Where they are signed in on another till, it holds from its next sync: press “Sync Now” there.';
+/** In a build without a host, users and roles are never synced. */
+const ONLY_HERE =
+  'Only this device knows of it. Do the same in the desktop app, and it holds for every device and sign-in.';
+
 /**
  * `losesAccess` says that somebody may do less from now on. Then it fails if the service can't be told, and the dialog
  * says what that means. The same again only tells the service.
@@ -93,11 +99,8 @@ async function finish(sync: Partial<SyncSettings>, title: string, losesAccess: b
     throw new Error(
       `It is saved here, but the service couldn't be told. Until it is, the old login still works on your other devices. ${failure.replace(/\.?$/, '.')} Try again, or it is told with the next sync.`,
     );
-  // In a build without a host, users and roles are never synced.
-  const body = globalThis.api
-    ? undefined
-    : 'Only this device knows of it. Do the same in the desktop app, and it holds for every device and sign-in.';
-  notify({ title, body, intent: 'success' });
+  const follows = losesAccess ? FOLLOWS : undefined;
+  notify({ title, body: globalThis.api ? follows : ONLY_HERE, intent: 'success' });
 }
 
 /** Answers why it failed; null when the service has all changes. */

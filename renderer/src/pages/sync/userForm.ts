@@ -47,7 +47,6 @@ export const usernameOf = ({ typedUsername, name }: UserDraft, taken: readonly s
 export function checkUser(values: UserValues, isNew: boolean, taken: readonly string[]): UserMessages | undefined {
   const faults = {
     name: nameFault(values.name),
-    phone: values.phone === '' ? 'Phone number is required' : undefined,
     username: usernameFault(values.username, taken),
     password: passwordFault(values.password, isNew),
   };

@@ -12,7 +12,7 @@ import {
   type ReportGrid,
   type Stationery,
 } from '#shared/printing/reportPage';
-import { todayStr } from '#shared/rules/dates';
+import { timeStr, todayStr } from '#shared/rules/dates';
 import { printHtml } from './printingService';
 import { urduFontDataUrl } from './urduFont';
 
@@ -86,8 +86,6 @@ const gridOf = ({ title, columns, rows }: ReportSection): ReportGrid => ({
 const stationery = async (orientation: Orientation, pageSize: string): Promise<Stationery> => ({
   paper: paperOf(pageSize, orientation),
   company: getSettings().vals.companyName || 'My Business',
-  generatedOn: `${todayStr()} ${timeOf(new Date())}`,
+  generatedOn: `${todayStr()} ${timeStr()}`,
   fontDataUrl: await urduFontDataUrl(),
 });
-
-const timeOf = (moment: Date): string => moment.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Portal, makeStyles, tokens } from '@fluentui/react-components';
-import { pageZoom } from '#kit';
+import { pageZoom, useBack } from '#kit';
 import { listenForKeyboardWedgeScans } from '../scanning';
 import { anchorOf, scrollTargetIntoView } from './anchors';
 import { placeTip, type TipGeometry } from './placement';
@@ -43,6 +43,7 @@ const useStyles = makeStyles({
 export function TourPlayer({ steps, index, onGoTo, onEnd, refresh }: TourPlayerProps) {
   const styles = useStyles();
   const step = steps[index];
+  useBack(onEnd);
   const tip = useRef<HTMLDivElement>(null);
   const tipHeight = useRef(ASSUMED_TIP_HEIGHT);
   const [geometry, setGeometry] = useState<TipGeometry>();

@@ -104,8 +104,8 @@ const entryTime = (date: string | undefined): string => displayDateToDb(date) ||
  * payment of more than was owed only brought it to zero.
  */
 export const reckonBalance = (loanId: number | null, touch = ACCT_TOUCH): SqlStatement => ({
-  sql: `UPDATE accounts SET a_balance = max(0, (
-      SELECT total(CASE WHEN NOT json_valid(notes) THEN price WHEN json_extract(notes, '$.k') = 'payment' THEN -price ELSE price END)
-      FROM bank_go WHERE bank_go.a_id = accounts.a_id))${touch} WHERE a_id = ?`,
-  params: [loanId],
+  sql: `UPDATE accounts SET a_balance = owed${touch} FROM (
+      SELECT max(0, total(CASE WHEN NOT json_valid(notes) THEN price WHEN json_extract(notes, '$.k') = 'payment' THEN -price ELSE price END)) AS owed
+      FROM bank_go WHERE a_id = ?) WHERE a_id = ? AND a_balance IS NOT owed`,
+  params: [loanId, loanId],
 });

@@ -119,8 +119,9 @@ const ensureCashAccount: SqlStatement = {
 };
 
 export function moveBalance(account: MoneyAccount | null, amount: number, touch: string): SqlStatement {
-  const sql = `UPDATE accounts SET a_balance = a_balance + ?${touch} WHERE a_id = `;
+  // An update that moves nothing would count as an edit of the account, and could undo one on another till.
+  const sql = `UPDATE accounts SET a_balance = a_balance + ?${touch} WHERE ? <> 0 AND a_id = `;
   return account === 'cash'
-    ? { sql: `${sql}(${CASH_ACCOUNT.sql})`, params: [amount] }
-    : { sql: `${sql}?`, params: [amount, account] };
+    ? { sql: `${sql}(${CASH_ACCOUNT.sql})`, params: [amount, amount] }
+    : { sql: `${sql}?`, params: [amount, amount, account] };
 }

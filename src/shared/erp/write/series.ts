@@ -1,6 +1,6 @@
 import { Computed } from './rowStatements';
 
-/** The key in `app_kv` of the letter that stands in the numbers of this till's payments. The shop's first till has none. */
+/** The key in `app_kv` of the letter that stands in the numbers of this till's payments. A till that was used alone before may have none. */
 export const SERIES_KEY = 'sync.series';
 
 /** The number of a new payment, which it keeps on all tills. Without a series it goes by its id. */

@@ -33,16 +33,18 @@ export const FORGET_COMPARISON: SqlStatement = { sql: 'DELETE FROM app_kv WHERE 
  */
 export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Promise<void> {
   const { uid, table, version, body } = record;
-  if (version > (await wentBackAt(exec))) return take(exec, record);
+  // Another till has gone back to it, and nobody knows whether these books had heard of that.
+  if (body?.restored || version > (await wentBackAt(exec))) return take(exec, record);
   const known = await knownAs(exec, uid);
   const isBehind = known?.version && known.version < version;
   const own = isBehind ? laterThan(version) : known?.version || (body ? version + 1 : version);
   await exec.writeTx([
     ...keepTaxReport(record),
     {
-      sql: `INSERT INTO records (uid, record_table, version, gone, told, base) VALUES (?, ?, ?, 1, ?, ?)
-        ON CONFLICT (uid) DO UPDATE SET version = max(version, excluded.version), told = excluded.told, base = excluded.base`,
-      params: [uid, table, own, version, baseOf(record)],
+      sql: `INSERT INTO records (uid, record_table, version, gone, told, base, restored) VALUES (?, ?, ?, 1, ?, ?, ?)
+        ON CONFLICT (uid) DO UPDATE SET version = max(version, excluded.version), told = excluded.told, base = excluded.base,
+          restored = max(restored, excluded.restored)`,
+      params: [uid, table, own, version, baseOf(record), isBehind ? own : 0],
     },
   ]);
 }

@@ -68,7 +68,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     await run.inTurn(async (exec) => {
       if (!later.more && hasCome) await settle(exec);
       const notes = [
-        ...(later.mark !== after && isKept ? [noteMark(later.mark)] : []),
+        ...(later.mark !== after && isKept ? [noteMark(later.mark), notePart(later.more)] : []),
         ...(isCompared && !later.more ? [FORGET_COMPARISON] : []),
       ];
       if (notes.length > 0) await exec.writeTx(notes);
@@ -170,6 +170,14 @@ const noteMark = (mark: string): SqlStatement => ({
   sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
   params: [MARK, mark],
 });
+
+/** In `app_kv`, while only a part of what the service has is here: when the latest part came. */
+export const PART_CAME = 'sync.partCame';
+
+const notePart = (more: boolean): SqlStatement =>
+  more
+    ? { sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [PART_CAME, String(Date.now())] }
+    : { sql: 'DELETE FROM app_kv WHERE key = ?', params: [PART_CAME] };
 
 /** For books that are emptied. The service then tells them all of it again. */
 export const FORGET_MARK: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [MARK] };

@@ -101,7 +101,7 @@ function joinLists(
 }
 
 /** What a record says of itself. */
-const NO_FIELDS = ['counted', 'from', 'literal'];
+const NO_FIELDS = ['counted', 'from', 'literal', 'restored'];
 
 const isEqual = (one: unknown, other: unknown): boolean =>
   one === other || JSON.stringify(one) === JSON.stringify(other);

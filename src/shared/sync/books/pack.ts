@@ -18,6 +18,8 @@ export interface SharedRecord {
   table: RecordTable;
   version: number;
   body: Body | null;
+  /** What a backup calls it that was made before records had names, and before it was sent. */
+  earlier?: string | null;
 }
 
 /** A record as its till has noted it. */
@@ -53,7 +55,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
   const bodies = await bodiesOf(exec, table, { ...FORM[table], key: keyOf(table) }, rows, names);
   await names.find();
   const byKey = new Map(rows.map((row, at) => [num(row[keyOf(table)]), { row, body: bodies[at]?.() }]));
-  return known.map(({ uid, key, version, gone, told }) => {
+  return known.map(({ uid, key, version, gone, told, restored }) => {
     const { row, body = null } = (!gone && key !== null && byKey.get(key)) || {};
     if (!body || !row) return { uid, table, version, body: null };
     const ownRates = rates.get(num(key));
@@ -69,6 +71,7 @@ export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<
         // The version that was edited. By that the other till tells what is in this one.
         ...(FORM[table].together && told !== 0 && { from: Math.abs(told) }),
         ...(ownRates && { rates: ownRates }),
+        ...(restored === version && { restored: 1 }),
       },
     };
   });

@@ -23,6 +23,16 @@ WHERE ${IS_FROM_BEFORE} AND theirs.record_table = records.record_table AND their
 UPDATE main.records SET version = theirs.version - 1 FROM replaced.records AS theirs
 WHERE ${IS_FROM_BEFORE} AND theirs.uid = records.uid AND theirs.version < records.version;`;
 
+/**
+ * The same where only the service can tell. Until it has, what it knows of a record holds over such a backup, which says
+ * nothing of when it was edited.
+ */
+export const YIELD_EARLIER: SqlStatement = {
+  sql: `UPDATE main.records SET version = 1 WHERE told = 0 AND version > 0
+    AND EXISTS (SELECT 1 FROM main.app_kv WHERE key = ?) AND NOT EXISTS (SELECT 1 FROM main.app_kv WHERE key = ?)`,
+  params: [CLOUD_BOOKS_KEY, MARK],
+};
+
 /** SQL for records of some books that are later there than in the others, or only there. */
 export const laterIn = (books: 'main' | 'replaced'): string => {
   const others = books === 'main' ? 'replaced' : 'main';
@@ -100,7 +110,7 @@ export const goBackLater = (cloudBooks: string): SqlStatement[] => [
 
 const noteWentBack = (now: number): SqlStatement[] => [
   { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [WENT_BACK, String(now)] },
-  { sql: 'UPDATE main.records SET restored = ? WHERE gone = 0', params: [now] },
+  { sql: 'UPDATE main.records SET restored = max(version, ?) WHERE gone = 0', params: [now] },
   // A deletion of nothing. Whoever has heard of it knows of this restore, and may go back further.
   {
     sql: "INSERT INTO main.records (uid, record_table, version, gone) VALUES ('restore.' || lower(hex(randomblob(8))), 'units', ?, 1)",

@@ -1,15 +1,16 @@
 import { useEffect, type ComponentType, type ReactNode } from 'react';
-import { BANK_ACCOUNTS, createBankAccountAction, newestOf, type ItemRow, type PartyRow } from '#data/books';
+import { BANK_ACCOUNTS, createBankAccountAction, newestOf, type ItemRow } from '#data/books';
 import { setSettings, useSettings } from '#data/settings/settingsStore';
 import { ConfirmDialog, notify, onFirstUse, useLazyMount } from '#kit';
-import type { NewPartyStart } from '../../party/partyFields';
 import type { EntryState } from '../billState';
 import { newPartyFrom } from '../party';
 import type { CartRow } from '../rows';
+import { focusWhenFree } from './focusWhenFree';
 import { useBill, useBillEntry } from './useBill';
 
 const smallForms = () => import('../../quickAdd/smallForms');
 const notices = () => import('./saleNotices');
+const PartyFormDialog = onFirstUse(async () => (await import('../../party/PartyFormDialog')).PartyFormDialog);
 const AddTaxDialog = onFirstUse(async () => (await smallForms()).AddTaxDialog);
 const BankAccountFormDialog = onFirstUse(async () => (await smallForms()).BankAccountFormDialog);
 const TxnSettingsPane = onFirstUse(async () => (await import('./TxnSettingsPane')).TxnSettingsPane);
@@ -35,7 +36,6 @@ export interface NewItemStart {
 
 export interface BillDialogsProps {
   ItemForm: ComponentType<NewRecordForm<ItemRow> & NewItemStart>;
-  PartyForm: ComponentType<NewRecordForm<PartyRow> & { startsWith: NewPartyStart }>;
   /** Whether the screen has another dialog open. The dialogs of the bill then wait. */
   isOtherOpen?: boolean;
   /** Whether the screen enters other kinds of document than sales too. */
@@ -49,7 +49,6 @@ export interface BillDialogsProps {
 /** All dialogs of a bill, with what each answer does to it. Each is loaded when it first opens. */
 export function BillDialogs({
   ItemForm,
-  PartyForm,
   isOtherOpen = false,
   amongOtherKinds = false,
   opened,
@@ -76,7 +75,12 @@ export function BillDialogs({
 
   useEffect(() => {
     if (!isAsking) return undefined;
-    return onAllClosed;
+    return () => {
+      // A question may have led back to a field.
+      const marked = document.querySelector<HTMLInputElement>('input[aria-invalid=true]');
+      if (marked) focusWhenFree({ current: marked });
+      else onAllClosed();
+    };
   }, [isAsking, onAllClosed]);
 
   return (
@@ -92,7 +96,7 @@ export function BillDialogs({
       </WhenOpened>
 
       <WhenOpened open={addPartyOpen}>
-        <PartyForm
+        <PartyFormDialog
           open={addPartyOpen}
           onOpenChange={onClose}
           startsWith={newPartyFrom(draft)}
@@ -154,7 +158,7 @@ export function BillDialogs({
         open={doubt !== null}
         onOpenChange={() => entry.answerDoubt(false)}
         title="Is that right?"
-        message={doubt}
+        message={doubt?.message}
         cancelLabel="Go Back"
         confirmLabel="Save"
         onConfirm={() => entry.answerDoubt(true)}

@@ -7,7 +7,7 @@ import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, window
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { partyNumbers } from '#shared/rules/partyNumbers';
-import { goesThroughBank, methodsFor } from '#shared/rules/paymentMethods';
+import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { useFaultMark, usePhoneMessage } from './FaultNote';
 import { useBillEntry, useBill } from './useBill';
 
@@ -19,7 +19,7 @@ interface PartyAndPaymentProps {
   onAddParty?: () => void;
   onAddBank?: () => void;
   onOpenSettings?: () => void;
-  /** Stands at the end of the line. */
+  /** Further fields of the same line. */
   children?: ReactNode;
   /** Each field on a line of its own, at full width. */
   stacked?: boolean;
@@ -66,10 +66,8 @@ export function PartyAndPayment({
   const styles = useStyles();
   const entry = useBillEntry();
   const partyMark = useFaultMark('party');
-  const phoneMark = useFaultMark('phone');
   const bankMark = useFaultMark('bank');
   const partyLine = usePhoneMessage('party');
-  const phoneLine = usePhoneMessage('phone');
   const bankLine = usePhoneMessage('bank');
   const draft = useBill((state) => state.draft);
   const bankAccounts = useFromBooks(() => [...BANK_ACCOUNTS], [], 'bankAccounts');
@@ -96,7 +94,7 @@ export function PartyAndPayment({
         <KeyTip actionId="sale.focusParty" positioning="above">
           <Field
             label={{ children: 'Party (by name)', className: styles.label }}
-            required
+            required={kind === 'payment' || isOnCredit(draft.paymentMethod)}
             className={mergeClasses(styles.party, onOpenSettings && styles.aboveSettings)}
             {...partyLine}
           >
@@ -118,14 +116,8 @@ export function PartyAndPayment({
             />
           </Field>
         </KeyTip>
-        <Field
-          label={{ children: 'Phone No', className: styles.label }}
-          required
-          className={styles.phone}
-          {...phoneLine}
-        >
+        <Field label={{ children: 'Phone No', className: styles.label }} className={styles.phone}>
           <Input
-            {...phoneMark}
             type="tel"
             autoComplete="off"
             placeholder="Phone No."
@@ -179,8 +171,8 @@ export function PartyAndPayment({
             </Dropdown>
           </Field>
         )}
+        {children}
       </div>
-      {children}
       {onOpenSettings && <SettingsButton onClick={onOpenSettings} />}
     </div>
   );

@@ -40,10 +40,8 @@ function partyProblem(entered: Entered): BillFault | undefined {
   if (kind.kind === 'payment') return isSettled ? undefined : lacksParty(`Select the party this ${title} is for`);
   if (owesNoMore(entered)) return undefined;
   if (!isOnCredit(draft.paymentMethod)) return isSettled ? undefined : unpaidByNobody(draft, figures.balance, kind);
-  if (!hasParty)
-    return typedName ? notLinked : lacksParty(`A credit ${title} must name the party who carries the balance`);
-  if (draft.phone.trim() !== '') return undefined;
-  return { field: 'phone', message: `A credit ${title} needs a phone number for the party` };
+  if (hasParty) return undefined;
+  return typedName ? notLinked : lacksParty(`A credit ${title} must name the party who carries the balance`);
 }
 
 /**

@@ -118,11 +118,6 @@ it.each<[DocKey, string, (editor: TestEditor) => void]>([
     },
   ],
   [
-    'sale-order',
-    'phone: A credit sale order needs a phone number for the party',
-    (editor) => editor.typeParty('bilal'),
-  ],
-  [
     'proforma',
     'bank: Choose which bank account this money moves through',
     (editor) => {

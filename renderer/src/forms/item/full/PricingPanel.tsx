@@ -62,14 +62,7 @@ export function PricingPanel({ of }: { of: OpenForm }) {
         </Section>
       )}
       {isProduct && (
-        <FormBox
-          {...RUPEES}
-          of={of}
-          field="purchasePrice"
-          label="Purchase Price"
-          required={!fromMrp}
-          hint={`Cost to buy a single unit${fromMrp ? ' (optional while Sale Price is derived from MRP)' : ''}`}
-        />
+        <FormBox {...RUPEES} of={of} field="purchasePrice" label="Purchase Price" hint="Cost to buy a single unit" />
       )}
       <FormBox
         {...RUPEES}

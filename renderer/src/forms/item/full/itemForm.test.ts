@@ -60,8 +60,7 @@ it('makes up no code that finds an item already', () => {
 
 it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
   [{ name: ' ', salePrice: '' }, {}, 'name'],
-  [{ categoryId: null }, {}, 'categoryId'],
-  [{ categoryId: null }, { itemCategory: false }, undefined],
+  [{ categoryId: null, purchasePrice: '' }, {}, undefined],
   [{ unitId: null }, {}, 'unitId'],
   [{ itemCode: ' ' }, {}, 'itemCode'],
   [{ itemCode: 'ic-000000' }, {}, 'itemCode'],
@@ -77,8 +76,6 @@ it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
   [{ salePrice: '' }, FROM_MRP, 'mrp'],
   [{ mrp: '100', mrpDiscPercent: '150', salePrice: '-50' }, FROM_MRP, 'mrpDiscPercent'],
   [{ salePrice: '0', purchasePrice: '0' }, {}, undefined],
-  [{ purchasePrice: '' }, { mrp: true }, 'purchasePrice'],
-  [{ purchasePrice: '' }, FROM_MRP, undefined],
   [{ wholesalePrice: '9' }, { wholesalePricing: true }, 'minWholesaleQty'],
   [{ wholesalePrice: '9' }, {}, undefined],
   [{ kind: 'service', unitId: null, purchasePrice: '' }, {}, undefined],

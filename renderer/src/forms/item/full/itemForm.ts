@@ -6,8 +6,8 @@ import { toNumber } from '#shared/rules/amounts';
 import { priceFromMrp } from '#shared/rules/prices';
 import { numberIn } from '#shared/rules/typedFigures';
 import { packOfItem } from '#shared/rules/packs';
-import { secondUnitHolds } from '#shared/rules/units';
 import { isOvertaken, overtaken } from '../../overtaken';
+import { heldBySecond, ownBoxSize } from '../parts/boxes';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
 import { codesIn, codesText } from './codeList';
@@ -110,7 +110,7 @@ export function mrpChange(form: ItemFormState, field: 'mrp' | 'mrpDiscPercent', 
 }
 
 export interface FormProblem {
-  field: TextField | 'categoryId' | 'unitId';
+  field: TextField | 'unitId';
   message: string;
   /** The field is on the Pricing tab. */
   isPrice?: boolean;
@@ -121,13 +121,11 @@ export interface FormProblem {
 /** All that keeps the form from being saved, in the order in which the user is told. */
 export function problemsOf(form: ItemFormState, settings: ItemSettings): FormProblem[] {
   const isProduct = form.kind === 'product';
-  const purchasePrice = numberIn(form.purchasePrice) ?? (isPriceFromMrp(form, settings) ? 0 : -1);
   const lacksWholesalePrice = numberIn(form.wholesalePrice) === null;
   const lacksMinimum = numberIn(form.minWholesaleQty) === null;
   const taken = isProduct ? takenCode({ ...form, altBarcodes: altBarcodesOf(form) }, form.opened) : undefined;
   const checks: [fails: boolean, FormProblem][] = [
     [!form.name.trim(), { field: 'name', message: 'Please enter an Item Name' }],
-    [settings.itemCategory && !form.categoryId, { field: 'categoryId', message: 'Please select a Category' }],
     [isProduct && !getUnitById(form.unitId), { field: 'unitId', message: 'Please select a unit' }],
     [isProduct && !form.itemCode.trim(), { field: 'itemCode', message: 'Please enter an Item Code' }],
     [
@@ -135,7 +133,7 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
       { field: salePriceBoxOf(form, settings), message: 'Please enter a valid Sale Price', isPrice: true },
     ],
     [
-      isProduct && purchasePrice < 0,
+      isProduct && toNumber(form.purchasePrice) < 0,
       { field: 'purchasePrice', message: 'Please enter a valid Purchase Price', isPrice: true },
     ],
     [
@@ -203,9 +201,10 @@ export const lacksBarcode = ({ barcode, itemCode }: Pick<ItemFormState, 'barcode
  */
 export const offersCodes = (
   field: 'additionalBarcodes' | 'boxBarcode',
-  { opened }: ItemFormState,
+  form: ItemFormState,
   isScanningShop: boolean,
-): boolean => isScanningShop || (opened !== undefined && formOfItem(opened)[field] !== '');
+): boolean =>
+  isScanningShop || form[field] !== '' || (form.opened !== undefined && formOfItem(form.opened)[field] !== '');
 
 /** Whether the form asks how many a box holds. A code may be that of a strip, or of the box with twenty of them. */
 export const asksBoxSize = ({ kind, opened, boxBarcode, packQty }: ItemFormState): boolean =>
@@ -213,22 +212,10 @@ export const asksBoxSize = ({ kind, opened, boxBarcode, packQty }: ItemFormState
 
 type Units = Pick<ItemFormState, 'unitId' | 'secondaryUnitId' | 'conversionRate'>;
 
-/** How many base units the second unit holds, if it holds several. */
-function heldBySecond({ secondaryUnitId, conversionRate }: Omit<Units, 'unitId'>): number | undefined {
-  const held = secondUnitHolds({ secondaryUnitId, conversionRate: numberIn(conversionRate) }) ?? 0;
-  return held > 1 ? held : undefined;
-}
-
 /** Other units, with the size of a box that is the second of them. */
 export function unitsChange(form: ItemFormState, units: Units): Partial<ItemFormState> {
   const [before, after] = [form, units].map(heldBySecond);
   return { ...units, ...(before && numberIn(form.packQty) === before && { packQty: textOf(after ?? null) }) };
-}
-
-/** The size of a box of its own. One that is the second unit goes by that. */
-function ownBoxSize(form: ItemFormState): number | null {
-  const size = asksBoxSize(form) ? numberIn(form.packQty) || null : null;
-  return size === heldBySecond(form) ? null : size;
 }
 
 const codeFieldWith = (form: ItemFormState, code: string): TextField =>
@@ -296,7 +283,7 @@ function productValues(form: ItemFormState): Pick<ItemRow, keyof typeof SERVICE_
   const minimum = numberIn(form.minWholesaleQty);
   return {
     stock: toNumber(form.stock),
-    packQty: ownBoxSize(form),
+    packQty: asksBoxSize(form) ? ownBoxSize(form.packQty, form) : null,
     // The form doesn't ask for these. One that was typed elsewhere follows the price of the pieces when the item is stored.
     boxPrice: form.opened?.boxPrice ?? null,
     packCost: form.opened?.packCost ?? null,

@@ -101,6 +101,15 @@ describe('scanning', () => {
     expect(till.checkout.getState().newItemFor).toEqual({ pendingName: 'White sugar' });
   });
 
+  it('sells a box if the new item has the scanned code on that', async () => {
+    const till = await openTill();
+    till.checkout.applyBarcode('4711');
+    const box = { boxBarcode: '4711', packQty: 12 };
+    await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(till.item(SOAP), box) });
+    await close(() => till.checkout.closeNewItem(till.item(SOAP)));
+    expect(till.rows()).toEqual(['1 Box Soap 120']);
+  });
+
   it('opens the form for an unknown code once, however often it was scanned before the form was cancelled', async () => {
     const till = await openTill();
     for (const code of ['Ab-4711', 'ab-4711', 'soap', 'AB-4711 ', 'nothing']) till.checkout.applyBarcode(code);
@@ -223,9 +232,10 @@ describe('scanning', () => {
     expect([' 555', 'SOAP', ''].map((text) => findExactItemMatch(text)?.id)).toEqual([TEA, SOAP, undefined]);
   });
 
-  it('finds by its number only an item without a code, whose label says it', async () => {
+  it('finds an item without a code by its label, and none by a number that nobody knows', async () => {
     await openTill(({ db }) => db.exec(`UPDATE products SET code = '' WHERE id = ${EGGS}`));
-    expect([EGGS, TEA].map((id) => findExactItemMatch(String(id))?.id)).toEqual([EGGS, undefined]);
+    const texts = [`item${EGGS}`, String(EGGS), `item${TEA}`, String(TEA)];
+    expect(texts.map((text) => findExactItemMatch(text)?.id)).toEqual([EGGS, undefined, undefined, undefined]);
   });
 });
 
@@ -517,10 +527,6 @@ describe('saving', () => {
       ({ checkout }) => (checkout.typeParty(' Zia '), checkout.choosePaymentMethod('credit')),
     ],
     ['party: Select the party this credit sale is for', ({ checkout }) => checkout.choosePaymentMethod('credit')],
-    [
-      'phone: Enter a phone number for this credit sale',
-      ({ checkout }) => (checkout.pickParty(pick(CUSTOMER)), checkout.choosePaymentMethod('credit')),
-    ],
     [
       'bank: Choose which bank account this money moves through',
       ({ checkout }) => checkout.choosePaymentMethod('bank'),

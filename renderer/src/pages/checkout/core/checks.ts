@@ -21,14 +21,12 @@ import type { CartDraft } from './cart';
 
 /** The first thing that the cashier still has to do before the sale can be saved. */
 export function validateSale(draft: CartDraft, { balance }: BillFigures<CartRow>): BillFault | undefined {
-  const { paymentMethod, party, partyId, phone, rows } = draft;
+  const { paymentMethod, party, partyId, rows } = draft;
   const typedName = party.trim();
   if (typedName !== '' && partyId === null)
     return { field: 'party', message: `Pick "${typedName}" from the party list, or use + Add New Party` };
   if (isOnCredit(paymentMethod) && partyId === null)
     return { field: 'party', message: 'Select the party this credit sale is for' };
-  if (isOnCredit(paymentMethod) && phone.trim() === '')
-    return { field: 'phone', message: 'Enter a phone number for this credit sale' };
   if (lacksBankAccount(draft)) return NO_BANK_ACCOUNT;
   const wrongDate = billDateProblem(draft, SALE_INVOICE);
   if (wrongDate) return wrongDate;

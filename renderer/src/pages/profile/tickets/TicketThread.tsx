@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Button, Field, Spinner, Textarea, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowClockwiseRegular, ArrowLeftRegular, SendRegular } from '@fluentui/react-icons';
-import { ReasonButton, notify, reasonOf, useAction } from '#kit';
+import { ReasonButton, notify, reasonOf, useAction, useBack } from '#kit';
 import {
   getTicket,
   replyToTicket,
@@ -48,6 +48,7 @@ const useStyles = makeStyles({
 export function TicketThread({ id, onBack }: { id: TicketId; onBack: () => void }) {
   const styles = useStyles();
   const { ticket, load } = useTicket(id);
+  useBack(onBack);
   if (ticket === 'loading') return <Spinner label="Loading…" />;
 
   return (

@@ -1,11 +1,11 @@
 import { useMemo, useState } from 'react';
-import { Badge, Button, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluentui/react-components';
-import { ArrowDownloadRegular, ArrowImportRegular } from '@fluentui/react-icons';
+import { Badge, Checkbox, Field, ProgressBar, makeStyles, tokens } from '@fluentui/react-components';
+import { ArrowImportRegular } from '@fluentui/react-icons';
 import { formatNum, useFromBooks, type Followed } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { OptionDropdown, ReasonButton, notify, reasonOf, windowUpTo } from '#kit';
+import { OptionDropdown, ReasonButton, windowUpTo } from '#kit';
 import { Caption, Columns, Panel, Row, Title } from '#kit/page/cards';
-import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
+import type { ParsedWorkbook } from '#services/spreadsheets';
 import type { ImportColumn, ImportExportDomain } from '../exchange/domain';
 import { LABELS } from '../exchange/domains';
 import { planImport } from '../exchange/planImport';
@@ -144,9 +144,6 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
           >
             {progress ? 'Importing…' : `Import ${count} rows`}
           </ReasonButton>
-          <Button icon={<ArrowDownloadRegular />} onClick={() => void downloadTemplate(domain)}>
-            Download Template
-          </Button>
           {result && (
             <Badge appearance="tint" size="large" color={result.skipped > 0 ? 'warning' : 'success'}>
               {result.created} created · {result.updated} updated{result.skipped > 0 && ` · ${result.skipped} skipped`}
@@ -176,15 +173,4 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
       </Panel>
     </div>
   );
-}
-
-/** Saves an empty file whose headings match the import's columns. */
-async function downloadTemplate({ key, dbColumns }: ImportExportDomain): Promise<void> {
-  try {
-    const asked = dbColumns.filter(({ isExtra }) => !isExtra);
-    const empty = Object.fromEntries(asked.map(({ label }) => [label, '']));
-    await exportToCsv([empty], { fileName: `${key}-import-template.csv` });
-  } catch (error) {
-    notify({ title: reasonOf(error, 'Export failed'), intent: 'error' });
-  }
 }

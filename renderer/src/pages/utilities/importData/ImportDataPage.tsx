@@ -1,13 +1,20 @@
 import { useState } from 'react';
-import { ArrowUploadRegular, DocumentTableRegular, LightbulbRegular } from '@fluentui/react-icons';
+import { Button } from '@fluentui/react-components';
+import {
+  ArrowDownloadRegular,
+  ArrowUploadRegular,
+  DocumentTableRegular,
+  LightbulbRegular,
+} from '@fluentui/react-icons';
 import { notify, reasonOf } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
-import { Caption, Panel } from '#kit/page/cards';
+import { Caption, Panel, Row } from '#kit/page/cards';
 import { DropZone } from '#kit/page/DropZone';
 import { LinesCard, MainWithSide } from '#kit/page/MainWithSide';
-import type { ParsedWorkbook } from '#services/spreadsheets';
+import { exportToCsv, type ParsedWorkbook } from '#services/spreadsheets';
 import { counted } from '#shared/rules/counted';
 import { DomainTabs } from '../exchange/DomainTabs';
+import type { ImportExportDomain } from '../exchange/domain';
 import { getDomain } from '../exchange/domains';
 import { sheetWith } from '../exchange/table';
 import { ColumnMapper } from './ColumnMapper';
@@ -64,16 +71,19 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
           onBrowse={() => void load(importSpreadsheetWeb(), 'Could not read file')}
           onButton={() => void load(importSpreadsheet(), 'Import failed')}
         />
-        {parsed ? (
-          <span>
-            <strong>{parsed.fileName || `${domain.key}-import.xlsx`}</strong> ready to map
-          </span>
-        ) : (
-          <>
-            <Caption>Supported formats: Excel (.xlsx, .xls) and comma-separated values (.csv).</Caption>
+        {!parsed && <Caption>Supported formats: Excel (.xlsx, .xls) and comma-separated values (.csv).</Caption>}
+        <Row wrap>
+          {parsed ? (
+            <span>
+              <strong>{parsed.fileName || `${domain.key}-import.xlsx`}</strong> ready to map
+            </span>
+          ) : (
             <span>Upload a file to unlock column mapping and preview.</span>
-          </>
-        )}
+          )}
+          <Button icon={<ArrowDownloadRegular />} onClick={() => void downloadTemplate(domain)}>
+            Download Template
+          </Button>
+        </Row>
         {parsed && holdsOtherList(parsed) && (
           <Caption>
             Only one sheet of the file is imported: “{sheetWith(domain.label, parsed)}”. If your list is on another one,
@@ -92,3 +102,14 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
 /** Many workbooks have empty sheets behind the first. */
 const holdsOtherList = ({ sheetNames, sheets }: ParsedWorkbook): boolean =>
   sheetNames.slice(1).some((name) => (sheets[name]?.rows.length ?? 0) > 0);
+
+/** Saves an empty file whose headings match the import's columns. */
+async function downloadTemplate({ key, dbColumns }: ImportExportDomain): Promise<void> {
+  try {
+    const asked = dbColumns.filter(({ isExtra }) => !isExtra);
+    const empty = Object.fromEntries(asked.map(({ label }) => [label, '']));
+    await exportToCsv([empty], { fileName: `${key}-import-template.csv` });
+  } catch (error) {
+    notify({ title: reasonOf(error, 'Export failed'), intent: 'error' });
+  }
+}

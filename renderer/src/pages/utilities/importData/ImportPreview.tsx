@@ -73,7 +73,14 @@ export function ImportPreview({ domain, plan, children }: ImportPreviewProps) {
                     className={styles.record}
                     style={{ transform: `translateY(${start}px)` }}
                   >
-                    <strong>{record.name}</strong> {ACTIONS[record.action]}: {record.text()}
+                    <strong>{record.name}</strong> {ACTIONS[record.action]}:{' '}
+                    {/* Names in Urdu would change places with the figures beside them. */}
+                    {record
+                      .text()
+                      .split(/(, | · )/)
+                      .map((part, place) => (
+                        <bdi key={place}>{part}</bdi>
+                      ))}
                     {record.odd && <span className={styles.odd}> — look again: {record.odd}</span>}
                   </li>
                 )

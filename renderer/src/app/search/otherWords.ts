@@ -1,0 +1,39 @@
+import type { NavKey } from '#data/navigation/nav';
+
+/** What people call a page, beside its name. Nouns in the plural, since a search finds the start of a word. */
+const OTHER_WORDS: Partial<Record<NavKey, string>> = {
+  home: 'dashboard overview start',
+  'party-details': 'customers clients suppliers vendors contacts khata udhar debts credit',
+  items: 'products goods articles stock inventory prices services',
+  'sale-invoices': 'bills receipts sales sold',
+  estimate: 'quotes offers',
+  'payment-in': 'received money collect',
+  'sale-return': 'refunds returned exchanges',
+  tavo: 'pos checkout till counter selling',
+  'purchase-bills': 'buying bought supplier invoices',
+  'payment-out': 'paid suppliers',
+  expenses: 'rent salaries costs bills',
+  'purchase-return': 'returned goods suppliers',
+  'profile-manager': 'shop name address phone logo company business card',
+  'cash-in-hand': 'drawer cashbook',
+  reports: 'profits figures totals accounts statements',
+  'sync-share':
+    'staff users cashiers salesmen employees workers roles permissions passwords logins second tills devices',
+  'backup-computer': 'usb stick copy save',
+  'import-data': 'excel csv spreadsheets upload lists',
+  'export-data': 'excel csv spreadsheets download lists',
+  'barcode-gen': 'labels stickers tags',
+  'update-bulk': 'change prices raise all',
+  tickets: 'help contact problems complaints',
+  settings: 'options preferences configuration',
+};
+
+/** With fewer letters nearly every page would be found. */
+const LEAST_LETTERS = 3;
+
+/** Whether each word of a query, in lower case, begins one of the page's other words. */
+export function isAlsoCalled(page: NavKey, query: string): boolean {
+  if (query.length < LEAST_LETTERS) return false;
+  const words = (OTHER_WORDS[page] ?? '').split(' ');
+  return query.split(/\s+/).every((typed) => words.some((word) => word.startsWith(typed)));
+}
