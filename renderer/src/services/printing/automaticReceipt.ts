@@ -31,8 +31,9 @@ async function print(receipt: DueReceipt, isAskedFor: boolean, readDoc: () => Pr
   noteDueReceipt(receipt);
   try {
     // This code isn't needed before the first sale, so it loads only now.
-    const [service, { copiesOf, printEachCopy }] = await loaded(
-      Promise.all([import('./printingService'), import('./copies')]),
+    const { printingService: service } = await loaded(import('./printingService'));
+    const [copiesOf, printEachCopy] = await loaded(
+      import('./copies').then((code) => [code.copiesOf, code.printEachCopy] as const),
     );
     const registryPrinter = await service.receiptPrinterFor(receipt);
     const name = registryPrinter?.name ?? (await service.getEffectiveDefaultPrinter());

@@ -1,5 +1,5 @@
 /** A picture in printer's dots, eight to a byte, the leftmost in the highest bit. The width is a multiple of 8. */
-export interface Raster {
+interface Raster {
   width: number;
   height: number;
   bits: Uint8Array;
