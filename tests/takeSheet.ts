@@ -62,7 +62,10 @@ async function everyReport(office: Page): Promise<void> {
 /** One editor with rows and one without. */
 async function everyEditor(office: Page): Promise<void> {
   for (const label of ['Sale Invoices', 'Payment-In']) {
-    await openStop(office, STOPS.find((stop) => stop.label === label)!);
+    await openStop(
+      office,
+      STOPS.find((stop) => stop.label === label)!,
+    );
     await office.getByRole('row').nth(2).getByRole('button', { name: 'Row actions' }).click();
     await office.getByRole('menuitem', { name: 'View / Edit' }).click();
     await office.getByRole('button', { name: 'Save', exact: true }).waitFor();

@@ -31,12 +31,10 @@ async function print(receipt: DueReceipt, isAskedFor: boolean, readDoc: () => Pr
   noteDueReceipt(receipt);
   try {
     // This code isn't needed before the first sale, so it loads only now.
-    const { printingService: service } = await loaded(import('./printingService'));
-    const [copiesOf, printEachCopy] = await loaded(
-      import('./copies').then((code) => [code.copiesOf, code.printEachCopy] as const),
-    );
-    const registryPrinter = await service.receiptPrinterFor(receipt);
-    const name = registryPrinter?.name ?? (await service.getEffectiveDefaultPrinter());
+    const { getEffectiveDefaultPrinter, receiptPrinterFor } = await loaded(import('./printingService'));
+    const { copiesOf, printEachCopy } = await loaded(import('./copies'));
+    const registryPrinter = await receiptPrinterFor(receipt);
+    const name = registryPrinter?.name ?? (await getEffectiveDefaultPrinter());
     if (!name && !isAskedFor) {
       void giveUpReceipts([receipt]);
       notify({

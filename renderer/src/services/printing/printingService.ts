@@ -84,7 +84,7 @@ export const pagePrinterOf = (system: readonly SystemPrinter[] = []): string | n
  * The receipt printer for a document; without one it prints as a page. The till's receipts go to the receipt printer
  * if there is one. What the office prints goes there too, unless the shop prints its invoices on pages.
  */
-async function receiptPrinterFor({
+export async function receiptPrinterFor({
   isFromTill,
 }: {
   isFromTill?: boolean;
