@@ -68,7 +68,7 @@ describe('the print dialog', () => {
 
   it('shows the stored total and what is still unpaid', async () => {
     await open('dialog');
-    const receipt = page.locator('.receipt');
+    const receipt = page.locator('.roll');
     await receipt.getByText('Walk-in').waitFor({ state: 'detached' });
     expect(await receipt.innerText()).toMatch(/Total\s+1,180.00\s+Received\s+1,000.00\s+Balance\s+180.00/);
   });

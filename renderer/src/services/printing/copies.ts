@@ -48,29 +48,28 @@ export function printerChoices(
 export const copiesOf = (typed: unknown): number => Math.min(MOST_COPIES, Math.max(1, Math.trunc(num(typed, 1))));
 
 /**
- * Prints the copies one after the other, each with its label; on a PDF where there is no printer. `begin` hears of each
- * before it prints.
+ * Prints the copies one after the other, each with its label. Without a printer the print dialog opens. `due` is the
+ * receipt that is missing if this fails, and `begin` hears of each copy before it prints.
  */
 export async function printEachCopy(
   doc: PrintDoc,
   printer: Omit<PrinterChoice, 'isDefault'> | undefined,
   copies: number,
-  label: string,
+  due: string | undefined,
   begin?: (copy: number) => void,
 ): Promise<void> {
   const images = await printImagesOf(getSettings());
   for (let copy = 0; copy < copies; copy++) {
     begin?.(copy + 1);
     const copyLabel = copyLabelFor(copy, copies);
-    if (printer?.registryPrinter) await printReceipt(printer.registryPrinter, doc, { copyLabel, images, label });
+    if (printer?.registryPrinter) await printReceipt(printer.registryPrinter, doc, { copyLabel, images, label: due });
     else {
       const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel, images });
       await printHtml(html, {
         pageSize,
         landscape: false,
         deviceName: printer?.name ?? null,
-        // A PDF isn't the paper that the customer waits for.
-        label: printer && label,
+        label: due,
       });
     }
   }
@@ -81,7 +80,8 @@ export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefi
   const name = `${doc.title || 'Document'} ${doc.invNo === '—' ? '' : doc.invNo}`;
   let copy = 1;
   try {
-    await printEachCopy(doc, printer, copies, name, (begun) => (copy = begun));
+    // A PDF isn't the paper that the customer waits for.
+    await printEachCopy(doc, printer, copies, printer && name, (begun) => (copy = begun));
   } catch (error) {
     const missing = copies > 1 ? `${name} · copy ${copy} of ${copies}` : name;
     notify({ title: reasonOf(error, 'Print failed'), body: missing, intent: 'error' });

@@ -20,8 +20,8 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange }: QuickS
   const forReceipts = receiptPrinters.find(({ isDefault }) => isDefault);
   const forPages = pagePrinterOf(systemPrinters);
   const pages = forPages === null ? NO_PRINTER : nameOf(forPages, systemPrinters);
-  const asReceipt = `${forReceipts?.name ?? pages} · as a receipt`;
-  const asPage = `${pages} · on ${print.regPageSize}`;
+  const onPage = `on ${print.regPageSize}`;
+  const layout = checks.pr_regDefault ? onPage : 'as a receipt';
   const ofSystem = (systemPrinters ?? []).map(({ name, displayName }) => ({ value: name, label: displayName || name }));
   if (forPages !== null && !ofSystem.some(({ value }) => value === forPages))
     ofSystem.push({ value: forPages, label: pages });
@@ -41,7 +41,7 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange }: QuickS
           choices={
             receiptPrinters.length > 0
               ? receiptPrinters.map(({ id, name, address }) => ({ value: id, label: `${name} · ${address}` }))
-              : ofSystem
+              : ofSystem.map(({ value, label }) => ({ value, label: `${label} · ${layout}` }))
           }
           value={forReceipts?.id ?? forPages ?? pages}
           onChoose={chooseReceiptPrinter}
@@ -50,8 +50,8 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange }: QuickS
           what="Invoices"
           when="What you save or print in the office"
           choices={[
-            { value: 'thermal', label: asReceipt },
-            { value: 'regular', label: asPage },
+            { value: 'thermal', label: `${forReceipts?.name ?? pages} · as a receipt` },
+            { value: 'regular', label: `${pages} · ${onPage}` },
           ]}
           value={checks.pr_regDefault ? 'regular' : 'thermal'}
           onChoose={(mode) => setDefaultTemplate(mode === 'regular' ? mode : 'thermal')}
