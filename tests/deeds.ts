@@ -5,8 +5,8 @@ import type { Typist } from './typist';
 
 type Hand = (typist: Typist, meant: Meant, good: Good, n: number) => Promise<void>;
 
-/** How much of a good is meant by a number: pieces, or eighths of a kilo. */
-const amountOf = ({ isWeighed }: Good, n: number): number => (isWeighed ? n / 8 : n);
+/** How much of a good is meant by a number: pieces, or tenths of a kilo. So each weight costs whole paisas. */
+const amountOf = ({ isWeighed }: Good, n: number): number => (isWeighed ? n / 10 : n);
 const isOf =
   ({ name }: Good) =>
   ({ item }: { item: string }): boolean =>

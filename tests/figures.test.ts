@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { STOPS, fillShop, openStop, settle } from './everyStop';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
-import { cartOf, scan } from './till';
+import { SEARCH_BOX, cartOf, scan } from './till';
 
 let shop: Shop;
 
@@ -189,4 +189,41 @@ it('replaces a figure where a shortcut leads back to it, and refuses what can me
     await till.getByRole('alert').waitFor({ state: 'detached' });
   }
   expect(shop.stored("SELECT count(*) FROM products WHERE name = 'Tea' AND quantity < 10")).toEqual([[0]]);
+});
+
+it('takes what quick fingers type for a price, and the code of an item for a scan', async () => {
+  await shop.write({ kind: 'createItem', form: { name: 'Soap', itemCode: '275', salePrice: 40, stock: 10 } });
+  const till = await shop.openTill();
+  await scan(till, 'Soap');
+  await expect.poll(() => cartOf(till)).toEqual(['1 Soap 40']);
+  const price = till.getByRole('textbox', { name: 'Price/Unit' }).first();
+  for (const [typed, bill] of [
+    ['250', '1 Soap 250'],
+    ['275', '2 Soap 250'],
+  ] as const) {
+    await price.focus();
+    await scan(till, typed);
+    await expect.poll(() => cartOf(till)).toEqual([bill]);
+  }
+});
+
+it('leaves no text behind at Tab, and leads from a question back to what it was about', async () => {
+  await shop.addItems(['Khatai']);
+  const till = await shop.openTill();
+  const search = till.getByRole('combobox', { name: SEARCH_BOX });
+  await search.pressSequentially('khatai');
+  // Enter once more, as after any box: it led to the camera.
+  for (const key of ['Tab', 'Enter']) await till.keyboard.press(key);
+  await expect.poll(() => cartOf(till)).toEqual(['1 Khatai 250']);
+  expect(await till.getByRole('dialog').count()).toBe(0);
+
+  await till.keyboard.press('Control+d');
+  await till.keyboard.type('100');
+  await till.keyboard.press('F2');
+  await till.getByRole('button', { name: 'Go Back' }).press('Enter');
+  const discount = till.getByRole('textbox', { name: 'Discount %' });
+  await expect.poll(() => discount.evaluate((one) => one === document.activeElement)).toBe(true);
+  await till.keyboard.type('10');
+  await till.keyboard.press('F2');
+  await expect.poll(() => shop.stored('SELECT grand_total FROM sales ORDER BY id DESC LIMIT 1')).toEqual([[225]]);
 });

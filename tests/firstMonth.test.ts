@@ -360,7 +360,9 @@ async function figuresOn(page: Page): Promise<string[]> {
     text
       .trim()
       .replace(/\s*[\n\t]\s*/g, ' | ')
-      .replaceAll(todayStr(), 'today'),
+      .replaceAll(todayStr(), 'today')
+      // Each till has letters of its own in its numbers.
+      .replace(/\b([A-Z]+-)[A-Z]{2}(?=\d)/g, '$1'),
   );
 }
 
@@ -450,7 +452,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await till.getByRole('combobox', { name: 'Tax' }).click();
     await till.getByRole('option', { name: 'GST @ 18%' }).click();
     await button('Save', till).click();
-    await told('Sale Invoice INV-1 · Counter', till);
+    await told(/Sale Invoice INV-[A-Z]{2}1 · Counter/, till);
     expect(lastReceipt()).toMatch(/Total +400\.00\s.*-40\.00\s.*Tax +64\.80\s.*Total +424\.80\s.*Received +424\.80\s/s);
 
     await addLine(till, EGGS, { Qty: '2' });
@@ -461,7 +463,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await finish('Save', till);
     await till.getByLabel('Received').fill('500');
     await button('Save', till).click();
-    await told('Sale Invoice INV-2 · Counter', till);
+    await told(/Sale Invoice INV-[A-Z]{2}2 · Counter/, till);
     expect(lastReceipt()).toMatch(/Total +1,600\.00\s.*Received +500\.00\s.*Balance +1,100\.00\s/s);
     await till.close();
   });

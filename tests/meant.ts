@@ -60,8 +60,10 @@ export class Meant {
 
   bill() {
     const goods = this.goods();
-    const total = (goods.reduce((sum, [, , cost]) => sum + cost, 0) * (100 - this.discount)) / 100;
-    return { party: this.party, goods, total: round(total), paid: round(Math.min(total, this.received ?? total)) };
+    const sum = goods.reduce((all, [, , cost]) => all + cost, 0);
+    const discount = Math.round(round(sum * this.discount)) / 100;
+    const total = round(sum - discount);
+    return { party: this.party, goods, total, paid: round(Math.min(total, this.received ?? total)) };
   }
 }
 

@@ -48,6 +48,13 @@ const box = (name: string) => office.getByRole('textbox', { name, exact: true })
 const check = (name: string) => office.getByRole('checkbox', { name, exact: true });
 const tab = (name: string) => office.getByRole('tab', { name, exact: true });
 const group = (name: string) => office.getByRole('group', { name, exact: true });
+/** What the Hardware page says of a kind of paper. */
+const printer = (of: string) => office.getByRole('combobox', { name: of, exact: true });
+const prints = (of: string, on: string) => expect.poll(() => printer(of).innerText(), PATIENCE).toContain(on);
+async function choosePrinter(of: string, name: string): Promise<void> {
+  await printer(of).click();
+  await office.getByRole('option', { name }).click();
+}
 const shows = (text: string) => office.getByText(text, { exact: true }).last().waitFor();
 const sample = () => office.getByRole('img', { name: 'Sample invoice' });
 const stored = () =>
@@ -143,9 +150,10 @@ it('keeps renamed transactions only when they are saved, an empty name too', asy
 
 it.runIf(hasCups)("makes one of the system's printers the default, and sends it a test page", async () => {
   await open('Hardware');
-  await group('Laser').getByText('Set as default').click();
+  await prints('Invoices', 'No printer chosen');
+  await choosePrinter('Reports', 'Laser');
   await shows('"Laser" set as the default printer');
-  await group('Laser').getByText('Default', { exact: true }).waitFor();
+  await prints('Invoices', 'Laser · as a receipt');
   await stored().toMatchObject({ hardware: { defaultPrinterName: 'Laser' } });
   await group('Laser').getByText('Test page').click();
   await shows('Test page sent to "Laser"');
@@ -165,8 +173,9 @@ it('sends receipts to the first printer that is added, and finds out when it is 
   await group('Counter').getByText('online').waitFor();
   await addPrinter('Kitchen', kitchen.address);
   await group('Kitchen').waitFor();
-  expect(await group('Counter').innerText()).toContain('Gets the receipts');
-  expect(await group('Kitchen').innerText()).not.toContain('Gets the receipts');
+  await prints('Receipts', `Counter · ${counter.address}`);
+  // Invoices on pages don't silence the till's printer.
+  await choosePrinter('Invoices', 'on A4');
 
   await sellTea();
   await till.getByText('Sale Invoice INV-1 · Counter').last().waitFor();
@@ -184,15 +193,15 @@ it('prints the next receipt on the printer that replaces a broken one', async ()
   await open('Hardware');
   await group('Counter').getByLabel('Remove').dblclick({ delay: 150 });
   await shows('Receipts now print on "Kitchen"');
-  await group('Kitchen').getByText('Gets the receipts').waitFor();
+  await prints('Receipts', 'Kitchen');
   expect(await group('Counter').count()).toBe(0);
   await sellTea();
   await till.getByText('Sale Invoice INV-2 · Kitchen').last().waitFor();
 
   await addPrinter('Spare', spare.address);
-  await group('Spare').getByText('Use for receipts').press('Enter');
+  await choosePrinter('Receipts', 'Spare');
   await shows('Receipts now print on "Spare"');
-  await group('Spare').getByText('Gets the receipts').waitFor();
+  await prints('Receipts', 'Spare');
   await sellTea();
   await till.getByText('Sale Invoice INV-3 · Spare').last().waitFor();
   expect([kitchen, spare].map(({ jobs }) => jobs.length)).toEqual([1, 1]);

@@ -98,21 +98,19 @@ it('outlines the row of each setting that the search finds', async () => {
   const withoutRow =
     /^(MRP|Serial No|Batch No|Exp Date|Mfg Date|Model No|Size$|Additional Field|Enable Multi-Currency)/;
   const rows = SETTINGS_SEARCH_INDEX.filter(({ category, label }) => category === 'print' || !withoutRow.test(label));
-  const shownAs: Record<string, string> = { 'Printer Quick Setup': 'Set default thermal printer' };
   // Queries that tell these print settings from item settings of the same name.
   const askedAs: Record<string, string> = { Description: 'description column', 'Batch No.': 'batch no. column' };
   const queries = new Map(
     rows.map(({ category, label }) => [(category === 'print' && askedAs[label]) || label, label]),
   );
   for (const [query, label] of queries) {
-    const text = shownAs[label] ?? label;
     await search(query);
     await expect
-      .poll(async () => (await outlined().allTextContents()).map((row) => row.slice(0, text.length)), {
+      .poll(async () => (await outlined().allTextContents()).map((row) => row.slice(0, label.length)), {
         ...PATIENCE,
         interval: 20,
       })
-      .toEqual([text]);
+      .toEqual([label]);
   }
   await outlined().waitFor({ state: 'detached' });
   expect(storedSettings().onboarding?.settingsSeen).toEqual([...new Set(rows.map(({ category }) => category))]);

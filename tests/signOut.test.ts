@@ -89,7 +89,10 @@ it.concurrent(
     await scan(till, 'soap');
     await till.keyboard.press('F2');
     await till.getByText('Sale completed', { exact: true }).waitFor();
-    expect((await shown()).ledger.map(({ ref }) => ref).sort()).toEqual(['INV-0002', 'INV-1']);
+    expect((await shown()).ledger.map(({ ref }) => ref).sort()).toEqual([
+      'INV-1',
+      expect.stringMatching(/^INV-[A-Z]{2}0001$/),
+    ]);
     await till.close();
 
     const partyId = (await books()).parties[0]?.id ?? 0;

@@ -3,12 +3,13 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { SETTINGS_CATS } from '#data/navigation/settingsCategories';
-import { STOPS, fillShop, openStop, settle } from './everyStop';
+import { STOPS, openStop, settle } from './everyStop';
+import { fillBusyShop } from './busyShop';
 import { startShop, type Shop } from './shop';
 import { scan } from './till';
 
 const FOLDER = join('.cache', 'sheet');
-const SCREEN = { width: 1366, height: 768 };
+const SCREEN = { width: Number(process.argv[2] ?? 1366), height: 768 };
 const COLUMNS = 4;
 const ON_A_SHEET = 16;
 const SCHEMES = ['light', 'dark'] as const;
@@ -22,7 +23,7 @@ try {
   await office.setViewportSize(SCREEN);
   await office.evaluate(() => api!.settings.set({ appearance: { themeMode: 'system' } }));
   await everyPage(office, 'empty');
-  await fillShop(shop);
+  await fillBusyShop(shop);
   await everyPage(office, 'at work');
   await everySetting(office);
   await checkout(shop);

@@ -32,7 +32,7 @@ const FOUND: Sale[][] = [
     {
       steps: [
         ['changes their mind', 'Cola', 2],
-        ['types the quantity first', 'Sugar', 8],
+        ['types the quantity first', 'Sugar', 10],
       ],
       end: ['saves', 'Tea', 1],
     },
@@ -53,7 +53,7 @@ const FOUND: Sale[][] = [
     {
       steps: [
         ['names the customer', 'Cola', 8],
-        ['weighs', 'Saffron', 8],
+        ['weighs', 'Saffron', 10],
       ],
       end: ['takes a part', 'Tea', 8],
     },

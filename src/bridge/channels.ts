@@ -19,7 +19,13 @@ import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
 import type { CallNeed } from '#shared/permissions/needs';
 import type { DueReceipt, MissingReceipt } from '#shared/printing/dueReceipts';
-import type { PageOptions, PrinterInput, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type {
+  PageOptions,
+  PluggedInPrinter,
+  PrinterInput,
+  RegistryPrinter,
+  SystemPrinter,
+} from '#shared/printing/printers';
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { SettingsPatch } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
@@ -76,6 +82,8 @@ export const CHANNELS = {
   >(),
   'printing:printRawToOsPrinter': judgedRequest<[deviceName: string, bytes: Uint8Array], void>(),
   'printing:listSystemPrinters': request<[], SystemPrinter[]>('signedIn'),
+  /** Receipt printers on USB, for whoever registers one. */
+  'printing:listPluggedIn': request<[], PluggedInPrinter[]>('signedIn'),
   'printing:printDocument': request<
     [options: { silent?: boolean; deviceName?: string; printBackground?: boolean }],
     { printed: true }

@@ -1,6 +1,6 @@
 import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { billerOf } from './biller';
-import { beginSeries, booksOf, isBegun } from './books/log';
+import { booksOf, isBegun } from './books/log';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
 import { countTry, forgetTries } from './guessing';
@@ -52,12 +52,11 @@ async function signUp(call: CloudCall): Promise<unknown> {
   if (!email || !username) errors.email = 'Enter a valid email address';
   if (password.length < SHORTEST_PASSWORD) errors.password = `Minimum ${SHORTEST_PASSWORD} characters`;
   if (Object.keys(errors).length > 0) throw new Refusal(422, 'Some details need another look.', errors);
-  const till = text(data.system_id);
-  if (JSON.stringify([names, name, company, till]).length > LONGEST_REGISTRATION)
+  if (JSON.stringify([names, name, company]).length > LONGEST_REGISTRATION)
     throw new Refusal(422, 'These details are too long. Shorten the names, and try again.');
   const google = data.google_hash ? await readGoogleIdentity(text(data.google_hash)) : undefined;
   const google_id = google && google.email === email ? google.id : null;
-  const registration = { ...names, name, company, password: await hashStrangersPassword(password), google_id, till };
+  const registration = { ...names, name, company, password: await hashStrangersPassword(password), google_id };
 
   const { id, code, key } = awaitCode(call, registration);
   // Nothing that the caller wrote belongs in it: anybody on this computer can call, and could write a false sentence.
@@ -75,7 +74,6 @@ function validateCode(call: CloudCall): unknown {
   // Another registration with the same address may have been confirmed meanwhile.
   const [taken] = Object.values(takenNames(call, registration));
   if (taken) throw new Refusal(422, taken);
-  const { till, ...account } = registration;
   store.transaction(() => {
     for (const other of accountsOf(call))
       if (givesWay(call, other, registration)) store.prepare('DELETE FROM accounts WHERE id = ?').run(other.id);
@@ -85,11 +83,9 @@ function validateCode(call: CloudCall): unknown {
             (id, username, email, phone, name, company, password, google_id, verified_at, created_at, last_login_at)
           VALUES (:id, :username, :email, :phone, :name, :company, :password, :google_id, :now, :now, :now)`,
       )
-      .run({ ...account, now });
-    // Any other till joins a shop that has one, also if it is the first to sync.
-    if (till) beginSeries(store, account.id, till);
+      .run({ ...registration, now });
   })();
-  const { id } = account;
+  const { id } = registration;
   return {
     success: true,
     message: 'Welcome to TAVO.',

@@ -8,13 +8,7 @@ const WRONG_CODES_ALLOWED = 10;
 const MOST_WAITING = 10_000;
 
 /** An account that exists once its code is typed. The password is a hash. */
-interface Registration extends Pick<
-  Account,
-  'username' | 'email' | 'phone' | 'name' | 'company' | 'password' | 'google_id'
-> {
-  /** The id of the till that it comes from. */
-  till?: string;
-}
+type Registration = Pick<Account, 'username' | 'email' | 'phone' | 'name' | 'company' | 'password' | 'google_id'>;
 
 /**
  * Keeps a registration until it is confirmed, by a code that whoever sits at the computer can read and type. Others may

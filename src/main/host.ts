@@ -54,6 +54,7 @@ import { openSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
 import { assertAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
+import { followRole } from './staff/readableBooks';
 import { openSignedIn, type SignedIn } from './staff/signedIn';
 import { isForOneRun, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
@@ -151,6 +152,7 @@ export async function startHost(
   onQuit(() => desktop?.close());
 
   const erp = new ErpService(getDb, bridge, log);
+  await followRole(erp, signedIn);
   const reminders = openReminders({
     dataFolder,
     clock: systemClock,

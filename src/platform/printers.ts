@@ -41,6 +41,20 @@ export async function listSystemPrinters(): Promise<SystemPrinter[]> {
   return parseLpstat(output);
 }
 
+/** The names of those that are plugged in by USB. */
+export async function listUsbPrinters(): Promise<string[]> {
+  if (process.platform === 'win32') {
+    const script = `Get-CimInstance Win32_Printer | Where-Object PortName -like 'USB*' | ForEach-Object Name`;
+    const { output } = await runPrintScript(script);
+    return output.split(/\r?\n/).filter(Boolean);
+  }
+  if (!findProgram('lpstat')) return [];
+  const { output } = await runProgram('lpstat', ['-v'], { env: IN_ENGLISH, limit: LIST_LIMIT_MS }).catch(
+    explainSilence,
+  );
+  return Array.from(output.matchAll(/^device for (\S+): usb:/gm), ([, name = '']) => name);
+}
+
 /** Sends a PDF to a printer as it is, without scaling. Without a paper size the printer's own default applies. */
 export async function printPdf(pdf: Uint8Array, deviceName: string, paper?: PaperSize): Promise<void> {
   const { code, errors } = await (process.platform === 'win32'

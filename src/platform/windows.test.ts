@@ -38,7 +38,7 @@ describe.skipIf(!canShow)('windows', () => {
       if (request.url === '/enter') return response.writeHead(302, { location: '/first' }).end();
       response.setHeader('content-type', 'text/html');
       response.end(`<title>${request.url}</title><script>
-        const act = { '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
+        const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
         if (location.pathname === '/fading') {
           const fading = document.documentElement.animate({ opacity: [1, 0] }, 600_000);
@@ -189,6 +189,10 @@ describe.skipIf(!canShow)('windows', () => {
       }[];
       return targets.filter(({ type }) => type === 'page').map(({ url }) => url);
     };
+    const opener = await windows.open(`${origin}/blank`);
+    await vi.waitFor(async () => expect(await opener.title()).toBe('opened'), 5000);
+    await vi.waitFor(async () => expect(await openPages()).toEqual([`${origin}/blank`]), 5000);
+    await opener.close();
     await windows.open(`${origin}/till`);
     // Ctrl+N does the same. Pressed several times, it opens a window after the other.
     const newWindow = () =>

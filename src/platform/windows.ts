@@ -119,8 +119,9 @@ export function openWindows({
   const meet = (target: Target): void => {
     const url = target.url();
     const isPage = target.type() === 'page' || isInspector(url);
-    // The address of a new page may come a moment after the page.
-    if (!isPage || met.has(target) || url === '' || url === 'about:blank' || isPrintDialog(url)) return;
+    if (!isPage || met.has(target) || isPrintDialog(url)) return;
+    // The address of a new page may come a moment after the page, or never.
+    if (isEmpty(url)) return void closeStrays(target.browser());
     met.add(target);
     if (expected && !target.opener() && originOf(url) === origin) return expected(target);
     void closeStrays(target.browser());
@@ -158,7 +159,7 @@ export function openWindows({
     if (isInspector(url)) return !mayInspect;
     if (type !== 'page' || [...windows].some(({ id }) => id === targetId)) return false;
     // The address of a new page may come a moment after the page. One that stays empty is closed in the end.
-    if (url === '' || url === 'about:blank') return looksLeft === 0;
+    if (isEmpty(url)) return looksLeft === 0 && !isOpening;
     return openerId !== undefined || originOf(url) !== origin || !isOpening;
   };
 
@@ -330,6 +331,7 @@ async function showInstead(session: CDPSession, url: string): Promise<void> {
 
 // The browser shows its print dialog as a separate page over the window.
 const isPrintDialog = (url: string): boolean => /^(chrome|edge):\/\/print\//.test(url);
+const isEmpty = (url: string): boolean => url === '' || url === 'about:blank';
 const isInspector = (url: string): boolean => url.startsWith('devtools:');
 
 async function end(browser: Browser): Promise<void> {

@@ -51,7 +51,7 @@ function Shown() {
     return (
       <div id="frame" style={{ width: 500, height: 400 }}>
         <FitPreview>
-          <PrintPreview />
+          <PrintPreview onReceiptPrinter={false} />
         </FitPreview>
       </div>
     );

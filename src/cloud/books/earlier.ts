@@ -58,10 +58,14 @@ class Conversion {
     const put = this.store.prepare(
       'INSERT OR IGNORE INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)',
     );
+    const name = this.store.prepare('INSERT OR IGNORE INTO earlier_names (shop, uid, earlier) VALUES (?, ?, ?)');
     const remove = this.store.prepare('DELETE FROM records WHERE id = ?1 OR parent = ?1');
     this.store.transaction(() => {
       for (const row of rows) {
         const body = row.gone ? null : this.bodyOf(table, row);
+        // "books 12": the books in which it was made, and its key there.
+        const [, books, key] = /^(.*) #?(\d+)$/.exec(str((JSON.parse(row.fields) as Fields).made_as)) ?? [];
+        if (key) name.run(this.shop, this.uidOf(row.id), `${books}/${table}.${key}`);
         put.run(this.shop, this.uidOf(row.id), table, versionOf(row.stamp), body && JSON.stringify(body));
         tally(this.store, this.shop, table, null, body);
         if (table === 'units' && !row.gone) this.addRates(row, put);

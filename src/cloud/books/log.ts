@@ -28,6 +28,13 @@ export const LOG_SCHEMA = `
   );
   CREATE INDEX IF NOT EXISTS entries_place ON entries (shop, place);
   CREATE INDEX IF NOT EXISTS entries_kind ON entries (shop, kind);
+  -- What backups of the time before the names call a record that they hadn't sent yet.
+  CREATE TABLE IF NOT EXISTS earlier_names (
+    shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
+    uid TEXT NOT NULL,
+    earlier TEXT NOT NULL,
+    PRIMARY KEY (shop, uid)
+  ) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS tills (
     shop INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
     till TEXT NOT NULL,
@@ -55,26 +62,19 @@ export function booksOf(store: CloudStore, shop: number): { books_id: string } {
 export const shopOfBooks = (store: CloudStore, books: string): number | undefined =>
   store.prepare<[string], number>('SELECT account_id FROM shops WHERE books_id = ?').pluck().get(books);
 
-/**
- * The series in which a till numbers its documents. It keeps the one that it has, at whichever service. Only a shop's first till
- * gets none.
- */
+/** The series in which a till numbers its documents. It keeps the one that it has, at whichever service. */
 function seriesFor({ store, account, query }: CloudCall): { success: true; series: string } {
   const [shop, till] = [account?.id ?? 0, str(query.get('till'))];
   const tills = store
     .prepare<[number], { till: string; series: string }>('SELECT till, series FROM tills WHERE shop = ?')
     .all(shop);
   const isFree = (series: string): boolean => tills.every((one) => one.till === till || one.series !== series);
-  const had = [query.get('had'), tills.find((one) => one.till === till)?.series, tills.length === 0 ? '' : null];
+  const had = [query.get('had'), tills.find((one) => one.till === till)?.series];
   let series = had.find((one) => one != null && isSeries(one) && isFree(one)) ?? newSeries();
   while (!isFree(series)) series += newSeries();
-  beginSeries(store, shop, till, series);
+  store.prepare('INSERT OR REPLACE INTO tills (shop, till, series) VALUES (?, ?, ?)').run(shop, till, series);
   return { success: true, series };
 }
-
-/** Notes the series of a till, such as that of the one on which the shop's account was made. */
-export const beginSeries = (store: CloudStore, shop: number, till: string, series = ''): unknown =>
-  store.prepare('INSERT OR REPLACE INTO tills (shop, till, series) VALUES (?, ?, ?)').run(shop, till, series);
 
 /** Whether a till has sent anything to these books. */
 export const isBegun = (store: CloudStore, shop: number): boolean =>
@@ -108,6 +108,8 @@ function placeOf(store: CloudStore, shop: number, mark: string): number | undefi
 }
 
 type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null };
+const ENTRY =
+  'place, uid, kind AS "table", version, body, earlier FROM entries LEFT JOIN earlier_names USING (shop, uid)';
 
 const read = (entry: Omit<SharedRecord, 'body'>, body: string | null): SharedRecord => ({
   ...entry,
@@ -116,9 +118,7 @@ const read = (entry: Omit<SharedRecord, 'body'>, body: string | null): SharedRec
 
 const unitsOf = (store: CloudStore, shop: number): SharedRecord[] =>
   store
-    .prepare<[number], Entry>(
-      `SELECT place, uid, kind AS "table", version, body FROM entries WHERE shop = ? AND kind = 'units' AND body IS NOT NULL`,
-    )
+    .prepare<[number], Entry>(`SELECT ${ENTRY} WHERE shop = ? AND kind = 'units' AND body IS NOT NULL`)
     .all(shop)
     .map(({ place: _, body, ...entry }) => read(entry, body));
 
@@ -129,9 +129,7 @@ function laterThan({ store, account, query }: CloudCall): Later {
   const shop = account?.id ?? 0;
   const known = placeOf(store, shop, after);
   const entries = store
-    .prepare<[number, number, number], Entry>(
-      'SELECT place, uid, kind AS "table", version, body FROM entries WHERE shop = ? AND place > ? ORDER BY place LIMIT ?',
-    )
+    .prepare<[number, number, number], Entry>(`SELECT ${ENTRY} WHERE shop = ? AND place > ? ORDER BY place LIMIT ?`)
     .iterate(shop, known ?? 0, LONGEST_PAGE + 1);
   // In these the items are counted, and a till may sell before all has come.
   const records: SharedRecord[] = known === undefined ? unitsOf(store, shop) : [];

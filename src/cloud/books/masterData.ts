@@ -2,13 +2,15 @@
 // balances that follow from what the tills have sent.
 import { randomUUID } from 'node:crypto';
 import { DEFAULT_WAREHOUSE_ID } from '#shared/erp/codes';
+import { READ_NEEDS, closedTo } from '#shared/erp/readNeeds';
 import type { Need } from '#shared/permissions/needs';
 import { num, str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
 import { FORM, keyOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
 import type { Body } from '#shared/sync/books/pack';
-import { pageAnswer, type CloudCall, type Endpoint } from '../endpoint';
+import { Refusal, pageAnswer, text, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
+import { gridOf } from '../staff/logins';
 import { movesOf } from './moves';
 
 export const MASTER_DATA_SCHEMA = `
@@ -56,7 +58,7 @@ interface Entry {
 }
 
 export const MASTER_DATA_ENDPOINTS = (Object.keys(LISTS) as RecordTable[]).flatMap((table): Endpoint[] => [
-  { method: 'GET', path: `/api/${table}`, needs: 'signedIn', run: (call) => list(call, table) },
+  { method: 'GET', path: `/api/${table}`, needs: READ_NEEDS[table] ?? 'signedIn', run: (call) => list(call, table) },
   { method: 'POST', path: `/api/${table}`, needs: LISTS[table]?.add ?? 'owner', run: (call) => create(call, table) },
 ]);
 
@@ -87,13 +89,16 @@ function entriesOf(store: CloudStore, shop: number, table: RecordTable): Entry[]
     .map(({ uid, body }) => ({ uid, body: JSON.parse(body) }));
 }
 
-function list({ store, account, query }: CloudCall, table: RecordTable): unknown {
+function list({ store, account, staffId, query }: CloudCall, table: RecordTable): unknown {
   const shop = account?.id ?? 0;
+  const closed = closedTo(staffId === undefined ? 'owner' : gridOf(store, shop, staffId));
   const entries = entriesOf(store, shop, table);
   const size =
     query.has('page') || query.has('limit') ? Math.min(500, num(query.get('limit')) || PAGE) : entries.length;
   const page = Math.max(1, num(query.get('page')));
   const rows = entries.slice((page - 1) * size, page * size).map((entry) => shown(store, shop, table, entry));
+  // What lies in an account follows from its entries. A row that doesn't say it changes no till's balance.
+  if (table === 'accounts' && closed.has('bank_go')) for (const row of rows) delete row.a_balance;
   return pageAnswer(LISTS[table]?.rows ?? table, rows, Math.max(1, Math.ceil(entries.length / (size || 1))));
 }
 
@@ -124,13 +129,16 @@ function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body 
 /** A thing that the shop has already isn't made twice. */
 function create({ store, account, body: sent }: CloudCall, table: RecordTable): unknown {
   const shop = account?.id ?? 0;
-  const { names = {} } = FORM[table];
+  const { names: links = {} } = FORM[table];
   const body: Body = {};
   for (const [column, usual] of sharedColumns(table)) {
     const value = sent[column];
     if (value === undefined || value === usual || (value !== null && typeof value === 'object')) continue;
-    body[column] = names[column] && num(value) ? uidOf(store, shop, num(value)) : (value as Body[string]);
+    body[column] = links[column] && num(value) ? uidOf(store, shop, num(value)) : (value as Body[string]);
   }
+  // A unit may have just its short name.
+  const names = [body.name, body.a_title, body.a_name, table === 'units' && body.code];
+  if (!names.some(text)) throw new Refusal(422, 'A name is required.');
   const codes = (Array.isArray(sent.barcodes) ? sent.barcodes : []).map((product_code: unknown) => ({
     product_code: str(product_code),
   }));

@@ -39,12 +39,25 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
     sync_additions: owner.welcome.sync_additions,
   });
   await till.post('/api/companies', { name: 'Bilal' });
+  expect(await till.post('/api/companies', { name: ' ', phone: '0300' })).toMatchObject({ status: 422 });
   expect(await owner.list('/api/companies', 'data')).toMatchObject([{ name: 'Bilal' }]);
 
   expect(await owner.send('users', { ...SARA, password: PASSWORD, client_uid: 'a-1' })).toBe(sara);
   expect(await roster()).toMatchObject([{ id: sara, username: 'Sara', role: 'salesman', permissions }]);
   expect(JSON.stringify([await roster(), till.welcome])).not.toContain('password');
   expect(service.cloud.store.serialize().includes(PASSWORD)).toBe(false);
+});
+
+test('the lists show what the role may read', async () => {
+  await owner.post('/api/accounts', { a_title: 'Habib', a_type: 'bank', a_balance: 5000 });
+  const till = await service.signIn('sara', PASSWORD);
+  const [seen] = await till.list('/api/accounts', 'accounts');
+  expect([seen?.a_title, seen?.a_balance]).toEqual(['Habib', undefined]);
+  expect(await owner.list('/api/accounts', 'accounts')).toMatchObject([{ a_balance: 5000 }]);
+  await owner.send('users', { id: sara, role: 'packer', permissions: { items: { view: true } } });
+  const packer = await service.signIn('sara', PASSWORD);
+  const status = async (list: string) => (await packer.call('GET', `/api/${list}`)).status;
+  expect([await status('products'), await status('companies'), await status('accounts')]).toEqual([200, 403, 403]);
 });
 
 test("a role of the shop's own is known by its name, and is missed in the list once it is removed", async () => {

@@ -8,6 +8,7 @@ import { counted } from '#shared/rules/counted';
 import {
   FORGET_BASES,
   RECOGNISE_EARLIER,
+  YIELD_EARLIER,
   goBack,
   goBackLater,
   hasHeard,
@@ -111,7 +112,7 @@ export async function settleLaterChanges({ answer, ...exchange }: Exchange & { a
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
     if (isInformed) await keepStaff(exec);
-    else if (answer === 'keep') await exec.writeTx([FORGET_BASES]);
+    else if (answer === 'keep') await exec.writeTx([FORGET_BASES, YIELD_EARLIER]);
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME]);

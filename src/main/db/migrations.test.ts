@@ -78,6 +78,7 @@ const PUBLISHED = {
   '0062_sold_units.sqm': 'd8ba016acfcc7343385b6883a7e18983e62400f0809c9550e9faf14357f74692',
   '0063_converted_quotes.sqm': '3e2fa36adaf795a46437f34380c1b4cc2be2686c8275bf2eff0d48b50ccdb539',
   '0064_restored_records.sqm': '351316bc3bf96f822a7da84c84e2570b23150c2b90ecec4676fdea99554727f5',
+  '0065_made_from.sqm': 'b02aaf81c12ff5cd562763f681a9e6683ca04f485b4d332fa489ff16e9d079f4',
 };
 
 test('published migrations keep their text and their order', () => {
@@ -189,6 +190,21 @@ const CASES: Case[] = [
       [1, 0],
       [null, null],
       ['tax.saleNumbers', '{"inv-":10}'],
+    ],
+  },
+  {
+    what: 'a sale names the order that it was made from, and is no newer for that',
+    from: '0064_restored_records.sqm',
+    given: `INSERT INTO quotes (reference_no, customer_id, customer, biller_id, biller, total, grand_total, status, converted_to)
+        VALUES ('SO-1', 0, '', 1, '', 1, 1, 'Completed', 'sales INV-9');
+      INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
+        VALUES ('INV-9', 0, '', 1, '', 1, 1, 'cash'), ('INV-10', 0, '', 1, '', 1, 1, 'cash');
+      UPDATE records SET version = 5;`,
+    then: `SELECT sales.reference_no, quotes.reference_no, records.version FROM sales JOIN records ON records.record_table = 'sales' AND records.key = sales.id
+      LEFT JOIN records AS origin ON origin.uid = sales.made_from LEFT JOIN quotes ON quotes.id = origin.key`,
+    expected: [
+      ['INV-9', 'SO-1', 5],
+      ['INV-10', null, 5],
     ],
   },
   {

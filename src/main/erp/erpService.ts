@@ -61,5 +61,6 @@ export const registerErpIpc = (
 function receiptAfter(op: ErpWriteOp): DueReceipt | undefined {
   if (op.kind !== 'postLedgerTxn' && op.kind !== 'postNonLedgerDoc') return undefined;
   const { docKey, ref, receipt } = op.draft;
-  return receipt && ref ? { ...receiptOfStored({ docKey, ref }), received: receipt.received } : undefined;
+  const isFromTill = 'isFromTill' in op.draft && op.draft.isFromTill;
+  return receipt && ref ? { ...receiptOfStored({ docKey, ref }), received: receipt.received, isFromTill } : undefined;
 }

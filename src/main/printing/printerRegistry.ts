@@ -13,6 +13,7 @@ import {
 import { isPlainObject } from '#shared/settings/merge';
 import { answersAt, printViaNetwork } from './network';
 import { hasSerialPort, printViaSerialPort } from './serial';
+import { isPluggedIn, printViaUsb } from './usb';
 
 interface PrinterRegistry {
   listPrinters(): Promise<RegistryPrinter[]>;
@@ -105,7 +106,7 @@ interface Transport {
 
 const SERIAL: Transport = { isOnline: hasSerialPort, print: printViaSerialPort };
 const TRANSPORTS: Record<ConnectionType, Transport> = {
-  usb: SERIAL,
+  usb: { isOnline: isPluggedIn, print: printViaUsb },
   network: { isOnline: answersAt, print: printViaNetwork },
   serial: SERIAL,
   bluetooth: SERIAL,

@@ -1,5 +1,5 @@
-import { formatDMY } from '#shared/rules/dates';
 import { escapeHtml as esc } from '#shared/printing/escapeHtml';
+import { timeStr, todayStr } from '#shared/rules/dates';
 
 const SHADES = [0, 15, 30, 45, 60, 75, 90, 100];
 const LINE_WIDTHS = ['0.5px', '1px', '1.5px', '2px', '3px', '4px'];
@@ -47,7 +47,7 @@ export function TEST_PAGE_HTML(printerName: string, businessName: string, monogr
   return `<!doctype html>
 <html lang="en"><head><meta charset="utf-8"><title>Printer Test Page</title><style>${STYLE}</style></head><body><main>
 <header><div class="monogram">${esc(monogram)}</div><div><h1>Printer Test Page</h1>${esc(businessName)} · TAVO</div></header>
-<div class="facts"><span>Printer: <b>${esc(printerName || 'System default')}</b></span><span>Date: <b>${formatDMY(new Date())}</b></span></div>
+<div class="facts"><span>Printer: <b>${esc(printerName || 'System default')}</b></span><span>Date: <b>${`${todayStr()} ${timeStr()}`}</b></span></div>
 ${section('Alignment & Registration', `<div class="band cells">${times(16, () => '<i></i>')}</div>`)}
 ${section('Grayscale Step Wedge', `<div class="band shades">${SHADES.map(shade).join('')}</div>`)}
 ${section('Line Weight', LINE_WIDTHS.map((width) => `<div class="weight"><span>${width}</span><i style="height: ${width}"></i></div>`).join(''))}

@@ -11,6 +11,7 @@ import { openMissingReceipts, type MissingReceipts } from './missingReceipts';
 import { failWaiting } from './printerQueue';
 import { openPrinterRegistry, printReceipt, testConnection } from './printerRegistry';
 import { printRawBytesToOsPrinter } from './rawJobs';
+import { listPluggedIn } from './usb';
 import { TEST_PAGE_HTML } from './printerTestPage';
 
 interface Options {
@@ -75,6 +76,7 @@ export function registerPrintingIpc(
     },
     printRawToOsPrinter: (_caller, deviceName, bytes) => printRawBytesToOsPrinter(deviceName, bytes),
     listSystemPrinters,
+    listPluggedIn,
     printDocument: (caller, options) => documents.printDocument(caller, options),
     printToPdfBuffer: (caller, options) => documents.printToPdfBuffer(caller, options),
     printReportHtml: (caller, html, options = {}, label) => {

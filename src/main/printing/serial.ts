@@ -1,5 +1,5 @@
 import type { SerialPort } from 'serialport';
-import type { RegistryPrinter } from '#shared/printing/printers';
+import type { PluggedInPrinter, RegistryPrinter } from '#shared/printing/printers';
 import { failWaiting, printInTurn } from './printerQueue';
 
 const BAUD_RATE = 9600;
@@ -12,6 +12,14 @@ const TIMEOUT_MS = 30_000;
 export async function hasSerialPort(address: string): Promise<boolean> {
   const { SerialPort } = await loadSerialPort();
   return (await SerialPort.list()).some(({ path }) => path === address);
+}
+
+/** The ports of devices that are plugged in by USB. */
+export async function listUsbPorts(): Promise<PluggedInPrinter[]> {
+  const { SerialPort } = await loadSerialPort();
+  return (await SerialPort.list())
+    .filter(({ vendorId }) => vendorId)
+    .map(({ path, manufacturer }) => ({ address: path, name: manufacturer ? `${manufacturer} (${path})` : path }));
 }
 
 /**

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
+import { Listeners } from '#basics/listeners';
 import type { Secrets } from '#platform/secrets';
 import { fullGrid, type PermissionGrid } from '#shared/permissions/permissions';
 import {
@@ -39,6 +40,8 @@ export interface SignedIn {
   rights(): Promise<Rights>;
   /** The owner has changed what this member of the staff may do. Changes nothing once somebody else is signed in. */
   takeRights(userId: number, grid: PermissionGrid): Promise<void>;
+  /** Is called when somebody else is in, or may do something else. */
+  onChange(listener: () => void): void;
   /** Whether the service gave this token to whoever is signed in. */
   isOwnToken(token: string): Promise<boolean>;
   /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
@@ -122,12 +125,14 @@ const SOMEBODY_IS_IN = 'Somebody of the shop whose data is here is still signed 
 export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>): SignedIn {
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
+  const listeners = new Listeners();
   let hasTurnedAway = false;
   let details: Partial<Record<string, string>> = {};
   let newcomersDetails: typeof details = {};
 
   const keep = async (next: State): Promise<void> => {
     state = next;
+    listeners.tell();
     // If it can't be stored, it still holds for this run. The page can't store its session then either.
     await secrets
       .set(RECORD, JSON.stringify(next))
@@ -218,6 +223,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       if (state?.isIn && isStaff(state.user) && Number(state.user.id) === userId)
         await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });
     },
+    onChange: (listener) => void listeners.add(listener),
     async isOwnToken(token) {
       await loaded;
       return state?.isIn === true && state.token === digestOf(token);

@@ -315,7 +315,7 @@ const BRIDGE: Outcome = {
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, write sale
     files: pick, pickImages, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
     notifications: isSupported, show
-    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing, testConnection
+    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing, testConnection
     reminders: add, cancel, list
     secrets: set other
     share: revealInFolder

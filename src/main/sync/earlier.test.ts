@@ -24,6 +24,16 @@ const updated = (name: string, since = ''): Buffer => {
   return image;
 };
 
+async function startEarlierCloud() {
+  const folder = mkdtempSync(join(tmpdir(), 'tavo-earlier-'));
+  writeFileSync(join(folder, 'cloud.db'), database('cloud'));
+  const cloud = await startCloud({ path: join(folder, 'cloud.db'), tellOwner: () => undefined });
+  return {
+    session: { ...read('session'), baseUrl: cloud.origin },
+    close: () => cloud.close().finally(() => rmSync(folder, { recursive: true })),
+  };
+}
+
 type Ledger = ReturnType<typeof shownOf>['ledger'];
 
 /** That version said of a bill what was open when it was read, and what later payments had paid of it. */
@@ -40,10 +50,7 @@ it.each([
   ['in step', 'first', 'shown'],
   ['with unsent work', 'firstUnsent', 'unsent'],
 ])('goes on with books of the version before, %s', { timeout: 60000 }, async (_case, first, wanted) => {
-  const folder = mkdtempSync(join(tmpdir(), 'tavo-earlier-'));
-  writeFileSync(join(folder, 'cloud.db'), database('cloud'));
-  const cloud = await startCloud({ path: join(folder, 'cloud.db'), tellOwner: () => undefined });
-  const session = { ...read('session'), baseUrl: cloud.origin };
+  const { session, close } = await startEarlierCloud();
   const settings = structuredClone(HOST_DEFAULTS);
   const tills = [
     new TestTill(session, undefined, { database: updated(first), settings }),
@@ -58,9 +65,34 @@ it.each([
   }
   await untilQuiet(...tills, fresh);
   for (const till of [...tills, fresh]) expect(await shownBy(till)).toEqual(shown);
-  await cloud.close();
-  rmSync(folder, { recursive: true });
+  await close();
 });
+
+/** The numbers that the service gave to what the first till made last. */
+const SENT_LAST = [656, 672, 702, 704, 712, 713, 714].map((last) => 1_798_451_138_000 + last);
+
+const LOST =
+  "('units', 21, 'a'), ('accounts', 10, 'b'), ('adjustments', 5, 'c'), ('expenses', 6, 'd'), ('sales', 6, 'e'), ('bank_go', 21, 'f')";
+const UNSENT = ['units', 'accounts', 'adjustments', 'expenses', 'sales', 'payments', 'bank_go']
+  .map((table) => `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE remote_id IN (${SENT_LAST.join(', ')});`)
+  .join('');
+
+it.each(['keep', 'undo', 'lost'] as const)(
+  'has once what the service of the version before had, but the till or its backup did not know: %s',
+  async (answer) => {
+    const { session, close } = await startEarlierCloud();
+    const settings = structuredClone(HOST_DEFAULTS);
+    const unanswered = `INSERT INTO unanswered_creates (record_table, local_id, client_uid) VALUES ${LOST};`;
+    const isLost = answer === 'lost';
+    const books = { database: updated('first', UNSENT + (isLost ? unanswered : '')), settings };
+    const computer = new TestTill(session, undefined, isLost ? books : undefined);
+    if (!isLost) await computer.restore(books, { answer });
+    const fresh = new TestTill(session);
+    await untilQuiet(computer, fresh);
+    for (const till of [computer, fresh]) expect(await shownBy(till)).toEqual(withCredit(read('shown')));
+    await close();
+  },
+);
 
 it.each(['keep', 'undo'] as const)(
   'has once what a backup of the version before had not sent yet: %s',

@@ -140,10 +140,10 @@ const NUMBERED: Record<string, Exchange> = {
     return [...tills, last, next];
   },
 
-  async 'a computer that joins a new service before the first till has returned'() {
+  async 'the account made anew on an empty computer, at a new service, before the first till has returned'() {
     const anew = await startTestService();
     others.push(anew);
-    const session = await anew.openShop('owner@shop.pk', tills[0].deviceId);
+    const session = await anew.openShop('owner@shop.pk');
     const next = new TestTill(session);
     await next.sync();
     for (const till of tills) till.session = session;

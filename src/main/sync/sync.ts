@@ -84,6 +84,7 @@ export function openSync(options: SyncOptions): Sync {
       series: {
         getSeries: () => settings.getSettings().sync?.series,
         setSeries,
+        isAlone: !options.hasOtherTills,
       },
       readPassword,
       getCursor: (entity) => settings.getSettings().syncCursors?.[entity] ?? null,

@@ -34,7 +34,7 @@ export interface TestService {
   putBack(copy: Buffer, tills: readonly TestTill[]): Promise<void>;
   close(): Promise<void>;
   /** Registers one more shop, and answers its owner's session. */
-  openShop(email?: string, onTill?: string): Promise<SyncSession>;
+  openShop(email?: string): Promise<SyncSession>;
   /** The session of an owner, who registers if the service doesn't know them. */
   signIn(email: string): Promise<SyncSession>;
 }
@@ -72,10 +72,10 @@ export async function startTestService(): Promise<TestService> {
       owners.set(email, known);
       return known;
     },
-    async openShop(email, system_id) {
+    async openShop(email) {
       const name = `shop${++shops}`;
       const owner = { name, company: name, username: name, email: email ?? `${name}@shop.pk`, password: 'long enough' };
-      const registered = await ask('/api/signup', { ...owner, phone: `+92${3_000_000_000 + shops}`, system_id });
+      const registered = await ask('/api/signup', { ...owner, phone: `+92${3_000_000_000 + shops}` });
       const key = isPlainObject(registered) && registered.registration_key;
       const answer = await ask('/api/validate-otp', { otp_code: code, registration_key: key });
       if (!isPlainObject(answer)) throw new Error('The service signed nobody in.');

@@ -366,25 +366,43 @@ it("keeps a quotation's latest lines when an older edit is sent in its place onc
   expect(await shown(back)).toEqual(await shown(front));
 });
 
-it('tells whoever syncs second of an order that both tills have turned into a sale', async () => {
-  const { items } = await front.books();
-  const lines = [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }];
-  const draft = { isSale: true, ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
-  await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...draft } });
-  await untilQuiet(front, back);
-  for (const [till, ref] of [
-    [front, 'INV-1'],
-    [back, 'INV-B1'],
-  ] as const) {
-    const converts = (await till.books()).nonLedgerDocs['sale-order'][0]?.__src;
-    const sale = { ...draft, ref, docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0 } as const;
-    await till.write({ kind: 'postLedgerTxn', draft: sale, converts });
-  }
-  expect((await front.sync()).differences).toEqual([]);
-  expect((await back.sync()).differences).toEqual([expect.stringContaining('SO-1 was converted on two tills')]);
-  await untilQuiet(front, back);
-  expect((await front.sync()).differences).toEqual([]);
-});
+it.each(['sale-order', 'proforma'] as const)(
+  'tells whoever syncs second that both have sold one %s',
+  async (docKey) => {
+    const { items } = await front.books();
+    const lines = [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }];
+    const draft = { isSale: true, ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
+    await front.write({ kind: 'postNonLedgerDoc', draft: { docKey, ...draft } });
+    await untilQuiet(front, back);
+    for (const [till, ref] of [
+      [front, 'INV-1'],
+      [back, 'INV-B1'],
+    ] as const) {
+      const converts = (await till.books()).nonLedgerDocs[docKey][0]?.__src;
+      const sale = { ...draft, ref, docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0 } as const;
+      await till.write({ kind: 'postLedgerTxn', draft: sale, converts });
+    }
+    expect((await front.sync()).differences).toEqual([]);
+    expect((await back.sync()).differences).toEqual([
+      expect.stringContaining('INV-1 and INV-B1 were made on two tills'),
+    ]);
+    await untilQuiet(front, back);
+    expect((await front.sync()).differences).toEqual([]);
+
+    // The order stays closed while one of the two is left.
+    const orders = async () => (await front.books()).nonLedgerDocs['sale-order'].map(({ status }) => status);
+    const remove = async () => {
+      const [sale] = (await back.books()).ledger;
+      if (sale) await back.write({ kind: 'removeLedgerTxn', source: sale.__src });
+      await untilQuiet(back, front);
+    };
+    const isOrder = docKey === 'sale-order';
+    await remove();
+    expect(await orders()).toEqual(isOrder ? ['Completed'] : []);
+    await remove();
+    expect(await orders()).toEqual(isOrder ? ['Open'] : []);
+  },
+);
 
 describe('an item code that passes from one item to another', () => {
   const add = (till: TestTill, name: string, itemCode: string) =>

@@ -1,6 +1,6 @@
 import { can, type PermissionAction, type PermissionGrid, type PermissionModuleKey } from './permissions';
 
-type Right = `${PermissionModuleKey}.${PermissionAction}`;
+export type Right = `${PermissionModuleKey}.${PermissionAction}`;
 
 /**
  * Who may do a thing: everybody of the shop who is signed in, its owner alone, or those whose role has one of these rights.

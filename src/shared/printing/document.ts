@@ -19,6 +19,8 @@ export interface PrintDoc {
   paidLabel?: string;
   /** It is the paper of a payment alone, and settles no bill by itself. */
   isPayment?: boolean;
+  /** Goods went back. What wasn't paid for them in money was taken off the party's account. */
+  isReturn?: boolean;
   /** What the party owes altogether. Null if nobody knows it. */
   currentBal?: number | null;
   /** Rounds the total to whole rupees. */

@@ -15,6 +15,8 @@ export interface DueReceipt extends Payment {
   label: string;
   docKey: DocKey;
   ref: string;
+  /** A sale of the checkout: its receipt goes to the receipt printer, also where the office prints invoices on pages. */
+  isFromTill?: boolean;
 }
 
 /** A receipt that didn't print. */

@@ -1,4 +1,4 @@
-import { withoutDust } from '../rules/amounts';
+import { costOf, roundToCents, withoutDust } from '../rules/amounts';
 import type { PrintDoc, PrintDocItem } from './document';
 
 export interface LineFigures {
@@ -31,9 +31,9 @@ export function figuresOf({ items, total, roundOff, receivedRatio }: PrintDoc): 
   const lines = items.map(lineFigures);
   const sum = (of: (line: LineFigures) => number): number => withoutDust(lines.reduce((so, line) => so + of(line), 0));
 
-  const subTotal = sum(({ item }) => item.qty * item.price);
-  const discount = sum((line) => line.disc);
-  const tax = sum((line) => line.tax);
+  const subTotal = sum(({ item }) => costOf(item.qty, item.price));
+  const discount = roundToCents(sum((line) => line.disc));
+  const tax = roundToCents(sum((line) => line.tax));
   const rawTotal = withoutDust(subTotal - discount + tax);
   const grandTotal = total ?? (roundOff ? Math.round(rawTotal) : rawTotal);
   return {
@@ -48,13 +48,13 @@ export function figuresOf({ items, total, roundOff, receivedRatio }: PrintDoc): 
     amount: sum((line) => line.amount),
     wholesaleSavings: sum((line) => line.wholesaleSaving ?? 0),
     wholesaleTotal: sum(({ wholesaleSaving, amount }) => (wholesaleSaving === undefined ? 0 : amount)),
-    youSaved: withoutDust(sum(({ item }) => item.qty * (item.mrp ?? item.price)) - subTotal + discount),
+    youSaved: withoutDust(sum(({ item }) => costOf(item.qty, item.mrp ?? item.price)) - subTotal + discount),
   };
 }
 
 /** Tax is charged on the discounted amount. */
 function lineFigures(item: PrintDocItem): LineFigures {
-  const gross = item.qty * item.price;
+  const gross = costOf(item.qty, item.price);
   const disc = (gross * item.discP) / 100;
   const taxable = gross - disc;
   const tax = (taxable * item.taxP) / 100;

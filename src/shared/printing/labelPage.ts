@@ -36,6 +36,13 @@ export const LABEL_SIZES = Object.keys(LABEL_DIMENSIONS_MM) as LabelSize[];
 /** The width of a printed barcode: that of the label, without its own margins and those of the image. */
 export const barsWidthMm = (size: LabelSize): number => LABEL_DIMENSIONS_MM[size].widthMm - 4 - 8 / pixelsOf(1);
 
+/** A label on the screen, as it will be printed. `alt` describes its code. */
+export function labelOnScreen(label: Label, size: LabelSize, alt: string): Html {
+  const content = markupOf(label, alt);
+  const { widthMm } = LABEL_DIMENSIONS_MM[size];
+  return html`<style>${styleOf(size, content)}</style><div class="sticker" style="width:${widthMm}mm">${content}</div>`;
+}
+
 /** The same label `count` times, each on a page of its own or all on one sheet. */
 export function labelPage(
   label: Label,
@@ -43,11 +50,9 @@ export function labelPage(
   count: number,
   fontDataUrl?: string,
 ): { html: string; pageSize: PageOptions['pageSize'] } {
-  const { widthMm, heightMm, nameLines, gap } = LABEL_DIMENSIONS_MM[size];
+  const { widthMm, heightMm } = LABEL_DIMENSIONS_MM[size];
   const isSheet = size === SHEET_SIZE;
   const content = markupOf(label);
-  // Urdu letters reach further down, and would be cut off at the normal line height.
-  const isUrdu = hasRightToLeft(content.markup);
   const layout = isSheet
     ? html`@page { size: A4 portrait; margin: 10mm; }
 body { display: grid; grid-template-columns: repeat(3, 1fr); gap: 6mm; }`
@@ -58,24 +63,15 @@ body { display: grid; grid-template-columns: repeat(3, 1fr); gap: 6mm; }`
 <head>
 <meta charset="utf-8">
 <title>Barcode Labels</title>
-${fontDataUrl && isUrdu && urduFont(fontDataUrl)}
+${fontDataUrl && hasRightToLeft(content.markup) && urduFont(fontDataUrl)}
 <style>
 ${layout}
-* { box-sizing: border-box; -webkit-print-color-adjust: exact; print-color-adjust: exact; }
-body { margin: 0; font-family: ${FONTS}; line-height: 1.2; color: #111; }
-.label { display: flex; flex-direction: column; align-items: center; justify-content: center; height: ${heightMm}mm; padding: 2mm; overflow: hidden; break-inside: avoid; text-align: center; }
-.label > * { flex-shrink: 0; max-width: 100%; overflow: hidden; }
-.name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: ${nameLines}; margin-bottom: ${gap}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
-.label > .bars, .label > .square { flex-shrink: 1; min-height: 0; }
-.bars { width: 100%; height: calc(12mm + 4px); padding: 2px 4px; }
-.square { width: 84px; height: 84px; object-fit: contain; image-rendering: pixelated; }
-.code { margin-top: ${gap}mm; font: 9px/1.2 ui-monospace, Menlo, monospace; letter-spacing: 0.12em; white-space: nowrap; color: #333; }
-.price { margin-top: ${gap}mm; font-size: 10px; color: #555; }
-.note { margin-top: ${gap}mm; font-size: 9px; white-space: nowrap; text-overflow: ellipsis; color: #555; }
-${isUrdu && '.name, .code, .note { line-height: 1.5; }'}
+* { -webkit-print-color-adjust: exact; print-color-adjust: exact; }
+body { margin: 0; }
+${styleOf(size, content)}
 </style>
 </head>
-<body>${Array.from({ length: count }, () => content)}</body>
+<body class="sticker">${Array.from({ length: count }, () => content)}</body>
 </html>`;
   return {
     html: page.markup,
@@ -83,14 +79,34 @@ ${isUrdu && '.name, .code, .note { line-height: 1.5; }'}
   };
 }
 
+function styleOf(size: LabelSize, content: Html): Html {
+  const { heightMm, nameLines, gap } = LABEL_DIMENSIONS_MM[size];
+  // Urdu letters reach further down, and would be cut off at the normal line height.
+  const isUrdu = hasRightToLeft(content.markup);
+  return html`.sticker {
+  font-family: ${FONTS}; line-height: 1.2; color: #111;
+  * { box-sizing: border-box; }
+  .label { display: flex; flex-direction: column; align-items: center; justify-content: center; height: ${heightMm}mm; padding: 2mm; overflow: hidden; break-inside: avoid; text-align: center; }
+  .label > * { flex-shrink: 0; max-width: 100%; overflow: hidden; }
+  .name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: ${nameLines}; margin-bottom: ${gap}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
+  .label > .bars, .label > .square { flex-shrink: 1; min-height: 0; }
+  .bars { width: 100%; height: calc(12mm + 4px); padding: 2px 4px; }
+  .square { width: 84px; height: 84px; object-fit: contain; image-rendering: pixelated; }
+  .code { margin-top: ${gap}mm; font: 9px/1.2 ui-monospace, Menlo, monospace; letter-spacing: 0.12em; white-space: nowrap; color: #333; }
+  .price { margin-top: ${gap}mm; font-size: 10px; color: #555; }
+  .note { margin-top: ${gap}mm; font-size: 9px; white-space: nowrap; text-overflow: ellipsis; color: #555; }
+  ${isUrdu && '.name, .code, .note { line-height: 1.5; }'}
+}`;
+}
+
 /**
  * The image shrinks when the texts leave it too little room. A text that is too long is cut at its end, which is on the
  * left in Urdu.
  */
-const markupOf = ({ name, image, code, price, note }: Label): Html =>
+const markupOf = ({ name, image, code, price, note }: Label, alt = ''): Html =>
   html`<div class="label">${[
     name && html`<div class="name" dir="auto">${name}</div>`,
-    image && html`<img class="${image.shape}" src="${image.source}" alt="">`,
+    image && html`<img class="${image.shape}" src="${image.source}" alt="${alt}">`,
     code && html`<div class="code">${typed(code)}</div>`,
     price && html`<div class="price">${price}</div>`,
     note && html`<div class="note" dir="auto">${note}</div>`,

@@ -34,6 +34,8 @@ export interface ThermalItem {
   amount: string;
   qty: string;
   rate: string;
+  /** Empty where the shop prints no units. */
+  unit: string;
   serial: string;
   taxStr: string;
   discStr: string;

@@ -5,6 +5,7 @@ import { n2w } from './amountInWords';
 import { sampleDoc, type PrintDoc, type PrintDocItem } from './document';
 import { build, type TotalLine } from './printModel';
 import { taxQrValue } from './taxQr';
+import { thermalReceipt } from './thermalReceipt';
 import { genericDocToDoc } from './toPrintDoc';
 
 interface Changes {
@@ -136,6 +137,8 @@ describe('a document ready to print', () => {
       { receivedRatio: 1 + 1e-16 * 3 },
       ['Total 730.50', 'Received 730.50', 'Balance 0.00'],
     ],
+    ['a return on credit', { isReturn: true, receivedRatio: 0 }, ['Total 730.50', 'Taken off the account 730.50']],
+    ['a return for cash', { isReturn: true, paidLabel: 'Refund' }, ['Total 730.50', 'Refund 730.50']],
     ['overpaid', { receivedRatio: 2 }, ['Total 730.50', 'Received 1,461.00', 'Change 730.50']],
   ])('prints a total %s', (_how, doc, expected) => {
     expect(lines(build(settings(), { ...sampleDoc(), receivedRatio: 1, ...doc }).thTotals)).toEqual(
@@ -152,6 +155,18 @@ describe('a document ready to print', () => {
     expect(model.thItems[0]?.discStr).toContain(`Disc ${shown} (`);
     expect(model.thItems[0]?.taxStr).toContain(`Tax ${shown} (`);
     expect(model.regBodyRows[0]?.cells.map(({ sub }) => sub).filter(Boolean)).toEqual([shown, shown]);
+  });
+
+  it.each([
+    [true, '1,100.00 / Box'],
+    [false, '1,100.00'],
+  ])('names the unit beside its price in the ruled receipt, if units print: %s', (pr_units, rate) => {
+    const model = build(
+      settings({ checks: { pr_units }, print: { thermalTheme: 9 } }),
+      saleOf({ price: 1100, unit: 'Box' }),
+    );
+    const [, shown] = /class="rate">(.*?)<\/div>/.exec(thermalReceipt(model).markup) ?? [];
+    expect(shown?.replace(/<.*?>/g, '')).toBe(rate);
   });
 
   it('says nothing about payment when none is known', () => {

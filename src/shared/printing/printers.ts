@@ -6,7 +6,7 @@ export interface RegistryPrinter {
   id: string;
   name: string;
   connectionType: ConnectionType;
-  /** "host:port" for a network printer, else the serial port's name. */
+  /** "host:port" for a network printer, else the name of its serial port, or on USB of the system's printer. */
   address: string;
   isDefault: boolean;
   status: 'unknown' | 'online' | 'offline';
@@ -38,6 +38,9 @@ export const addressProblem = ({ connectionType, address }: PrinterInput): strin
   connectionType === 'network' && !/^[^\s:]+:\d{1,5}$/.test(address)
     ? `Network printer address must be "host:port", got "${address}"`
     : undefined;
+
+/** A receipt printer that could be registered, with the address that it would get. */
+export type PluggedInPrinter = Pick<RegistryPrinter, 'name' | 'address'>;
 
 /** A printer of the operating system. */
 export interface SystemPrinter {

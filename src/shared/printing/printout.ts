@@ -97,10 +97,12 @@ export const wholesaleTotals = ({ figures: { wholesaleSavings, wholesaleTotal },
 ];
 
 export function paymentTotals({ figures: { received, grandTotal, youSaved }, doc, on, money }: Printout): Total[] {
-  const rest = restOf(grandTotal - (received ?? 0));
+  const rest = restOf(grandTotal - (received ?? 0), doc.isReturn);
+  // A return says only what became of its money.
+  const says = (amount = 0): boolean => received !== undefined && !(doc.isReturn && amount === 0);
   return [
-    [doc.paidLabel ?? 'Received', money(received ?? 0), received !== undefined && on('pr_received')],
-    [rest.label, money(rest.amount), received !== undefined && !doc.isPayment && on('pr_balance')],
+    [doc.paidLabel ?? 'Received', money(received ?? 0), says(received) && on('pr_received')],
+    [rest.label, money(rest.amount), says(rest.amount) && !doc.isPayment && on('pr_balance')],
     // A payment's own paper is asked for what is still owed after it.
     [
       doc.isPayment ? 'Balance' : 'Current Balance',

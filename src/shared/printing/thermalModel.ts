@@ -45,11 +45,12 @@ export function thermalOf(printout: Printout): ThermalModel {
 
 function thermalItem(printout: Printout, line: LineFigures, place: number): ThermalItem {
   const { on, money, grp, serialOn } = printout;
-  const { name, qty, unit, discP, taxP, descr, entry } = line.item;
+  const { name, qty, discP, taxP, descr, entry } = line.item;
+  const unit = on('pr_units') ? line.item.unit : '';
   const rate = printout.price(line.item.price);
   const serial = serialOn && isGiven(line.item.serial) ? line.item.serial : '';
   const meta = [
-    on('pr_units') && unit ? `${grp(qty)} ${isolated(unit)}` : grp(qty),
+    unit ? `${grp(qty)} ${isolated(unit)}` : grp(qty),
     serial && `SrNo ${isolated(serial)}`,
     on('pr_mrp') && line.item.mrp !== undefined && `MRP ${printout.price(line.item.mrp)}`,
     rate,
@@ -65,6 +66,7 @@ function thermalItem(printout: Printout, line: LineFigures, place: number): Ther
     isEntry: entry !== undefined,
     qty: entry ? '' : grp(qty),
     rate,
+    unit,
     serial,
     taxStr: on('pr_taxDetails') && taxP > 0 ? `Tax ${shownPercent(taxP)}% (Rs ${money(line.tax)})` : '',
     discStr: on('pr_taxDetails') && discP > 0 ? `Disc ${shownPercent(discP)}% (Rs ${money(line.disc)})` : '',

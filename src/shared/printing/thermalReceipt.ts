@@ -36,15 +36,15 @@ export function thermalReceipt(model: PrintModel, printMode = false): Html {
       ${model.thGrid ? ThermalItemTable(model) : itemList(model, divider(6))}
       ${divider(6)}
       ${model.thTotalQtyOn && html`<div class="small strong typed">${model.thTotalQtyStr}</div>`}
-      ${model.thTotals.map(({ label, value, bold }) => html`<div class="pair ${bold ? 'total' : 'strong'}"><span>${label}</span><span class="amount">${value}</span></div>`)}
+      ${model.thTotals.map(({ label, value, bold, wt }) => html`<div class="pair ${bold && 'total'}" style="${!bold && `font-weight:${wt}`}"><span>${label}</span><span class="amount">${value}</span></div>`)}
       ${divider(6)}
       <div class="note">In words: ${model.amtWords}</div>
       ${model.thHasFooter && divider(6)}
       ${model.thFooter.map((line) => html`<div class="note">${typed(line)}</div>`)}
       ${model.showFSignature && signature(model)}
-      ${model.thExtraArr.map(() => html`<div class="blank"></div>`)}
       ${model.showTaxQr && [divider(8), taxProof(model)]}
       <div class="note closing">${model.thThanks}</div>
+      ${model.thExtraArr.map(() => html`<div class="blank"></div>`)}
     </div>
   </div>`;
 }
@@ -57,6 +57,8 @@ const nameOf = ({ showIdx, idx, name }: ThermalItem): Html => html`${showIdx && 
 /** Each detail stays in one piece, so that a line breaks between two details and not between a label and its amount. */
 const metaOf = ({ meta }: ThermalItem): Html[] =>
   meta.split('   ').map((piece, place) => html`${place > 0 && '   '}<span class="piece">${piece}</span>`);
+
+const rateOf = ({ rate, unit }: ThermalItem): Html => html`${rate}${unit && html` / ${typed(unit)}`}`;
 
 const itemList = ({ thItems }: PrintModel, divider: Html): Html => html`
   <div class="pair small heavy"><span>Item</span><span>Amount</span></div>
@@ -79,7 +81,7 @@ const ThermalItemTable = ({ thItems, thSerialOn }: PrintModel): Html => html`<ta
     (item) => html`<tr>
       <td class="name">
         <div>${nameOf(item)}</div>
-        <div class="rate">${item.isEntry ? metaOf(item) : `${item.rate} / unit`}</div>
+        <div class="rate">${item.isEntry ? metaOf(item) : rateOf(item)}</div>
         ${item.showDescr && html`<div class="more"><i>${typed(item.descr)}</i></div>`}
         ${[...item.extraLines, item.taxStr, item.discStr].map((line) => line && html`<div class="more">${line}</div>`)}
       </td>

@@ -157,7 +157,7 @@ export interface LedgerTxnRow {
   onCredit: number;
   /**
    * What is still open of it, if anything. It follows from all that its party has traded and paid (`openAmounts`), so it
-   * is known once the document stands among those.
+   * is known once the document stands among those. Without a party it is what wasn't paid with the document.
    */
   open?: number;
   /** The part of a return that was paid back in money and so is no longer owed. */

@@ -11,6 +11,9 @@ export const roundOff = (amount: Amount, on: boolean): number =>
 /** Two decimals, with halves going up. */
 export const roundToCents = (amount: number): number => Math.round(withoutDust(amount * 100)) / 100 + 0;
 
+/** What a quantity costs, in paisas. A bill adds up what its lines show. */
+export const costOf = (qty: number, price: number): number => roundToCents(qty * price);
+
 /**
  * A price as it can be charged: in paisas. What they would change by more than one per cent, as a gram at 155 a kilo, has
  * four digits.

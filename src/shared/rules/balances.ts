@@ -61,6 +61,11 @@ export const balanceOrNothing = (balance: number): number => (Math.abs(balance) 
 /** The unpaid rest of a total. */
 export const openBalance = (total: number, paid: number): number => Math.max(0, balanceOrNothing(total - paid));
 
-/** What is left between a total and the money that was handed over. Above the total it is change to give back. */
-export const restOf = (balance: number): { label: 'Balance' | 'Change'; amount: number } =>
-  balanceOrNothing(balance) < 0 ? { label: 'Change', amount: -balance } : { label: 'Balance', amount: balance };
+/**
+ * What is left between a total and the money that was handed over. Above the total it is change to give back. What isn't
+ * paid back for a return goes against what its party owes or is owed.
+ */
+export function restOf(balance: number, isReturn = false): { label: string; amount: number } {
+  if (balanceOrNothing(balance) < 0) return { label: 'Change', amount: -balance };
+  return { label: isReturn ? 'Taken off the account' : 'Balance', amount: balance };
+}

@@ -57,7 +57,9 @@ describe('a bill', () => {
       [0.5, 0, 0, 1, 1],
     ],
     ['with more received than it comes to', [[row('1', '10')], '', '12'], {}, [10, 0, 0, 10, -2]],
-    ['with less than half a paisa left', [[row('1', '10.004')], '', '10'], {}, [10.004, 0, 0, 10.004, 0]],
+    ['with parts of a paisa in a price', [[row('1', '10.004')], '', '10'], {}, [10, 0, 0, 10, 0]],
+    ['with half a paisa in the discount', [[row('1', '349.5')], '7', '325'], {}, [349.5, 24.47, 0, 325.03, 0.03]],
+    ['with half a paisa in the tax', [[row('1', '10.1')], ''], { taxRate: 5 }, [10.1, 0, 0.51, 10.61, 10.61]],
     ['that gives everything away', [[row('1', '10')], '100'], { taxRate: 17 }, [10, 10, 0, 0, 0]],
     ['with a discount that was meant in rupees', [[row('1', '10')], '250'], { taxRate: 10 }, [10, 0, 1, 11, 11]],
     ['with texts that are no numbers', [[row('.', '10'), row('2', '')]], {}, [0, 0, 0, 0, 0]],
@@ -68,9 +70,10 @@ describe('a bill', () => {
     );
   });
 
-  it('has no rounding errors in its figures, which would show another paisa here than there', () => {
-    const { rows, subtotal, taxRs, grandTotal } = billFigures(bill([row('0.333', '145.5')]), rules(), noItem);
-    expect([rows[0]?.amount, subtotal, taxRs, grandTotal]).toEqual([48.4515, 48.4515, 0, 48.4515]);
+  it('adds up the paisas that its rows show', () => {
+    const weighed = [row('0.333', '145.5'), row('0.111', '145.5')];
+    const { rows, subtotal, taxRs, grandTotal } = billFigures(bill(weighed), rules(), noItem);
+    expect([...rows.map(({ amount }) => amount), subtotal, taxRs, grandTotal]).toEqual([48.45, 16.15, 64.6, 0, 64.6]);
     // Else the bill would say that a wholesale price took Rs 0 off.
     expect(billFigures(bill([row('1.1', '110')]), rules(), noItem).wholesaleSavings).toBe(0);
   });

@@ -2,7 +2,7 @@ import type { ItemRow } from '../records/items';
 import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
-import { roundOff, withoutDust } from './amounts';
+import { costOf, roundOff, roundToCents, withoutDust } from './amounts';
 import { discountProblem } from './typedFigures';
 import { piecesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
 
@@ -18,8 +18,8 @@ export interface BillRules {
   taxRates: readonly TaxRate[];
   /** The bill's own tax, in percent. */
   taxRate: number;
-  /** The shop buys, so its own wholesale prices don't count. */
-  isPurchase?: boolean;
+  /** The shop buys, or takes back what was sold at another price, so today's wholesale prices don't count. */
+  hasNoWholesale?: boolean;
 }
 
 export interface Bill<Row extends EntryRow> {
@@ -48,7 +48,7 @@ export interface RowFigures<Row extends EntryRow = EntryRow> {
   rowTaxRate: number;
 }
 
-/** Every amount in rupees and unrounded; only `grandTotal` follows the bill's round-off. */
+/** Amounts are in rupees and whole paisas, as nobody can pay less; only `grandTotal` follows the bill's round-off. */
 export interface BillFigures<Row extends EntryRow = EntryRow> {
   rules: BillRules;
   billDiscountPct: number;
@@ -82,7 +82,7 @@ export function billFigures<Row extends EntryRow>(
   const rows = bill.rows.map((row, place) => {
     const before = known[place]?.row === row ? known[place] : undefined;
     const item = before ? before.item : itemOf(row.itemId);
-    const wholesalePrice = rules.isPurchase ? undefined : wholesaleUnitPrice(row, item, pieces);
+    const wholesalePrice = rules.hasNoWholesale ? undefined : wholesaleUnitPrice(row, item, pieces);
     return before?.isWholesale === (wholesalePrice !== undefined)
       ? before
       : rowFigures(row, item, wholesalePrice, rules);
@@ -101,8 +101,9 @@ export function billFigures<Row extends EntryRow>(
     totalQty += row.qty;
   }
   subtotal = withoutDust(subtotal);
-  const discountRs = withoutDust(rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100);
-  const taxRs = withoutDust(rules.itemWiseTax ? rowTaxes : ((subtotal - discountRs) * rules.taxRate) / 100);
+  const discount = rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100;
+  const discountRs = roundToCents(discount);
+  const taxRs = roundToCents(rules.itemWiseTax ? rowTaxes : ((subtotal - discount) * rules.taxRate) / 100);
   const grandTotal = roundOff(withoutDust(subtotal - discountRs + taxRs), bill.roundOff);
   return {
     rules,
@@ -128,7 +129,7 @@ export const rowTaxAmt = ({ amount, rowDiscountPct, rowTaxRate }: RowFigures, bi
 
 /** The amount that the wholesale price takes off a row. */
 export const wholesaleSavingsOf = ({ row, qty, amount }: RowFigures): number =>
-  Math.max(0, withoutDust(qty * num(row.price)) - amount);
+  Math.max(0, withoutDust(costOf(qty, num(row.price)) - amount));
 
 /** The unpaid rest of a total after a typed amount. */
 export const balanceOf = (total: number, received: string): number => balanceOrNothing(total - num(received));
@@ -141,7 +142,7 @@ function rowFigures<Row extends EntryRow>(
 ): RowFigures<Row> {
   const qty = num(row.qty);
   const rowUnitPrice = wholesalePrice ?? num(row.price);
-  const amount = withoutDust(qty * rowUnitPrice);
+  const amount = costOf(qty, rowUnitPrice);
   const rowDiscountPct = rules.itemWiseDiscount ? percentOf(row.discountPct) : 0;
   const rowTaxRate = rules.itemWiseTax ? (row.taxRate ?? rateOf(row.taxId, rules.taxRates)) : 0;
   return {
@@ -155,6 +156,13 @@ function rowFigures<Row extends EntryRow>(
     isWholesale: wholesalePrice !== undefined,
     rowDiscountAmt: (amount * rowDiscountPct) / 100,
   };
+}
+
+/** The percentage that gives a stored discount: 7, not 7.0014, where that was rounded to paisas. */
+export function discountPercent(discount: number, subtotal: number): number {
+  const exact = (discount / subtotal) * 100;
+  const asTyped = [0, 1, 2, 3, 4].map((decimals) => Number(exact.toFixed(decimals)));
+  return asTyped.find((percent) => roundToCents((subtotal * percent) / 100) === discount) ?? exact;
 }
 
 /** The rate of a tax by its id, in percent; 0 for "none" and for one that is gone. */

@@ -7,12 +7,14 @@ export function formatDMY(moment: Date): string {
   return `${pad2(moment.getDate())}/${pad2(moment.getMonth() + 1)}/${moment.getFullYear()}`;
 }
 
-/** The time of day as the till's clock shows it, whatever the computer's language: "02:05 PM". */
-export const timeOfDay = (moment: Date): string =>
-  `${pad2(moment.getHours() % 12 || 12)}:${pad2(moment.getMinutes())} ${moment.getHours() < 12 ? 'AM' : 'PM'}`;
-
 /** Today's local date as "DD/MM/YYYY". */
 export const todayStr = (now = new Date()): string => formatDMY(now);
+
+/** The local time of day, as "04:07 PM" in whatever language the computer has. */
+export function timeStr(now = new Date()): string {
+  const hours = now.getHours();
+  return `${pad2(hours % 12 || 12)}:${pad2(now.getMinutes())} ${hours < 12 ? 'AM' : 'PM'}`;
+}
 
 /** The local day that a D/M/YYYY text names. A day past the end of its month counts into the next: 31/02 is in March. */
 export function parseDisplayDate(text: string): Date | undefined {

@@ -3,6 +3,9 @@ import type { ItemInput } from '../records/items';
 /** The fields with the codes that a scan finds an item by. */
 export type ItemCodes = Pick<ItemInput, 'itemCode' | 'barcode' | 'boxBarcode' | 'altBarcodes'>;
 
+/** What the labels of an item say that nobody has given a code. */
+export const codeOnLabel = ({ id }: { id: number }): string => `ITEM${id}`;
+
 /** The form in which the till compares codes: neither letter case nor blanks around them count. */
 export const codeKey = (code: string): string => code.trim().toLowerCase();
 

@@ -1,4 +1,4 @@
-import type { LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
+import type { LedgerDocKey, LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
 import { roundToCents } from './amounts';
 import { parseDmy } from './dates';
@@ -33,13 +33,47 @@ export function lastPricedLine(
   item: ItemRow | undefined,
   counts: (line: MovedLine) => boolean,
 ): MovedLine | undefined {
-  let newest: { id: number; day: number; line: MovedLine } | undefined;
-  for (const document of documents) {
-    const { id, docKey, date, items } = document;
+  return newestLine(documents, (document) => {
+    const { docKey, items } = document;
     const line = docKey === 'sale-invoices' ? items.find((one) => one.itemId === itemId && counts(one)) : undefined;
-    if (!line || isStoredWholesaleLine(item, line, document)) continue;
-    const day = parseDmy(date);
-    if (!newest || day > newest.day || (day === newest.day && id > newest.id)) newest = { id, day, line };
+    return line && !isStoredWholesaleLine(item, line, document) ? line : undefined;
+  })?.line;
+}
+
+/**
+ * The line by which a party last got an item, and the part of its price that was paid after discounts. Who bought in the
+ * unit that is asked for most likely brings that back.
+ */
+export function lastPaidLine(
+  documents: readonly LedgerTxnRow[],
+  itemId: number,
+  docKey: LedgerDocKey,
+  isInUnit: (line: MovedLine) => boolean,
+): { line: MovedLine; paidPart: number } | undefined {
+  const newestThat = (counts: (line: MovedLine) => boolean) =>
+    newestLine(documents, (document) =>
+      document.docKey === docKey ? document.items.find((line) => line.itemId === itemId && counts(line)) : undefined,
+    );
+  const newest = newestThat(isInUnit) ?? newestThat(() => true);
+  return newest && { line: newest.line, paidPart: 1 - discountOn(newest.line, newest.document) / 100 };
+}
+
+/** The discount of a stored line in percent: its own, or that of the whole document. */
+function discountOn({ discountPct = 0 }: LedgerLine, { items, discount = 0 }: LedgerTxnRow): number {
+  if (items.some((line) => line.discountPct)) return discountPct;
+  const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
+  return subtotal > 0 ? (discount * 100) / subtotal : 0;
+}
+
+/** The newest of the documents in which `lineOf` finds a line, with that line. */
+function newestLine(documents: readonly LedgerTxnRow[], lineOf: (document: LedgerTxnRow) => MovedLine | undefined) {
+  let newest: { document: LedgerTxnRow; day: number; line: MovedLine } | undefined;
+  for (const document of documents) {
+    const line = lineOf(document);
+    if (!line) continue;
+    const day = parseDmy(document.date);
+    const isNewer = !newest || day > newest.day || (day === newest.day && document.id > newest.document.id);
+    if (isNewer) newest = { document, day, line };
   }
-  return newest?.line;
+  return newest;
 }

@@ -20,7 +20,7 @@ export const secondUnitHolds = (item: Omit<UnitsOfItem, 'unitId'>): number | und
   item.secondaryUnitId && item.conversionRate && item.conversionRate > 0 ? inverseOf(item.conversionRate) : undefined;
 
 /** How many `to` units one `from` unit makes, if a conversion links the two. */
-function conversionFactor(conversions: Conversions, from: UnitId, to: UnitId): number | undefined {
+export function conversionFactor(conversions: Conversions, from: UnitId, to: UnitId): number | undefined {
   const factorOf = (big: UnitId, small: UnitId) =>
     conversions.find((one) => one.bigUnitId === big && one.smallUnitId === small)?.factor;
   // A factor of 0 says nothing about how many small units one big unit makes.

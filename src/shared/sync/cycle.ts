@@ -12,7 +12,7 @@ export interface SyncDevice extends Cursors {
   inTurn<T>(work: (exec: ErpExecutor) => Promise<T>): Promise<T>;
   credentialsOf(session: SyncSession): Credentials;
   deviceId: string;
-  series: Pick<SyncRun, 'getSeries' | 'setSeries'>;
+  series: Pick<SyncRun, 'getSeries' | 'setSeries' | 'isAlone'>;
   images: Pick<SyncRun, 'readImage' | 'hasImage' | 'keepImage'>;
   readPassword: SyncRun['readPassword'];
   /** Has every list pulled from its beginning. */

@@ -26,6 +26,8 @@ export interface SyncRun extends Cursors {
   /** The series in which this computer numbers its documents; undefined until a service has given it one. */
   getSeries(): string | undefined;
   setSeries(series: string): Promise<void>;
+  /** Whether no other till can reach the service. */
+  readonly isAlone?: boolean;
   /** The cloud's address, which the paths of its pictures are relative to. */
   readonly baseUrl: string;
   /** A stored picture as a data URL, or null when there is no such file. */

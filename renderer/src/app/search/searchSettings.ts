@@ -82,6 +82,7 @@ const OTHERS: readonly (readonly [SettingsCategoryKey, readonly LabelAndKeywords
       ['Tax Group', 'combined tax group'],
     ],
   ],
+  ['hardware', [['Printer Quick Setup', 'pair printer bluetooth usb setup hardware default receipt invoice report']]],
   [
     'print',
     [
@@ -123,7 +124,6 @@ const OTHERS: readonly (readonly [SettingsCategoryKey, readonly LabelAndKeywords
       ['Print Signature Text', 'authorised signatory'],
       ['Payment Mode', 'cash bank cheque method'],
       ['Print Acknowledgement', 'slip proof'],
-      ['Printer Quick Setup', 'pair printer bluetooth usb setup'],
     ],
   ],
   [

@@ -53,7 +53,12 @@ export function partyLedger(partyId: number): readonly LedgerTxnRow[] {
 /** What a party owes now, also in a window without the history. */
 export async function currentBalanceOf(partyId: number): Promise<number | undefined> {
   await ensurePartyLedger(partyId);
-  const party = partyById(partyId);
+  return knownBalanceOf(partyId);
+}
+
+/** The same at once, if the party's documents are at hand. */
+export function knownBalanceOf(partyId: number): number | undefined {
+  const party = hasPartyLedger(partyId) ? partyById(partyId) : undefined;
   return party && partyBalance(party, partyLedger(partyId));
 }
 
@@ -62,11 +67,13 @@ export type OwedDoc = Pick<LedgerTxnRow, 'docKey' | 'ref' | 'partyId' | 'total' 
 
 /** What is still open on a stored document, also in a window without the history. */
 export async function currentOpenOf(owed: OwedDoc): Promise<number> {
-  const { docKey, ref, partyId } = owed;
-  const balance = partyLedgerDelta(owed) === 0 ? 0 : await currentBalanceOf(partyId);
-  if (!balance) return 0;
+  const { docKey, ref, partyId, onCredit } = owed;
+  if (!partyId) return onCredit;
+  if (partyLedgerDelta(owed) === 0) return 0;
+  await ensurePartyLedger(partyId);
   const docs = partyLedger(partyId).toSorted(byDateThenNumber);
   const doc = docs.find((one) => one.docKey === docKey && one.ref === ref);
+  const balance = partyBalance(partyById(partyId) ?? { openingBalance: 0 }, docs);
   return (doc && openAmounts(balance, docs).get(doc)) ?? 0;
 }
 

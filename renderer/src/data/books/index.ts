@@ -32,6 +32,7 @@ export {
   findLastTillSale,
   findStoredSale,
   hasPartyLedger,
+  knownBalanceOf,
   type OwedDoc,
 } from './excerpts';
 export { prepareWithHistory, isHistoryLoaded, useHistory } from './history';

@@ -24,12 +24,12 @@ export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
 
 /**
  * The items that a text names exactly, in any letter case: by one of their codes or their name. One without any code is
- * also found by its id, which is what its label says. By ascending id.
+ * also found by what its label says. By ascending id.
  */
 export const getItemsByText = (text: string): readonly ItemRow[] =>
   text.trim() ? itemsByText(text.trim().toLowerCase()) : [];
 
-/** Those of them that carry the text as a code, not just as their name or id. */
+/** Those of them that carry the text as a code, not just as their name or on a label. */
 export const getItemsByCode = (text: string): readonly ItemRow[] =>
   getItemsByText(text).filter((item) => codesOfItem(item).some((code) => codeKey(code) === codeKey(text)));
 

@@ -256,7 +256,16 @@ describe('finding records', () => {
       ],
     });
     const ids = (text: string) => getItemsByText(text).map((row) => row.id);
-    expect([' SOAP ', 'box2', 'X9', '1', '2', '', 'so'].map(ids)).toEqual([[1, 2], [2], [3], [1], [3], [], []]);
+    expect([' SOAP ', 'box2', 'X9', 'item1', '1', '2', '', 'so'].map(ids)).toEqual([
+      [1, 2],
+      [2],
+      [3],
+      [1],
+      [],
+      [3],
+      [],
+      [],
+    ]);
     applyHydration({ items: [item(2, { itemCode: 'shampoo' })] });
     expect(['soap', 'shampoo'].map(ids)).toEqual([[], [2]]);
     expect([getItemName(2), getItemName(1), getItemById(null)]).toEqual(['Item 2', '', undefined]);

@@ -10,7 +10,7 @@ import {
 } from '#shared/records/documents';
 import type { ExpenseRow, FiscalYearClose } from '#shared/records/money';
 import { balanceOrNothing, loanBalance, moneyDelta, partyLedgerDelta } from '#shared/rules/balances';
-import { codesOfItem } from '#shared/rules/itemCodes';
+import { codeOnLabel, codesOfItem } from '#shared/rules/itemCodes';
 import { createReferenceCounter } from '#shared/rules/numbering';
 import { tidyName } from '#shared/rules/sameName';
 import { forEachKey, mergeInPlace, type ListChange } from './inPlace';
@@ -118,7 +118,7 @@ export const itemById = items.byId;
 export const itemsByName = items.findBy((item) => [normLower(item.name)]);
 export const itemsByText = items.findBy((item) => {
   const codes = codesOfItem(item);
-  return [...(codes.length > 0 ? codes : [String(item.id)]), item.name].map((text) => text.toLowerCase());
+  return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name].map((text) => text.toLowerCase());
 });
 export const bankAccountById = bankAccounts.byId;
 export const chequeById = cheques.byId;
@@ -258,8 +258,8 @@ function reconcileBalances(ids: ReadonlySet<number>) {
   derive(parties, touched, 'balance', ({ id, openingBalance }) =>
     balanceOrNothing(openingBalance + owedByParty().of(id)),
   );
-  // Nobody owes what a deleted party left open.
-  return [...ids].flatMap((id) => owing().settle(id, partyById(id)?.balance ?? 0));
+  // What a deleted party hasn't paid stays open: it was never received.
+  return [...ids].flatMap((id) => owing().settle(id, partyById(id)?.balance ?? owedByParty().of(id)));
 }
 
 function reconcileAccounts(): void {

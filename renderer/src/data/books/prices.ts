@@ -9,9 +9,9 @@ import type { ItemRow } from '#shared/records/items';
 import { roundToPaisas, withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
-import { lastPricedLine } from '#shared/rules/prices';
+import { lastPaidLine, lastPricedLine } from '#shared/rules/prices';
 import { soldOf } from '#shared/rules/soldLines';
-import { areConverted, unitFactor } from '#shared/rules/units';
+import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
 import { getUnitShort } from './items';
 import type { Id } from './lists';
@@ -22,6 +22,9 @@ type Item = ItemRow | null | undefined;
 
 /** Whether a conversion links two units, whichever is the bigger. */
 export const hasUnitConversion = (a: Id, b: Id): boolean => areConverted(UNIT_CONVERSIONS, a, b);
+
+/** How many of one unit another makes, if the shop has said so. */
+export const getUnitConversion = (from: Id, to: Id): number | undefined => conversionFactor(UNIT_CONVERSIONS, from, to);
 
 /** How many of the item's base units one `unitId` makes. */
 export const getItemUnitFactor = (item: Item, unitId: Id): number => unitFactor(item, unitId, UNIT_CONVERSIONS);
@@ -63,15 +66,35 @@ export const getPartyItemLastPrice = (partyId: Id, itemId: Id, before?: StoredDo
  */
 function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc): number | undefined {
   if (!partyId || !item) return undefined;
-  const ledger = partyLedger(partyId);
-  const known = before ? ledger.filter((txn) => isOlder(txn, before)) : ledger;
   const pricedPack = item.boxPrice ? packOf(item) : undefined;
   const sets = (line: MovedLine): boolean => {
     const sold = sizeSold(item, line);
     return sold === withoutDust(size) || (sold >= 1 && sold !== pricedPack && size !== pricedPack);
   };
-  const line = lastPricedLine(known, item.id, item, sets);
+  const line = lastPricedLine(ledgerBefore(partyId, before), item.id, item, sets);
   return line && (soldOf(line).price * size) / sizeSold(item, line);
+}
+
+/**
+ * What was last paid for a unit that holds `size` base units, less its discounts: by this customer, or to this supplier. So
+ * much it is worth when it goes back.
+ */
+export function getPaidPrice(
+  item: ItemRow,
+  size: number,
+  { partyId, isSale, before }: { partyId: Id; isSale: boolean; before?: StoredDoc },
+): number | undefined {
+  if (!partyId) return undefined;
+  const isInUnit = (line: MovedLine): boolean => sizeSold(item, line) === withoutDust(size);
+  const docKey = isSale ? 'sale-invoices' : 'purchase-bills';
+  const last = lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit);
+  return last && roundToPaisas((soldOf(last.line).price * last.paidPart * size) / sizeSold(item, last.line));
+}
+
+/** The documents of a party, or those that are older than one of them. */
+function ledgerBefore(partyId: number, before?: StoredDoc): readonly LedgerTxnRow[] {
+  const ledger = partyLedger(partyId);
+  return before ? ledger.filter((txn) => isOlder(txn, before)) : ledger;
 }
 
 /** How many base units the unit of a line held. One of which nothing was known then has the size of today. */

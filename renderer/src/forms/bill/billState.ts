@@ -20,7 +20,7 @@ export interface EntryState extends Prompts {
   /** The typed prices of which it is asked whether they become the items' prices. */
   priceUpdateChanges: readonly PriceChange[] | null;
   /** What is unlikely about the bill, while it is asked whether that is meant. */
-  doubt: string | null;
+  doubt: BillFault | null;
   /** The product of which there isn't enough to save the sale. Only the checkout looks at that. */
   outOfStockItemName: string | null;
   /** What kept the bill from being saved, until that is put right. */

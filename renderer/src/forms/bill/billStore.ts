@@ -174,7 +174,8 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
       if (doubt === undefined) return undefined;
       set({ doubt });
       return new Promise<boolean>((answer) => (answerDoubt = answer)).then((isMeant) => {
-        set({ doubt: null });
+        // Whoever goes back to the bill has something to put right there.
+        set({ doubt: null, ...(!isMeant && { fault: doubt }) });
         return isMeant && state.draft === draft;
       });
     },

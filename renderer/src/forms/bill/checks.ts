@@ -46,23 +46,23 @@ export function unpaidByNobody({ partyId }: BillDraft, balance: number, { isRetu
  * What is unlikely about a bill, but may be meant. Whoever means rupees gives the goods away with a discount of 100, and
  * one more digit moves a date by years.
  */
-export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): string | undefined {
-  const free = givenAwayBy(figures);
+export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
   const date = dateOf(draft, kind);
-  const doubts = [
-    free && `The discount is in percent, so there is nothing to pay for ${free}.`,
-    parseDmy(date) > Date.now() + YEAR_MS && `It is dated ${date}.`,
-  ];
-  return doubts.filter(Boolean).join(' ') || undefined;
+  const doubts = [...givenAwayBy(figures)];
+  if (parseDmy(date) > Date.now() + YEAR_MS) doubts.push({ field: 'date', message: `It is dated ${date}.` });
+  return doubts[0] && { ...doubts[0], message: doubts.map(({ message }) => message).join(' ') };
 }
 
 const YEAR_MS = 366 * 24 * 60 * 60 * 1000;
 
-/** What there is nothing to pay for because of a discount: items of the bill, or all of it. */
-function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<CartRow>): string | undefined {
-  if (discountRs > 0 && subtotal > 0 && grandTotal <= 0) return 'this bill';
+/** The discount by which there is nothing to pay for items of the bill, or for all of it. */
+function givenAwayBy({ rows, subtotal, discountRs, grandTotal }: BillFigures<CartRow>): BillFault[] {
+  const isAllFree = discountRs > 0 && subtotal > 0 && grandTotal <= 0;
   const free = rows.filter(({ amount, rowDiscountAmt }) => amount > 0 && rowDiscountAmt >= amount);
-  return free.length > 0 ? free.map(({ row }) => row.item).join(', ') : undefined;
+  if (!isAllFree && free.length === 0) return [];
+  const goods = isAllFree ? 'this bill' : free.map(({ row }) => row.item).join(', ');
+  const message = `The discount is in percent, so there is nothing to pay for ${goods}.`;
+  return [{ field: 'discount', message, ...(free[0] && { rowKey: free[0].row.key }) }];
 }
 
 export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): boolean =>

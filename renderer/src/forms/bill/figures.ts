@@ -14,7 +14,7 @@ export function figuresBy(rules: BillRules, draft: BillDraft, previous?: BillFig
   return billFigures(draft, isAsBefore ? previous.rules : rules, getItemById, previous);
 }
 
-const RULES = ['itemWiseTax', 'itemWiseDiscount', 'taxRates', 'taxRate'] as const;
+const RULES = ['itemWiseTax', 'itemWiseDiscount', 'taxRates', 'taxRate', 'hasNoWholesale'] as const;
 
 /** Which charges each row has for itself, instead of the whole bill. */
 export type ItemWise = Record<'itemWiseTax' | 'itemWiseDiscount', boolean>;

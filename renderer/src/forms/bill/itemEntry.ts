@@ -211,7 +211,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (!item) return;
       if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) {
         setSearch('');
-        return add(item, 'unit');
+        return addItemByScan(item, 'pendingBarcodeValue' in wanted ? wanted.pendingBarcodeValue : '');
       }
       const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
       change((draft) => withAdded(draft, wanted.pendingItemRowKey, fields));

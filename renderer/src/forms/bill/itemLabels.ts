@@ -19,3 +19,5 @@ export const showsBatches = ({ isInvoice, checks }: Shop): boolean =>
 export const showsSerials = ({ isInvoice, checks }: Shop): boolean => isInvoice && checks.ai_serialTracking;
 
 export const hasSerials = (item: Item): boolean => (item?.serials.length ?? 0) > 0;
+
+export const hasBatchChoice = (item: Item): item is ItemRow => (item?.batches.length ?? 0) > 1;

@@ -7,7 +7,7 @@ import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import type { BillKind } from './billKinds';
 
 /**
- * The item that a text names exactly, in any letter case: by one of its codes, or else by its id or name. The oldest item
+ * The item that a text names exactly, in any letter case: by one of its codes, or else by its label or name. The oldest item
  * wins.
  */
 export const findExactItemMatch = (text: string): ItemRow | undefined =>

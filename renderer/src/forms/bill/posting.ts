@@ -67,8 +67,8 @@ const countedAsEntered = ({ row, qty, rowUnitPrice }: RowFigures<CartRow>) => ({
 
 /** What the row moves, with what it sold beside it if that is another unit. */
 function countedInBaseUnits({ row, qty, rowUnitPrice }: RowFigures<CartRow>) {
-  const ownUnit = getItemById(row.itemId)?.unitId ?? row.unitId;
-  const unitId = (row.baseUnit === null ? ownUnit : getUnitIdByShort(row.baseUnit)) ?? 0;
+  // Units may have been renamed since the row was entered. Only an item that is gone has no unit to ask for.
+  const unitId = getItemById(row.itemId)?.unitId ?? row.unitId ?? getUnitIdByShort(row.baseUnit ?? '') ?? 0;
   return {
     qty: baseQtyOf(row),
     unitId,

@@ -41,6 +41,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     received: kind.isCreditOnlyDoc ? undefined : await receivedFor(bill, party?.id),
     paidLabel: kind.paidLabel,
     isPayment: kind.kind === 'payment',
+    isReturn: kind.isReturn,
     grandTotal: figures.grandTotal,
     roundOff: draft.roundOff,
     currentBal: party && (await printedBalanceOf(party.id, kind)),

@@ -3,6 +3,7 @@ import {
   getItemById,
   getItemPack,
   getItemUnitFactor,
+  getPaidPrice,
   getPartyBoxPrice,
   getPartyPriceForUnit,
   getPriceForUnit,
@@ -44,8 +45,10 @@ export interface Rows {
 export interface RowTerms {
   /** Whether rows have sale prices. Otherwise they have purchase prices. */
   isSale: boolean;
-  /** The party whose own sale prices apply. */
+  /** The party whose own prices apply. */
   partyPriceId: number | null;
+  /** The rows go back, and are worth what was paid for them. */
+  isReturn?: boolean;
   /** Whether that party is the one that a reopened bill was stored for. Its stored prices stay then. */
   isStoredParty?: boolean;
   /** The party's prices are those that it had before this document. */
@@ -422,7 +425,7 @@ export function listPriceOf(
   { doc, pieces }: { doc: StoredDoc; pieces: Pieces },
 ): string | undefined {
   if (!terms.isSale) return undefined;
-  const wholesale = wholesaleUnitPrice({ ...row, priceHeld: false }, item, pieces);
+  const wholesale = paysBack(terms) ? undefined : wholesaleUnitPrice({ ...row, priceHeld: false }, item, pieces);
   const isCharged = (price: number): boolean => withoutDust(price - num(row.price)) === 0;
   const isListed =
     wholesale === undefined
@@ -481,6 +484,8 @@ const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
 
 function priceForItemUnit(item: ItemRow, unitId: number | null, terms: RowTerms): number {
   const { isSale, partyPriceId, before } = terms;
+  const paid = paidPrice(item, getItemUnitFactor(item, unitId), terms);
+  if (paid !== undefined) return paid;
   const isPack = unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit';
   // A carton keeps the price that it has as a whole, also where it is counted by its own unit.
   if (isPack && (isSale ? item.boxPrice : item.packCost)) return priceOfBox(item, terms);
@@ -489,6 +494,15 @@ function priceForItemUnit(item: ItemRow, unitId: number | null, terms: RowTerms)
     : getPriceForUnit(item, unitId, 'purchasePrice');
 }
 
-function priceOfBox(item: ItemRow, { isSale, partyPriceId, before }: RowTerms): number {
+function priceOfBox(item: ItemRow, terms: RowTerms): number {
+  const { isSale, partyPriceId, before } = terms;
+  const paid = paidPrice(item, packOf(item), terms);
+  if (paid !== undefined) return paid;
   return isSale ? getPartyBoxPrice(item, partyPriceId, before) : getUsualBoxPrice(item, 'purchasePrice');
 }
+
+/** Whether a party is named that gets back what it paid, whatever the items cost today. */
+export const paysBack = ({ isReturn, partyPriceId }: RowTerms): boolean => isReturn === true && partyPriceId !== null;
+
+const paidPrice = (item: ItemRow, size: number, { isReturn, partyPriceId, isSale, before }: RowTerms) =>
+  isReturn ? getPaidPrice(item, size, { partyId: partyPriceId, isSale, before }) : undefined;

@@ -8,7 +8,7 @@ import { billKindOf } from '../bill';
 import { ConfirmDialog, ReturnFocus, notify, useBack, useDiscardQuestion, useOpener, useTarget } from '#kit';
 import { untilItemsCame } from '#services/sync';
 import { useScreenTour } from '#services/tours';
-import { SHOP_OUTLETS } from '../bill/outlets';
+import { OFFICE_OUTLETS } from '../bill/outlets';
 import { focusWhenFree } from '../bill/views/focusWhenFree';
 import { BillContext } from '../bill/views/useBill';
 import type { DraftAuthor } from '#shared/drafts/drafts';
@@ -86,7 +86,7 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
       billKindOf(docKey),
       record,
       {
-        ...SHOP_OUTLETS,
+        ...OFFICE_OUTLETS,
         notify,
         focusSearch,
         untilItemsCame,

@@ -15,7 +15,7 @@ import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
 import { EditorFooter } from './EditorFooter';
 import { PhoneHeader, TabStrip } from './headers';
-import { AmountBox, CurrentBalance } from './paymentParts';
+import { AmountField, CurrentBalance } from './paymentParts';
 import { RowCards } from './RowCards';
 
 const ItemFormDialog = onFirstUse(async () => (await import('../item/ItemFormDialog')).ItemFormDialog);
@@ -118,7 +118,12 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
               onAddBank={can('cashbank', 'add') ? () => setOpened('bank') : undefined}
               onOpenSettings={isPhone ? undefined : openSettings}
             >
-              {!hasRows && <CurrentBalance />}
+              {!hasRows && (
+                <>
+                  <AmountField inputRef={amount} onDone={() => focusOn(save.current)} />
+                  <CurrentBalance />
+                </>
+              )}
             </PartyAndPayment>
             {hasRows && (
               <Rows
@@ -132,15 +137,13 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
                 {hasRows && <RowLine />}
                 <Attachments />
               </div>
-              {hasRows ? (
+              {hasRows && (
                 <BillBox
                   boxRef={bill}
                   settled={editor.settled}
                   onAddTax={maySetUp ? () => setOpened({ taxAddRowKey: null }) : undefined}
                   onDone={() => focusOn(save.current)}
                 />
-              ) : (
-                <AmountBox boxRef={bill} inputRef={amount} onDone={() => focusOn(save.current)} />
               )}
             </div>
           </div>

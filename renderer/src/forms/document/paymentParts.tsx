@@ -1,10 +1,8 @@
 import type { Ref } from 'react';
-import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Field, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { formatRs, getPartyById, useFromBooks } from '#data/books';
 import { DecimalBox, TONES, windowUpTo, withText } from '#kit';
-import { RequiredMark } from '../bill/views/billParts';
-import { FaultLine } from '../bill/views/FaultLine';
-import { useFaultMark, usePhoneFault } from '../bill/views/FaultNote';
+import { useFaultMark, usePhoneMessage } from '../bill/views/FaultNote';
 import { useBill, useBillEntry } from '../bill/views/useBill';
 
 const useStyles = makeStyles({
@@ -12,8 +10,10 @@ const useStyles = makeStyles({
     display: 'flex',
     flexDirection: 'column',
     alignItems: 'end',
+    alignSelf: 'end',
     flexShrink: 0,
-    [windowUpTo(767)]: { alignItems: 'start' },
+    marginInlineStart: 'auto',
+    [windowUpTo(767)]: { alignItems: 'start', alignSelf: 'start', marginInlineStart: 0 },
   },
   label: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
   figure: {
@@ -23,22 +23,8 @@ const useStyles = makeStyles({
     fontWeight: tokens.fontWeightSemibold,
   },
   owed: { color: TONES.red },
-  box: {
-    boxSizing: 'border-box',
-    display: 'flex',
-    flexWrap: 'wrap',
-    alignItems: 'center',
-    justifyContent: 'space-between',
-    gap: tokens.spacingVerticalXS,
-    width: 'min(420px, 100%)',
-    padding: tokens.spacingHorizontalM,
-    borderRadius: tokens.borderRadiusXLarge,
-    border: `1px solid ${tokens.colorNeutralStroke2}`,
-    backgroundColor: tokens.colorNeutralBackground1,
-    fontWeight: tokens.fontWeightSemibold,
-  },
-  amount: { width: withText(170) },
-  fault: { justifyContent: 'flex-end', flexBasis: '100%', paddingInline: 0, fontWeight: tokens.fontWeightRegular },
+  amount: { flex: `1 1 ${withText(130)}`, maxWidth: withText(170) },
+  amountLabel: { paddingBlock: 0 },
 });
 
 /** The party's balance before this payment. It is red if the party owes the shop money. */
@@ -55,36 +41,27 @@ export function CurrentBalance() {
   );
 }
 
-interface AmountBoxProps {
-  boxRef: Ref<HTMLDivElement>;
+interface AmountFieldProps {
   inputRef: Ref<HTMLInputElement>;
   onDone: () => void;
 }
 
-/** The amount of a payment, in the place of a bill's totals. `onDone` is called when Enter is pressed. */
-export function AmountBox({ boxRef, inputRef, onDone }: AmountBoxProps) {
+/** The amount of a payment, which has no bill to add up. `onDone` is called when Enter is pressed. */
+export function AmountField({ inputRef, onDone }: AmountFieldProps) {
   const styles = useStyles();
   const { kind, typeReceived } = useBillEntry();
   const mark = useFaultMark('received');
-  const fault = usePhoneFault('received');
+  const line = usePhoneMessage('received');
   const received = useBill(({ draft }) => draft.received);
   return (
-    <div ref={boxRef} className={styles.box} data-tour="txn-totals">
-      <span>
-        {kind.amountLabel}
-        <RequiredMark />
-      </span>
-      <DecimalBox
-        {...mark}
-        size="large"
-        inputRef={inputRef}
-        aria-label={kind.amountLabel}
-        className={styles.amount}
-        value={received}
-        onType={typeReceived}
-        onEnter={onDone}
-      />
-      {fault && <FaultLine fault={fault} className={styles.fault} />}
-    </div>
+    <Field
+      label={{ children: kind.amountLabel, className: styles.amountLabel }}
+      required
+      className={styles.amount}
+      data-tour="txn-totals"
+      {...line}
+    >
+      <DecimalBox {...mark} inputRef={inputRef} value={received} onType={typeReceived} onEnter={onDone} />
+    </Field>
   );
 }

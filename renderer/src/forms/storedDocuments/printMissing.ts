@@ -31,9 +31,9 @@ export async function printMissing(): Promise<void> {
   }
 }
 
-/** Prints the receipt of a stored sale once more, or for the first time if it is missing. */
+/** Prints the receipt of a stored sale of the till once more, or for the first time if it is missing. */
 export async function printSaleAgain(sale: LedgerTxnRow, paid?: Payment): Promise<void> {
-  const receipt = { ...receiptOfStored(sale), ...paid };
+  const receipt = { ...receiptOfStored(sale), ...paid, isFromTill: true };
   await printStored((await missingAs(receipt)) ?? receipt, sale);
 }
 

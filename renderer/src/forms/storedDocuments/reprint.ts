@@ -6,7 +6,8 @@ import type { DueReceipt } from '#shared/printing/dueReceipts';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
 import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
-import { withoutDust } from '#shared/rules/amounts';
+import { costOf, withoutDust } from '#shared/rules/amounts';
+import { discountPercent } from '#shared/rules/bill';
 import { todayStr } from '#shared/rules/dates';
 import { isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
@@ -35,6 +36,7 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     balance: await unpaidOf(doc),
     paidLabel: kind.paidLabel,
     isPayment: kind.kind === 'payment',
+    isReturn: kind.isReturn,
     currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: payModeOf(doc),
     notes: doc.note,
@@ -71,8 +73,8 @@ function printItemsForRecord(
   { items, discount = 0, taxRate = 0 }: StoredDoc,
   names: readonly string[],
 ): GenericDocItem[] {
-  const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
-  const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
+  const subtotal = items.reduce((sum, { qty, price }) => sum + costOf(qty, price), 0);
+  const discountPct = subtotal > 0 ? discountPercent(discount, subtotal) : 0;
   return items.map((line, i) => {
     const item = getItemById(line.itemId);
     const { qty, unit, price } = lineAsSold(line);
@@ -81,7 +83,7 @@ function printItemsForRecord(
       qty,
       unit,
       price,
-      amount: qty * price,
+      amount: costOf(qty, price),
       mrp: item?.mrp ? withoutDust((item.mrp * toBaseQty(item, line)) / qty) : undefined,
       discP: line.discountPct ?? discountPct,
       taxP: line.taxRate ?? taxRate,

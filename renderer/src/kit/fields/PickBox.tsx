@@ -187,9 +187,29 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     close();
   };
 
-  /** The line that the arrow keys went to is chosen by leaving the box too. A form is only opened by Enter. */
+  const enter = (): void => {
+    if (onEnter && !chosen) {
+      close();
+      onEnter();
+    } else if (open) {
+      pick(lines[active]);
+    } else if (isTyped.current) {
+      // A quick typist presses Enter before the list shows.
+      const all = options(sought);
+      pick(all[toMark(all)]);
+    }
+  };
+
+  /**
+   * The line that the arrow keys went to is chosen by leaving the box too. A form is only opened by Enter. Where Enter is
+   * handled, a text isn't left behind: Tab is Enter then.
+   */
   const leaveByTab = (event: KeyboardEvent<HTMLInputElement>): void => {
     const line = chosen && lines[active];
+    if (onEnter && value.trim() && !event.shiftKey && !line?.isAction) {
+      event.preventDefault();
+      return enter();
+    }
     if (!line || line.isAction || onEnter) return;
     pick(line);
     // Some choices lead to a box of their own.
@@ -205,18 +225,7 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
       PageDown: () => open && move(8),
       PageUp: () => open && move(-8),
       Escape: open ? escape : undefined,
-      Enter: () => {
-        if (onEnter && !chosen) {
-          close();
-          onEnter();
-        } else if (open) {
-          pick(lines[active]);
-        } else if (isTyped.current) {
-          // A quick typist presses Enter before the list shows.
-          const all = options(sought);
-          pick(all[toMark(all)]);
-        }
-      },
+      Enter: enter,
     }[event.key];
     if (!act) return;
     event.preventDefault();

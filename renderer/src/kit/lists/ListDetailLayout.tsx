@@ -8,7 +8,7 @@ interface ListDetailLayoutProps {
   detail: ReactNode;
   /** On a phone, whether the detail shows in place of the list. */
   detailOpen?: boolean;
-  /** The list's width on a desktop, in pixels or as a CSS length. */
+  /** The list's width beside the detail, in pixels or as a CSS length. */
   listWidth?: number | string;
   /** Set when a `PageActionHeader` sits directly above. */
   attachedTop?: boolean;
@@ -30,14 +30,15 @@ const useStyles = makeStyles({
   whole: { flex: '1 1 0', minWidth: 0, overflowY: 'auto' },
 });
 
-const TABLET_LIST_WIDTH = 280;
+/** In a narrow window names in the list give way, so that the detail can show its amounts. */
+const USUAL_WIDTH = 'clamp(260px, 25%, 320px)';
 
 /** A list beside the detail of its selected record. A phone shows one of the two. */
 export function ListDetailLayout({
   list,
   detail,
   detailOpen = false,
-  listWidth = 320,
+  listWidth = USUAL_WIDTH,
   attachedTop = false,
 }: ListDetailLayoutProps) {
   const styles = useStyles();
@@ -54,7 +55,7 @@ export function ListDetailLayout({
     <div className={panel}>
       <div
         className={mergeClasses(styles.pane, detail ? styles.list : styles.whole)}
-        style={detail ? { width: layout === 'tablet' ? TABLET_LIST_WIDTH : listWidth } : undefined}
+        style={detail ? { width: listWidth } : undefined}
       >
         {list}
       </div>

@@ -1,5 +1,5 @@
 // The parts of a page of cards. They are not in the kit's index, which the checkout starts with.
-import type { ComponentProps, ReactElement, ReactNode } from 'react';
+import { Children, type ComponentProps, type ReactElement, type ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 
 export type TileColor = 'brand' | 'blue' | 'green' | 'gold' | 'purple' | 'teal' | 'red';
@@ -76,9 +76,20 @@ export function Row({ className, wrap, ...rest }: ComponentProps<'div'> & { wrap
   return <div {...rest} className={mergeClasses(styles.row, wrap && styles.wrapping, className)} />;
 }
 
-/** As many columns of at least `least` pixels as fit. */
+/**
+ * As many columns of at least `least` pixels as fit, but no more than four, so that eight cards fill two lines. Four cards
+ * stand two by two before one would stand alone.
+ */
+export function columnsFor(count: number, least: number): string {
+  const gap = tokens.spacingHorizontalM;
+  // Too large for three columns as soon as the four don't fit, and below zero while they do.
+  const half = `min(50% - ${gap}, (${4 * least}px + 3 * ${gap} - 100%) * 1000)`;
+  const width = `max(${least}px, ${count === 4 ? half : '20%'})`;
+  return `repeat(auto-fit, minmax(min(${width}, 100%), 1fr))`;
+}
+
 export function Columns({ least, className, ...rest }: ComponentProps<'div'> & { least: number }) {
-  const gridTemplateColumns = `repeat(auto-fit, minmax(min(${least}px, 100%), 1fr))`;
+  const gridTemplateColumns = columnsFor(Children.count(rest.children), least);
   return <div {...rest} className={mergeClasses(useStyles().grid, className)} style={{ gridTemplateColumns }} />;
 }
 

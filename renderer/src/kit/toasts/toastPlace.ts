@@ -14,6 +14,8 @@ const CORNER: ToastPlace = { kind: 'corner', vertical: 16, horizontal: 20, most:
 /** Wider than in the corner, so that a sentence takes fewer lines. */
 export const WIDTH_BESIDE_WORK = 340;
 const GAP = 12;
+/** The room beside the figures from which on the toasts leave the buttons there free. */
+const ROOM_FOR_TWO = 2 * WIDTH_BESIDE_WORK;
 
 /** Where toasts stand while no busy page keeps them away. */
 let rest = CORNER;
@@ -57,22 +59,23 @@ export function useToastsAbove(part: RefObject<HTMLElement | null>): void {
 
 /**
  * Keeps toasts from covering a busy page such as the checkout, for as long as it shows. They stand above its `foot`,
- * and beside its `figures` where there is room. Only two successes show at a time.
+ * and beside its `figures`, if it has any, where there is room. Two successes show at a time, or only one where a second
+ * would lie over the buttons beneath the rows.
  */
 export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const measure = (): void => {
       const beside = figures.current?.getBoundingClientRect();
       const below = foot.current?.getBoundingClientRect();
-      if (!beside || !below) return;
+      if (!below) return;
       const zoom = pageZoom();
       const isRtl = getComputedStyle(document.documentElement).direction === 'rtl';
-      const room = (isRtl ? innerWidth - beside.right : beside.left) / zoom;
+      const room = beside ? (isRtl ? innerWidth - beside.right : beside.left) / zoom : 0;
       move({
         kind: 'besideWork',
         vertical: (innerHeight - below.top) / zoom + GAP,
         horizontal: room >= WIDTH_BESIDE_WORK + GAP ? innerWidth / zoom - room + GAP : GAP,
-        most: 2,
+        most: room >= ROOM_FOR_TWO ? 2 : 1,
       });
     };
     const sizes = new ResizeObserver(measure);

@@ -2,7 +2,7 @@ import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-compon
 import { setNavIntent } from '#data/navigation/intent';
 import type { Navigate } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
-import { Chevron, useResponsiveLayout, ONE_LINE } from '#kit';
+import { Chevron, useResponsiveLayout } from '#kit';
 
 const MOST_USED_REPORTS = [
   { key: 'sale', label: 'Sale Report' },
@@ -22,7 +22,7 @@ const useStyles = makeStyles({
     minHeight: '52px',
     borderRadius: tokens.borderRadiusXLarge,
   },
-  label: ONE_LINE,
+  label: { textAlign: 'left' },
 });
 
 export function MostUsedReportsSection({ onNavigate }: { onNavigate: Navigate }) {

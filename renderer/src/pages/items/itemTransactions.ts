@@ -1,7 +1,7 @@
 import { getItemById, getItemName, getPartyName, getUnitShort, lineAsSold, toBaseQty } from '#data/books';
 import type { GenericDoc } from '#services/printing';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import { withoutDust } from '#shared/rules/amounts';
+import { costOf, withoutDust } from '#shared/rules/amounts';
 
 /** An item's part of one document. */
 interface ItemLine {
@@ -23,7 +23,7 @@ export function itemLineForTxn(txn: LedgerTxnRow, itemId: number): ItemLine {
   const discountPct = subtotal > 0 ? (discount * 100) / subtotal : 0;
   let amount = 0;
   for (const line of lines) {
-    const gross = line.qty * line.price;
+    const gross = costOf(line.qty, line.price);
     amount += (gross - (gross * (line.discountPct ?? discountPct)) / 100) * (1 + (line.taxRate ?? taxRate) / 100);
   }
   const batches = new Set(lines.map(({ batchNo }) => batchNo).filter(Boolean));

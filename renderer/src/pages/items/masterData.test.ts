@@ -52,9 +52,9 @@ it('keeps the name that another window gave while the dialog was open', async ()
 
 it('links two units once, whichever way round, and says in words what was typed', async () => {
   const [box, piece, crate] = [UNITS[0]!, UNITS[1]!, UNITS[2]!];
-  const typed = { factor: '0.0833', to: String(box.id) };
+  const typed = { factor: '0.08', to: String(box.id) };
   const hint = conversionForm(piece).fields?.find(({ key }) => key === 'factor')?.hint;
-  expect(typeof hint === 'function' && hint(typed)).toMatch(/^A \w+ holds 12 \w+$/);
+  expect(typeof hint === 'function' && hint(typed)).toMatch(/^A \w+ holds 12.5 \w+$/);
   await conversionForm(piece).onSubmit?.(typed);
   await conversionForm(crate).onSubmit?.({ factor: '10', to: String(box.id) });
   const { fields = [] } = conversionForm(box);
@@ -63,7 +63,7 @@ it('links two units once, whichever way round, and says in words what was typed'
     to: 'A conversion already links these units',
   });
   expect(UNIT_CONVERSIONS).toMatchObject([
-    { bigUnitId: piece.id, factor: 1 / 12, smallUnitId: box.id },
+    { bigUnitId: piece.id, factor: 0.08, smallUnitId: box.id },
     { bigUnitId: crate.id, factor: 10, smallUnitId: box.id },
   ]);
 });

@@ -22,7 +22,7 @@ import type { ItemRow, UnitRow } from '#shared/records/items';
 import { toNumber } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { tidyName } from '#shared/rules/sameName';
-import { rateInWords, rateTyped } from '#shared/rules/typedRate';
+import { rateInWords } from '#shared/rules/rateInWords';
 import { itemsOf, type Group, type GroupKind } from './groups';
 
 export type Form = Omit<ActionDialogProps, 'open' | 'onOpenChange'>;
@@ -150,7 +150,7 @@ export function conversionForm(opened: UnitRow): Form {
       },
     ],
     onSubmit: ({ factor, to }) =>
-      notifyWhenDone(createUnitConversionAction(unit.id, rateTyped(toNumber(factor)), Number(to)), 'Conversion added'),
+      notifyWhenDone(createUnitConversionAction(unit.id, toNumber(factor), Number(to)), 'Conversion added'),
   };
 }
 

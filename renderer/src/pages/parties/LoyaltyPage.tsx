@@ -10,6 +10,7 @@ import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { CardGridButtons } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
 import { toNumber } from '#shared/rules/amounts';
+import { figureProblem } from '#shared/rules/typedFigures';
 import { loyaltyFor, type LoyaltyPoints } from './loyalty';
 
 type PartyPoints = LoyaltyPoints & { party: PartyRow };
@@ -102,9 +103,7 @@ function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; re
   const styles = useStyles();
   const mayEdit = usePermissions().can('parties', 'edit');
   const [enabled, setEnabled] = useState(true);
-  const box = (key: 'loyaltyPointsPerRs' | 'loyaltyRedeemValue', text: string) => (
-    <DecimalBox disabled={!enabled || !mayEdit} value={text} onType={(value) => setVal(key, value)} />
-  );
+  const isOff = !enabled || !mayEdit;
   return (
     <Panel data-tour="loyalty-setup">
       <Row>
@@ -123,12 +122,29 @@ function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; re
       <Divider />
       <div className={styles.fields}>
         <Field label="Points earned per Rs 100 spent" hint="Higher values reward customers faster.">
-          {box('loyaltyPointsPerRs', pointsPerRs)}
+          <StoredFigure disabled={isOff} stored={pointsPerRs} onStore={(text) => setVal('loyaltyPointsPerRs', text)} />
         </Field>
         <Field label="Redemption value per point (Rs)" hint="What each point is worth at checkout.">
-          {box('loyaltyRedeemValue', redeemValue)}
+          <StoredFigure disabled={isOff} stored={redeemValue} onStore={(text) => setVal('loyaltyRedeemValue', text)} />
         </Field>
       </div>
     </Panel>
   );
+}
+
+interface StoredFigureProps {
+  stored: string;
+  onStore: (text: string) => void;
+  disabled: boolean;
+}
+
+/** Stores each figure as it is typed. A text that is none stays in the box, and the last figure holds meanwhile. */
+function StoredFigure({ stored, onStore, disabled }: StoredFigureProps) {
+  const [noFigure, setNoFigure] = useState<string>();
+  const type = (text: string): void => {
+    const isFigure = figureProblem(text) === undefined;
+    setNoFigure(isFigure ? undefined : text);
+    if (isFigure) onStore(text);
+  };
+  return <DecimalBox disabled={disabled} value={noFigure ?? stored} onType={type} />;
 }

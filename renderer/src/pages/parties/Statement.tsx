@@ -5,11 +5,11 @@ import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
 import { BulkDeleteBar, Page, TavoDataGrid, useListRows, type GridContent, type ListRows, type RowId } from '#kit';
 import type { PartyRow } from '#shared/records/parties';
-import { TXN_COLUMNS, statementTable, type StatementEntry } from './statementRows';
+import { TXN_COLUMNS, openingRow, statementTable, type StatementEntry } from './statementRows';
 
 export interface StatementState {
   rows: ListRows<StatementEntry>;
-  /** The rows as they are exported and charted. */
+  /** The rows as they are printed, exported and charted, after the opening balance. */
   list: GridContent;
   search: string;
   setSearch: (text: string) => void;
@@ -25,7 +25,10 @@ export function useStatement(party: PartyRow | undefined): StatementState {
   const table = useFromBooks(() => statementTable(party, actions), [party, actions], 'roundOff');
   const rows = useListRows(entries, table, { search });
   const title = party ? `${party.name} — Statement` : 'Statement';
-  return { rows, list: { title, columns: TXN_COLUMNS, rows: rows.all }, search, setSearch, dialogs };
+  // What a search finds is no whole statement, and begins with no balance.
+  const opening = party && !search.trim() ? [openingRow(party)] : [];
+  const list = { title, columns: TXN_COLUMNS, rows: () => [...opening, ...rows.all()] };
+  return { rows, list, search, setSearch, dialogs };
 }
 
 /**

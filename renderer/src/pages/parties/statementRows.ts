@@ -1,7 +1,7 @@
 import { formatRs, partyHistory, partyLedgerDelta, rowIdOf } from '#data/books';
 import { balanceColor } from '#forms/lists/columns';
 import type { DocumentActions } from '#forms/storedDocuments';
-import type { ListColumn, ListTable } from '#kit';
+import type { GridRow, ListColumn, ListTable } from '#kit';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { GenericDoc } from '#shared/printing/toPrintDoc';
 import type { LedgerTxnRow } from '#shared/records/documents';
@@ -57,6 +57,16 @@ export const TXN_COLUMNS: readonly ListColumn<StatementEntry>[] = [
     color: ({ balance }) => balanceColor(balance),
   },
 ];
+
+/** The line from which the balances of a printed or exported list go on. */
+export function openingRow({ openingBalance }: PartyRow): GridRow {
+  const amount = formatRs(openingBalance);
+  return {
+    id: 'opening',
+    cells: { date: '', type: 'Opening Balance', ref: '', total: amount, balance: amount },
+    sortVals: { total: openingBalance, balance: openingBalance },
+  };
+}
 
 export const statementTable = (party: PartyRow | undefined, documents: DocumentActions): ListTable<StatementEntry> => ({
   columns: TXN_COLUMNS,

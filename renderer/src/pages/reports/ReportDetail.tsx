@@ -15,6 +15,7 @@ import {
   useListRows,
   type ListTable,
 } from '#kit';
+import { columnsFor } from '#kit/page/cards';
 import { FIGURES_IN_PAIRS, figuresAlike } from '#kit/page/Figure';
 import { ALL_TIME, DATE_RANGE_OPTIONS, periodName, spanOf, type Period } from './periods';
 import type { ReportDef } from './reportDef';
@@ -45,7 +46,6 @@ const useStyles = makeStyles({
   wide: { flex: '1 1 100%', width: '100%' },
   tiles: {
     display: 'grid',
-    gridTemplateColumns: 'repeat(auto-fit, minmax(min(180px, 100%), 1fr))',
     gap: tokens.spacingHorizontalM,
     flexShrink: 0,
   },
@@ -139,7 +139,10 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
         </div>
         <div
           className={mergeClasses(styles.tiles, isPhone && styles.inPairs)}
-          style={figuresAlike(tiles.map(({ value }) => value))}
+          style={{
+            ...figuresAlike(tiles.map(({ value }) => value)),
+            ...(!isPhone && { gridTemplateColumns: columnsFor(tiles.length, 180) }),
+          }}
         >
           {tiles.map((tile) => (
             <SummaryCard key={tile.label} {...tile} />

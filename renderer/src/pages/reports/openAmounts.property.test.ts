@@ -160,3 +160,19 @@ it(
     );
   },
 );
+
+it.each(['here', 'and synced'])('never counts as received what a party owed that was deleted %s', async (where) => {
+  const books = await openTestBooks();
+  const onCredit = draftOf('sale-invoices', { balance: 1000, paymentMethod: 'credit' });
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: onCredit });
+  await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('payment-in', { total: 400 }) });
+  // A sync knows a party that is gone by its name alone.
+  if (where === 'and synced') books.shop.db.exec('UPDATE sales SET customer_id = 0');
+  await books.writeElsewhere({ kind: 'deleteParty', id: CUSTOMER });
+  const paid = where === 'here' ? 400 : 0;
+  const { subs } = summaryOf('sale-invoices', totalsOf(DOC_CONFIG['sale-invoices'].records));
+  expect(subs?.map(({ value }) => value)).toEqual([formatRs(paid), formatRs(1000 - paid)]);
+  const [invoice] = DOC_CONFIG['sale-invoices'].records;
+  const printed = invoice && 'txn' in invoice && figuresOf(genericDocToDoc(await reprintOf(invoice.txn)));
+  expect(printed).toMatchObject({ grandTotal: 1000, received: paid });
+});

@@ -15,6 +15,7 @@ import {
 } from '#data/books';
 import { countColumn, moneyColumn, textColumn } from '#forms/lists/columns';
 import { TONES, type ListColumn } from '#kit';
+import { costOf } from '#shared/rules/amounts';
 import {
   amountColumn,
   balanceColumn,
@@ -141,7 +142,7 @@ function saleLineAggregates(span: DaySpan): Bought[] {
         all.push(bought);
       }
       bought.qty += toBaseQty(getItemById(itemId), line);
-      bought.amount += qty * price;
+      bought.amount += costOf(qty, price);
     }
   }
   return all;

@@ -49,6 +49,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
   const [copies, setCopies] = useState(() => copiesOf(getSettings().vals.copies));
   const [shared, setShared] = useState<Shared>();
   const [sharing, setSharing] = useState(false);
+  const printer = printers.find(({ name }) => name === deviceName);
   const printDoc = useMemo(() => genericDocToDoc(doc), [doc]);
 
   const share = async (): Promise<void> => {
@@ -73,13 +74,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
         }
         entered={null}
         // Printing can take a while. The dialog doesn't wait for it, and a toast tells how it went.
-        onSubmit={() =>
-          void printCopies(
-            printDoc,
-            printers.find(({ name }) => name === deviceName),
-            copies,
-          )
-        }
+        onSubmit={() => void printCopies(printDoc, printer, copies)}
       >
         <div className={styles.options}>
           <Field label={{ children: 'Printer', htmlFor: printerId }}>
@@ -107,7 +102,7 @@ export function PrintDialog({ open, onOpenChange, doc }: PrintDialogProps) {
           </Field>
         </div>
         <div className={styles.preview}>
-          <DocumentPreview doc={printDoc} />
+          <DocumentPreview doc={printDoc} onReceiptPrinter={printer?.registryPrinter !== undefined} />
         </div>
       </FormDialog>
       <ShareDialog {...shared} open={sharing} onOpenChange={setSharing} />

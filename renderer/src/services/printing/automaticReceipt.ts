@@ -1,9 +1,9 @@
+import { getSettings } from '#data/settings/settingsStore';
 import { isDesktopBuild, isNativeMobile } from '#device/build';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import type { PrintDoc } from '#shared/printing/document';
 import type { DueReceipt } from '#shared/printing/dueReceipts';
-import type { RegistryPrinter } from '#shared/printing/printers';
 import type { GenericDoc, TxnDocInput } from '#shared/printing/toPrintDoc';
 import { giveUpReceipts, noteDueReceipt, withWayOut } from './dueReceipts';
 
@@ -14,28 +14,29 @@ const LOST_RECEIPT_SHOWS_MS = 10_000;
  * or not. Answers whether it has printed.
  */
 export const autoPrint = (receipt: DueReceipt, readBill: () => Promise<TxnDocInput>): Promise<boolean> =>
-  print(receipt, async () => {
+  print(receipt, false, async () => {
     const bill = await readBill();
     return (await loaded(import('#shared/printing/toPrintDoc'))).txnToDoc(bill);
   });
 
-/** Prints the receipt of an earlier sale in the same way. */
+/** Prints the receipt of an earlier sale in the same way. Somebody asked for it, so without a printer the dialog opens. */
 export const autoPrintStored = (receipt: DueReceipt, readSale: () => Promise<GenericDoc>): Promise<boolean> =>
-  print(receipt, async () => {
+  print(receipt, true, async () => {
     const sale = await readSale();
     return (await loaded(import('#shared/printing/toPrintDoc'))).genericDocToDoc(sale);
   });
 
-async function print(receipt: DueReceipt, readDoc: () => Promise<PrintDoc>): Promise<boolean> {
+async function print(receipt: DueReceipt, isAskedFor: boolean, readDoc: () => Promise<PrintDoc>): Promise<boolean> {
   const { label } = receipt;
   noteDueReceipt(receipt);
   try {
     // This code isn't needed before the first sale, so it loads only now.
-    const [service, { isThermalTemplate, renderTxnPrintHtml }] = await loaded(
-      Promise.all([import('./printingService'), import('./printDocHtml')]),
+    const [service, { copiesOf, printEachCopy }] = await loaded(
+      Promise.all([import('./printingService'), import('./copies')]),
     );
-    const { name: printer, receiptPrinter } = await printerFor(service, isThermalTemplate());
-    if (!printer) {
+    const registryPrinter = await service.receiptPrinterFor(receipt);
+    const name = registryPrinter?.name ?? (await service.getEffectiveDefaultPrinter());
+    if (!name && !isAskedFor) {
       void giveUpReceipts([receipt]);
       notify({
         title: 'Auto-print skipped',
@@ -48,12 +49,10 @@ async function print(receipt: DueReceipt, readDoc: () => Promise<PrintDoc>): Pro
       return false;
     }
     const doc = await readDoc();
-    if (receiptPrinter) await service.printReceipt(receiptPrinter, doc, { withTaxProof: true, label });
-    else {
-      const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined });
-      await service.printHtml(html, { pageSize, landscape: false, deviceName: printer, label });
-    }
-    notify({ title: 'Sent to printer', body: `${label} · ${printer}` });
+    if (name) {
+      await printEachCopy(doc, { name, registryPrinter }, copiesOf(getSettings().vals.copies), label);
+      notify({ title: 'Sent to printer', body: `${label} · ${name}` });
+    } else await printEachCopy(doc, undefined, 1, label);
     return true;
   } catch (error) {
     const reason = withWayOut(reasonOf(error));
@@ -75,20 +74,3 @@ const loaded = <Code>(code: Promise<Code>): Promise<Code> =>
   code.catch((cause: unknown) => {
     throw new Error('TAVO may have been updated. Load this window anew, then print the receipt again.', { cause });
   });
-
-/**
- * The printer for receipts. A registered one gets them without a look at the system's printers, so that a print service
- * that hangs can't hold them up. It can't print pages: these go to the system's printer of its name, or else to the one
- * for lists and reports.
- */
-async function printerFor(
-  service: typeof import('./printingService'),
-  isThermal: boolean,
-): Promise<{ name: string | null; receiptPrinter?: RegistryPrinter }> {
-  const receiptPrinter = (await service.listPrinters()).find(({ isDefault }) => isDefault);
-  if (!receiptPrinter) return { name: await service.getReceiptDefaultPrinter() };
-  const { name } = receiptPrinter;
-  if (isThermal) return { name, receiptPrinter };
-  const isKnownToSystem = (await service.listSystemPrinters()).some((printer) => printer.name === name);
-  return { name: isKnownToSystem ? name : await service.getEffectiveDefaultPrinter() };
-}

@@ -7,7 +7,7 @@ import { num } from '#shared/records/values';
 import { counted } from '#shared/rules/counted';
 import { copyLabelFor, isThermalTemplate, renderTxnPrintHtml } from './printDocHtml';
 import { printImagesOf } from './printImages';
-import { printHtml, printReceipt } from './printingService';
+import { pagePrinterOf, printHtml, printReceipt } from './printingService';
 
 /** The last choice in every list of printers. It opens the system's print dialog, which can save a file. */
 export const SAVE_AS_PDF = 'Save as PDF';
@@ -21,23 +21,25 @@ interface PrinterChoice {
 }
 
 /**
- * Joins both lists. A registered printer hides a system printer of the same name. Only system printers can print pages,
- * so when documents print as pages, a registered printer is offered only if the system has one of its name. Of several
- * registered under one name, the one for receipts counts: it may have replaced the others.
+ * The printers that a document can go to. Receipt printers can't print pages, so they are offered only where documents
+ * print on a roll, and then they hide a system printer of the same name. Of several registered under one name, the one
+ * for receipts counts: it may have replaced the others.
  */
 export function printerChoices(
   registered: readonly RegistryPrinter[],
   system: readonly SystemPrinter[],
 ): PrinterChoice[] {
-  const isThermal = isThermalTemplate();
+  const forPages = pagePrinterOf(system);
   const choices = new Map<string, PrinterChoice>();
-  for (const printer of [...registered].sort((one, other) => Number(other.isDefault) - Number(one.isDefault))) {
-    const takesIt = isThermal || system.some(({ name }) => name === printer.name);
-    if (takesIt && !choices.has(printer.name))
-      choices.set(printer.name, { name: printer.name, isDefault: printer.isDefault, registryPrinter: printer });
+  if (isThermalTemplate()) {
+    for (const printer of [...registered].sort((one, other) => Number(other.isDefault) - Number(one.isDefault))) {
+      const { name, isDefault } = printer;
+      if (!choices.has(name)) choices.set(name, { name, isDefault, registryPrinter: printer });
+    }
   }
-  for (const { name, isDefault } of system) {
-    if (!choices.has(name)) choices.set(name, { name, isDefault });
+  const hasReceiptPrinter = [...choices.values()].some(({ isDefault }) => isDefault);
+  for (const { name } of system) {
+    if (!choices.has(name)) choices.set(name, { name, isDefault: !hasReceiptPrinter && name === forPages });
   }
   return [...choices.values()];
 }
@@ -46,30 +48,42 @@ export function printerChoices(
 export const copiesOf = (typed: unknown): number => Math.min(MOST_COPIES, Math.max(1, Math.trunc(num(typed, 1))));
 
 /**
- * Prints the copies one after the other, each with its label, and tells how it went. `printer` is missing for a PDF.
+ * Prints the copies one after the other, each with its label; on a PDF where there is no printer. `begin` hears of each
+ * before it prints.
  */
+export async function printEachCopy(
+  doc: PrintDoc,
+  printer: Omit<PrinterChoice, 'isDefault'> | undefined,
+  copies: number,
+  label: string,
+  begin?: (copy: number) => void,
+): Promise<void> {
+  const images = await printImagesOf(getSettings());
+  for (let copy = 0; copy < copies; copy++) {
+    begin?.(copy + 1);
+    const copyLabel = copyLabelFor(copy, copies);
+    if (printer?.registryPrinter) await printReceipt(printer.registryPrinter, doc, { copyLabel, images, label });
+    else {
+      const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel, images });
+      await printHtml(html, {
+        pageSize,
+        landscape: false,
+        deviceName: printer?.name ?? null,
+        // A PDF isn't the paper that the customer waits for.
+        label: printer && label,
+      });
+    }
+  }
+}
+
+/** The same for the print dialog, which tells how it went. */
 export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefined, copies: number): Promise<void> {
   const name = `${doc.title || 'Document'} ${doc.invNo === '—' ? '' : doc.invNo}`;
-  let copy = 0;
+  let copy = 1;
   try {
-    const images = await printImagesOf(getSettings());
-    for (; copy < copies; copy++) {
-      const copyLabel = copyLabelFor(copy, copies);
-      if (printer?.registryPrinter && isThermalTemplate())
-        await printReceipt(printer.registryPrinter, doc, { copyLabel, images, label: name });
-      else {
-        const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel, images });
-        // A PDF isn't the paper that the customer waits for.
-        await printHtml(html, {
-          pageSize,
-          landscape: false,
-          deviceName: printer?.name ?? null,
-          label: printer && name,
-        });
-      }
-    }
+    await printEachCopy(doc, printer, copies, name, (begun) => (copy = begun));
   } catch (error) {
-    const missing = copies > 1 ? `${name} · copy ${copy + 1} of ${copies}` : name;
+    const missing = copies > 1 ? `${name} · copy ${copy} of ${copies}` : name;
     notify({ title: reasonOf(error, 'Print failed'), body: missing, intent: 'error' });
     return;
   }

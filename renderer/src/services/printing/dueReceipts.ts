@@ -4,8 +4,8 @@ import type { DueReceipt } from '#shared/printing/dueReceipts';
  * Tells the host that a receipt is about to print, so that somebody hears of it if this page goes first. Nothing waits
  * for it, because a receipt prints without the note too.
  */
-export const noteDueReceipt = ({ label, docKey, ref }: DueReceipt): void =>
-  void globalThis.api?.printing.noteDue({ label, docKey, ref }).catch(() => undefined);
+export const noteDueReceipt = ({ label, docKey, ref, isFromTill }: DueReceipt): void =>
+  void globalThis.api?.printing.noteDue({ label, docKey, ref, isFromTill }).catch(() => undefined);
 
 /** Leaves receipts unprinted. Answers whether the host lists them all as missing. */
 export const giveUpReceipts = async (receipts: readonly DueReceipt[], reason?: string): Promise<boolean> => {

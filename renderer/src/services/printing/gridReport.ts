@@ -11,7 +11,7 @@ import {
   type ReportGrid,
   type Stationery,
 } from '#shared/printing/reportPage';
-import { timeOfDay, todayStr } from '#shared/rules/dates';
+import { timeStr, todayStr } from '#shared/rules/dates';
 import { printHtml } from './printingService';
 import { urduFontDataUrl } from './urduFont';
 
@@ -81,6 +81,6 @@ const gridOf = ({ title, columns, rows }: ReportSection): ReportGrid => ({
 const stationery = async (orientation: Orientation, pageSize: string): Promise<Stationery> => ({
   paper: paperOf(pageSize, orientation),
   company: getSettings().vals.companyName || 'My Business',
-  generatedOn: `${todayStr()} ${timeOfDay(new Date())}`,
+  generatedOn: `${todayStr()} ${timeStr()}`,
   fontDataUrl: await urduFontDataUrl(),
 });

@@ -21,6 +21,6 @@ export { FitPreview } from './FitPreview';
 export { urduFontDataUrl } from './urduFont';
 
 // Printers
-export { printingService } from './printingService';
+export { pagePrinterOf, printingService } from './printingService';
 export { usePrinters } from './usePrinters';
 export { answerPrintDialogs } from './browserPrint';

@@ -3,6 +3,8 @@ import { Caption1 } from '@fluentui/react-components';
 import urduFontUrl from '@fontsource-variable/noto-sans-arabic/files/noto-sans-arabic-arabic-wght-normal.woff2?url';
 import { printLogoRef, printSignatureRef, useSettings } from '#data/settings/settingsStore';
 import { sampleDoc, type PrintDoc } from '#shared/printing/document';
+import { columnsOf } from '#shared/printing/escpos/receipt';
+import { rollOnScreen } from '#shared/printing/escpos/rollOnScreen';
 import { urduFont, type Html } from '#shared/printing/html';
 import { build, type PrintModel } from '#shared/printing/printModel';
 import { regularInvoice } from '#shared/printing/regularInvoice';
@@ -15,6 +17,9 @@ import { generateQrCode } from '../scanning/qrCode';
 import { isThermalTemplate } from './printDocHtml';
 
 const ThermalPreview = ({ model }: { model: PrintModel }) => <Markup content={thermalReceipt(model)} />;
+const RollPreview = ({ model, settings }: { model: PrintModel; settings: ScreenSettings }) => (
+  <Markup content={rollOnScreen(model, columnsOf(settings))} />
+);
 const RegularPreview = ({ model }: { model: PrintModel }) => <Markup content={regularInvoice(model)} />;
 
 /** The same markup as in print. All text in it is escaped. */
@@ -28,8 +33,8 @@ const Markup = ({ content }: { content: Html }) => (
 /** The statement of a busy account has thousands of lines. Laying them all out would freeze the window for seconds. */
 const PREVIEWED_LINES = 200;
 
-/** A document as it would print now, in the shop's template. */
-export function DocumentPreview({ doc }: { doc: PrintDoc }) {
+/** A document as it would print now: on a receipt printer, or else in the shop's template. */
+export function DocumentPreview({ doc, onReceiptPrinter }: { doc: PrintDoc; onReceiptPrinter: boolean }) {
   const settings = useSettings();
   const model = useModel(settings, doc);
   const lines = doc.items.length;
@@ -40,21 +45,30 @@ export function DocumentPreview({ doc }: { doc: PrintDoc }) {
           {`The preview shows the first ${PREVIEWED_LINES} of ${formatNum(lines)} lines. All are printed.`}
         </Caption1>
       )}
-      {isThermalTemplate(settings) ? <ThermalPreview model={model} /> : <RegularPreview model={model} />}
+      {onReceiptPrinter && <RollPreview model={model} settings={settings} />}
+      {!onReceiptPrinter &&
+        (isThermalTemplate(settings) ? <ThermalPreview model={model} /> : <RegularPreview model={model} />)}
     </>
   );
 }
 
 /**
- * A sample in the template that the print settings show. It follows every change of them, but never slows down typing.
+ * A sample in the template that the print settings show, or as the shop's receipt printer prints it. It follows every
+ * change of the settings, but never slows down typing.
  */
-export function PrintPreview() {
-  return <Sample settings={useDeferredValue(useSettings())} />;
+export function PrintPreview({ onReceiptPrinter }: { onReceiptPrinter: boolean }) {
+  return <Sample settings={useDeferredValue(useSettings())} onReceiptPrinter={onReceiptPrinter} />;
 }
 
-const Sample = memo(function Sample({ settings }: { settings: ScreenSettings }) {
+interface SampleProps {
+  settings: ScreenSettings;
+  onReceiptPrinter: boolean;
+}
+
+const Sample = memo(function Sample({ settings, onReceiptPrinter }: SampleProps) {
   const [doc] = useState(sampleDoc);
   const model = useModel(settings, doc);
+  if (onReceiptPrinter) return <RollPreview model={model} settings={settings} />;
   return settings.print.tab === 'thermal' ? <ThermalPreview model={model} /> : <RegularPreview model={model} />;
 });
 

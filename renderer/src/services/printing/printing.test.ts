@@ -9,16 +9,10 @@ import { receiptOfStored } from '#shared/printing/dueReceipts';
 import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 import { setDeployment } from '../cloud/client';
-import { autoPrint } from './automaticReceipt';
+import { autoPrint, autoPrintStored } from './automaticReceipt';
 import { copiesOf, printCopies, printerChoices } from './copies';
 import { printImagesOf } from './printImages';
-import {
-  addPrinter,
-  getEffectiveDefaultPrinter,
-  getReceiptDefaultPrinter,
-  printHtml,
-  printReceipt,
-} from './printingService';
+import { addPrinter, getEffectiveDefaultPrinter, printHtml, printReceipt } from './printingService';
 
 const registered = (name: string, more: Partial<RegistryPrinter> = {}): RegistryPrinter => ({
   id: name,
@@ -72,13 +66,13 @@ afterEach(() => {
 
 describe('the default printer', () => {
   it.each([
-    ['the registered default before all others', [registered('Till', { isDefault: true })], 'Office', 'Till', 'Office'],
-    ['the one chosen in the settings', [registered('Till')], 'Office', 'Office', 'Office'],
-    ["the system's", [], null, 'Laser', 'Laser'],
-  ])('is %s', async (_which, registry, defaultPrinterName, forReceipts, forReports) => {
-    Object.assign(host, { registry, system: [system('Fax'), system('Laser', true)] });
+    ['the one chosen in the settings', 'Office', 'Office'],
+    ["the system's", null, 'Laser'],
+  ])('is %s', async (_which, defaultPrinterName, expected) => {
+    host.system = [system('Fax'), system('Laser', true)];
     setSettings({ hardware: { defaultPrinterName } });
-    expect([await getReceiptDefaultPrinter(), await getEffectiveDefaultPrinter()]).toEqual([forReceipts, forReports]);
+    expect(await getEffectiveDefaultPrinter()).toBe(expected);
+    expect(printerChoices([], host.system).find(({ isDefault }) => isDefault)?.name ?? 'Office').toBe(expected);
   });
 
   it('takes a page unless the caller wants the print dialog', async () => {
@@ -100,8 +94,11 @@ describe('a receipt that prints by itself', () => {
     rows: [{ item: 'Green tea', qty: 1, unit: 'Pcs', price: 100 }],
   };
 
-  const print = (printed = bill) =>
-    autoPrint(receiptOfStored({ docKey: 'sale-invoices', ref: String(printed.number) }), async () => printed);
+  const print = (printed = bill, isFromTill = true) =>
+    autoPrint(
+      { ...receiptOfStored({ docKey: 'sale-invoices', ref: String(printed.number) }), isFromTill },
+      async () => printed,
+    );
 
   it('goes as a page to a printer of the system', async () => {
     host.system = [system('Till', true)];
@@ -117,19 +114,32 @@ describe('a receipt that prints by itself', () => {
     expect(jobs).toEqual([{ to: 'Till', bytes: expect.any(Uint8Array) }]);
   });
 
-  it('goes to a printer of the system when bills print as pages, which a receipt printer cannot print', async () => {
+  it("stays on the till's receipt printer when the office prints its invoices on pages", async () => {
     setSettings({ checks: { pr_regDefault: true } });
     Object.assign(host, { registry: [registered('Till', { isDefault: true })], system: [system('Laser', true)] });
     await print();
-    host.system = [system('Laser')];
-    await print();
-    host.system = [system('Till'), system('Laser', true)];
-    await print();
+    await print(bill, false);
     expect(jobs.map(({ to, html }) => [to, typeof html])).toEqual([
+      ['Till', 'undefined'],
       ['Laser', 'string'],
-      ['Till', 'string'],
     ]);
-    expect(toasts[1]).toMatch(/^Auto-print skipped: No default printer is set/);
+  });
+
+  it('comes in as many copies as the settings say, with the lines at the end', async () => {
+    host.registry = [registered('Till', { isDefault: true })];
+    const lengthOf = (job = jobs[0]) => printed(job?.bytes ?? new Uint8Array()).paper.length;
+    await print();
+    const { copies, extraLines } = getSettings().vals;
+    setSettings({ vals: { copies: '2', extraLines: '3' } });
+    onTestFinished(() => void setSettings({ vals: { copies, extraLines } }));
+    await print();
+    expect(jobs.map(lengthOf).map((length, job) => length - lengthOf(jobs[0]) - (job && 1))).toEqual([0, 3, 3]);
+  });
+
+  it('opens the print dialog where there is no printer, if somebody asked for it', async () => {
+    const receipt = receiptOfStored({ docKey: 'sale-invoices', ref: 'INV-1' });
+    expect(await autoPrintStored(receipt, async () => ({ docLabel: 'Sale Invoice' }))).toBe(true);
+    expect(jobs).toMatchObject([{ to: undefined, html: expect.stringContaining('Sale Invoice') }]);
   });
 
   it("carries the tax authority's number also on such a printer, if the sale got one", async () => {
@@ -162,10 +172,10 @@ describe('a receipt that prints by itself', () => {
 
   it("doesn't blame the printer when an update has replaced the window's files", async () => {
     host.system = [system('Till', true)];
-    vi.doMock('./printDocHtml', () => {
+    vi.doMock('./copies', () => {
       throw new TypeError('Failed to fetch dynamically imported module');
     });
-    onTestFinished(() => vi.doUnmock('./printDocHtml'));
+    onTestFinished(() => vi.doUnmock('./copies'));
     await print();
     expect(toasts).toEqual([expect.stringMatching(/Load this window anew, then print the receipt again\.$/)]);
   });
@@ -252,7 +262,7 @@ describe('copies', () => {
     setSettings({ checks: { pr_regDefault: true } });
     const [till, kitchen] = [registered('Till', { isDefault: true }), registered('Kitchen')];
     const names = printerChoices([till, kitchen], [system('Laser', true), system('Kitchen')]).map(({ name }) => name);
-    expect(names).toEqual(['Kitchen', 'Laser']);
+    expect(names).toEqual(['Laser', 'Kitchen']);
   });
 
   it.each([

@@ -4,7 +4,7 @@ import { getSettings } from '#data/settings/settingsStore';
 import type { PrintDoc } from '#shared/printing/document';
 import { PRINT_INTERRUPTED } from '#shared/printing/dueReceipts';
 import { buildReceiptEscPosBytes } from '#shared/printing/escpos/receipt';
-import type { PageOptions, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import type { PageOptions, PluggedInPrinter, RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import type { PrintImages } from '#shared/printing/printModel';
 import { printHtmlInIframe } from './browserPrint';
 import { drawTexts } from './drawTexts';
@@ -27,8 +27,6 @@ interface ReceiptOptions {
   copyLabel?: string;
   /** The shop's logo and signature, where the caller has read them already. */
   images?: PrintImages;
-  /** Adds the tax authority's code and number, if the document has them. */
-  withTaxProof?: boolean;
   /** Names the document, so that another window can tell that it is missing if this page has gone by then. */
   label?: string;
 }
@@ -45,11 +43,11 @@ export async function printReceipt(
   return sendToPrinter(printer, await building.run(() => bytesOf(doc, options)), options.label);
 }
 
-async function bytesOf(doc: PrintDoc, { copyLabel, images, withTaxProof }: ReceiptOptions): Promise<Uint8Array> {
+async function bytesOf(doc: PrintDoc, { copyLabel, images }: ReceiptOptions): Promise<Uint8Array> {
   const settings = getSettings();
   const [shopImages, taxQrDataUrl] = await Promise.all([
     images ?? printImagesOf(settings),
-    withTaxProof ? taxQrImageOf(settings, doc) : null,
+    taxQrImageOf(settings, doc),
   ]);
   return buildReceiptEscPosBytes(
     doc,
@@ -69,20 +67,32 @@ export async function sendToPrinter(printer: RegistryPrinter, bytes: Uint8Array,
 export const listSystemPrinters = async (): Promise<SystemPrinter[]> =>
   (await globalThis.api?.printing.listSystemPrinters()) ?? [];
 
+/** The receipt printers on USB, with the addresses to register them by. */
+const listPluggedIn = async (): Promise<PluggedInPrinter[]> => (await globalThis.api?.printing.listPluggedIn()) ?? [];
+
 /** The printer for lists, reports and labels. */
 export async function getEffectiveDefaultPrinter(): Promise<string | null> {
   if (!globalThis.api) return null;
-  return getSettings().hardware.defaultPrinterName || defaultOf(await listSystemPrinters());
+  return pagePrinterOf() ?? pagePrinterOf(await listSystemPrinters());
 }
 
-/** The printer for the receipts that print by themselves. */
-export async function getReceiptDefaultPrinter(): Promise<string | null> {
-  const chosen = defaultOf(await listPrinters()) || getSettings().hardware.defaultPrinterName;
-  return chosen || defaultOf(await listSystemPrinters());
-}
+/** The chosen printer for pages, or else the one that the system prefers. */
+export const pagePrinterOf = (system: readonly SystemPrinter[] = []): string | null =>
+  getSettings().hardware.defaultPrinterName || (system.find(({ isDefault }) => isDefault)?.name ?? null);
 
-const defaultOf = (printers: readonly { name: string; isDefault: boolean }[]): string | null =>
-  printers.find(({ isDefault }) => isDefault)?.name ?? null;
+/**
+ * The receipt printer for a document; without one it prints as a page. The till's receipts go to the receipt printer
+ * if there is one. What the office prints goes there too, unless the shop prints its invoices on pages.
+ */
+export async function receiptPrinterFor({
+  isFromTill,
+}: {
+  isFromTill?: boolean;
+}): Promise<RegistryPrinter | undefined> {
+  const isOnRoll = isFromTill || !getSettings().checks.pr_regDefault;
+  // Doesn't look at the system's printers, so that a print service that hangs can't hold up a receipt.
+  return isOnRoll ? (await listPrinters()).find(({ isDefault }) => isDefault) : undefined;
+}
 
 interface PrintHtmlOptions extends Omit<PageOptions, 'deviceName'> {
   /** Absent means the default printer; null opens the print dialog. */
@@ -119,9 +129,10 @@ export const printingService = {
   sendReceiptsTo,
   testConnection,
   printReceipt,
+  receiptPrinterFor,
   listSystemPrinters,
+  listPluggedIn,
   getEffectiveDefaultPrinter,
-  getReceiptDefaultPrinter,
   printHtml,
   printTestPage,
 } as const;

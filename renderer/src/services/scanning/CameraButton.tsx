@@ -53,6 +53,8 @@ export function CameraButton({ onScan, size }: { onScan: (code: string) => void;
           appearance="transparent"
           icon={<BarcodeScannerRegular />}
           aria-label="Scan barcode with camera"
+          // Tab goes on to the next box. Whoever goes on with Enter there mustn't find themselves in front of a camera.
+          tabIndex={-1}
           onClick={() => void scan.scanWithCamera()}
         />
       </Tip>

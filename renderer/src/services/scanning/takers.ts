@@ -80,15 +80,16 @@ const isField = (target: EventTarget | null): target is Field =>
   (target instanceof HTMLInputElement && target.type !== 'checkbox' && target.type !== 'radio');
 
 /**
- * Fast text in a field for words counts as a scan only if an item has that code, or if nobody would type it there. Other
- * fast text, such as dictated text, stays in the field. A scan is never a figure: no fingers type three digits and Enter so fast.
+ * Fast text in a field counts as a scan only if an item has that code, or if nobody would type it there. Other fast text
+ * stays in the field, such as dictated words, or a price and Enter by quick fingers.
  */
 const isScanIntoBill = (code: string, target: EventTarget | null): boolean =>
-  !isField(target) || isNumberBox(target) || isKnown(code) || isProductNumber(code);
+  !isField(target) || isKnown(code) || isProductNumber(code) || isNoFigure(code, target);
 
 /** A scan may stay in a box that searches: those of the pages, and the pickers in a form. */
 const isScanIntoForm = (code: string, target: EventTarget | null): boolean =>
-  (isField(target) && isNumberBox(target)) ||
+  (isNumberBox(target) && isKnown(code)) ||
+  isNoFigure(code, target) ||
   (isProductNumber(code) && isInForm(target)) ||
   (looksScanned(code) && isForName(target));
 
@@ -100,8 +101,11 @@ const isInForm = (target: EventTarget | null): boolean =>
 const isForName = (target: EventTarget | null): boolean =>
   target instanceof Element && target.matches('[data-takes-name]');
 
-const isNumberBox = ({ type, inputMode }: Field): boolean =>
-  type === 'number' || inputMode === 'decimal' || inputMode === 'numeric';
+const isNumberBox = (target: EventTarget | null): boolean =>
+  isField(target) && (target.type === 'number' || target.inputMode === 'decimal' || target.inputMode === 'numeric');
+
+/** Whether it came into a box for figures, and is longer than any that fingers type so fast. */
+const isNoFigure = (code: string, target: EventTarget | null): boolean => isNumberBox(target) && looksScanned(code);
 
 /** Whether a text that came as fast as from a scanner is a code of any kind, and not a word or a few quick keys. */
 export const looksScanned = (text: string): boolean => /^\S{6,}$/.test(text) && /\d/.test(text);

@@ -1,5 +1,6 @@
 import { getItemById, getPartyById, type LedgerLine, type LedgerTxnRow } from '#data/books';
 import type { StoredPaymentMethod } from '#shared/records/money';
+import { costOf } from '#shared/rules/amounts';
 import { pad2 } from '#shared/rules/dates';
 
 /** A saved sale in a form of our own, from which each authority's invoice is made. */
@@ -64,7 +65,7 @@ export function buildTaxInvoicePayloadFromSale(sale: LedgerTxnRow): TaxInvoicePa
 /** The authorities take the document's rate on each line, and its tax and discount only in the totals. */
 function describeLine({ itemId, qty, price }: LedgerLine, taxRate: number): TaxInvoiceItem {
   const item = getItemById(itemId);
-  const saleValue = qty * price;
+  const saleValue = costOf(qty, price);
   return {
     itemCode: item?.itemCode || item?.barcode || '',
     itemName: item?.name ?? '',

@@ -170,8 +170,30 @@ HAVING count(*) > 0;`,
   { name: '0057_packs.sqm', after: SETTLE_PACKS },
   { name: '0058_categories_kept_whole.sqm', after: KEEP_CATEGORIES_WHOLE },
   { name: '0062_sold_units.sqm', after: `\n${LINES_IN_SOLD_UNITS}` },
-  { name: '0063_converted_quotes.sqm' },
+  {
+    name: '0063_converted_quotes.sqm',
+    after: `ALTER TABLE "quotes" ADD COLUMN "converted_to" TEXT;
+CREATE INDEX IF NOT EXISTS "idx_quotes_converted_to" ON "quotes" (converted_to);
+`,
+  },
   { name: '0064_restored_records.sqm' },
+  {
+    name: '0065_made_from.sqm',
+    after: `
+-- It named the table and number of the document that an order became. Now that one names the order.
+INSERT INTO taking_in (id) VALUES (1);
+${['sales', 'purchases']
+  .map(
+    (
+      table,
+    ) => `UPDATE ${table} SET made_from = uid FROM quotes JOIN records ON record_table = 'quotes' AND key = quotes.id
+WHERE converted_to = '${table} ' || ${table}.reference_no;`,
+  )
+  .join('\n')}
+DELETE FROM taking_in;
+DROP INDEX idx_quotes_converted_to;
+ALTER TABLE quotes DROP COLUMN converted_to;`,
+  },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

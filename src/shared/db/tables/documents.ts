@@ -3,6 +3,12 @@ import { tables } from './table';
 /** What a line sold as it was entered, such as 2 "Box". Null where `quantity` and `product_unit_id` say it. */
 const SOLD_COLUMNS = { sold_quantity: 'REAL', sold_unit: 'TEXT' } as const;
 
+/** The lasting name of the document that was converted into one. */
+const madeFrom = (table: string) => ({
+  columns: { made_from: 'TEXT' as const },
+  indexes: { [`idx_${table}_made_from`]: 'made_from' },
+});
+
 /** The trading documents and their lines. */
 export const documents = tables({
   /** Sale invoices, sale returns and proforma invoices; `sale_status` tells them apart. */
@@ -158,6 +164,7 @@ export const documents = tables({
           tax_authority_tax: 'REAL',
         },
       },
+      '0065_made_from.sqm': madeFrom('sales'),
     },
   },
 
@@ -334,6 +341,7 @@ export const documents = tables({
           first_id: 'INTEGER',
         },
       },
+      '0065_made_from.sqm': madeFrom('purchases'),
     },
   },
 
@@ -482,15 +490,7 @@ export const documents = tables({
           idx_quotes_edited: 'sync, updated_at IS NOT synced_last_updated',
         },
       },
-      '0063_converted_quotes.sqm': {
-        columns: {
-          /** The table and number of the sale or purchase that it became, with a blank between. */
-          converted_to: 'TEXT',
-        },
-        indexes: {
-          idx_quotes_converted_to: 'converted_to',
-        },
-      },
+      '0065_made_from.sqm': madeFrom('quotes'),
     },
   },
 

@@ -1,8 +1,10 @@
 import { SerialQueue } from '#basics/serialQueue';
 import type { ErpExecutor } from '../../db/executor';
+import { ROLE_FORBIDS } from '../../permissions/signedIn';
 import type { LedgerSource } from '../../records/documents';
-import type { ErpDelta } from '../delta';
+import type { ErpDelta, MasterChanges } from '../delta';
 import type { HistoryTable } from '../history';
+import type { Touched } from '../read/columns';
 import {
   HISTORY_READINGS,
   keyAfter,
@@ -14,7 +16,7 @@ import {
 } from '../read/history';
 import { itemNamesOf } from '../read/itemNames';
 import { readMasterChanges } from '../read/masterData';
-import { statementsOf, type Keys, type PackedRows } from '../read/reading';
+import { READS_ALL, statementsOf, type Keys, type MayRead, type PackedRows } from '../read/reading';
 import { largestSaleNumber } from '../read/saleNumbers';
 import { resetAll } from '../reset';
 import { applyWrite } from '../write/applyWrite';
@@ -58,11 +60,20 @@ export class Books<Page = never> {
   private sale: Promise<void> = Promise.resolve();
   private numbersKnown: Promise<void> = Promise.resolve();
   private readonly resetListeners: (() => Promise<void>)[] = [];
+  private mayRead = READS_ALL;
 
   constructor(private readonly options: BooksOptions<Page>) {
     this.executor = options.executor;
     this.turns = new SerialQueue(options.answersSent);
     this.backgroundWork = new SerialQueue(options.answersSent);
+  }
+
+  /** From now on the pages get no other records than these. They load the books anew. */
+  limitTo(mayRead: MayRead): Promise<void> {
+    return this.inTurn(async () => {
+      this.mayRead = mayRead;
+      this.options.tell(this.missedChange(), undefined);
+    });
   }
 
   /** All master data. A page that names the revision it holds gets only what has changed since. */
@@ -71,12 +82,15 @@ export class Books<Page = never> {
       const before = this.revision;
       const delta = await this.publish(page);
       if (delta.follows === null || known === before) return delta;
-      return { revision: this.revision, follows: null, changes: await readMasterChanges(this.executor) };
+      return { revision: this.revision, follows: null, changes: await this.readMasterChanges() };
     });
   }
 
   historyKeys(part: HistoryPart): Promise<HistoryKeys> {
-    return this.inTurn(() => keysOfHistory(this.executor, part));
+    return this.inTurn(async () => {
+      const keys = Object.entries(await keysOfHistory(this.executor, part));
+      return Object.fromEntries(keys.filter(([table]) => this.mayRead(table as HistoryTable)));
+    });
   }
 
   historySlice(table: HistoryTable, keys: Keys): Promise<HistorySlice> {
@@ -213,20 +227,25 @@ export class Books<Page = never> {
       isFollowed && touched
         ? {
             follows,
-            changes: await readMasterChanges(this.executor, touched),
-            history: await readHistoryChange(this.executor, touched),
+            changes: await this.readMasterChanges(touched),
+            history: await readHistoryChange(this.executor, touched, this.mayRead),
           }
-        : { follows: null, changes: await readMasterChanges(this.executor) };
+        : { follows: null, changes: await this.readMasterChanges() };
     this.followed = connection;
     return { revision: ++this.revision, ...told };
   }
 
+  private readMasterChanges(touched?: Touched): Promise<MasterChanges> {
+    return readMasterChanges(this.executor, touched, this.mayRead);
+  }
+
   private async readSlice(table: HistoryTable, keys: Keys): Promise<HistorySlice> {
     if (!Object.hasOwn(HISTORY_READINGS, table)) throw new Error('The books have no such history.');
+    if (!this.mayRead(table)) throw new Error(ROLE_FORBIDS);
     // Changes go out first, so that no page gets rows that are newer than its revision.
     await this.publish();
     const rows: PackedRows[] = [];
-    for (const { sql, params } of statementsOf(HISTORY_READINGS[table], keys))
+    for (const { sql, params } of statementsOf(HISTORY_READINGS[table], keys, this.mayRead))
       rows.push(await this.executor.queryPacked(sql, params));
     return { rows, next: 'to' in keys ? await keyAfter(this.executor, table, keys.to) : undefined };
   }

@@ -168,6 +168,11 @@ it('refuses the id of another sort of row', async () => {
     expect(await refusalOf(shop, { kind, ...sound[kind], ...fields }), kind).toMatch(refusal);
 });
 
+it('refuses a kind of write that it does not know, and so never says that it is stored', async () => {
+  const { shop } = await openBusyShop();
+  expect(await refusalOf(shop, { kind: 'bookFlight' })).toMatch('Nothing was saved');
+});
+
 it('lets no money go through a bank that is not named', async () => {
   const { shop, sound } = await openBusyShop();
   const unnamed: [keyof typeof sound, object][] = [

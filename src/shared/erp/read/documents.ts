@@ -20,7 +20,7 @@ import {
 } from '../codes';
 import { decodePurchaseAllocations, purchasesNamedIn } from '../notes';
 import { columnsOf, type Stored } from './columns';
-import { reading, type Select } from './reading';
+import { reading, type MayRead, type Select } from './reading';
 
 interface Settled {
   /** The account that a document's money went to or came from. */
@@ -65,17 +65,25 @@ type SupplierPayment = Pick<Stored<'deposits'>, 'company_id' | 'note'>;
 const PAYMENT_ROWS: Select<Stored<'deposits'> & Settled> = (among) =>
   `SELECT ${columnsOf('deposits')}, ${DEPOSIT_ACCOUNT} FROM deposits WHERE ${among('deposits.id')} ORDER BY deposits.id`;
 
-const QUOTE_ROWS: Select<Stored<'quotes'>> = (among) =>
-  `SELECT ${columnsOf('quotes')} FROM quotes WHERE ${among('quotes.id')} ORDER BY quotes.id`;
+/** Orders to suppliers lie among the estimates, and go with the lines of purchases. */
+const openQuotes = (mayRead: MayRead): string =>
+  mayRead('purchase_items') ? 'TRUE' : `instr(coalesce(quotes.staff_note, ''), 'type:purchase-order') = 0`;
+
+const QUOTE_ROWS: Select<Stored<'quotes'>> = (among, mayRead) =>
+  `SELECT ${columnsOf('quotes')} FROM quotes WHERE ${among('quotes.id')} AND ${openQuotes(mayRead)} ORDER BY quotes.id`;
+
+const QUOTE_LINES: Select<Stored<'quote_items'>> = (among, mayRead) =>
+  `SELECT ${columnsOf('quote_items')} FROM quote_items JOIN quotes ON quotes.id = quote_id
+  WHERE ${among('quote_id')} AND ${openQuotes(mayRead)} ORDER BY quote_id, quote_items.id`;
 
 /** The lines of documents, those of each in the order in which they were entered. */
 const linesIn =
-  <Table extends 'sale_items' | 'purchase_items' | 'quote_items'>(
+  <Table extends 'sale_items' | 'purchase_items'>(
     table: Table,
     document: keyof Stored<Table> & string,
   ): Select<Stored<Table>> =>
-  (among) =>
-    `SELECT ${columnsOf(table)} FROM ${table} WHERE ${among(document)} ORDER BY ${document}, id`;
+  (among, mayRead) =>
+    `SELECT ${columnsOf(table)} FROM ${table} WHERE ${mayRead(table) ? among(document) : 'FALSE'} ORDER BY ${document}, id`;
 
 /** Sale invoices and sale returns, and the proforma invoices that are stored with them. */
 export const SALES = reading([SALE_ROWS, linesIn('sale_items', 'sale_id')], (sales, allLines) => {
@@ -100,7 +108,7 @@ export const PURCHASES = reading(
 export const PAYMENTS = reading([PAYMENT_ROWS], (payments) => ({ deposits: payments.map(mapPaymentToTxn) }));
 
 /** Estimates, sale orders, delivery challans and purchase orders. What is marked as another kind is left out. */
-export const QUOTES = reading([QUOTE_ROWS, linesIn('quote_items', 'quote_id')], (quotes, allLines) => {
+export const QUOTES = reading([QUOTE_ROWS, QUOTE_LINES], (quotes, allLines) => {
   const lines = groupByFk(allLines, 'quote_id');
   return { quotes: quotes.flatMap((quote) => mapQuoteToRecord(quote, lines.get(quote.id)) ?? []) };
 });
@@ -172,6 +180,7 @@ function mapSaleToTxn(sale: Stored<'sales'> & Settled & Refundable, lines: Store
   };
   if (sale.bank_account_id !== null) txn.bankAccountId = sale.bank_account_id;
   if (sale.settled) txn.refunded = sale.settled;
+  if (!txn.partyId && txn.onCredit) txn.open = txn.onCredit;
   if (sale.tax_authority_total !== null) {
     const reported = { total: sale.tax_authority_total, tax: num(sale.tax_authority_tax) };
     const isSame = (one: number, other: number) => balanceOrNothing(one - other) === 0;
@@ -208,6 +217,7 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
   };
   if (purchase.paid_by) txn.paidBy = word(purchase.paid_by, 'cash');
   if (purchase.settled) txn.refunded = purchase.settled;
+  if (!txn.partyId && txn.onCredit) txn.open = txn.onCredit;
   return txn;
 }
 

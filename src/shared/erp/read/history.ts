@@ -5,7 +5,7 @@ import type { Touched } from './columns';
 import { PAYMENTS, PURCHASES, QUOTES, SALES } from './documents';
 import { ADJUSTMENTS } from './items';
 import { CHEQUES, ENTRIES, EXPENSES } from './money';
-import { read, type Keys, type PackedRows, type Reading } from './reading';
+import { read, type Keys, type MayRead, type PackedRows, type Reading } from './reading';
 
 export const HISTORY_READINGS: Record<HistoryTable, Reading<Partial<HistoryRecords>>> = {
   sales: SALES,
@@ -19,13 +19,17 @@ export const HISTORY_READINGS: Record<HistoryTable, Reading<Partial<HistoryRecor
 };
 
 /** The records of the history that were touched, as they are now. */
-export async function readHistoryChange(exec: ErpExecutor, touched: Touched): Promise<HistoryChange | undefined> {
-  const tables = HISTORY_TABLES.filter((table) => touched.has(table));
+export async function readHistoryChange(
+  exec: ErpExecutor,
+  touched: Touched,
+  mayRead: MayRead,
+): Promise<HistoryChange | undefined> {
+  const tables = HISTORY_TABLES.filter((table) => touched.has(table) && mayRead(table));
   if (tables.length === 0) return undefined;
   const change: HistoryChange = { keys: {}, records: noRecords() };
   for (const table of tables) {
     const keys = (change.keys[table] = touched.get(table) ?? []);
-    Object.assign(change.records, await read(exec, HISTORY_READINGS[table], keys));
+    Object.assign(change.records, await read(exec, HISTORY_READINGS[table], keys, mayRead));
   }
   return change;
 }

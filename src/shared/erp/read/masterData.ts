@@ -6,15 +6,20 @@ import { num, str } from '../../records/values';
 import { listDeltaOf, type ListDelta, type MasterChanges, type MasterDomain } from '../delta';
 import { columnsOf, rowsFor, type BookTable, type Stored, type Touched } from './columns';
 import { hydrateItems } from './items';
-import { hydrateFiscalYearClose, readBankAccounts, readLoanAccounts } from './money';
-import type { Keys } from './reading';
+import { hydrateFiscalYearClose, readBankAccounts, readBankNames, readLoanAccounts } from './money';
+import { READS_ALL, type Keys } from './reading';
 
 /** The master data that was touched as it is now, or all of it. What is no longer found is gone. */
-export async function readMasterChanges(exec: ErpExecutor, touched?: Touched): Promise<MasterChanges> {
+export async function readMasterChanges(
+  exec: ErpExecutor,
+  touched?: Touched,
+  mayRead = READS_ALL,
+): Promise<MasterChanges> {
   async function list<Row extends { id: number }>(
     table: BookTable,
     readRows: (exec: ErpExecutor, keys?: Keys) => Promise<Row[]>,
   ): Promise<ListDelta<Row> | undefined> {
+    if (!mayRead(table)) return undefined;
     if (!touched) return { put: await readRows(exec) };
     const keys = touched.get(table);
     return keys && listDeltaOf(await readRows(exec, keys), keys, ({ id }) => id);
@@ -27,8 +32,8 @@ export async function readMasterChanges(exec: ErpExecutor, touched?: Touched): P
     brands: await list('brands', hydrateBrands),
     items: await list('products', hydrateItems),
     expenseCategories: await list('expense_categories', hydrateExpenseCategories),
-    bankAccounts: await list('accounts', readBankAccounts),
-    loanAccounts: await list('accounts', readLoanAccounts),
+    bankAccounts: await list('accounts', mayRead('bank_go') ? readBankAccounts : readBankNames),
+    loanAccounts: mayRead('bank_go') ? await list('accounts', readLoanAccounts) : undefined,
     fiscalYearClose: !touched || touched.has('fiscal_year_closes') ? await hydrateFiscalYearClose(exec) : undefined,
   } satisfies Record<MasterDomain, unknown>;
 }

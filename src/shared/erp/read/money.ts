@@ -31,6 +31,10 @@ import { reading, type Keys, type Select } from './reading';
 export const readBankAccounts = async (exec: ErpExecutor, keys?: Keys): Promise<BankAccountRow[]> =>
   (await readAccounts(exec, A_TYPE_BANK, keys)).map(mapBankAccountRow);
 
+/** The same for those who choose a bank on a bill, but may not know what lies there. */
+export const readBankNames = async (exec: ErpExecutor, keys?: Keys): Promise<BankAccountRow[]> =>
+  (await readBankAccounts(exec, keys)).map((account) => ({ ...account, balance: 0, opening: 0 }));
+
 /** Loan accounts, oldest first. */
 export const readLoanAccounts = async (exec: ErpExecutor, keys?: Keys): Promise<LoanAccountRow[]> =>
   (await readAccounts(exec, A_TYPE_LOAN, keys)).map(mapLoanAccountRow);

@@ -1,4 +1,5 @@
 import type { ErpExecutor, SqlParams, SqlValue } from '../../db/executor';
+import type { TableName } from '../../db/rows';
 
 /** The keys of some records: a list, or all from one key to another, both included. */
 export type Keys = readonly number[] | KeyRange;
@@ -7,9 +8,13 @@ export interface KeyRange {
   to: number;
 }
 
+/** Whether whoever asks may read a table. */
+export type MayRead = (table: TableName) => boolean;
+export const READS_ALL: MayRead = () => true;
+
 /** A SELECT of rows of one shape. `among` gives the condition that a column holds one of the keys asked for. */
 export interface Select<Row> {
-  (among: (column: string) => string): string;
+  (among: (column: string) => string, mayRead: MayRead): string;
   /** Never set. It only carries the type of the rows. */
   row?: Row;
 }
@@ -33,20 +38,29 @@ export const reading = <Rows extends object[], Records>(
 });
 
 /** The records of these keys, or all. */
-export async function read<Records>(exec: ErpExecutor, how: Reading<Records>, keys?: Keys): Promise<Records> {
+export async function read<Records>(
+  exec: ErpExecutor,
+  how: Reading<Records>,
+  keys?: Keys,
+  mayRead?: MayRead,
+): Promise<Records> {
   const rows: object[][] = [];
-  for (const { sql, params } of statementsOf(how, keys)) rows.push(await exec.query(sql, params));
+  for (const { sql, params } of statementsOf(how, keys, mayRead)) rows.push(await exec.query(sql, params));
   return how.build(rows);
 }
 
-export const statementsOf = ({ selects }: Reading<unknown>, keys?: Keys): { sql: string; params: SqlParams }[] =>
+export const statementsOf = (
+  { selects }: Reading<unknown>,
+  keys?: Keys,
+  mayRead = READS_ALL,
+): { sql: string; params: SqlParams }[] =>
   selects.map((select) => {
     const params: SqlValue[] = [];
     const sql = select((column) => {
       const { condition, values } = among(column, keys);
       params.push(...values);
       return condition;
-    });
+    }, mayRead);
     return { sql, params };
   });
 

@@ -47,8 +47,11 @@ export async function applyWrite(
   await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId)] : statements);
 }
 
+const UNKNOWN_KIND =
+  "Nothing was saved: this version of TAVO can't store that. Close TAVO, start it again, and repeat it.";
+
 async function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): Promise<SqlStatement[]> {
-  // A kind that only a newer version knows writes nothing.
-  if (!Object.hasOwn(HANDLERS, op.kind)) return [];
+  // An answer would say that it is stored.
+  if (!Object.hasOwn(HANDLERS, op.kind)) throw new Error(UNKNOWN_KIND);
   return HANDLERS[op.kind](await checkWrite(context.exec, op), context);
 }

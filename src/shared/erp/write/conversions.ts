@@ -3,7 +3,7 @@ import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { COMPLETED, DOC_KINDS } from '../../rules/documentKinds';
 import { SALE_STATUS } from '../codes';
-import { partyDisplayName } from './documentRows';
+import { madeFrom, originOf, partyDisplayName } from './documentRows';
 import { quotedTo } from './quotes';
 import { updateRow } from './rowStatements';
 import { buildSaleDelete } from './sales';
@@ -33,24 +33,20 @@ export async function closeConverted(
       // A new party may have taken the place of a deleted one.
       ...quotedTo(DOC_KINDS[made.docKey].isSale, made.partyId, await partyDisplayName(exec, made)),
       status: COMPLETED,
-      converted_to: madeFrom({ table: DOC_KINDS[made.docKey].table, ref: made.ref }),
       updated_at: new Date().toISOString(),
     }),
   ];
 }
 
-const madeFrom = ({ table, ref }: { table: string; ref: string }): string => `${table} ${ref}`;
-
-/** Opens the estimate or order again that became a document which is deleted. */
-export async function reopenConverted(exec: ErpExecutor, { table, pk }: LedgerSource): Promise<SqlStatement[]> {
-  // Nothing is converted into a payment, which has no such number.
-  if (table !== 'sales' && table !== 'purchases') return [];
-  const [made] = await exec.query<{ ref: string }>(`SELECT reference_no AS ref FROM ${table} WHERE id = ?`, [pk]);
-  if (!made) return [];
+/** Opens the estimate or order again that became a document which is deleted, unless another till's is left. */
+export async function reopenConverted(exec: ErpExecutor, edited: LedgerSource): Promise<SqlStatement[]> {
+  const origin = await originOf(exec, { edited });
+  if (!origin || (await madeFrom(exec, origin)).length > 1) return [];
   return [
     {
-      sql: "UPDATE quotes SET status = 'Open', converted_to = NULL, updated_at = ? WHERE converted_to = ?",
-      params: [new Date().toISOString(), madeFrom({ table, ref: made.ref })],
+      sql: `UPDATE quotes SET status = 'Open', updated_at = ? WHERE status = ?
+        AND id = (SELECT key FROM records WHERE uid = ? AND record_table = 'quotes')`,
+      params: [new Date().toISOString(), COMPLETED, origin],
     },
   ];
 }

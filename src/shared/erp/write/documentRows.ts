@@ -10,6 +10,38 @@ export interface MadeFrom {
   converts?: LedgerSource;
 }
 
+/** Payments are made from nothing. */
+const hasOrigin = ({ table }: LedgerSource): boolean => table !== 'deposits';
+
+/**
+ * The lasting name of the document that a new one is made from, which it keeps when it is edited. A proforma goes once it is
+ * converted, and hands on what it was made from itself.
+ */
+export async function originOf(exec: ErpExecutor, { edited, converts }: MadeFrom): Promise<string | null> {
+  const source = converts ?? edited;
+  if (!source || !hasOrigin(source)) return null;
+  const { table, pk } = source;
+  const [stored] = await exec.query<{ uid: string; made_from: string | null }>(
+    `SELECT uid, made_from FROM ${table} JOIN records ON record_table = ? AND key = id WHERE id = ?`,
+    [table, pk],
+  );
+  if (!stored) return null;
+  const { uid, made_from } = stored;
+  return converts ? (table === 'sales' && made_from) || uid : made_from;
+}
+
+/** The documents that were made from one. There are several only if several tills have converted it. */
+export const madeFrom = (exec: ErpExecutor, origin: string): Promise<{ ref: string; uid: string; told: number }[]> =>
+  exec.query(
+    (['sales', 'purchases', 'quotes'] as const)
+      .map(
+        (table) => `SELECT reference_no AS ref, uid, told FROM ${table}
+          CROSS JOIN records ON record_table = '${table}' AND key = ${table}.id WHERE made_from = ?`,
+      )
+      .join(' UNION ALL '),
+    [origin, origin, origin],
+  );
+
 /** The columns for note, amounts and tax, which all documents with lines share. */
 export function documentAmounts({ note, total, subtotal, discount, tax, taxRate }: LedgerDraft | NonLedgerDraft) {
   return {

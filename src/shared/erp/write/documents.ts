@@ -55,7 +55,7 @@ export const documentWrites: WriteHandlers<
       ...(source ? await buildNonLedgerDelete(exec, source, createdBy) : []),
       ...(draft.docKey === 'proforma'
         ? await buildProformaInsert(exec, draft, name, createdBy, { edited: source, converts })
-        : await buildQuoteInsert(exec, draft, name)),
+        : await buildQuoteInsert(exec, draft, name, converts)),
     ];
   },
 

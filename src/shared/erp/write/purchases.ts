@@ -1,5 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
+import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
@@ -9,7 +10,7 @@ import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllo
 import { PURCHASES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
+import { documentAmounts, originOf, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
@@ -55,6 +56,7 @@ export async function buildPurchaseInsert(
     paid,
     status: isReturn ? PURCHASE_STATUS.return : PURCHASE_STATUS.bill,
     payment_status: openBalance(draft.total, paid) > 0 ? 'pending' : 'paid',
+    made_from: await originOf(exec, { edited, converts }),
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);
@@ -67,7 +69,7 @@ export async function buildPurchaseInsert(
       unit_cost: line.price,
       quantity: line.qty,
       warehouse_id: DEFAULT_WAREHOUSE_ID,
-      subtotal: line.qty * line.price,
+      subtotal: costOf(line.qty, line.price),
       date,
       status: 'received',
       product_unit_id: line.unitId || null,

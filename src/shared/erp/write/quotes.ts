@@ -1,4 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { costOf } from '../../rules/amounts';
 import type { LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { DOCUMENT_GONE } from '../checks/namedRows';
@@ -6,7 +7,7 @@ import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
 import { QUOTES } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
-import { documentAmounts, productsOfLines, soldColumns } from './documentRows';
+import { documentAmounts, originOf, productsOfLines, soldColumns } from './documentRows';
 import { Computed, insertRow, updateRow } from './rowStatements';
 import { baseQtysOf } from './stock';
 
@@ -15,9 +16,11 @@ export async function buildQuoteInsert(
   exec: ErpExecutor,
   draft: NonLedgerDraft,
   partyName: string,
+  converts?: LedgerSource,
 ): Promise<SqlStatement[]> {
   const quote = {
     ...header(draft, partyName),
+    made_from: await originOf(exec, { converts }),
     biller_id: DEFAULT_BILLER_ID,
     biller: '',
     warehouse_id: DEFAULT_WAREHOUSE_ID,
@@ -114,7 +117,7 @@ async function linesOf(
       net_unit_price: line.price,
       unit_price: line.price,
       quantity: line.qty,
-      subtotal: line.qty * line.price,
+      subtotal: costOf(line.qty, line.price),
       product_unit_id: line.unitId || null,
       unit_quantity: line.qty,
       ...soldColumns(line),

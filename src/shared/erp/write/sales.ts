@@ -1,5 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
+import { costOf } from '../../rules/amounts';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
@@ -9,7 +10,7 @@ import { SALES } from '../read/documents';
 import { read } from '../read/reading';
 import { REPORTED_SALE_NUMBERS } from '../read/saleNumbers';
 import { deleteRecord, noteReplaced } from './deletions';
-import { documentAmounts, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
+import { documentAmounts, originOf, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
 import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
 import { noteSaleNumber } from './saleNumbers';
@@ -81,6 +82,7 @@ export async function buildSaleInsert(
       tax_authority_tax: draft.tax ?? 0,
     }),
     ...report,
+    made_from: await originOf(exec, { edited, converts }),
     created_by: createdBy,
   });
   const products = await productsOfLines(exec, draft.items, edited);
@@ -116,7 +118,7 @@ const saleLine = (line: LedgerLine) => ({
   morning: 0,
   evening: 0,
   afternoon: 0,
-  subtotal: line.qty * line.price,
+  subtotal: costOf(line.qty, line.price),
   product_unit_id: line.unitId || null,
   unit_quantity: line.qty,
   ...soldColumns(line),

@@ -1,11 +1,18 @@
 import { isBeyondCodePage437, printable, toCodePage437 } from './codePage437';
 import { DRAWN_LINE_HEIGHT, placesOf, type Align, type DrawTexts, type DrawnText, type Place } from './drawnText';
-import { DOTS_PER_CHARACTER, type Picture, type Raster } from './raster';
+import { DOTS_PER_CHARACTER, toRaster, type Picture } from './raster';
 
-interface TextStyle {
+export interface TextStyle {
   align?: Align;
   bold?: boolean;
   italic?: boolean;
+}
+
+/** A picture by its address, as wide as this share of a line. */
+export interface PlacedPicture {
+  url: string;
+  share: number;
+  align: Align;
 }
 
 /** Columns of text on one line. Their widths add up to the line's. */
@@ -28,6 +35,14 @@ const LINES_TO_BLADE = 5;
 const RULE = '─';
 const JUSTIFY: Record<Align, number> = { left: 0, center: 1, right: 2 };
 
+type LoadImage = (source: string) => Promise<Picture>;
+
+/** What turns pictures, and texts that the printer has no letters for, into dots. */
+export interface Pictures {
+  loadImage: LoadImage;
+  drawTexts: DrawTexts;
+}
+
 /** A line with text that has to be drawn before it can be sent. */
 interface UndrawnLine {
   cells: readonly Cell[];
@@ -40,7 +55,7 @@ interface UndrawnLine {
  * letters for is sent as pictures, which take far longer, so they stand only where that text does.
  */
 export class EscPosEncoder {
-  private readonly parts: (readonly number[] | Uint8Array | UndrawnLine)[] = [];
+  private readonly parts: (readonly number[] | UndrawnLine | PlacedPicture)[] = [];
   private bold = false;
   private italic = false;
   private hasText = false;
@@ -78,12 +93,8 @@ export class EscPosEncoder {
     for (let index = 0; index < lines.length; index++) this.write(lines[index] ?? '', style);
   }
 
-  image({ width, height, bits }: Raster, align: Align): void {
-    this.parts.push(
-      [ESC, 0x61, JUSTIFY[align], GS, 0x76, 0x30, 0, ...lowByteFirst(width / 8), ...lowByteFirst(height)],
-      bits,
-      [ESC, 0x61, JUSTIFY.left],
-    );
+  picture(picture: PlacedPicture): void {
+    this.parts.push(picture);
   }
 
   /** Cuts below the last line. */
@@ -91,12 +102,15 @@ export class EscPosEncoder {
     this.parts.push([ESC, 0x64, LINES_TO_BLADE, GS, 0x56, 0]);
   }
 
-  async encode(drawTexts: DrawTexts): Promise<Uint8Array> {
+  async encode({ loadImage, drawTexts }: Pictures): Promise<Uint8Array> {
     const texts = this.parts.flatMap((part) => ('cells' in part ? drawnTextsOf(part) : []));
-    const pictures = texts.length > 0 ? await drawTexts(texts) : [];
-    const parts = this.parts.map((part) =>
-      'cells' in part ? drawnLine(part, pictures.splice(0, drawnTextsOf(part).length)) : part,
-    );
+    const drawn = texts.length > 0 ? await drawTexts(texts) : [];
+    const parts: (readonly number[] | Uint8Array)[] = [];
+    for (const part of this.parts) {
+      if ('cells' in part) parts.push(drawnLine(part, drawn.splice(0, drawnTextsOf(part).length)));
+      else if ('url' in part) parts.push(...(await this.image(part, loadImage)));
+      else parts.push(part);
+    }
     const bytes = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
     let end = 0;
     for (const part of parts) {
@@ -104,6 +118,20 @@ export class EscPosEncoder {
       end += part.length;
     }
     return bytes;
+  }
+
+  /** If the picture can't be loaded or drawn, the receipt prints without it. */
+  private async image({ url, share, align }: PlacedPicture, loadImage: LoadImage): Promise<(number[] | Uint8Array)[]> {
+    try {
+      const { width, height, bits } = toRaster(await loadImage(url), this.columns, share);
+      return [
+        [ESC, 0x61, JUSTIFY[align], GS, 0x76, 0x30, 0, ...lowByteFirst(width / 8), ...lowByteFirst(height)],
+        bits,
+        [ESC, 0x61, JUSTIFY.left],
+      ];
+    } catch {
+      return [];
+    }
   }
 
   private write(line: string, style: TextStyle): void {

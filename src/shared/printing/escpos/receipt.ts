@@ -1,41 +1,49 @@
 import { isolated } from '../direction';
 import type { PrintDoc } from '../document';
 import { build, type PrintImages, type PrintModel, type PrintingSettings } from '../printModel';
-import { EscPosEncoder, type Cell } from './encoder';
-import type { Align, DrawTexts } from './drawnText';
-import { toRaster, type Picture, type Raster } from './raster';
+import { EscPosEncoder, type Cell, type Pictures, type PlacedPicture, type TextStyle } from './encoder';
 
 /** Characters in a line, by the width of the roll in inches. */
 const COLUMNS = { '2': 32, '3': 38, '4': 46, custom: 48 } as const;
 const RIGHT_COL_WIDTH = 10;
 
-type LoadImage = (source: string) => Promise<Picture>;
+export const columnsOf = ({ print }: PrintingSettings): number => COLUMNS[print.pageSize] ?? COLUMNS.custom;
 
-interface Sources {
+interface Sources extends Pictures {
   settings: PrintingSettings;
   images: PrintImages;
-  loadImage: LoadImage;
-  drawTexts: DrawTexts;
 }
 
 /** The document as a receipt printer understands it. */
 export async function buildReceiptEscPosBytes(
   doc: PrintDoc,
   opts: { copyLabel?: string },
-  { settings, images, loadImage, drawTexts }: Sources,
+  { settings, images, ...pictures }: Sources,
 ): Promise<Uint8Array> {
-  const columns = COLUMNS[settings.print.pageSize] ?? COLUMNS.custom;
-  const model = build(settings, doc, images, opts);
-  return (await layOut(model, columns, loadImage)).encode(drawTexts);
+  const receipt = new EscPosEncoder(columnsOf(settings));
+  receipt.initialize();
+  layOutReceipt(build(settings, doc, images, opts), receipt);
+  receipt.cut();
+  return receipt.encode(pictures);
 }
 
-async function layOut(model: PrintModel, columns: number, loadImage: LoadImage): Promise<EscPosEncoder> {
-  const receipt = new EscPosEncoder(columns);
-  const bold = { bold: true };
-  const row = (left: string, right: string): void => receipt.row(textAndAmount(columns, left, right), bold);
+/** What a receipt is written on: the printer's roll, or its picture on the screen. */
+export interface ReceiptPaper {
+  /** Characters in a line. */
+  readonly columns: number;
+  line(text?: string, style?: TextStyle): void;
+  row(cells: readonly Cell[], style?: TextStyle): void;
+  rule(): void;
+  picture(picture: PlacedPicture): void;
+}
 
-  receipt.initialize();
-  if (model.showLogo && model.logoUrl) await appendLogo(receipt, model.logoUrl, loadImage);
+export function layOutReceipt(model: PrintModel, receipt: ReceiptPaper): void {
+  const { columns } = receipt;
+  const bold = { bold: true };
+  const row = (left: string, right: string, style = bold): void =>
+    receipt.row(textAndAmount(columns, left, right), style);
+
+  if (model.showLogo && model.logoUrl) receipt.picture({ url: model.logoUrl, share: 0.5, align: 'center' });
   const header = { bold: true, align: model.thCenterAlign };
   if (model.showCompanyName) receipt.line(model.companyName, header);
   const { phone, address, email } = model.sample;
@@ -67,7 +75,7 @@ async function layOut(model: PrintModel, columns: number, loadImage: LoadImage):
   receipt.rule();
 
   if (model.thTotalQtyOn) receipt.line(model.thTotalQtyStr, bold);
-  for (const { label, value } of model.thTotals) row(label, value);
+  for (const { label, value, wt } of model.thTotals) row(label, value, { bold: wt === '700' });
   receipt.rule();
   receipt.line(`In words: ${model.amtWords}`, bold);
   if (model.thHasFooter) {
@@ -76,47 +84,20 @@ async function layOut(model: PrintModel, columns: number, loadImage: LoadImage):
   }
   if (model.showFSignature) {
     receipt.line();
-    if (model.signatureUrl) await appendSignature(receipt, model.signatureUrl, loadImage);
+    if (model.signatureUrl) receipt.picture({ url: model.signatureUrl, share: 0.35, align: 'right' });
     receipt.line(model.signatureText, { bold: true, align: 'right' });
   }
-  if (model.showTaxQr) await appendTaxProof(receipt, model, loadImage);
+  if (model.showTaxQr) appendTaxProof(receipt, model);
   receipt.line(model.thThanks, { bold: true, align: 'center' });
-  receipt.cut();
-  return receipt;
+  for (const _ of model.thExtraArr) receipt.line();
 }
 
-const appendLogo = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> =>
-  appendPicture(receipt, url, loadImage, 0.5, 'center');
-const appendSignature = (receipt: EscPosEncoder, url: string, loadImage: LoadImage): Promise<void> =>
-  appendPicture(receipt, url, loadImage, 0.35, 'right');
-
-async function appendTaxProof(
-  receipt: EscPosEncoder,
-  { taxAuthorityType, taxQrDataUrl, taxInvoiceNo }: PrintModel,
-  loadImage: LoadImage,
-): Promise<void> {
+function appendTaxProof(receipt: ReceiptPaper, { taxAuthorityType, taxQrDataUrl, taxInvoiceNo }: PrintModel): void {
   const centred = { bold: true, align: 'center' } as const;
   receipt.rule();
   receipt.line(`Verified by ${taxAuthorityType}`, centred);
-  if (taxQrDataUrl) await appendPicture(receipt, taxQrDataUrl, loadImage, 0.5, 'center');
+  if (taxQrDataUrl) receipt.picture({ url: taxQrDataUrl, share: 0.5, align: 'center' });
   if (taxInvoiceNo) receipt.line(`${taxAuthorityType} Invoice No: ${taxInvoiceNo}`, centred);
-}
-
-/** Adds a picture. If it can't be loaded or drawn, the receipt prints without it. */
-async function appendPicture(
-  receipt: EscPosEncoder,
-  url: string,
-  loadImage: LoadImage,
-  share: number,
-  align: Align,
-): Promise<void> {
-  let raster: Raster;
-  try {
-    raster = toRaster(await loadImage(url), receipt.columns, share);
-  } catch {
-    return;
-  }
-  receipt.image(raster, align);
 }
 
 /**

@@ -2,9 +2,9 @@
 // until somebody has read it.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
+import { madeFrom } from '../../erp/write/documentRows';
 import { str } from '../../records/values';
-import { COMPLETED } from '../../rules/documentKinds';
-import type { Known, SharedRecord } from './pack';
+import type { SharedRecord } from './pack';
 
 const NOTED = 'sync.joined';
 const BEFORE = 'sync.before.';
@@ -72,21 +72,16 @@ const tell = (line: string): SqlStatement => ({
   params: [NOTED, line, line],
 });
 
-/** Two tills may each have turned one order into a sale. Only the shop knows whether the goods went out twice. */
-export async function noteConvertedTwice(
-  exec: ErpExecutor,
-  known: Known,
-  { version, body }: SharedRecord,
-): Promise<void> {
-  const told = Math.abs(known.told);
-  if (body?.status !== COMPLETED || known.version === told || version <= told || version === known.version) return;
-  const [own] = await exec.query<{ ref: string }>(
-    'SELECT reference_no AS ref FROM quotes WHERE id = ? AND status = ?',
-    [known.key, COMPLETED],
-  );
+/** Two tills may each have converted one document. Only the shop knows whether the goods went out twice. */
+export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedRecord): Promise<void> {
+  if (!body?.made_from) return;
+  // Whoever comes second still has to send its own.
+  const own = (await madeFrom(exec, str(body.made_from))).find((one) => one.told === 0 && one.uid !== uid);
   if (own)
     await exec.writeTx([
-      tell(`${own.ref} was converted on two tills, so what was made from it stands twice. Delete one of the two`),
+      tell(
+        `${str(body.reference_no)} and ${own.ref} were made on two tills, from one and the same document. If the goods went out once, delete one of the two`,
+      ),
     ]);
 }
 

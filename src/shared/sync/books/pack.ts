@@ -18,6 +18,8 @@ export interface SharedRecord {
   table: RecordTable;
   version: number;
   body: Body | null;
+  /** What a backup calls it that was made before records had names, and before it was sent. */
+  earlier?: string | null;
 }
 
 /** A record as its till has noted it. */

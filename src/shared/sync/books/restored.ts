@@ -23,6 +23,16 @@ WHERE ${IS_FROM_BEFORE} AND theirs.record_table = records.record_table AND their
 UPDATE main.records SET version = theirs.version - 1 FROM replaced.records AS theirs
 WHERE ${IS_FROM_BEFORE} AND theirs.uid = records.uid AND theirs.version < records.version;`;
 
+/**
+ * The same where only the service can tell. Until it has, what it knows of a record holds over such a backup, which says
+ * nothing of when it was edited.
+ */
+export const YIELD_EARLIER: SqlStatement = {
+  sql: `UPDATE main.records SET version = 1 WHERE told = 0 AND version > 0
+    AND EXISTS (SELECT 1 FROM main.app_kv WHERE key = ?) AND NOT EXISTS (SELECT 1 FROM main.app_kv WHERE key = ?)`,
+  params: [CLOUD_BOOKS_KEY, MARK],
+};
+
 /** SQL for records of some books that are later there than in the others, or only there. */
 export const laterIn = (books: 'main' | 'replaced'): string => {
   const others = books === 'main' ? 'replaced' : 'main';

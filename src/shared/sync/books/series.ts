@@ -1,5 +1,5 @@
-// Each till counts its documents by itself between two syncs. So all but the shop's first have letters of their own in their
-// numbers: INV-KM13 stands beside INV-13, and nobody's receipt ever names another sale.
+// Each till counts its documents by itself between two syncs. So it has letters of its own in their numbers, unless it was used
+// alone before: INV-KM13 stands beside INV-13, and nobody's receipt ever names another sale.
 import type { ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { SERIES_KEY } from '../../erp/write/series';
@@ -19,12 +19,16 @@ export const isSeries = (text: string): boolean => /^[A-Z]*$/.test(text);
 
 /** Asks for the series of this till. It runs first of all, as the next sale may be waiting for its number. */
 export async function askForSeries(run: SyncRun): Promise<void> {
-  const had = run.getSeries();
+  const known = run.getSeries();
+  // An empty till can't know which numbers are on the shop's papers already.
+  const isUsedAlone =
+    run.isAlone || (await run.inTurn((exec) => exec.query('SELECT 1 FROM records LIMIT 1'))).length > 0;
+  const had = known || (isUsedAlone ? '' : undefined);
   const query = new URLSearchParams({ till: run.deviceId, ...(had !== undefined && { had }) });
   const answer = await run.request(`${SERIES_PATH}?${query.toString()}`);
   if (!isPlainObject(answer) || typeof answer.series !== 'string') return;
   const { series } = answer;
-  if (series !== had) await run.setSeries(series);
+  if (series !== known) await run.setSeries(series);
   await run.inTurn((exec) => noteSeries(exec, series));
 }
 

@@ -6,7 +6,7 @@ import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { quietly } from '../../erp/write/deletions';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
-import { noteConvertedTwice } from './differences';
+import { noteMadeTwice } from './differences';
 import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
@@ -22,8 +22,8 @@ export const laterThan = (version: number): number =>
 
 /** Stores one record of another till, whole or not at all. `exec` is in a turn of the books' queue. */
 export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void> {
-  const { uid, table, version } = sent;
-  const known = await knownAs(exec, uid);
+  const { uid, table, version, earlier } = sent;
+  const known = (await knownAs(exec, uid)) ?? (earlier ? await recognised(exec, earlier, uid) : undefined);
   const body = sent.body && (await literally(exec, table, sent.body, known && toldBodyOf(known)));
   const record = { ...sent, body };
   const twin = body && !known?.version ? await twinOf(exec, record) : undefined;
@@ -38,7 +38,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     if (joined)
       return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
   }
-  if (known && table === 'quotes') await noteConvertedTwice(exec, known, record);
+  if (!known?.version) await noteMadeTwice(exec, record);
   // What was changed here is later, and goes up next.
   if (known && known.version >= version) return exec.writeTx([noteTold(record)]);
   if (body) return store(exec, known, record, record);
@@ -62,6 +62,20 @@ const isAlive = ({ gone, key }: Known): boolean => !gone && key !== null;
 
 export const knownAs = async (exec: ErpExecutor, uid: string): Promise<Known | undefined> =>
   (await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]))[0];
+
+/**
+ * A record of the time before the names that was sent from another copy of these books, or whose answer was lost. Of others an
+ * earlier name tells nothing: a copied data folder gives it to two records.
+ */
+async function recognised(exec: ErpExecutor, earlier: string, uid: string): Promise<Known | undefined> {
+  const known = await knownAs(exec, earlier);
+  if (!known) return undefined;
+  const lost = 'SELECT 1 FROM unanswered_creates WHERE record_table = ? AND local_id = ?';
+  const isSent = known.version === 1 || (await exec.query(lost, [known.record_table, known.key])).length > 0;
+  if (!isSent) return undefined;
+  await exec.writeTx([{ sql: 'UPDATE records SET uid = ? WHERE uid = ?', params: [uid, earlier] }]);
+  return { ...known, uid };
+}
 
 /** The service has this version of a record. */
 export const noteTold = (record: SharedRecord): SqlStatement => ({

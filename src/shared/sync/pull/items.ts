@@ -2,7 +2,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { insertRow } from '../../erp/write/rowStatements';
 import { num, str } from '../../records/values';
-import { rateTyped } from '../../rules/typedRate';
 import { localIdOf } from '../ids';
 import { pushedPack } from '../push/items';
 import { readPacks } from '../readPacks';
@@ -30,10 +29,16 @@ async function packOfItem(exec: ErpExecutor, pulled: Values, own: Values | undef
   const isAsPushed =
     own !== undefined &&
     hasSameUnits &&
-    [num(said.conversion_rate), rateTyped(num(said.conversion_rate))].includes(num(own.conversion_rate)) &&
+    isAnswerTo(num(own.conversion_rate), num(said.conversion_rate)) &&
     (pulled.pack_quantity === undefined || num(pulled.pack_quantity) === pushedPack(own));
   const { conversion_rate, pack_quantity } = isAsPushed ? own : said;
   return readPacks(exec, { ...said, conversion_rate, pack_quantity }, isAsPushed);
+}
+
+/** Whether a rate came back as it was sent, perhaps rounded: a twelfth as 0.0833. */
+function isAnswerTo(sent: number, answered: number): boolean {
+  const [, decimals = ''] = String(answered).split('.');
+  return answered === sent || answered === Number(sent.toFixed(Math.max(4, decimals.length)));
 }
 
 async function unitsOfItem(exec: ErpExecutor, values: Values, own: Values | undefined): Promise<Values> {

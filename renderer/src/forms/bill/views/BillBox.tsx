@@ -1,11 +1,11 @@
-import { useEffect, useState, type ReactNode, type Ref } from 'react';
+import { useEffect, type ReactNode, type Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { currentBalanceOf, formatRs, useFromBooks } from '#data/books';
+import { ensurePartyLedger, formatRs, knownBalanceOf, useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
-import { balanceOrNothing, restOf } from '#shared/rules/balances';
+import { balanceOrNothing, openBalance, restOf } from '#shared/rules/balances';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
@@ -103,11 +103,20 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   const figures = useBill((state) => state.figures);
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
-  const { isSale, isReturn } = entry.kind;
+  const { docKey, isSale, isReturn } = entry.kind;
   const { id, partyId } = draft;
-  const settled = useFromBooks(() => readSettled?.(id, partyId), [readSettled, id, partyId], 'ledger');
+  const settledOfStored = useFromBooks(
+    () => (isReturn ? undefined : readSettled?.(id, partyId)),
+    [isReturn, readSettled, id, partyId],
+    'ledger',
+  );
+  const owed = useOwed(partyId) * (isSale ? 1 : -1);
+  const isNewBill = draft.ref === undefined && (docKey === 'sale-invoices' || docKey === 'purchase-bills');
+  const onAccount = isNewBill ? Math.max(0, -owed) : 0;
+  const settledByAccount = Math.min(onAccount, Math.max(0, figures.balance));
+  const settled = settledByAccount > 0 ? { by: 'the account', amount: settledByAccount } : settledOfStored;
   const balance = balanceOrNothing(figures.balance - (settled?.amount ?? 0));
-  const rest = restOf(balance);
+  const rest = restOf(balance, isReturn);
   const discountMark = useFaultMark('discount');
   const receivedMark = useFaultMark('received');
   const discountFault = usePhoneFault('discount');
@@ -192,33 +201,32 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
           <Line
             label={<b>{rest.label}</b>}
             amount={formatRs(rest.amount)}
-            look={mergeClasses(balance > 0 && styles.red, styles.balance)}
+            look={mergeClasses(balance > 0 && !isReturn && styles.red, styles.balance)}
           />
-          {!isReturn && draft.partyId && figures.balance < 0 && <DebtNote partyId={draft.partyId} isSale={isSale} />}
+          {!isReturn && owed > 0 && figures.balance < 0 && (
+            <span className={styles.small}>
+              {formatRs(owed)} are owed from before. "{isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.
+            </span>
+          )}
+          {settledByAccount < Math.min(onAccount, figures.grandTotal) && (
+            <span className={styles.small}>
+              {formatRs(onAccount)} are on the account already, so{' '}
+              {formatRs(openBalance(figures.grandTotal, onAccount))} are left to pay.
+            </span>
+          )}
         </div>
       </div>
     </div>
   );
 }
 
-/** Tells whoever hands over more than the total that it pays no older debt. */
-function DebtNote({ partyId, isSale }: { partyId: number; isSale: boolean }) {
-  const styles = useStyles();
-  const [balance, setBalance] = useState(0);
+/** What a party owes as the bill is entered. 0 until its documents have been read. */
+function useOwed(partyId: number | null): number {
   useEffect(() => {
-    let isLeft = false;
-    const show = (owed = 0): void => void (isLeft || setBalance(owed));
-    // Without an answer the change is given back, as ever.
-    currentBalanceOf(partyId).then(show, () => show());
-    return () => void (isLeft = true);
+    // Without an answer the bill is paid as one of somebody without an account.
+    if (partyId) ensurePartyLedger(partyId).catch(() => undefined);
   }, [partyId]);
-  const debt = isSale ? balance : -balance;
-  if (debt <= 0) return null;
-  return (
-    <span className={styles.small}>
-      {formatRs(debt)} are owed from before. "{isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.
-    </span>
-  );
+  return useFromBooks(() => (partyId ? (knownBalanceOf(partyId) ?? 0) : 0), [partyId], 'everything');
 }
 
 interface LineProps {

@@ -5,6 +5,7 @@ import { ConfirmDialog, notify, onFirstUse, useLazyMount } from '#kit';
 import type { EntryState } from '../billState';
 import { newPartyFrom } from '../party';
 import type { CartRow } from '../rows';
+import { focusWhenFree } from './focusWhenFree';
 import { useBill, useBillEntry } from './useBill';
 
 const smallForms = () => import('../../quickAdd/smallForms');
@@ -74,7 +75,12 @@ export function BillDialogs({
 
   useEffect(() => {
     if (!isAsking) return undefined;
-    return onAllClosed;
+    return () => {
+      // A question may have led back to a field.
+      const marked = document.querySelector<HTMLInputElement>('input[aria-invalid=true]');
+      if (marked) focusWhenFree({ current: marked });
+      else onAllClosed();
+    };
   }, [isAsking, onAllClosed]);
 
   return (
@@ -152,7 +158,7 @@ export function BillDialogs({
         open={doubt !== null}
         onOpenChange={() => entry.answerDoubt(false)}
         title="Is that right?"
-        message={doubt}
+        message={doubt?.message}
         cancelLabel="Go Back"
         confirmLabel="Save"
         onConfirm={() => entry.answerDoubt(true)}

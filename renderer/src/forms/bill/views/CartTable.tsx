@@ -91,9 +91,14 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   const fault = useBill((state) => state.fault);
   const itemOptions = useItemOptions(mayAddItems, entry.kind.isSale);
   const columns = useCartColumns();
-  const gridTemplateColumns = columns
-    .map(({ width, narrow = width, grows }) => `minmax(${withText(narrow)}, ${grows ? '1fr' : withText(width)})`)
-    .join(' ');
+  const gridTemplateColumns = useBill(({ figures }) =>
+    columns
+      .map(({ width, narrow = width, grows, isEmpty }) => {
+        const widest = isEmpty && figures.rows.every(isEmpty) ? narrow : width;
+        return `minmax(${withText(narrow)}, ${grows ? '1fr' : withText(widest)})`;
+      })
+      .join(' '),
+  );
   const minWidth = withText(columns.reduce((sum, { width, narrow = width }) => sum + narrow, 0));
   const body = useRef<HTMLTableSectionElement>(null);
   const lastAdded = useBill(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));

@@ -19,7 +19,7 @@ interface PartyAndPaymentProps {
   onAddParty?: () => void;
   onAddBank?: () => void;
   onOpenSettings?: () => void;
-  /** Stands at the end of the line. */
+  /** Further fields of the same line. */
   children?: ReactNode;
   /** Each field on a line of its own, at full width. */
   stacked?: boolean;
@@ -171,8 +171,8 @@ export function PartyAndPayment({
             </Dropdown>
           </Field>
         )}
+        {children}
       </div>
-      {children}
       {onOpenSettings && <SettingsButton onClick={onOpenSettings} />}
     </div>
   );

@@ -131,7 +131,8 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         onChange={(_, data) => entry.setSearch(data.value)}
         onKeyDownCapture={goUp}
         onKeyDown={(event) => {
-          if (event.key !== 'Enter') return;
+          const isTaken = event.key === 'Enter' || (event.key === 'Tab' && !event.shiftKey && text.trim() !== '');
+          if (!isTaken) return;
           event.preventDefault();
           entry.enterSearch();
         }}

@@ -6,7 +6,7 @@ import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
 import type { ItemRow } from '#shared/records/items';
 import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
-import { hasSerials } from '../itemLabels';
+import { hasBatchChoice, hasSerials } from '../itemLabels';
 import { BOX_UNIT_ID } from '../itemUnits';
 import type { BillEntry } from '../operations';
 import { isUnknownNumber } from '../lookups';
@@ -107,14 +107,13 @@ export function ItemCell(cell: CellProps) {
 }
 
 export function BatchCell({ figures: { row, item }, entry }: CellProps) {
-  const batches = item?.batches ?? [];
-  if (batches.length < 2) return <Shown label="Batch" text={row.batch} />;
+  if (!hasBatchChoice(item)) return <Shown label="Batch" text={row.batch} />;
   return (
     <Choice
       label="Batch"
       value={row.batch}
       text={row.batch}
-      options={batches.map(({ batchNo }) => ({ value: batchNo, text: batchNo }))}
+      options={item.batches.map(({ batchNo }) => ({ value: batchNo, text: batchNo }))}
       onChoose={(batch) => entry.setRow(row.key, { batch })}
     />
   );

@@ -4,7 +4,7 @@ import { withText } from '#kit';
 import { dbDateToDisplay } from '#shared/rules/dates';
 import type { ScreenSettings } from '#shared/settings/settings';
 import type { RowField } from '../faults';
-import { showsBatches, showsSerials } from '../itemLabels';
+import { hasBatchChoice, hasSerials, showsBatches, showsSerials } from '../itemLabels';
 import {
   AmountCell,
   BatchCell,
@@ -27,8 +27,10 @@ export interface CartColumn {
   header: string;
   /** In pixels at the usual text size. */
   width: number;
-  /** The width of a column without figures where the bill would otherwise scroll sideways. */
+  /** The width of a column without figures where the bill would otherwise scroll sideways, or where it is empty. */
   narrow?: number;
+  /** Whether a row has nothing to show or to choose here. */
+  isEmpty?: (figures: CellProps['figures']) => boolean;
   /** Whether it gets the room that the others leave. */
   grows?: boolean;
   align?: 'center' | 'figure';
@@ -78,28 +80,42 @@ const COLUMNS: readonly CartColumn[] = [
   {
     header: 'Batch',
     width: 110,
+    narrow: 54,
+    isEmpty: ({ row, item }) => !row.batch && !hasBatchChoice(item),
     isShown: showsBatches,
     Cell: BatchCell,
   },
   {
     header: 'Serial No',
     width: 130,
+    narrow: 76,
+    isEmpty: ({ row, item }) => !row.serial && !hasSerials(item),
     isShown: showsSerials,
     Cell: SerialCell,
   },
   {
     header: 'Exp',
-    width: 110,
+    width: 90,
+    narrow: 40,
+    isEmpty: ({ row }) => !row.exp,
     isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_expiryTracking,
     Cell: ({ figures: { row } }) => <Shown label="Exp" text={dbDateToDisplay(row.exp)} />,
   },
   {
     header: 'Mfg',
-    width: 110,
+    width: 90,
+    narrow: 40,
+    isEmpty: ({ row }) => !row.mfg,
     isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_mfgTracking,
     Cell: ({ figures: { row } }) => <Shown label="Mfg" text={dbDateToDisplay(row.mfg)} />,
   },
-  { header: 'Size', width: 90, narrow: 50, Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} /> },
+  {
+    header: 'Size',
+    width: 90,
+    narrow: 50,
+    isEmpty: ({ row }) => !row.size,
+    Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} />,
+  },
   { header: 'Qty', field: 'qty', width: 96, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
   { header: 'Unit', width: 132, narrow: 90, required: true, Cell: UnitCell },
   { header: 'Price/Unit', field: 'price', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },

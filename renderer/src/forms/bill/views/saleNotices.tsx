@@ -6,6 +6,7 @@ import {
   DialogBody,
   DialogContent,
   DialogTitle,
+  Portal,
   Radio,
   RadioGroup,
   makeStyles,
@@ -26,7 +27,6 @@ const useStyles = makeStyles({
   // Over the tiles beneath the rows, where it hides nothing that the sale needs.
   beside: {
     position: 'fixed',
-    zIndex: 500,
     insetBlockEnd: '80px',
     insetInlineStart: tokens.spacingHorizontalL,
     boxSizing: 'border-box',
@@ -166,24 +166,27 @@ export function PosLowStockDialog({ onOpenChange, itemName, remainingQty, unitSh
     };
   }, [onOpenChange]);
   return (
-    <div role="alert" className={styles.beside}>
-      <div className={mergeClasses(styles.title, styles.heading)}>
-        <span className={mergeClasses(styles.icon, styles.warning)}>
-          <WarningFilled />
-        </span>
-        Low Stock Warning
+    // In a layer of its own, so that it lies over the toast of the same item where there is no room beside it.
+    <Portal>
+      <div role="alert" className={styles.beside}>
+        <div className={mergeClasses(styles.title, styles.heading)}>
+          <span className={mergeClasses(styles.icon, styles.warning)}>
+            <WarningFilled />
+          </span>
+          Low Stock Warning
+        </div>
+        <div className={styles.text}>
+          Stock for <b>{itemName}</b> is running low — only{' '}
+          <b>
+            {formatNum(remainingQty)} {unitShort}
+          </b>{' '}
+          left. Please restock this item soon.
+        </div>
+        <Button appearance="primary" onClick={() => onOpenChange(false)}>
+          Got it
+        </Button>
       </div>
-      <div className={styles.text}>
-        Stock for <b>{itemName}</b> is running low — only{' '}
-        <b>
-          {formatNum(remainingQty)} {unitShort}
-        </b>{' '}
-        left. Please restock this item soon.
-      </div>
-      <Button appearance="primary" onClick={() => onOpenChange(false)}>
-        Got it
-      </Button>
-    </div>
+    </Portal>
   );
 }
 

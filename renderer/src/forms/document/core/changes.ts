@@ -9,8 +9,8 @@ import { hasStoredParty, partyIdOf, type DocumentDraft } from './draft';
 
 export const termsOf = (draft: DocumentDraft, { isSale, isReturn }: BillKind): RowTerms => ({
   isSale,
-  // What comes back is worth what was paid for it.
-  partyPriceId: isSale && (isReturn || getSettings().checks.it_partyRate) ? partyIdOf(draft) : null,
+  isReturn,
+  partyPriceId: isReturn || (isSale && getSettings().checks.it_partyRate) ? partyIdOf(draft) : null,
   isStoredParty: hasStoredParty(draft),
 });
 

@@ -1,7 +1,8 @@
 import { getSettings } from '#data/settings/settingsStore';
-import { balanceOf, figuresBy, itemWiseSwitches, rateOf, srbRateFor } from '../../bill';
+import { balanceOf, figuresBy, itemWiseSwitches, paysBack, rateOf, srbRateFor } from '../../bill';
 import type { BillFigures, BillKind, BillRules, CartRow, ItemWise } from '../../bill';
 import { num } from '#shared/records/values';
+import { termsOf } from './changes';
 import type { DocumentDraft, Sums } from './draft';
 
 type Figures = BillFigures<CartRow>;
@@ -29,7 +30,7 @@ function rulesFor(draft: DocumentDraft, kind: BillKind): BillRules {
     itemWiseDiscount: isItemWise('itemWiseDiscount', draft, kind),
     taxRates,
     taxRate: draft.taxRate ?? srbRateFor(kind, draft.paymentMethod) ?? rateOf(draft.taxId, taxRates),
-    isPurchase: !kind.isSale,
+    hasNoWholesale: !kind.isSale || paysBack(termsOf(draft, kind)),
   };
 }
 

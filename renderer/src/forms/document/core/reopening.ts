@@ -15,6 +15,7 @@ import type { BillKind, CartRow, ItemWise, RowTerms } from '../../bill';
 import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
 import { shownPercent, withoutDust } from '#shared/rules/amounts';
+import { discountPercent } from '#shared/rules/bill';
 import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
@@ -114,8 +115,10 @@ function unitOf(line: MovedLine, item: ItemRow | undefined) {
   const countedIn = line.unitId || (item?.unitId ?? null);
   if (line.soldQty === undefined) return { unit, unitId: countedIn, conversionFactor: size };
   const units = getItemUnits(line.itemId);
-  // A unit that was renamed since still holds as much.
-  const sold = units.find((one) => one.short === unit) ?? units.find(({ factor }) => withoutDust(factor / size) === 1);
+  // A unit that was renamed since still holds as much, and another one may have its name now.
+  const holding = units.filter(({ factor }) => withoutDust(factor / size) === 1);
+  const hasName = ({ short }: { short: string }): boolean => short === unit;
+  const sold = holding.find(hasName) ?? holding[0] ?? units.find(hasName);
   return sold && sold.id !== BOX_UNIT_ID
     ? { unit: sold.short, unitId: sold.id, conversionFactor: size }
     : { unit, unitId: null, boxPack: size, baseUnit: getUnitShort(countedIn) };
@@ -141,7 +144,7 @@ function itemWiseOf({ items, tax, discount }: StoredDoc): ItemWise {
 
 function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<DocumentDraft> {
   if (subtotal <= 0 || discount <= 0) return {};
-  const exactDiscountPct = (discount / subtotal) * 100;
+  const exactDiscountPct = discountPercent(discount, subtotal);
   return { exactDiscountPct, discountPct: String(shownPercent(exactDiscountPct)) };
 }
 

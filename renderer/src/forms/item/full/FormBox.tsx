@@ -1,4 +1,4 @@
-import { Field, Input, makeStyles, type InputProps } from '@fluentui/react-components';
+import { Field, Input, makeStyles, type FieldProps, type InputProps } from '@fluentui/react-components';
 import type { Ref } from 'react';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import type { FormProblem, ItemFormState, TextField } from './itemForm';
@@ -25,7 +25,7 @@ interface FormBoxProps extends Omit<InputProps, 'form' | 'onChange'> {
   of: OpenForm;
   field: TextField;
   label: string;
-  hint?: string;
+  hint?: FieldProps['hint'];
   isAmount?: boolean;
   /** Stores the text, where more follows from it. */
   onType?: (text: string) => void;

@@ -1,11 +1,12 @@
 import { useRef, type KeyboardEvent, type Ref } from 'react';
 import { Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { ITEM_BRANDS, ITEM_CATEGORIES, getUnitShort, useFromBooks } from '#data/books';
+import { ITEM_BRANDS, ITEM_CATEGORIES, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
 import { focusOn, useResponsiveLayout, Dropdown } from '#kit';
 import { TAKES_NAME, TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
+import { BoxSize, boxCodeHint } from '../parts/BoxSize';
 import { Generate } from '../parts/Generate';
 import { newBarcode, newItemCode } from '../parts/newItem';
 import { Picture } from '../parts/Picture';
@@ -13,7 +14,8 @@ import { ADD_BRAND, ADD_CATEGORY } from '../parts/quickAdds';
 import { RecordPicker } from '../parts/RecordPicker';
 import { UnitButton } from '../parts/UnitButton';
 import { FormBox, problemAt, type OpenForm } from './FormBox';
-import { asksBoxSize, offersCodes } from './itemForm';
+import { asksBoxSize, lacksBarcode, offersCodes } from './itemForm';
+import { typedAmount } from './typing';
 
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
@@ -124,7 +126,6 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
   const isRowFree = !isPhone && settings.barcode === hasPctCode;
   const shortBox = isRowFree || !checks.it_barcode ? styles.twoColumns : undefined;
   const asksSize = asksBoxSize(form);
-  const unit = useFromBooks(() => getUnitShort(form.unitId), [form.unitId], 'units');
   const makeUpBarcode = (): void => change({ barcode: newBarcode() });
   /** A scanner ends each code with Enter, and the next code belongs here too. Enter behind a comma goes on. */
   const awaitNextCode = (event: KeyboardEvent): void => {
@@ -153,6 +154,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           field="barcode"
           label="Barcode / SKU"
           className={styles.twoColumns}
+          hint={form.opened || lacksBarcode(form) ? undefined : boxCodeHint(form, change)}
           placeholder="Scan or type"
           // The next code replaces the one that is there, also where that is the item's own.
           onFocus={({ target }) => target.select()}
@@ -211,14 +213,13 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
         />
       )}
       {asksSize && (
-        <FormBox
-          of={of}
-          field="packQty"
-          isAmount
-          label={`${unit} in the Box`}
+        <BoxSize
+          unitId={form.unitId}
+          size={form.packQty}
+          onType={(text) => change({ packQty: typedAmount(form.packQty, text) })}
           required={form.boxBarcode.trim() !== ''}
+          problem={problemAt(of, 'packQty')}
           className={shortBox}
-          placeholder="e.g. 12"
         />
       )}
       {checks.it_barcode && (

@@ -6,8 +6,8 @@ import { toNumber } from '#shared/rules/amounts';
 import { priceFromMrp } from '#shared/rules/prices';
 import { numberIn } from '#shared/rules/typedFigures';
 import { packOfItem } from '#shared/rules/packs';
-import { secondUnitHolds } from '#shared/rules/units';
 import { isOvertaken, overtaken } from '../../overtaken';
+import { heldBySecond, ownBoxSize } from '../parts/boxes';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
 import { codesIn, codesText } from './codeList';
@@ -201,9 +201,10 @@ export const lacksBarcode = ({ barcode, itemCode }: Pick<ItemFormState, 'barcode
  */
 export const offersCodes = (
   field: 'additionalBarcodes' | 'boxBarcode',
-  { opened }: ItemFormState,
+  form: ItemFormState,
   isScanningShop: boolean,
-): boolean => isScanningShop || (opened !== undefined && formOfItem(opened)[field] !== '');
+): boolean =>
+  isScanningShop || form[field] !== '' || (form.opened !== undefined && formOfItem(form.opened)[field] !== '');
 
 /** Whether the form asks how many a box holds. A code may be that of a strip, or of the box with twenty of them. */
 export const asksBoxSize = ({ kind, opened, boxBarcode, packQty }: ItemFormState): boolean =>
@@ -211,22 +212,10 @@ export const asksBoxSize = ({ kind, opened, boxBarcode, packQty }: ItemFormState
 
 type Units = Pick<ItemFormState, 'unitId' | 'secondaryUnitId' | 'conversionRate'>;
 
-/** How many base units the second unit holds, if it holds several. */
-function heldBySecond({ secondaryUnitId, conversionRate }: Omit<Units, 'unitId'>): number | undefined {
-  const held = secondUnitHolds({ secondaryUnitId, conversionRate: numberIn(conversionRate) }) ?? 0;
-  return held > 1 ? held : undefined;
-}
-
 /** Other units, with the size of a box that is the second of them. */
 export function unitsChange(form: ItemFormState, units: Units): Partial<ItemFormState> {
   const [before, after] = [form, units].map(heldBySecond);
   return { ...units, ...(before && numberIn(form.packQty) === before && { packQty: textOf(after ?? null) }) };
-}
-
-/** The size of a box of its own. One that is the second unit goes by that. */
-function ownBoxSize(form: ItemFormState): number | null {
-  const size = asksBoxSize(form) ? numberIn(form.packQty) || null : null;
-  return size === heldBySecond(form) ? null : size;
 }
 
 const codeFieldWith = (form: ItemFormState, code: string): TextField =>
@@ -294,7 +283,7 @@ function productValues(form: ItemFormState): Pick<ItemRow, keyof typeof SERVICE_
   const minimum = numberIn(form.minWholesaleQty);
   return {
     stock: toNumber(form.stock),
-    packQty: ownBoxSize(form),
+    packQty: asksBoxSize(form) ? ownBoxSize(form.packQty, form) : null,
     // The form doesn't ask for these. One that was typed elsewhere follows the price of the pieces when the item is stored.
     boxPrice: form.opened?.boxPrice ?? null,
     packCost: form.opened?.packCost ?? null,

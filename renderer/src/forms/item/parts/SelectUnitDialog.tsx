@@ -1,10 +1,17 @@
 import { useState, type MouseEvent } from 'react';
 import { Button, Field, Link, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { UNITS, createUnitConversionAction, getUnitById, hasUnitConversion, useFromBooks } from '#data/books';
+import {
+  UNITS,
+  createUnitConversionAction,
+  getUnitById,
+  getUnitConversion,
+  hasUnitConversion,
+  useFromBooks,
+} from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { DecimalBox, FormDialog, notify, showFaults, useFreshForm } from '#kit';
 import type { UnitRow } from '#shared/records/items';
-import { rateInWords, rateTyped } from '#shared/rules/typedRate';
+import { rateInWords } from '#shared/rules/rateInWords';
 import { isBigger } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
@@ -71,7 +78,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
   const second = known.find(({ id }) => id === secondaryUnitId);
   const [first, other] = isTurned ? [second, base] : [base, second];
 
-  const rate = rateTyped(Number(typed));
+  const rate = Number(typed);
   const isRefused = second !== undefined && !(rate > 0);
   const chosen: ItemUnits = {
     unitId,
@@ -93,7 +100,7 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
   };
   const pickSecond = (id: number | null): void => {
     const picked = getUnitById(id);
-    change({ secondaryUnitId: id, typed: '', isTurned: !!base && !!picked && isBigger(picked, base) });
+    change({ secondaryUnitId: id, typed: '', isTurned: !!base && !!picked && holdsSeveral(picked, base) });
   };
   const addEntry = (which: WhichUnit) =>
     mayAdd ? { value: ADD_UNIT, label: '+ Add New Unit', open: () => setAddingFor(which) } : undefined;
@@ -177,6 +184,12 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
       />
     </>
   );
+}
+
+/** Whether one unit holds several of another: as the shop has said before, or else as their names let expect. */
+function holdsSeveral(unit: UnitRow, other: UnitRow): boolean {
+  const factor = getUnitConversion(unit.id, other.id);
+  return factor === undefined ? isBigger(unit, other) : factor > 1;
 }
 
 /**

@@ -18,6 +18,8 @@ import { TAKES_NAME, TAKES_SCANS, useScans } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
 import { secondOfName } from '../../takenNames';
+import { BoxSize, boxCodeHint } from '../parts/BoxSize';
+import { ownBoxSize } from '../parts/boxes';
 import { enterToStock } from '../parts/enterToStock';
 import { Generate } from '../parts/Generate';
 import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
@@ -37,13 +39,15 @@ interface PosItemFormDialogProps {
 }
 
 interface Problem {
-  field: 'name' | 'unit' | 'code' | 'barcode';
+  field: 'name' | 'unit' | 'code' | 'barcode' | 'boxBarcode' | 'packQty';
   message: string;
 }
 
 const freshForm = (name: string, barcode: string) => ({
   name,
   barcode,
+  boxBarcode: '',
+  packQty: '',
   itemCode: newItemCode(),
   salePrice: '',
   purchasePrice: '',
@@ -103,7 +107,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
     form.refusedFor === field ? problems.find((problem) => problem.field === field)?.message : undefined;
 
   const amount = (label: string, key: 'salePrice' | 'purchasePrice' | 'stock') => (
-    <Field label={label}>
+    <Field label={label} hint={key !== 'stock' && form.boxBarcode ? 'Of a single unit, not of the box' : undefined}>
       <DecimalBox
         {...afterSign(key === 'stock' ? undefined : 'Rs')}
         value={form[key]}
@@ -167,7 +171,7 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
               onChange={(_, { value }) => change({ itemCode: value })}
             />
           </Field>
-          <Field label="Barcode / SKU" validationMessage={problemAt('barcode')}>
+          <Field label="Barcode / SKU" hint={boxCodeHint(form, change)} validationMessage={problemAt('barcode')}>
             <Input
               {...TAKES_SCANS}
               placeholder="Scan or type"
@@ -183,6 +187,25 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
             />
           </Field>
         </div>
+        {form.boxBarcode !== '' && (
+          <div className={styles.row}>
+            <Field label="Box / Carton Barcode" validationMessage={problemAt('boxBarcode')}>
+              <Input
+                {...TAKES_SCANS}
+                value={form.boxBarcode}
+                onFocus={({ target }) => target.select()}
+                onChange={(_, { value }) => change({ boxBarcode: value })}
+              />
+            </Field>
+            <BoxSize
+              unitId={form.unitId}
+              size={form.packQty}
+              onType={(packQty) => change({ packQty })}
+              required
+              problem={problemAt('packQty')}
+            />
+          </div>
+        )}
         <div className={styles.row}>
           <UnitButton unitId={form.unitId} problem={problemAt('unit')} onClick={() => setChoosingUnit(true)} />
           <Picture image={form.image} onChange={(image) => change({ image })} />
@@ -227,29 +250,31 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
 
 /** All that keeps the form from being saved, in the order in which the user is told. */
 function problemsOf(form: ReturnType<typeof freshForm>): Problem[] {
-  const { name, unitId, itemCode } = form;
+  const { name, unitId, itemCode, boxBarcode, packQty } = form;
+  const fieldWith = (code?: string): Problem['field'] =>
+    code === itemCode.trim() ? 'code' : code === boxBarcode.trim() ? 'boxBarcode' : 'barcode';
   const taken = takenCode(itemOf(form));
   const checks: [fails: boolean, Problem][] = [
     [!name.trim(), { field: 'name', message: 'Please enter an Item Name' }],
     [!unitId, { field: 'unit', message: 'Please select a unit' }],
     [!itemCode.trim(), { field: 'code', message: 'Please enter an Item Code' }],
-    [
-      taken !== undefined,
-      { field: taken?.code === itemCode.trim() ? 'code' : 'barcode', message: taken?.message ?? '' },
-    ],
+    [boxBarcode.trim() !== '' && !(Number(packQty) > 0), { field: 'packQty', message: 'How many does the box hold?' }],
+    [taken !== undefined, { field: fieldWith(taken?.code), message: taken?.message ?? '' }],
   ];
   return checks.flatMap(([fails, problem]) => (fails ? [problem] : []));
 }
 
 /** The item that the form describes. A barcode beside the code is one more code that finds it. */
 function itemOf(form: ReturnType<typeof freshForm>): ItemInput {
-  const { name, itemCode, barcode, categoryId, unitId, secondaryUnitId, image } = form;
+  const { name, itemCode, barcode, boxBarcode, categoryId, unitId, secondaryUnitId, image } = form;
   const code = barcode.trim();
   return {
     kind: 'product',
     name: name.trim(),
     itemCode,
     barcode,
+    boxBarcode,
+    packQty: boxBarcode.trim() ? ownBoxSize(form.packQty, form) : null,
     categoryId,
     unitId,
     secondaryUnitId,

@@ -223,9 +223,10 @@ describe('scanning', () => {
     expect([' 555', 'SOAP', ''].map((text) => findExactItemMatch(text)?.id)).toEqual([TEA, SOAP, undefined]);
   });
 
-  it('finds by its number only an item without a code, whose label says it', async () => {
+  it('finds an item without a code by its label, and none by a number that nobody knows', async () => {
     await openTill(({ db }) => db.exec(`UPDATE products SET code = '' WHERE id = ${EGGS}`));
-    expect([EGGS, TEA].map((id) => findExactItemMatch(String(id))?.id)).toEqual([EGGS, undefined]);
+    const texts = [`item${EGGS}`, String(EGGS), `item${TEA}`, String(TEA)];
+    expect(texts.map((text) => findExactItemMatch(text)?.id)).toEqual([EGGS, undefined, undefined, undefined]);
   });
 });
 

@@ -76,7 +76,7 @@ it.each<[string, object, (till: Awaited<ReturnType<typeof openTill>>) => void, n
       checkout.setRow(keyOf(EGGS), { qty: '2.5' });
       checkout.update({ discountPct: '8' });
     },
-    [142.5, 11.4, 18.124, 149.224],
+    [142.5, 11.4, 18.12, 149.22],
   ],
   [
     // 36 × 9 wholesale = 324, + 20 + 5 = 349, less 24.5 % of the tea alone.
@@ -126,7 +126,10 @@ it.each([
   discount(till);
   for (const isMeant of [false, true]) {
     const saved = till.checkout.completeSale();
-    expect([till.checkout.getState().doubt, till.shop.stock(SOAP)]).toEqual([expect.stringContaining(doubt), 100]);
+    expect([till.checkout.getState().doubt?.message, till.shop.stock(SOAP)]).toEqual([
+      expect.stringContaining(doubt),
+      100,
+    ]);
     till.checkout.answerDoubt(isMeant);
     await saved;
   }
@@ -156,11 +159,11 @@ it('takes part of the money into a bank account, and the customer owes the rest'
   expect([getPartyById(CUSTOMER)?.balance, till.shop.bank(), till.shop.cash()]).toEqual([7.5, 5012.5, 0]);
 });
 
-it('owes nothing for what is left when a total is rounded to paisas', async () => {
+it('charges whole paisas', async () => {
   const till = await openTill(({ db }) => db.exec(`UPDATE products SET price = 33.3349 WHERE id = ${SOAP}`));
   till.checkout.applyBarcode('soap');
   await till.checkout.completeSale();
-  expect(getTxnByRef('INV-1')).toMatchObject({ total: 33.3349, onCredit: 0 });
+  expect(getTxnByRef('INV-1')).toMatchObject({ total: 33.33, onCredit: 0 });
   expect(till.shop.number('SELECT payment_status = ? FROM sales', 'paid')).toBe(1);
 });
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { DOC_CONFIG, txnsByKind } from '#data/books';
+import { DOC_CONFIG, UNITS, txnsByKind } from '#data/books';
 import { resetSettings } from '#data/settings/settingsStore';
 import { getItemUnits } from '#forms/bill';
 import { openEditor } from '#forms/document/core/testEditor';
@@ -61,7 +61,7 @@ const SHOPS: [shop: string, Goods, Sold[]][] = [
     'a cloth shop',
     { base: 'Roll', price: 5000, second: { name: 'Metre', size: 1 / 27 } },
     [
-      [4.5, 'Metre', 185.19, 833.355, 4.5 / 27],
+      [4.5, 'Metre', 185.19, 833.36, 4.5 / 27],
       [2, 'Roll', 5000, 10000, 2],
     ],
   ],
@@ -155,4 +155,40 @@ it.each(SHOPS)('%s buys, orders and takes back each unit', async (_shop, goods, 
       expect(again.rows()).toEqual([`${qty} ${unit} Soap ${price}`]);
       again.stop();
     }
+});
+
+it.each(SHOPS)('%s gives its units each other’s names, and nothing else changes', async (_shop, goods, sold) => {
+  const till = await openShop(goods);
+  const enter = (unitId: number | null | undefined, qty: number): void => {
+    till.checkout.insertItem(till.item(SOAP));
+    till.checkout.setRow(till.keyOf(SOAP), { qty: String(qty) });
+    till.checkout.setRowUnit(till.keyOf(SOAP), { id: unitId ?? null });
+  };
+  const rename = async (): Promise<void> => {
+    const [base = '', second = ''] = [901, 902].map((id) => UNITS.find((unit) => unit.id === id)?.short);
+    await till.writeElsewhere({ kind: 'updateUnit', id: 901, changes: { full: 'Passing', short: 'Passing' } });
+    await till.writeElsewhere({ kind: 'updateUnit', id: 902, changes: { full: base, short: base } });
+    await till.writeElsewhere({ kind: 'updateUnit', id: 901, changes: { full: second, short: second } });
+  };
+  for (const [qty, unit, price, amount, moved] of sold) {
+    const before = till.shop.stock(SOAP);
+    const unitId = getItemUnits(SOAP).find(({ short }) => short === unit)?.id;
+    enter(unitId, qty);
+    await rename();
+    await till.checkout.completeSale();
+    expect(till.shop.stock(SOAP)).toBeCloseTo(before - moved, 9);
+
+    const editor = openEditor('sale-invoices', latest('sale-invoices'));
+    const row = editor.getState().draft.rows[0];
+    expect([row?.qty, row?.price, editor.total()]).toEqual([String(qty), String(price), amount]);
+    editor.setRow(editor.keyOf(SOAP), { qty: String(qty + 1) });
+    await editor.save(false);
+    editor.stop();
+    expect(till.shop.stock(SOAP)).toBeCloseTo(before - moved - moved / qty, 9);
+    expect(latest('sale-invoices').total).toBeCloseTo(amount + price, 6);
+    enter(unitId, 1);
+    expect(till.checkout.getState().draft.rows[0]?.price).toBe(String(price));
+    till.checkout.cancelSale();
+    await rename();
+  }
 });

@@ -80,7 +80,7 @@ const BANKS: AccountKind<BankAccountRow> = {
   }),
   figures: ({ balance, accountNo, opening }) => [
     { label: 'Balance', value: formatRs(balance), color: toneOf(balance, TONES.green) },
-    { label: 'Account No', value: accountNo },
+    { label: 'Account No', value: accountNo, isText: true },
     { label: 'Opening', value: formatRs(opening) },
   ],
   statement: (account, first) => <BankStatement account={account} first={first} />,

@@ -33,7 +33,8 @@ export interface Detail {
   /** Beside the title in a wider window. */
   meta?: ReactNode;
   actions: readonly RecordAction[];
-  figures?: readonly { label: string; value: string; color?: string }[];
+  /** The amounts get one size. A text, such as a long account number, doesn't make them smaller. */
+  figures?: readonly { label: string; value: string; color?: string; isText?: boolean }[];
   body: ReactNode;
 }
 
@@ -144,7 +145,7 @@ function DetailBody({ figures, body, isPhone }: Detail & { isPhone?: boolean }) 
       {figures && (
         <div
           className={mergeClasses(styles.figures, isPhone && styles.inPairs)}
-          style={figuresAlike(figures.map(({ value }) => value))}
+          style={figuresAlike(figures.flatMap(({ value, isText }) => (isText ? [] : value)))}
         >
           {figures.map(({ label, value, color }) => (
             <div key={label} role="group" aria-label={label}>

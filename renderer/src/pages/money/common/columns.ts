@@ -5,8 +5,12 @@ import { TONES, notify, type ListColumn, type ListTable } from '#kit';
 /** "+Rs 1,500" for money in, "-Rs 250" for money out. */
 const signedRs = (amount: number, isOut: boolean): string => `${isOut ? '-' : '+'}${formatRs(Math.abs(amount))}`;
 
-/** Nothing is neither good nor bad. */
-export const toneOf = (amount: number, tone: string): string => (amount === 0 ? TONES.neutral : tone);
+/** The colour of a balance that has `tone` while it is above 0. Nothing is neither good nor bad. */
+export function toneOf(amount: number, tone: string): string {
+  if (amount === 0) return TONES.neutral;
+  const opposite = tone === TONES.red ? TONES.green : TONES.red;
+  return amount > 0 ? tone : opposite;
+}
 
 /** The amount with its sign, green for money in and red for money out. */
 export const signedColumn = <T extends { amount: number }>(isOut: (record: T) => boolean): ListColumn<T> => ({

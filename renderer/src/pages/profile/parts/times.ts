@@ -1,4 +1,4 @@
-import { formatDMY, timeOfDay } from '#shared/rules/dates';
+import { formatDMY, timeStr } from '#shared/rules/dates';
 
 /** The format of the service's times: UTC, without a time zone in the text. */
 const SERVICE_TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d(\.\d+)?$/;
@@ -6,7 +6,7 @@ const SERVICE_TIME = /^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d(\.\d+)?$/;
 /** A moment as day and time on this computer's clock; empty for what is none. */
 export function fmt(value: string | number): string {
   const date = new Date(typeof value === 'string' && SERVICE_TIME.test(value) ? `${value.replace(' ', 'T')}Z` : value);
-  return Number.isNaN(date.getTime()) ? '' : `${formatDMY(date)} ${timeOfDay(date)}`;
+  return Number.isNaN(date.getTime()) ? '' : `${formatDMY(date)} ${timeStr(date)}`;
 }
 
 export function formatUnixSeconds(value: unknown): string | undefined {

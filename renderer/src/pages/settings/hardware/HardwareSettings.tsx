@@ -1,12 +1,27 @@
 import { useState } from 'react';
+import { reasonOf } from '#kit';
+import { printingService } from '#services/printing';
 import { CardStack } from '../parts/layout';
 import { BluetoothState } from './BluetoothState';
 import type { BusyMarker } from './parts';
+import { sayFailure } from './printerActions';
+import { QuickSetup } from './QuickSetup';
 import { RegisteredPrinters } from './RegisteredPrinters';
-import { SystemPrinters } from './SystemPrinters';
+import { SystemPrinters, type SystemPrinterList } from './SystemPrinters';
+import { useReading } from './useReading';
+
+const readRegistered = () =>
+  printingService.listPrinters().catch((error: unknown) => sayFailure(error, 'Could not list registered printers'));
+
+const readSystem = (): Promise<SystemPrinterList> =>
+  printingService.listSystemPrinters().catch((error: unknown) => {
+    const failure = reasonOf(error, 'Could not list printers');
+    sayFailure(error, failure);
+    return { failure };
+  });
 
 /**
- * The printers and the Bluetooth adapter. Each section loads by itself, so that a slow one doesn't delay the others.
+ * The printers and the Bluetooth adapter. Each list loads by itself, so that a slow one doesn't delay the others.
  */
 export function HardwareSettings() {
   const [on, mark] = useState<string>();
@@ -18,11 +33,18 @@ export function HardwareSettings() {
       mark(undefined);
     },
   };
+  const registered = useReading(readRegistered);
+  const system = useReading(readSystem);
   return (
     <CardStack>
-      <SystemPrinters busy={busy} />
+      <QuickSetup
+        receiptPrinters={registered.value ?? []}
+        systemPrinters={system.value && 'failure' in system.value ? undefined : system.value}
+        onChange={registered.refresh}
+      />
+      <SystemPrinters list={system} busy={busy} />
       <BluetoothState />
-      <RegisteredPrinters busy={busy} />
+      <RegisteredPrinters list={registered} busy={busy} />
     </CardStack>
   );
 }

@@ -4,7 +4,7 @@ import { AddRegular } from '@fluentui/react-icons';
 import { OptionDropdown, showFaults } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
-import type { ConnectionType, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
+import type { ConnectionType, PluggedInPrinter, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
 import { DeleteButton } from '../parts/fields';
 import { Card } from '../parts/layout';
 import { PrinterRow, Status, type BusyMarker } from './parts';
@@ -14,10 +14,9 @@ import {
   removeRegistryPrinter,
   sayFailure,
   testRegistryPrinter,
-  sendReceiptsTo,
   type PrinterFault,
 } from './printerActions';
-import { useReading } from './useReading';
+import { useReading, type Reading } from './useReading';
 
 const CONNECTION_TYPES: readonly { value: ConnectionType; label: string }[] = [
   { value: 'network', label: 'Network (TCP)' },
@@ -46,15 +45,17 @@ const useStyles = makeStyles({
   add: { marginTop: `calc(${tokens.lineHeightBase300} + 3 * ${tokens.spacingVerticalXXS})` },
 });
 
-const readPrinters = () =>
-  printingService.listPrinters().catch((error: unknown) => sayFailure(error, 'Could not list registered printers'));
+interface RegisteredPrintersProps {
+  list: Reading<RegistryPrinter[]>;
+  busy: BusyMarker;
+}
 
-export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
-  const { value: printers = [], isLoading, refresh } = useReading(readPrinters);
+export function RegisteredPrinters({ list, busy }: RegisteredPrintersProps) {
+  const { value: printers = [], isLoading, refresh } = list;
   return (
     <Card
       title="Registered Receipt / Thermal Printers"
-      note="Network, USB, serial, and paired-Bluetooth thermal printers used for POS and transaction receipts (configured further in Print settings)."
+      note="Network, USB, serial, and paired-Bluetooth thermal printers. Print settings say what stands on a receipt."
     >
       {!isLoading && printers.length === 0 && <Caption>No receipt printers registered yet.</Caption>}
       {printers.map((printer) => (
@@ -63,7 +64,6 @@ export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
           name={printer.name}
           badges={
             <>
-              {printer.isDefault && <Status text="Gets the receipts" color="brand" />}
               <Status text={printer.connectionType} color="informative" />
               <Status text={printer.status} color={STATUS_COLOR[printer.status] ?? 'informative'} />
               {/* Two printers may have one name. */}
@@ -71,13 +71,6 @@ export function RegisteredPrinters({ busy }: { busy: BusyMarker }) {
             </>
           }
         >
-          <Button
-            size="small"
-            disabledFocusable={printer.isDefault}
-            onClick={() => void sendReceiptsTo(printer).then(refresh)}
-          >
-            Use for receipts
-          </Button>
           <Button
             size="small"
             disabledFocusable={busy.on === printer.id}
@@ -135,17 +128,25 @@ function AddPrinterForm({ onAdded }: { onAdded: () => void }) {
         <OptionDropdown
           options={CONNECTION_TYPES}
           value={printer.connectionType}
-          onChange={(connectionType) => change({ connectionType })}
+          onChange={(connectionType) => change({ connectionType, address: '' })}
         />
       </Field>
-      <Field label={isNetwork ? 'Host:Port' : 'Device path'} validationMessage={problemOf('address')}>
-        <Input
-          placeholder={isNetwork ? '192.168.1.50:9100' : 'COM3'}
-          spellCheck={false}
-          value={printer.address}
-          onChange={(_, { value }) => change({ address: value })}
+      {printer.connectionType === 'usb' ? (
+        <UsbPrinterField
+          address={printer.address}
+          problem={problemOf('address')}
+          onChoose={({ name, address }) => change({ address, name: printer.name.trim() ? printer.name : name })}
         />
-      </Field>
+      ) : (
+        <Field label={isNetwork ? 'Host:Port' : 'Device path'} validationMessage={problemOf('address')}>
+          <Input
+            placeholder={isNetwork ? '192.168.1.50:9100' : 'COM3'}
+            spellCheck={false}
+            value={printer.address}
+            onChange={(_, { value }) => change({ address: value })}
+          />
+        </Field>
+      )}
       <Button
         type="submit"
         appearance="primary"
@@ -158,3 +159,34 @@ function AddPrinterForm({ onAdded }: { onAdded: () => void }) {
     </form>
   );
 }
+
+interface UsbPrinterFieldProps {
+  address: string;
+  problem: string | undefined;
+  onChoose: (printer: PluggedInPrinter) => void;
+}
+
+const readPluggedIn = () => printingService.listPluggedIn().catch((error: unknown) => sayFailure(error));
+
+/** Nobody knows the address of a USB printer, so it is chosen from those that are plugged in. */
+function UsbPrinterField({ address, problem, onChoose }: UsbPrinterFieldProps) {
+  const { value: found = [], isLoading, refresh } = useReading(readPluggedIn);
+  const hint = 'Plug the printer in and switch it on.';
+  return (
+    <Field label="Plugged in" validationMessage={problem} hint={!isLoading && found.length === 0 ? hint : undefined}>
+      <OptionDropdown
+        aria-label="Plugged in"
+        placeholder={isLoading ? 'Looking…' : found.length > 0 ? 'Choose' : 'None found'}
+        options={[...found.map((printer) => ({ value: printer.address, label: printer.name })), LOOK_AGAIN]}
+        value={address}
+        onChange={(chosen) => {
+          const printer = found.find((one) => one.address === chosen);
+          if (printer) onChoose(printer);
+          else refresh();
+        }}
+      />
+    </Field>
+  );
+}
+
+const LOOK_AGAIN = { value: 'again', label: 'Look again' };

@@ -1,54 +1,29 @@
-import { useCallback, useState } from 'react';
 import { Button } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
-import { useSettings } from '#data/settings/settingsStore';
 import { isDesktopBuild } from '#device/build';
-import { EmptyState, reasonOf } from '#kit';
-import { printingService } from '#services/printing';
+import { EmptyState } from '#kit';
+import type { SystemPrinter } from '#shared/printing/printers';
 import { Card } from '../parts/layout';
 import { PrinterRow, RefreshButton, Status, Waiting, type BusyMarker } from './parts';
-import { runTestPage, sayFailure, setAsDefault } from './printerActions';
-import { useReading } from './useReading';
+import { runTestPage } from './printerActions';
+import type { Reading } from './useReading';
 
-const NOT_LISTED = 'Could not list printers';
+/** The printers of the system, or why it doesn't list them. */
+export type SystemPrinterList = readonly SystemPrinter[] | { failure: string };
 
-export function SystemPrinters({ busy }: { busy: BusyMarker }) {
-  const [failure, setFailure] = useState<string>();
-  const readPrinters = useCallback(
-    () =>
-      printingService.listSystemPrinters().then(
-        (found) => {
-          setFailure(undefined);
-          return found;
-        },
-        (error: unknown) => {
-          setFailure(reasonOf(error, NOT_LISTED));
-          sayFailure(error, NOT_LISTED);
-        },
-      ),
-    [],
-  );
-  const { value: printers = [], isLoading, refresh } = useReading(readPrinters);
-  const byDefault = useSettings().hardware.defaultPrinterName || printers.find(({ isDefault }) => isDefault)?.name;
+export function SystemPrinters({ list, busy }: { list: Reading<SystemPrinterList>; busy: BusyMarker }) {
+  const { value = [], isLoading, refresh } = list;
+  const failure = 'failure' in value ? value.failure : undefined;
+  const printers = 'failure' in value ? [] : value;
 
   const rows = printers.map(({ name, displayName, status }) => (
     <PrinterRow
       key={name}
       name={displayName || name}
       badges={
-        <>
-          {name === byDefault && <Status text="Default" color="brand" />}
-          {status === 0 ? (
-            <Status text="Ready" color="success" />
-          ) : (
-            <Status text="Unknown status" color="informative" />
-          )}
-        </>
+        status === 0 ? <Status text="Ready" color="success" /> : <Status text="Unknown status" color="informative" />
       }
     >
-      <Button size="small" disabledFocusable={name === byDefault} onClick={() => void setAsDefault(name)}>
-        Set as default
-      </Button>
       <Button
         size="small"
         disabledFocusable={busy.on === name}
@@ -61,7 +36,7 @@ export function SystemPrinters({ busy }: { busy: BusyMarker }) {
   return (
     <Card
       title="Printers"
-      note="Every printer installed on this computer, detected live. This default printer is used for reports, lists, and labels. Sales and Purchase invoice printing use the printer configured in Print settings instead."
+      note="Every printer installed on this computer, detected live."
       action={<RefreshButton onClick={refresh} />}
     >
       {isLoading ? <Waiting label="Detecting printers…" /> : rows}

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 
-interface Reading<Value> {
+export interface Reading<Value> {
   /** The last value that was read. A read without a result leaves it unchanged. */
   value: Value | undefined;
   isLoading: boolean;

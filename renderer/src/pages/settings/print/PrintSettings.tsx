@@ -1,7 +1,10 @@
+import { useEffect, useState } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { useSettings } from '#data/settings/settingsStore';
 import { useResponsiveLayout } from '#kit';
 import { Caption } from '#kit/page/cards';
-import { FitPreview, PrintPreview } from '#services/printing';
+import { FitPreview, PrintPreview, printingService } from '#services/printing';
+import type { RegistryPrinter } from '#shared/printing/printers';
 import { ContentControls } from './ContentControls';
 import { TemplateControls } from './TemplateControls';
 
@@ -63,6 +66,9 @@ const useStyles = makeStyles({
 export function PrintSettings() {
   const styles = useStyles();
   const isPhone = useResponsiveLayout().layout === 'phone';
+  const { tab } = useSettings().print;
+  const receiptPrinter = useReceiptPrinter();
+  const onReceiptPrinter = tab === 'thermal' && receiptPrinter !== undefined;
   return (
     <div className={styles.page}>
       <div className={mergeClasses(styles.panes, isPhone && styles.phonePanes)}>
@@ -77,17 +83,27 @@ export function PrintSettings() {
           </div>
           <div role="img" aria-label="Sample invoice" className={styles.sample}>
             <FitPreview>
-              <PrintPreview />
+              <PrintPreview onReceiptPrinter={onReceiptPrinter} />
             </FitPreview>
           </div>
           <div className={styles.foot}>
             <Caption>
-              This rendering reflects Print settings — the same settings apply to printed transactions, party
-              statements, and the POS receipt.
+              {onReceiptPrinter
+                ? `As “${receiptPrinter.name}” prints it. A receipt printer has letters of its own, so the themes and the scale don't change it.`
+                : 'This rendering reflects Print settings — the same settings apply to printed transactions, party statements, and the POS receipt.'}
             </Caption>
           </div>
         </section>
       </div>
     </div>
   );
+}
+
+/** The one that the receipts go to, if the shop has registered one. */
+function useReceiptPrinter(): RegistryPrinter | undefined {
+  const [printer, setPrinter] = useState<RegistryPrinter>();
+  useEffect(() => {
+    void printingService.receiptPrinterFor({ isFromTill: true }).then(setPrinter, () => undefined);
+  }, []);
+  return printer;
 }

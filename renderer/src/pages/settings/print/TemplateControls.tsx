@@ -1,17 +1,8 @@
 import { useContext, useEffect, useState } from 'react';
 import { Divider, Link, Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
-import {
-  CheckRow,
-  NumberStepper,
-  OptionDropdown,
-  SETTING_ROW,
-  SegmentedControl,
-  SimplePlaceholderDialog,
-  TabList,
-  useTarget,
-  Tip,
-} from '#kit';
+import { setNavIntent } from '#data/navigation/intent';
+import { CheckRow, NumberStepper, OptionDropdown, SETTING_ROW, SegmentedControl, TabList } from '#kit';
 import type { TemplateMode } from '#shared/settings/settings';
 import { Card, Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
@@ -34,9 +25,9 @@ const TEMPLATES = [
 ] as const;
 
 const COLOURS = 'Theme Colour';
-const QUICK_SETUP = 'Printer Quick Setup';
 const MAKE_DEFAULT = { regular: 'Make Regular Printer Default', thermal: 'Make Thermal Printer Default' };
-const DEFAULT_TIP = 'Sales, Purchase and POS receipts print with this template by default';
+const DEFAULT_TIP =
+  'Sales, purchases and other documents print with this template by default. The checkout prints on the receipt printer if there is one.';
 
 /** The settings that only one of the tabs has, by the names under which the search finds them. */
 const ONLY_ON: Record<TemplateMode, readonly string[]> = {
@@ -44,7 +35,6 @@ const ONLY_ON: Record<TemplateMode, readonly string[]> = {
   thermal: [
     'Thermal Printer',
     MAKE_DEFAULT.thermal,
-    QUICK_SETUP,
     'Printing Type',
     'Extra lines at the end',
     'Number of copies',
@@ -113,6 +103,7 @@ function Regular({ showsColours }: { showsColours: boolean }) {
         />
       )}
       <DefaultSwitch mode="regular" checked={checks.pr_regDefault} />
+      <PrinterLink mode="regular" />
       <Checks rows={REGULAR_PAPER} />
       <ChoiceRow label="Page Size" info="Paper size used when printing to a regular (A4/A5) printer">
         <SegmentedControl
@@ -137,7 +128,7 @@ function Thermal() {
         onChoose={(thermalTheme) => setPrint({ thermalTheme })}
       />
       <DefaultSwitch mode="thermal" checked={checks.pr_thermalDefault} />
-      <DefaultPrinterLink />
+      <PrinterLink mode="thermal" />
       <ChoiceRow label="Page Size" info="Width of the thermal paper roll">
         <div className={styles.rolls}>
           <SegmentedControl
@@ -208,18 +199,10 @@ function DefaultSwitch({ mode, checked }: { mode: TemplateMode; checked: boolean
   );
 }
 
-function DefaultPrinterLink() {
-  const info = useTarget();
-  return (
-    <Line foundAs={QUICK_SETUP}>
-      <Tip content="Choose which physical thermal printer this device sends jobs to" relationship="description">
-        <Link onClick={() => info.show()}>Set default thermal printer</Link>
-      </Tip>
-      <SimplePlaceholderDialog
-        {...info.dialog}
-        title="Set Default Thermal Printer"
-        description="Pairing a specific physical thermal printer requires a connected device — hook this up once printer discovery is wired in."
-      />
-    </Line>
-  );
-}
+const PrinterLink = ({ mode }: { mode: TemplateMode }) => (
+  <Line>
+    <Link onClick={() => setNavIntent({ type: 'setting', category: 'hardware', label: 'Printer Quick Setup' })}>
+      Set default {mode} printer
+    </Link>
+  </Line>
+);

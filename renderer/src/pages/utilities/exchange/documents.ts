@@ -21,6 +21,7 @@ import {
 } from '#data/books';
 import { partyNameOf } from '#forms/storedDocuments';
 import type { ListColumn } from '#kit';
+import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { PAYMENT_METHODS } from '#shared/records/money';
 import { word } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
@@ -30,6 +31,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
+  A_TOTAL,
   Refusal,
   exactColumn,
   exported,
@@ -38,11 +40,10 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { PARTY_FINDER, PARTY_MARKS, isOtherParty, typed } from './parties';
-import { ITEM_FINDER } from './products';
+import { PARTY_FINDER, PARTY_LIST, PARTY_MARKS, isOtherParty, typed } from './parties';
+import { ITEM_FINDER, PRODUCTS } from './products';
 import { recordOf } from './records';
-import { A_TOTAL } from './totals';
-import { isPackOf, unitOfItem } from './units';
+import { isPackOf, unitCalled, unitOfItem } from './units';
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -128,6 +129,15 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         isExtra: true,
         alsoCalled: 'Net Total, Net Amount, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم',
       },
+      // Where a list has one beside the total of the bill.
+      {
+        key: 'amount',
+        label: 'Amount of the Row',
+        isExtra: true,
+        alsoCalled: 'Amount, Line Total, Item Total, Value, رقم',
+      },
+      { key: 'discount', label: 'Discount', isExtra: true, alsoCalled: 'Disc, Less, Discount Amount, رعایت, ڈسکاؤنٹ' },
+      { key: 'tax', label: 'Tax', isExtra: true, alsoCalled: 'Sale Tax, GST, VAT, Tax Amount, GST Amount, ٹیکس' },
       {
         key: 'paid',
         label: 'Paid',
@@ -157,7 +167,8 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const lines = rows.map(lineIn);
       const party = partyOfBill(bill);
-      if (partyName && !party)
+      const needs = missingIn(rows, party, isSale ? 'salePrice' : 'purchasePrice');
+      if (partyName && !party && !bill['new party'])
         throw new Refusal(
           `party '${[partyName, bill.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
         );
@@ -165,23 +176,27 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       if (!date) throw new Refusal(`date '${typedDate}' is not valid. Write the day first, such as 31/12/2025`);
 
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
-      const total = totalIn(rows, sum);
+      const { total, discount, tax } = sumsOf(rows, sum);
       const [paid, due] = [amountIn(rows, 'paid'), amountIn(rows, 'unpaid')];
-      const said = word(bill.paymentMethod?.toLowerCase(), party ? 'credit' : 'cash');
+      const said = word(bill.paymentMethod?.toLowerCase(), partyName ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
       // A weighed item costs parts of a paisa, which no list of what is owed has.
       const unpaid = balanceOrNothing(total - left) === 0 ? total : withoutDust(balanceOrNothing(left));
       // Who owes less than the whole has paid the rest.
       const method = isOnCredit(said) && unpaid < total ? 'cash' : said;
-      const name = party?.name ?? (isSale ? 'Walk-in customer' : 'No supplier');
+      const name = (party?.name ?? partyName) || (isSale ? 'Walk-in customer' : 'No supplier');
       const way = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
       const text = () =>
         [
           `${named} of ${inWords(date)}`,
           lines.map((line) => line.text).join(', '),
           formatRs(total),
+          discount > 0 && `after ${formatRs(discount)} discount`,
+          tax > 0 && `with ${formatRs(tax)} tax`,
           unpaid > 0 && unpaid < total ? `${formatRs(unpaid)} unpaid` : way,
-        ].join(' · ');
+        ]
+          .filter(Boolean)
+          .join(' · ');
       if (isStored(total)) return { action: 'keep', name, text };
       if (stored)
         throw new Refusal(`another document has the number ${ref}. Give this one a number of its own, or none`);
@@ -190,7 +205,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         throw new Refusal(
           `of ${formatRs(total)}, it can't have ${formatRs(paid ?? 0)} paid and ${formatRs(due ?? unpaid)} unpaid`,
         );
-      if (unpaid > 0 && !party) throw new Refusal('party is required');
+      if (unpaid > 0 && !partyName) throw new Refusal('party is required');
 
       const areGoodsCounted = bill.shelf === 'stay';
       const isMoneyCounted = bill.money === 'stay';
@@ -202,12 +217,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         partyId: party?.id ?? null,
         items: lines.map(({ line }) => line),
         total,
-        // What the whole bill is less than its items is a discount. What it is more is a tax.
-        ...(total !== sum && {
-          subtotal: sum,
-          discount: withoutDust(Math.max(0, sum - total)),
-          tax: withoutDust(Math.max(0, total - sum)),
-        }),
+        ...((total !== sum || discount > 0 || tax > 0) && { subtotal: sum, discount, tax }),
         balance: unpaid,
         paymentMethod: isMoneyCounted && unpaid < total ? word(method + OLD_BOOKS, method) : method,
         // Today's stock was counted after such a bill, and may be less than what that sold.
@@ -220,6 +230,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         name,
         text,
         odd: (parseDisplayDate(date) ?? 0) > new Date() && 'its day is still to come',
+        needs,
         write: { kind: 'postLedgerTxn', draft },
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
@@ -234,31 +245,49 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       id: ({ id }) => id,
       records: () => txnsBetween([docKey], {}).flatMap(exportedLines),
       domain: 'ledger',
-      beside: ['parties', 'items', 'units'],
+      beside: ['parties', 'items', 'units', 'goneItemNames'],
     }),
   };
 }
 
 /**
- * Rows with one number, day and party are one bill. So are those that name no day and party, or were said to be, with the
- * row above them.
+ * Rows with one number are one bill, unless they name two days or parties. A row without a number goes with the one above,
+ * if it names no day and party either, or was said to.
  */
 export function billsIn(rows: readonly ListRow[]): ListRow[][] {
-  const bills = new Map<string, ListRow[]>();
-  let key = '';
+  const bills: Bill[] = [];
+  const numbered = new Map<string, Bill[]>();
+  let above: Bill | undefined;
   for (const row of rows) {
-    const [ref = '', item = '', ...others] = ['ref', 'item', 'date', 'party'].map(
-      (one) => row.cells[one]?.trim() ?? '',
-    );
+    const { ref = '', item = '', date = '', party = '', [WITH_ROW_ABOVE]: isWithAbove } = row.cells;
+    const said = { date: date.trim(), party: normLower(party) };
     const isTotal = row.leftOut === A_TOTAL;
-    const isNext =
-      row.cells[WITH_ROW_ABOVE] ||
-      (!others.some(Boolean) && (!ref || key.startsWith(`${ref} | `)) && !!item && !isTotal);
-    if (!isNext) key = ref && !isTotal ? [ref, ...others].join(' | ') : `row ${row.number}`;
-    bills.set(key, [...(bills.get(key) ?? []), row]);
+    const [number, isNamed] = [isTotal ? '' : ref.trim(), !!said.date || !!said.party];
+    const ofNumber = numbered.get(number) ?? [];
+    const goesOn = isWithAbove || (!number && !isNamed && !!item.trim() && !isTotal);
+    const bill = goesOn ? above : ofNumber.findLast((one) => fits(one.date, said.date) && fits(one.party, said.party));
+    if (bill) {
+      bill.rows.push(row);
+      bill.date ||= said.date;
+      bill.party ||= said.party;
+      above = bill;
+      continue;
+    }
+    const next = { ...said, rows: [row] };
+    bills.push(next);
+    if (number) numbered.set(number, [...ofNumber, next]);
+    above = isTotal ? undefined : next;
   }
-  return [...bills.values()];
+  return bills.map((bill) => bill.rows);
 }
+
+interface Bill {
+  rows: ListRow[];
+  date: string;
+  party: string;
+}
+
+const fits = (one: string, other: string): boolean => !one || !other || one === other;
 
 /** Filled where a row is of the same bill as the one above. */
 export const WITH_ROW_ABOVE = 'with row above';
@@ -289,51 +318,85 @@ function partyOfBill(bill: Cells): PartyRow | undefined {
 const itemOfLine = ({ item, itemCode }: Cells): ItemRow | undefined =>
   recordOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
 
+/** The party and the items of a bill that were said to be new. */
+function missingIn(
+  rows: readonly ListRow[],
+  party: PartyRow | undefined,
+  price: 'salePrice' | 'purchasePrice',
+): ErpWriteOp[] {
+  const { party: name = '', phone, email, 'new party': isNew } = billOf(rows);
+  const items = new Map(
+    rows
+      .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
+      .map(({ number, cells: { item = '', unit, itemCode, price: paid } }) => [
+        normLower(item),
+        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, [price]: paid } }]),
+      ]),
+  );
+  const parties = isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, cells: { name, phone, email } }])] : [];
+  return [...parties, ...items.values()].flatMap(({ needs = [], write }) => (needs.length > 0 ? needs : (write ?? [])));
+}
+
 function lineIn({ cells, leftOut }: ListRow): BillLine {
   const itemName = cells.item?.trim() ?? '';
   if (leftOut) throw new Refusal(leftOut);
   if (!itemName) throw new Refusal('item is required');
   const item = itemOfLine(cells);
-  if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
+  if (!item && !cells['new item']) throw new Refusal(`item '${itemName}' not found — import Products first`);
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0) throw new Refusal('quantity must be greater than zero');
-  const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Total', cells.total) / qty;
-  const sold = unitOfItem(cells.unit ?? '', item);
+  const amount = isFilled(cells.amount) ? cells.amount : cells.total;
+  if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
+  const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
+  const sold = item ? unitOfItem(cells.unit ?? '', item) : { unitId: unitCalled(cells.unit ?? '')?.id ?? 0, size: 1 };
   // A line in boxes is stored as what is in them, as the till stores it.
-  const line = isPackOf(item, sold)
-    ? {
-        qty: withoutDust(qty * sold.size),
-        unitId: item.unitId ?? 0,
-        price: price / sold.size,
-        soldQty: qty,
-        soldUnit: getUnitShort(sold.unitId),
-      }
-    : { qty, unitId: sold.unitId, price };
+  const line =
+    item && isPackOf(item, sold)
+      ? {
+          qty: withoutDust(qty * sold.size),
+          unitId: item.unitId ?? 0,
+          price: price / sold.size,
+          soldQty: qty,
+          soldUnit: getUnitShort(sold.unitId),
+        }
+      : { qty, unitId: sold.unitId, price };
   return {
     qty,
     price,
-    line: { itemId: item.id, ...line },
-    baseQty: item.kind === 'service' ? 0 : withoutDust(qty * sold.size),
-    text: [formatNum(qty), getUnitShort(sold.unitId), item.name].filter(Boolean).join(' '),
+    line: { itemId: item?.id ?? 0, ...line },
+    baseQty: item?.kind === 'service' ? 0 : withoutDust(qty * sold.size),
+    text: [formatNum(qty), getUnitShort(sold.unitId), item?.name ?? itemName].filter(Boolean).join(' '),
   };
 }
+
+type Amount = 'total' | 'discount' | 'tax' | 'paid' | 'unpaid';
 
 /**
  * An amount of a bill, if its rows say one. Some lists have the total of each row, and some that of the whole bill, once or
  * beside each row. `sum` is what its items cost. What was paid is that of the rows together, as it was asked before.
  */
-function amountIn(rows: readonly ListRow[], key: 'total' | 'paid' | 'unpaid', sum?: number): number | undefined {
+export function amountIn(rows: readonly ListRow[], key: Amount, sum?: number): number | undefined {
   const amounts = rows.flatMap(({ cells }) => (isFilled(cells[key]) ? [numberIn(key, cells[key])] : []));
   const together = withoutDust(amounts.reduce((all, one) => all + one, 0));
   const areOfRows = key !== 'total' || new Set(amounts).size > 1 || together === sum;
   return amounts.length > 1 && areOfRows ? together : amounts[0];
 }
 
-/** The total of a bill. An export has three decimals, and what is lost by that is no discount. */
-function totalIn(rows: readonly ListRow[], sum: number): number {
-  const listed = amountIn(rows, 'total', sum) ?? sum;
-  if (listed < 0) throw new Refusal(`total ${formatRs(listed)} is below zero`);
-  return formatNum(listed) === formatNum(sum) ? sum : listed;
+/** What a bill comes to, and what of that is discount and tax. */
+function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'discount' | 'tax', number> {
+  const [discount, tax] = [amountIn(rows, 'discount'), amountIn(rows, 'tax')];
+  const expected = withoutDust(subtotal - (discount ?? 0) + (tax ?? 0));
+  const listed = amountIn(rows, 'total', expected) ?? expected;
+  // An export has three decimals. What is lost by that is no difference.
+  const total = formatNum(listed) === formatNum(expected) ? expected : listed;
+  if (total < 0) throw new Refusal(`total ${formatRs(total)} is below zero`);
+  const less = withoutDust(expected - total);
+  // Many a total is rounded off to a whole rupee.
+  if (Math.abs(less) < 1) return { total, discount: discount ?? 0, tax: tax ?? 0 };
+  if (less > 0 && discount === undefined && tax === undefined) return { total, discount: less, tax: 0 };
+  throw new Refusal(
+    `its items, discount and tax come to ${formatRs(expected)}, and its total is ${formatRs(total)}. Correct the list, or choose no column for one of these above`,
+  );
 }
 
 export const inWords = (date: string): string =>
@@ -387,6 +450,8 @@ function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
     { key: 'qty', label: 'Quantity', align: 'right', sortType: 'num', width: 90, value: (line) => sold(line)?.qty },
     { key: 'unit', label: 'Unit', width: 80, value: (line) => sold(line)?.unit },
     exactColumn('price', 'Price', (line) => sold(line)?.price),
+    exactColumn('discount', 'Discount', ({ txn, isFirst }) => (isFirst ? (txn.discount ?? 0) : undefined)),
+    exactColumn('tax', 'Tax', ({ txn, isFirst }) => (isFirst ? (txn.tax ?? 0) : undefined)),
     exactColumn('total', 'Total', ({ txn, isFirst }) => (isFirst ? txn.total : undefined)),
     {
       key: 'paymentMethod',

@@ -85,6 +85,9 @@ export interface Moves {
   toPay?: number;
 }
 
+/** Why a row that sums up others isn't imported. */
+export const A_TOTAL = 'it is a total of other rows';
+
 /** Says why rows can't be imported. */
 export class Refusal extends Error {}
 

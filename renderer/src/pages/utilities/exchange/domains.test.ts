@@ -20,6 +20,9 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     itemCode: 'GT-1',
     secondUnit: 'Box',
     secondSize: '10',
+    boxPrice: '280',
+    packCost: '190',
+    boxBarcode: '8964000123457',
   },
   categories: { name: 'Snacks' },
   units: { full: 'Kilogram', short: 'kg' },
@@ -37,7 +40,9 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     price: '60',
     paymentMethod: 'bank',
     ref: 'S-77',
-    total: '115',
+    discount: '10',
+    tax: '5',
+    total: '114.50',
     paid: '100',
     phone: '0300',
     itemCode: 'E-1',
@@ -51,7 +56,9 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     price: '60',
     paymentMethod: 'bank',
     ref: 'P-77',
-    total: '115',
+    discount: '10',
+    tax: '5',
+    total: '114.50',
     paid: '100',
     phone: '0300',
     itemCode: 'E-1',
@@ -61,7 +68,8 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
 /** Every party can be a customer and a supplier. The rows above say in other columns what stands in the others. */
 const NOT_IMPORTED = [
   ...['parties: type', 'parties: debit', 'parties: credit'],
-  ...['sales: unpaid', 'sales: email', 'purchases: unpaid', 'purchases: email'],
+  ...['sales: amount', 'sales: unpaid', 'sales: email'],
+  ...['purchases: amount', 'purchases: unpaid', 'purchases: email'],
 ];
 
 const BY_THE_DOZEN = { unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 0.0833, packQty: 12 };

@@ -7,6 +7,7 @@ import {
   getItemsByName,
   getPartiesByName,
   getPartyByName,
+  lookUpGoneItems,
   getUnitShort,
   write,
   type ItemRow,
@@ -41,9 +42,9 @@ const imported = (key: string, lines: string[], answers: Answers = {}) =>
 
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode,Item Code';
 
-describe('products', () => {
-  const IN_CARTONS = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, stock: 48 };
+const IN_CARTONS = { unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, stock: 48 };
 
+describe('products', () => {
   it.each<[stored: Partial<ItemRow>, expected: Partial<ItemRow>, ...lines: string[]]>([
     // A carton with a price of its own says nothing about a piece.
     [{ salePrice: 60, boxPrice: 1320 }, { salePrice: 60, boxPrice: 1400 }, 'Cola,Box,1400,,,,'],
@@ -204,7 +205,8 @@ describe('an export', () => {
       { name: 'Rice', salePrice: 0.125, stock: 1.235, itemCode: '007', altBarcodes: ['1'], unitId: PIECE },
       { name: 'rice', salePrice: 99, itemCode: '=1+1', unitId: PIECE, batches: [{ batchNo: 'B', qty: 3 }], stock: 4 },
       { name: 'Repair', kind: 'service' as const, salePrice: 1_234_567 },
-      { name: 'Cola', unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, salePrice: 60 },
+      { name: 'Cola', ...IN_CARTONS, salePrice: 60, boxPrice: 1320, packCost: 1150.5, boxBarcode: '9001' },
+      { name: 'Old Soap', unitId: PIECE, salePrice: 90 },
       { name: 'Pills', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 10, salePrice: 25 },
     ])
       await write({ kind: 'createItem', form });
@@ -224,6 +226,15 @@ describe('an export', () => {
       const ofSale = [{ itemId: SOAP, qty, unitId: PIECE, price: 333.35 }];
       await post('sale-invoices', { ref: `C-${place}`, items: ofSale, total, ...onCredit });
     }
+    // Its item and its customer are deleted since.
+    await write({ kind: 'createParty', form: { name: 'Old Customer' } });
+    const gone = { itemId: item('old soap').id, qty: 2, unitId: PIECE, price: 90 };
+    const goneParty = getPartyByName('Old Customer')?.id ?? 0;
+    const withTax = { subtotal: 180, discount: 30, tax: 17.5, total: 167.5 };
+    await post('sale-invoices', { ref: 'A-6', partyId: goneParty, items: [gone], ...withTax });
+    await write({ kind: 'deleteItem', id: gone.itemId });
+    await write({ kind: 'deleteParty', id: goneParty });
+    await lookUpGoneItems([gone.itemId]);
     await post('sale-invoices', { ref: 'A-3', total: 1000, balance: 1000, paymentMethod: 'credit' });
     await post('purchase-bills', { ref: 'B-1', partyId: SUPPLIER, total: 1000, balance: 400 });
     await post('payment-out', { partyId: SUPPLIER, total: 300 });
@@ -249,13 +260,16 @@ describe('an export', () => {
     expect([ITEMS, PARTIES, SAMPLE_TXNS]).toEqual(before);
 
     await openTestBooks(({ db }) => db.exec('DELETE FROM units; DELETE FROM products; DELETE FROM companies'));
-    const answers = { shelf: 'stay', money: 'stay' };
+    const answers = { shelf: 'stay', money: 'stay', 'new item': 'add', 'new party': 'add' };
     for (const own of all)
       expect(await importFile(own.key, save(own, all), answers), own.key).toMatchObject({ skipped: 0, errors: [] });
     // No list has payments to and from parties. What they changed is part of the opening balance now.
-    const withoutOpening = (rows: Exported) => rows.map((row) => ({ ...row, 'Opening Balance': '' }));
-    for (const { key, rows } of all) expect(withoutOpening(exportOf(key)), key).toEqual(withoutOpening(rows));
-    expect(SAMPLE_TXNS.filter(({ discount }) => discount).map(({ ref }) => ref)).toEqual(['A-2']);
+    // An item that came with its bill has a new code.
+    const withoutOpening = (rows: Exported) =>
+      rows.map((row) => ({ ...row, 'Opening Balance': '', ...(row.Item === 'Old Soap' && { 'Item Code': '' }) }));
+    for (const { key, rows } of all)
+      expect(withoutOpening(exportOf(key)).slice(0, rows.length), key).toEqual(withoutOpening(rows));
+    expect(SAMPLE_TXNS.filter(({ discount }) => discount)).toMatchObject([{ ref: 'A-2', discount: 103 }, withTax]);
   });
 });
 

@@ -36,6 +36,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'headings over two lines, a group, a total',
     [
+      'Rows such as “Total” are? / [totals of other rows] / products',
       'Rows with nothing but a name, such as “DRINKS”, are? / [headings] / products',
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 in stock',
@@ -63,9 +64,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'totals of groups and pages',
     [
-      'Rows such as “Sub Total Soaps” are? / [totals of other rows] / products',
+      'Rows such as “Total Drinks”, “Sub Total Soaps”, “Carried forward” are? / [totals of other rows] / products',
       'Rows such as “Colgate Total” are? / totals of other rows / [products]',
-      'Rows such as “Carried forward”, which add up the rows above them, are? / [totals of other rows] / products',
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create 7up: sells at Rs 60 a Pcs · 24 in stock',
       'create Cola: sells at Rs 60 a Pcs · 12 in stock',
@@ -78,7 +78,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['Item,Stock,Price', '7up,24,60', 'Cola,12,60', 'Total Drinks,36,', 'Lux,10,120', 'Sub Total Soaps,11,'],
       ...['Carried forward,46,', 'Colgate Total,5,250', 'Grand Total,51,'],
     ),
-    { 'totals: priced': 'records', 'totals: sums': 'totals' },
+    { 'priced totals': 'records' },
   ],
   [
     'sizes that are no units',
@@ -164,7 +164,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Milk: sells at Rs 100 a Pcs · 50 in stock',
       'create Kurkure: sells at Rs 50 a Pcs · 0 in stock · code 111',
       'create Kurkure: sells at Rs 100 a Pcs · 0 in stock · code 128',
-      'Row 2: another row says something else about “Milk”. Leave one of the two out',
+      'Row 2: another row says something else about “Milk”. Give each its own name, or leave one out',
       'Row 5: “Kurkure” in another row has 111 too',
     ],
     'products',
@@ -182,7 +182,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them',
       'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
-      'Row 2: another row says something else about “Augmentin”. Leave one of the two out',
+      'Row 2: another row says something else about “Augmentin”. Give each its own name, or leave one out',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
@@ -245,7 +245,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create Ali: owes Rs 500',
       'create Sana: is owed Rs 50',
       "Row 2: balance '9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
-      'Row 3: another row says something else about “Ali”. Leave one of the two out',
+      'Row 3: another row says something else about “Ali”. Give each its own name, or leave one out',
     ],
     'parties',
     csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700', 'Sana,Customer,-50'),
@@ -311,11 +311,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ['15/10/2026', 'Asif', 'Tea', 1, 250, 'Cash'],
       [46153, null, 'Sugar', 3, 160, 'cash'],
     ]),
+    { 'dates: days': 'other' },
   ],
   [
     'three kinds of dates',
     [
-      '“06/10/2026” is? / [6 October 2026] / 10 June 2026',
+      '“06/10/2026” is? / 6 October 2026 / 10 June 2026',
       "Today's stock? / change with these bills / have them already, and stay",
       "Today's cash and balances? / change with these bills / have them already, and stay",
       'create Walk-in customer: Sale of 3 October 2026 · 2 Pcs Tea · Rs 500 · cash',
@@ -337,10 +338,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills',
     [
+      'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
-      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · cash',
+      'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · after Rs 50 discount · cash',
       "Row 5: party 'Nobody' not found — import Parties first",
       'Row 6: party is required',
     ],
@@ -383,6 +385,89 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
+    'bills whose first row alone names the customer, and bills that share a number',
+    [
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
+      'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
+      ...[4, 5].map((row) => `Row ${row}: “Asif” in another row has B-1 too`),
+    ],
+    'sales',
+    csvOf(
+      'Date,Bill No,Customer,Mobile,Item,Qty,Rate',
+      ...[
+        '25/10/2026,B-1,Asif,,Tea,2,200',
+        '25/10/2026,B-1,,,Sugar,1,150',
+        '26/10/2026,B-2,Rana,03001111111,Tea,1,200',
+      ],
+      ...['27/10/2026,B-1,Rana,03001111111,Tea,1,200', ',B-1,,,Tea,3,200'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'discounts, taxes, and totals of several bills',
+    [
+      'Rows with the same amount, such as “Tea” and “Sugar” in row 1 and 2, are? / [one bill] / a bill each',
+      'The total Rs 650 in row 5 is more than Rs 400 for the items. The rest is? / tax / [not of this bill, which costs what its items cost]',
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...[1, 2].map(
+        () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
+      ),
+      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea · Rs 400 · cash',
+      'create Asif: Sale of 26 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+    ],
+    'sales',
+    workbookOf(
+      [
+        ['Date', 'Bill No', 'Customer', 'Item', 'Qty', 'Rate', 'Total', 'Payment'],
+        ...[1, 2].flatMap(() => [
+          ['25/10/2026', null, 'Asif', 'Tea', 2, 200, 650, 'cash'],
+          ['25/10/2026', null, 'Asif', 'Sugar', 2, 150, 650, 'cash'],
+        ]),
+        [],
+        ['26/10/2026', 7, 'Asif', 'Tea', 2, 200, 650, 'cash'],
+        ['26/10/2026', 8, 'Asif', 'Sugar', 2, 150, null, 'cash'],
+      ],
+      'G7:G8',
+    ),
+    { 'one bill': 'one', more: 'other', shelf: 'change', money: 'change' },
+  ],
+  [
+    'columns for discount and tax',
+    [
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
+      'Row 3: its items, discount and tax come to Rs 190, and its total is Rs 250. Correct the list, or choose no column for one of these above',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Discount,GST,Net Total,Payment',
+      ...['25/10/2026,Asif,Tea,2,200,50,40,690,cash', ',,Sugar,2,150,,,,', '26/10/2026,Asif,Tea,1,200,10,,250,cash'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'a phone that a workbook holds shortened',
+    [
+      'create Ali: owes nothing · Phone: 03001234567',
+      ...[2, 3].map(
+        (row) =>
+          `Row ${row}: the spreadsheet program shortened a number to ${row === 2 ? '3001200000' : '3.0012E+09'}. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`,
+      ),
+    ],
+    'parties',
+    workbookOf([
+      ['Name', 'Phone'],
+      ['Ali', '03001234567'],
+      ['Zain', 3.0012e9],
+      ['Omar', '3.0012E+09'],
+    ]),
+  ],
+  [
     'what is due of a bill',
     [
       "Today's stock? / [change with these bills] / have them already, and stay",
@@ -403,12 +488,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows with the same amount, such as “Tea” and “Sugar” in row 5 and 6, are? / [one bill] / a bill each',
       '100 paid stands beside each row of a bill, such as row 9. It is for? / [the whole bill] / each row alone',
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
-      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · on credit',
+      'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · on credit',
       'create Asif: Sale of 27 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 50 unpaid',
       'create Asif: Sale of 28 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · Rs 250 unpaid',
     ],
@@ -426,8 +511,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills in merged cells, and a customer called Cash',
     [
-      '“05/10/2026” is? / [5 October 2026] / 10 May 2026',
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',

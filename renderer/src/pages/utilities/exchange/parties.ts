@@ -50,7 +50,8 @@ export const PARTY_LIST: ImportExportDomain = {
       key: 'credit',
       label: 'The Shop Owes (Cr)',
       isExtra: true,
-      alsoCalled: "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Credit, To Pay, You'll Give, جمع",
+      alsoCalled:
+        "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Credit, To Pay, You'll Give, Advance, جمع",
       onlyWithout: 'openingBalance',
     },
     { key: 'side', label: 'Dr/Cr', isExtra: true, alsoCalled: 'D/C, Debit/Credit, Balance Type' },

@@ -57,6 +57,9 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ itemCode }) => itemCode },
   { key: 'secondUnit', label: 'Second Unit', value: (item) => getUnitShort(secondUnitOf(item)?.unitId) },
   { key: 'secondSize', label: 'Second Unit Holds', sortType: 'num', value: (item) => secondUnitOf(item)?.size },
+  exactColumn('boxPrice', 'Second Unit Price', ({ boxPrice }) => boxPrice ?? undefined),
+  exactColumn('packCost', 'Second Unit Cost', ({ packCost }) => packCost ?? undefined),
+  { key: 'boxBarcode', label: 'Second Unit Barcode', sortType: 'text', value: ({ boxBarcode }) => boxBarcode },
 ];
 
 export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePrice' | 'stock' })[] = [
@@ -77,6 +80,11 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
       'Closing Stock, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Closing Balance Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
   },
 ];
+
+const OF_SECOND_UNIT = [
+  { key: 'boxPrice', label: 'Second Unit Price' },
+  { key: 'packCost', label: 'Second Unit Cost' },
+] as const;
 
 export const PRODUCTS: ImportExportDomain = {
   key: 'products',
@@ -102,6 +110,8 @@ export const PRODUCTS: ImportExportDomain = {
     },
     { key: 'secondUnit', label: 'Second Unit' },
     { key: 'secondSize', label: 'Second Unit Holds' },
+    ...OF_SECOND_UNIT,
+    { key: 'boxBarcode', label: 'Second Unit Barcode' },
   ],
   gather: (rows) => gatherBy(rows, ITEM_FINDER),
   plan(rows) {
@@ -211,6 +221,10 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
       item && per.size === 1 && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item),
     );
   }
+  for (const { key, label } of OF_SECOND_UNIT)
+    if (isFilled(cells[key])) said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
+  const boxBarcode = codeIn(cells.boxBarcode ?? '');
+  if (boxBarcode) said.boxBarcode = boxBarcode;
   const before = item && secondUnitOf(item);
   const unitId = unitCalled(second?.name ?? '')?.id;
   if (second && unitId && (before?.unitId !== unitId || before.size !== second.size))

@@ -1,16 +1,25 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import { UNITS, formatNum, formatRs, getItemPack, getItemsByName, getTxnsByRef, getUnitShort } from '#data/books';
+import {
+  UNITS,
+  formatNum,
+  formatRs,
+  getItemPack,
+  getItemsByName,
+  getPartiesByName,
+  getTxnsByRef,
+  getUnitShort,
+} from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
+import { counted } from '#shared/rules/counted';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
-import { METHODS, WITH_ROW_ABOVE, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
-import type { Cells, ListRow } from './domain';
+import { METHODS, WITH_ROW_ABOVE, amountIn, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
+import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { PARTY_FINDER, balanceIn, isOtherParty, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
-import { A_TOTAL, nameIn, possibleTotals } from './totals';
 import { unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
@@ -89,26 +98,25 @@ const PARTIES = ['parties'];
 const DOCUMENTS = ['sales', 'purchases'];
 
 const QUESTIONS: readonly Question[] = [
-  {
-    id: 'totals',
+  ...[false, true].map((isPriced): Question => ({
+    id: isPriced ? 'priced totals' : 'totals',
     of: [...PRODUCTS, ...PARTIES, ...DOCUMENTS],
     doubts(rows, _mapping, list) {
-      const possible = possibleTotals(rows);
-      const total: Answer = { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL };
-      const answers = [total, { id: 'records', label: DOCUMENTS.includes(list) ? 'items' : list }];
-      return (['sure', 'called', 'priced', 'sums'] as const).map((about) => {
-        const unclear = possible.filter(({ kind }) => kind === about).map(({ row }) => row);
-        const names = [...new Set(unclear.map(({ cells }) => `“${nameIn(cells)}”`))].slice(0, 3).join(', ');
-        return {
-          about,
-          rows: unclear,
-          text: `Rows such as ${names}${about === 'sums' ? ', which add up the rows above them,' : ''} are`,
-          answers: about === 'sure' ? [total] : answers,
-          usual: about === 'called' ? 'totals' : undefined,
-        };
+      const totals = rows.filter(({ cells }) => {
+        const name = cells.name ?? cells.item ?? '';
+        const isKnown = [getItemsByName, getPartiesByName].some((named) => named(name).length > 0);
+        // “Colgate Total” is a toothpaste.
+        return TOTAL.test(name) && !isKnown && OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
       });
+      const names = [...new Set(totals.map((row) => `“${textIn([row], 'name') || textIn([row], 'item')}”`))];
+      const answers = [
+        { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
+        { id: 'records', label: DOCUMENTS.includes(list) ? 'items' : list },
+      ];
+      const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
+      return [{ rows: totals, text, answers, usual: isPriced ? undefined : 'totals' }];
     },
-  },
+  })),
   {
     id: 'headings',
     of: PRODUCTS,
@@ -192,30 +200,23 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows, _mapping, list) {
       const key = list === 'products' ? 'stock' : 'openingBalance';
       const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
-      const [sums, lasts] = [new Map<number, string>(), new Map<number, string>()];
-      const several = records.flatMap((ofRecord) => {
+      const figures = new Map<number, Record<'together' | 'last', string>>();
+      const several = records.filter((ofRecord) => {
         const filled = ofRecord.filter(({ cells }) => figureIn(cells[key]));
-        const [[head], last] = [ofRecord, filled.at(-1)];
         const units = new Set(filled.map(({ cells }) => `${cells.unit} ${cells[inUnitKey(key)]} ${cells.side}`));
-        if (!head || !last || filled.length < 2 || units.size > 1) return [];
-        const sum = withoutDust(filled.reduce((all, { cells }) => all + (figureIn(cells[key]) ?? 0), 0));
-        // A later row is left out if it says something else of the record, such as another price.
-        sums.set(head.number, String(sum));
-        lasts.set(head.number, last.cells[key] ?? '');
-        return [ofRecord];
+        if (filled.length < 2 || units.size > 1) return false;
+        const together = withoutDust(filled.reduce((all, { cells }) => all + (figureIn(cells[key]) ?? 0), 0));
+        // The first row says it, as a later one is left out if it says something else of the record, such as another price.
+        figures.set(ofRecord[0]?.number ?? 0, { together: `${together}`, last: filled.at(-1)?.cells[key] ?? '' });
+        return true;
       });
       const [first = []] = several;
-      const number = first[0]?.number ?? 0;
-      const answer = (id: string, label: string, figures: ReadonlyMap<number, string>): Answer => ({
+      const answers = (['together', 'last'] as const).map((id) => ({
         id,
-        label,
-        cells: (row) => ({ [key]: figures.get(row.number) ?? '' }),
-      });
+        label: `${figures.get(first[0]?.number ?? 0)?.[id]}, ${id === 'last' ? 'the last of them' : 'all together'}`,
+        cells: ({ number }: ListRow) => ({ [key]: figures.get(number)?.[id] ?? '' }),
+      }));
       const text = `“${textIn(first, 'name')}” stands in several rows, with ${first.flatMap(({ cells }) => cells[key]?.trim() || []).join(' and ')}. It has`;
-      const answers = [
-        answer('together', `${sums.get(number)}, all together`, sums),
-        answer('last', `${lasts.get(number)}, the last of them`, lasts),
-      ];
       return [{ rows: several.flat(), text, answers }];
     },
   },
@@ -245,7 +246,7 @@ const QUESTIONS: readonly Question[] = [
     id: 'phones',
     of: PARTIES,
     doubts(rows) {
-      const phoneIn = (row: ListRow): string => withoutNumberFormat(textIn([row], 'phone'));
+      const phoneIn = (row: ListRow): string => (isShortened(row) ? '' : withoutNumberFormat(textIn([row], 'phone')));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
       const phone = without[0] && phoneIn(without[0]);
       const answers = [
@@ -262,7 +263,7 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       const others = rows.filter((row) => {
         const [party, phone] = [partyOf(row), textIn([row], 'phone')];
-        return party?.phone && phone && !whyShortened([phone]) && isOtherParty(party, row.cells);
+        return party?.phone && phone && !isShortened(row) && isOtherParty(party, row.cells);
       });
       const [name, phone] = [textIn(others, 'name'), others[0] && partyOf(others[0])?.phone];
       const answers: Answer[] = [
@@ -354,6 +355,30 @@ const QUESTIONS: readonly Question[] = [
       ];
     },
   },
+  ...(['party', 'item'] as const).map((key): Question => ({
+    id: `new ${key}`,
+    of: DOCUMENTS,
+    doubts(rows) {
+      const named = key === 'party' ? getPartiesByName : getItemsByName;
+      const names = new Set<string>();
+      const unknown = billsIn(rows.filter(isNewBill)).flatMap((bill) =>
+        bill.filter(({ cells }) => {
+          const name = (key === 'party' ? billOf([{ number: 0, cells }]).party : cells.item) ?? '';
+          if (!isFilled(name) || named(name).length > 0) return false;
+          names.add(name);
+          return true;
+        }),
+      );
+      const [first, ...others] = names;
+      const also = others.length > 0 ? ` and ${counted(others.length, 'other')}` : '';
+      const text = `The books have no ${key} called “${first}”${also}. Bills that name it`;
+      const answers = [
+        { id: 'leave', label: 'stay out' },
+        { id: 'add', label: `come in with a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) },
+      ];
+      return [{ rows: unknown, text, answers, usual: 'leave' }];
+    },
+  })),
   {
     id: 'dates',
     of: DOCUMENTS,
@@ -363,14 +388,16 @@ const QUESTIONS: readonly Question[] = [
     id: 'one bill',
     of: DOCUMENTS,
     doubts(rows) {
-      const isSum = (bill: readonly ListRow[]): boolean =>
-        withoutDust(bill.reduce((all, row) => all + costIn(row), 0)) === figureIn(bill[0]?.cells.total);
+      /** What its items cost beyond its total; below zero while some are missing, and above with a discount. */
+      const beyond = (bill: readonly ListRow[]): number =>
+        withoutDust(bill.reduce((all, row) => all + costIn(row), 0)) - (figureIn(bill[0]?.cells.total) ?? Infinity);
+      const isSum = (bill: readonly ListRow[]): boolean => beyond(bill) === 0;
       const bills: ListRow[][] = [];
       for (const row of rows) {
         const bill = bills.at(-1);
         const above = bill?.at(-1);
         // The next bill of the same customer may come to the same total.
-        if (above && hasAmountOf(above, row) && !isSum(bill ?? [])) bill?.push(row);
+        if (bill && above && hasAmountOf(above, row) && beyond(bill) < 0) bill.push(row);
         else bills.push([row]);
       }
       const several = bills.filter(({ length }) => length > 1);
@@ -385,7 +412,7 @@ const QUESTIONS: readonly Question[] = [
       }));
     },
   },
-  ...(['paid', 'unpaid'] as const).map((key): Question => ({
+  ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
     id: `${key} of`,
     of: DOCUMENTS,
     doubts(rows) {
@@ -408,6 +435,27 @@ const QUESTIONS: readonly Question[] = [
       ];
     },
   })),
+  {
+    id: 'more',
+    of: DOCUMENTS,
+    doubts(rows, { tax, total }) {
+      if (tax || !total) return [];
+      const more = billsIn(rows).flatMap((bill) => {
+        const sum = withoutDust(bill.reduce((all, row) => all + costIn(row) - (figureIn(row.cells.discount) ?? 0), 0));
+        const isClear = bill.every(({ cells }) => !isFilled(cells.total) || figureIn(cells.total) !== undefined);
+        const listed = (isClear && amountIn(bill, 'total', sum)) || 0;
+        return listed - sum >= 1 ? [{ bill, sum, listed }] : [];
+      });
+      const taxes = new Map(more.map(({ bill, sum, listed }) => [bill[0]?.number, String(withoutDust(listed - sum))]));
+      const [first] = more;
+      const text = `The total ${formatRs(first?.listed)} in row ${first?.bill[0]?.number} is more than ${formatRs(first?.sum)} for the items. The rest is`;
+      const answers: Answer[] = [
+        { id: 'tax', label: 'tax', cells: ({ number }) => ({ tax: taxes.get(number) ?? '' }) },
+        { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
+      ];
+      return [{ rows: more.flatMap(({ bill }) => bill), text, answers }];
+    },
+  },
   {
     id: 'again',
     of: DOCUMENTS,
@@ -441,7 +489,6 @@ const QUESTIONS: readonly Question[] = [
           label: isOnCredit(method) ? 'not paid yet' : `paid: ${label}`,
           cells: () => ({ paymentMethod: method }),
         })),
-        usual: about === NOTHING ? 'credit' : undefined,
       })),
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
@@ -459,6 +506,12 @@ const QUESTIONS: readonly Question[] = [
     ],
   })),
 ];
+
+const isShortened = (row: ListRow): boolean => whyShortened([textIn([row], 'phone')]) !== undefined;
+
+/** What rows are called that sum up those above. */
+const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
+const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
 
@@ -531,12 +584,10 @@ function datesIn(rows: readonly ListRow[], areDays: boolean): Doubt {
   // A date such as 15/10/2026 shows how the others are written.
   const [isFirst, isOther] = [0, 1].map((place) => dated.some((row) => !daysOf(row)[1 - place]));
   const known = !first || isFirst !== isOther ? Number(!isFirst && isOther) : undefined;
-  const wereTurned = areDays && dated.length < inFigures.length;
   return {
     about: areDays ? 'days' : 'texts',
     rows: dated,
     text: areDays ? `The date in row ${first?.number} is` : `“${first?.cells.date}” is`,
     answers: known === undefined ? answers : answers.slice(known, known + 1),
-    usual: wereTurned ? 'other' : isFirst ? undefined : 'written',
   };
 }

@@ -86,7 +86,7 @@ export function saidBy<Said extends object>(
         Object.entries(next).some(([key, one]) => key === field && one && one !== figure);
       if (Object.entries(said ?? {}).some(isOther))
         throw new Refusal(
-          `another row says something else about “${row.cells.name?.trim()}”. Leave one of the two out`,
+          `another row says something else about “${row.cells.name?.trim()}”. Give each its own name, or leave one out`,
         );
       // Beside the stock in another row, the 0 of a batch that is sold says nothing.
       said = { ...next, ...Object.fromEntries(Object.entries(said ?? {}).filter(([, one]) => one)) };

@@ -61,11 +61,13 @@ const signedInUser = () => getSession()?.user.id;
 async function importRecord({ plan }: ImportExportDomain, { rows }: PlannedRecord): Promise<void> {
   // A new document's number follows from the history, which has to be loaded again after the host was restarted.
   await ensureHistory();
-  const planned = plan(rows);
-  const { needs = [] } = planned;
-  for (const op of needs) await write(op);
-  const { write: record } = needs.length > 0 ? plan(rows) : planned;
-  if (record) await write(record);
+  let planned = plan(rows);
+  // What a record needs may need something itself: the new item of a bill its unit.
+  for (let round = 0; round < 2 && planned.needs?.length; round++) {
+    for (const op of planned.needs) await write(op);
+    planned = plan(rows);
+  }
+  if (planned.write) await write(planned.write);
 }
 
 interface ImportProgress {

@@ -150,6 +150,7 @@ const wordsOf = (text: string): string =>
     text
       .toLowerCase()
       .replaceAll('#', ' no ')
+      .replaceAll('%', ' percent ')
       .replace(IN, '')
       .replace(LONE_LETTER, '$1')
       .match(/[\p{Letter}\p{Mark}\d]+/gu) ?? []

@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { lookUpGoneItems, txnsBetween } from '#data/books';
 import { Stack } from '#kit/page/cards';
 import { DomainTabs } from '../exchange/DomainTabs';
 import { getDomain } from '../exchange/domains';
@@ -11,6 +12,11 @@ const ACCOUNTING = { key: 'accounting', label: 'Accounting Software' };
 /** Takes the shop's data out: one kind of record, several in one file, or what an accountant's program reads. */
 export function ExportDataPage({ initialTab = 'products' }: { initialTab?: string }) {
   const [tab, setTab] = useState(initialTab);
+  useEffect(() => {
+    // Bills name deleted items too.
+    const bills = txnsBetween(['sale-invoices', 'purchase-bills'], {});
+    void lookUpGoneItems(bills.flatMap(({ items }) => items.map(({ itemId }) => itemId)));
+  }, []);
   return (
     <Stack>
       <CombineCard />

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import {
   Button,
   Checkbox,
@@ -12,13 +12,14 @@ import {
 } from '@fluentui/react-components';
 import { PrintRegular } from '@fluentui/react-icons';
 import { ITEMS, useFromBooks } from '#data/books';
-import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl } from '#kit';
+import { ChoiceBox, DecimalBox, OptionDropdown, SegmentedControl, refusesFigure } from '#kit';
 import { Panel, Title } from '#kit/page/cards';
 import { printingService, usePrinters } from '#services/printing';
 import { LABEL_SIZES } from '#shared/printing/labelPage';
 import { BARCODE_TYPES } from './labelCodes';
 import type { LabelChoices, LabelPlan } from './labelPlan';
 import { NewBarcode } from './NewBarcode';
+import { NewBoxSize } from './NewBoxSize';
 import { printLabels } from './printLabels';
 
 const useStyles = makeStyles({
@@ -50,11 +51,13 @@ const TEXTS = [
 /** The choice of what goes on the labels, and of their printer. */
 export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
   const styles = useStyles();
-  const { item, storedCodes, storedCode, warning } = plan;
+  const { item, storedCodes, storedCode, lacksBoxSize, warning } = plan;
   const items = useFromBooks(() => ITEMS.map(({ id, name }) => ({ value: String(id), label: name })), [], 'itemNames');
   const { printers, deviceName, choose } = usePrinters(true, readPrinters);
   const [isPrinting, setPrinting] = useState(false);
+  const figures = useRef<HTMLDivElement>(null);
   const print = async (): Promise<void> => {
+    if (refusesFigure(figures.current)) return;
     setPrinting(true);
     await printLabels(plan, choices.size, deviceName);
     setPrinting(false);
@@ -82,6 +85,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           />
         </Field>
       )}
+      {lacksBoxSize && <NewBoxSize key={`size ${item.id}`} item={item} />}
       <Field
         label="Barcode type"
         hint={
@@ -95,7 +99,7 @@ export function LabelSettings({ choices, plan, onChange }: LabelSettingsProps) {
           onChange={(type) => onChange({ type })}
         />
       </Field>
-      <div className={styles.pair}>
+      <div ref={figures} className={styles.pair}>
         <Field label="Quantity">
           <DecimalBox
             aria-label="Quantity"

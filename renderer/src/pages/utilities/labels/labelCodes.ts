@@ -1,4 +1,5 @@
 import type { ItemRow } from '#data/books';
+import { codeOnLabel } from '#shared/rules/itemCodes';
 import { code128Modules, ean13CheckDigit, ean13Modules } from './barSymbols';
 
 export const BARCODE_TYPES = ['CODE128', 'EAN-13', 'QR'] as const;
@@ -26,7 +27,7 @@ export type LabelCode = { shown: string } & (
 
 /** The code for an item's labels. Without a stored one the item gets a code made from its id. */
 export function labelCodeOf(item: ItemRow, type: BarcodeType, stored: string | undefined): LabelCode {
-  const code = stored ?? `ITEM${item.id}`;
+  const code = stored ?? codeOnLabel(item);
   if (type === 'QR') return { kind: 'qr', shown: code, read: stored ?? `TAVO:${item.id}:${item.name}` };
   if (type === 'CODE128') {
     const { modules, text } = code128Modules(code);

@@ -44,6 +44,8 @@ export interface LabelPlan {
   storedCodes: readonly StoredCode[];
   storedCode: string | undefined;
   code: LabelCode;
+  /** Nobody has said how many the box holds whose code is printed. */
+  lacksBoxSize: boolean;
   warning: string | undefined;
   texts: Omit<Label, 'image'>;
   count: number;
@@ -58,6 +60,7 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
     storedCodes,
     storedCode,
     code,
+    lacksBoxSize: unpriced(item, storedCode) !== undefined,
     warning: unpriced(item, storedCode) ?? misreading(choices.type, code, storedCode) ?? tooFine(code, choices.size),
     texts: {
       name: choices.showsName ? item.name : undefined,
@@ -78,7 +81,7 @@ function priceOf(item: ItemRow, code = ''): string | undefined {
 
 const unpriced = (item: ItemRow, code = ''): string | undefined =>
   isBoxScan(item, code) && !getItemPack(item)
-    ? 'These labels show no price, as nobody has said how many this box holds. Say so in the item’s form.'
+    ? 'These labels show no price, as nobody has said how many this box holds.'
     : undefined;
 
 /** Most label printers have 8 dots to the millimetre, and blur bars of much less than two. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { UnitRow } from '../records/items';
-import { rateInWords, rateTyped } from './typedRate';
+import { rateInWords } from './rateInWords';
 import { isBigger } from './unitNames';
 
 const unit = (full: string): UnitRow => ({ id: 1, full, short: full });
@@ -8,22 +8,13 @@ const unit = (full: string): UnitRow => ({ id: 1, full, short: full });
 it.each([
   ['Carton', 12, 'Piece', 'A carton holds 12 pieces'],
   ['Piece', 12, 'Carton', 'A piece holds 12 cartons'],
-  ['Piece', 0.0833, 'Carton', 'A carton holds 12 pieces'],
+  ['Piece', 0.08, 'Carton', 'A carton holds 12.5 pieces'],
   ['Ounce', 28.35, 'Gram', 'An ounce holds 28.35 grams'],
   ['ڈبہ', 24, 'دانہ', 'A ڈبہ holds 24 دانہ'],
   ['Carton', 0, 'Piece', ''],
 ])('says what "1 %s = %d %s" means', (first, rate, second, words) => {
   expect(rateInWords(unit(first), rate, unit(second))).toBe(words);
 });
-
-it.each([
-  [0.0833, 12],
-  [0.08, 12],
-  [0.17, 6],
-  [0.4, 2.5],
-  [0.3048, 1 / 0.3048],
-  [12, 1 / 12],
-])('takes a typed %d for one in %d', (typed, held) => expect(rateTyped(typed)).toBeCloseTo(1 / held, 12));
 
 it.each([
   ['Carton', 'Piece'],

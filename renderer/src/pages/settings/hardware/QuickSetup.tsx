@@ -1,0 +1,98 @@
+import { makeStyles } from '@fluentui/react-components';
+import { setDefaultTemplate, useSettings } from '#data/settings/settingsStore';
+import { isDesktopBuild } from '#device/build';
+import { OptionDropdown } from '#kit';
+import { pagePrinterOf } from '#services/printing';
+import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
+import { Card, Entries, Entry } from '../parts/layout';
+import { sendReceiptsTo, setAsDefault } from './printerActions';
+
+interface QuickSetupProps {
+  receiptPrinters: readonly RegistryPrinter[];
+  /** Undefined until the system has listed them. */
+  systemPrinters: readonly SystemPrinter[] | undefined;
+  onChange: () => void;
+}
+
+/** What prints where at the moment, and the one place to change it. */
+export function QuickSetup({ receiptPrinters, systemPrinters, onChange }: QuickSetupProps) {
+  const { checks, print } = useSettings();
+  const forReceipts = receiptPrinters.find(({ isDefault }) => isDefault);
+  const forPages = pagePrinterOf(systemPrinters);
+  const pages = forPages === null ? NO_PRINTER : nameOf(forPages, systemPrinters);
+  const asReceipt = `${forReceipts?.name ?? pages} · as a receipt`;
+  const asPage = `${pages} · on ${print.regPageSize}`;
+  const ofSystem = (systemPrinters ?? []).map(({ name, displayName }) => ({ value: name, label: displayName || name }));
+  if (forPages !== null && !ofSystem.some(({ value }) => value === forPages))
+    ofSystem.push({ value: forPages, label: pages });
+
+  const chooseReceiptPrinter = (id: string): void => {
+    const chosen = receiptPrinters.find((printer) => printer.id === id);
+    if (chosen) void sendReceiptsTo(chosen).then(onChange);
+    else void setAsDefault(id);
+  };
+  return (
+    <Card title="Printer Quick Setup" note="What prints where now. To change it, choose another printer.">
+      <Entries>
+        <Printed
+          what="Receipts"
+          when="After each sale at the checkout"
+          // Two receipt printers may have one name.
+          choices={
+            receiptPrinters.length > 0
+              ? receiptPrinters.map(({ id, name, address }) => ({ value: id, label: `${name} · ${address}` }))
+              : ofSystem
+          }
+          value={forReceipts?.id ?? forPages ?? pages}
+          onChoose={chooseReceiptPrinter}
+        />
+        <Printed
+          what="Invoices"
+          when="What you save or print in the office"
+          choices={[
+            { value: 'thermal', label: asReceipt },
+            { value: 'regular', label: asPage },
+          ]}
+          value={checks.pr_regDefault ? 'regular' : 'thermal'}
+          onChoose={(mode) => setDefaultTemplate(mode === 'regular' ? mode : 'thermal')}
+        />
+        <Printed
+          what="Reports"
+          when="With lists, labels, and invoices that print on pages"
+          choices={ofSystem}
+          value={forPages ?? pages}
+          onChoose={(name) => void setAsDefault(name)}
+        />
+      </Entries>
+    </Card>
+  );
+}
+
+const NO_PRINTER = isDesktopBuild() ? 'No printer chosen' : 'Print dialog';
+
+function nameOf(printer: string, listed: readonly SystemPrinter[] | undefined): string {
+  const found = listed?.find(({ name }) => name === printer);
+  return found || !listed ? found?.displayName || printer : `${printer} (not found)`;
+}
+
+const useStyles = makeStyles({ choice: { width: '300px', maxWidth: '100%' } });
+
+interface PrintedProps {
+  what: string;
+  when: string;
+  choices: { value: string; label: string }[];
+  value: string;
+  onChoose: (value: string) => void;
+}
+
+const Printed = ({ what, when, choices, value, onChoose }: PrintedProps) => (
+  <Entry name={what} sub={when}>
+    <OptionDropdown
+      aria-label={what}
+      className={useStyles().choice}
+      options={choices}
+      value={value}
+      onChange={onChoose}
+    />
+  </Entry>
+);

@@ -1,0 +1,100 @@
+import { expect, it } from 'vitest';
+import type { Caller } from '#bridge/server';
+import { openBusyShop } from '#shared/erp/checks/testWrites';
+import type { ErpDelta } from '#shared/erp/delta';
+import { HISTORY_TABLES } from '#shared/erp/history';
+import { SUPPLIER, draftOf } from '#shared/erp/write/testShop';
+import { makeGrid, type PermissionGrid } from '#shared/permissions/permissions';
+import { resolveRole } from '#shared/permissions/roles';
+import { ErpService } from '../erp/erpService';
+import { followRole } from './readableBooks';
+import type { Rights } from './signedIn';
+
+const page: Caller = { id: 'page', windowId: 'page', push() {}, onGone() {} };
+
+/** The host of a shop that has one of everything. */
+async function openHost() {
+  const { shop, sound } = await openBusyShop();
+  await shop.write({ kind: 'adjustStock', ...sound.adjustStock });
+  await shop.write({
+    kind: 'postNonLedgerDoc',
+    draft: { ...draftOf('purchase-bills'), docKey: 'purchase-order', partyId: SUPPLIER, note: 'Order' },
+  });
+  const pushed: ErpDelta[] = [];
+  const log = { info() {}, warn() {}, error() {} };
+  const bridge = { pushExcept: (_page: unknown, _channel: string, delta: unknown) => pushed.push(delta as ErpDelta) };
+  const erp = new ErpService(() => shop.db, bridge as never, log);
+  let rights: Rights = { kind: 'signedOut', why: '' };
+  let tell = (): void => undefined;
+  await followRole(erp, { rights: async () => rights, onChange: (listener) => (tell = listener) });
+  return {
+    erp: erp.handlers,
+    pushed,
+    async signIn(grid: PermissionGrid | 'owner') {
+      rights = grid === 'owner' ? { kind: 'owner' } : { kind: 'limited', grid, why: '' };
+      tell();
+      await new Promise((done) => setTimeout(done, 5));
+    },
+  };
+}
+
+/** All that a page gets to see, whatever it asks for. */
+async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<string[]> {
+  const { changes } = await erp.hydrate(page);
+  const lists = Object.entries(changes).filter(([, change]) => change && 'put' in change && change.put?.length);
+  const seen = lists.map(([name]) => name);
+  if (changes.bankAccounts?.put?.some(({ balance }) => balance !== 0)) seen.push('bank balances');
+  const offered = await erp.historyKeys(page, { kind: 'all' });
+  for (const table of HISTORY_TABLES) {
+    const ask = async () => erp.historySlice(page, table, { from: 1, to: 9999 });
+    const slice = await ask().catch(() => undefined);
+    expect([table, offered[table] !== undefined]).toEqual([table, slice !== undefined]);
+    const [records, lines] = slice?.rows ?? [];
+    if (records?.rows.length) seen.push(table);
+    if (table === 'quotes' && lines?.rows.length === 2) seen.push('orders to suppliers');
+    if (table !== 'purchases' && table !== 'sales') continue;
+    if (lines?.rows.length) seen.push(`${table}' lines`);
+  }
+  return seen.sort();
+}
+
+const role = (name: string): PermissionGrid => resolveRole(name).permissions;
+const MONEY = ['bank balances', 'bank_go', 'loanAccounts', 'payments'];
+const COSTS = ['orders to suppliers', 'expenseCategories', 'expenses', "purchases' lines"];
+
+it.each<[string, PermissionGrid, hidden: string[]]>([
+  ['a manager', role('manager'), []],
+  // Their reports show everything.
+  ['a stock keeper', role('stockkeeper'), []],
+  ['a cashier', role('cashier'), COSTS],
+  ['a salesman', role('salesman'), [...MONEY, ...COSTS]],
+  // What a supplier is owed follows from the bills, but not from what stands on them.
+  ['who only sells', makeGrid({ sale: { view: true, add: true } }), [...MONEY, ...COSTS, 'adjustment_items']],
+])('%s gets the records that the pages of the role need, and no others', async (_who, grid, hidden) => {
+  const host = await openHost();
+  const all = await seenBy(host);
+  expect(all).toEqual(expect.arrayContaining([...MONEY, ...COSTS]));
+  await host.signIn(grid);
+  expect(await seenBy(host)).toEqual(all.filter((one) => !hidden.includes(one)));
+});
+
+it('tells a page of no change that the role may not see, and shows all of it to the next who may', async () => {
+  const host = await openHost();
+  const { revision } = await host.erp.hydrate(page);
+  host.pushed.length = 0;
+  await host.signIn(role('salesman'));
+  const [missed] = host.pushed.splice(0);
+  // The page then sees that it missed something, and asks with the revision that it has.
+  expect(missed?.follows).toBeGreaterThan(revision);
+  expect((await host.erp.hydrate(page, revision)).follows).toBeNull();
+
+  const bill = draftOf('purchase-bills', { ref: 'BILL-9' });
+  const answer = await host.erp.write(page, { kind: 'postLedgerTxn', draft: bill }, 1);
+  expect(answer.history?.records).toMatchObject({ purchases: [{ ref: 'BILL-9', items: [] }], cashTxns: [] });
+  expect(answer.history?.keys).not.toHaveProperty('bank_go');
+
+  await host.signIn(role('salesman'));
+  expect(host.pushed.filter(({ follows }) => follows !== answer.follows)).toEqual([]);
+  await host.signIn('owner');
+  expect((await host.erp.hydrate(page, answer.revision)).changes.expenseCategories?.put).not.toEqual([]);
+});

@@ -1,0 +1,25 @@
+import { closedTo } from '#shared/erp/readNeeds';
+import type { ErpService } from '../erp/erpService';
+import type { SignedIn } from './signedIn';
+
+/**
+ * Gives the pages only what the role of whoever is signed in may read. Once somebody with another role is in, they load the
+ * books anew.
+ */
+export async function followRole(
+  erp: Pick<ErpService, 'limitTo'>,
+  signedIn: Pick<SignedIn, 'rights' | 'onChange'>,
+): Promise<void> {
+  let closed: ReadonlySet<string> = new Set();
+  const follow = async (): Promise<void> => {
+    const rights = await signedIn.rights();
+    // Nobody is served while nobody is in. Mostly the same person comes back.
+    if (rights.kind !== 'owner' && rights.kind !== 'limited') return;
+    const next = closedTo(rights.kind === 'owner' ? 'owner' : rights.grid);
+    if ([...next].join() === [...closed].join()) return;
+    closed = next;
+    await erp.limitTo((table) => !next.has(table));
+  };
+  signedIn.onChange(() => void follow());
+  await follow();
+}

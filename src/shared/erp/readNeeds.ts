@@ -1,0 +1,47 @@
+import { isMet, type Need, type Right } from '../permissions/needs';
+import { PERMISSION_ACTIONS, type PermissionGrid, type PermissionModuleKey } from '../permissions/permissions';
+import type { BookTable } from './read/columns';
+
+/** Any right in one of these modules: a form that adds a record reads as much as the list does. */
+const anyIn = (...modules: PermissionModuleKey[]): Right[] =>
+  modules.flatMap((module) => PERMISSION_ACTIONS.map((action): Right => `${module}.${action}`));
+
+/** Their pages show, check or fill all of the books. */
+const ALL = ['reports', 'utilities', 'settings'] as const;
+
+const GOODS = anyIn('items', 'sale', 'purchase', 'grow', ...ALL);
+/** What a party owes follows from its documents of all kinds, so whoever sees a party needs them, though not their lines. */
+const TRADE = anyIn('parties', 'sale', 'purchase', 'cashbank', 'grow', ...ALL);
+/** Whoever deletes an item or a party is told how many documents name it. */
+const [DELETES_ITEM, DELETES_PARTY] = ['items.delete', 'parties.delete'] as const;
+
+/**
+ * Who may read the records of each table: those whose role has a page that shows them or needs them for a figure. To all
+ * others the host doesn't hand them out, whatever their page asks for. Parts of a record go with it, unless they stand here.
+ */
+export const READ_NEEDS: { readonly [Table in BookTable]?: Need } = {
+  companies: TRADE,
+  products: GOODS,
+  categories: GOODS,
+  brands: GOODS,
+  units: GOODS,
+  unit_conversions: GOODS,
+  fiscal_year_closes: 'signedIn',
+  sales: [...TRADE, DELETES_ITEM],
+  sale_items: [...anyIn('sale', ...ALL), DELETES_ITEM],
+  purchases: [...TRADE, DELETES_ITEM],
+  purchase_items: [...anyIn('purchase', ...ALL), DELETES_ITEM],
+  deposits: TRADE,
+  quotes: [...anyIn('sale', 'purchase', ...ALL), DELETES_PARTY],
+  adjustment_items: anyIn('items', ...ALL),
+  expense_categories: anyIn('purchase', ...ALL),
+  expenses: anyIn('purchase', ...ALL),
+  // A bill names the bank that was paid into. What lies there follows from the entries.
+  accounts: anyIn('sale', 'purchase', 'cashbank', ...ALL),
+  bank_go: anyIn('cashbank', ...ALL),
+  payments: [...anyIn('cashbank', ...ALL), DELETES_PARTY],
+};
+
+/** The tables that somebody may not read. */
+export const closedTo = (rights: 'owner' | PermissionGrid): ReadonlySet<string> =>
+  new Set(Object.entries(READ_NEEDS).flatMap(([table, need]) => (isMet(need, rights) ? [] : [table])));
