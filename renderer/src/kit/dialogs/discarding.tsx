@@ -1,5 +1,14 @@
 import { focusOn } from '../fields/figureBoxes';
-import { createContext, useCallback, useContext, useEffect, useEffectEvent, useRef, type ReactNode, type RefObject } from 'react';
+import {
+  createContext,
+  useCallback,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  type ReactNode,
+  type RefObject,
+} from 'react';
 import { ConfirmDialog } from './ConfirmDialog';
 import { useFreshForm } from './useFreshForm';
 import { useTarget, type DialogState } from './useTarget';
