@@ -256,8 +256,12 @@ it('leads a new owner through the six steps of the checklist, each with its tour
     const press = (name: string) => button(name, page).click();
     const box = (name: string) => page.getByRole('textbox', { name });
     const dialogBox = (name: string) => page.getByRole('dialog').getByRole('textbox', { name });
+    const goHome = () => page.locator('[data-tour="nav"]').getByRole('button', { name: 'Home', exact: true }).click();
     const doneWith = async (step: string): Promise<void> => {
-      await page.getByText(`${step} is done — back to your setup checklist.`).last().waitFor();
+      const told = page.getByText(`${step} is done — `).last();
+      await told.waitFor();
+      // Pages that only had to be looked at stay until the owner leaves them.
+      if ((await told.innerText()).includes('on the home page')) await goHome();
       await page.getByText('Complete Your Onboarding').waitFor();
     };
     await verifyShop(program, page, OWNER);
@@ -323,6 +327,8 @@ it('leads a new owner through the six steps of the checklist, each with its tour
     expect((await walk(page))[0]).toEqual(stepsOf('reports')[0]);
     for (const name of ['Purchase Report', 'Daybook', 'All Transactions']) await press(name);
     await page.getByText("You've completed your setup — every onboarding step is done.").last().waitFor();
+    await page.getByRole('heading', { name: 'All Transactions' }).waitFor();
+    await goHome();
     // The dashboard has come in the checklist's place, and brings its own tour.
     expect((await walk(page))[0]).toEqual({ title: 'Welcome to TAVO' });
   } finally {

@@ -58,6 +58,10 @@ it('asks before a form drops what was typed, and only then', async () => {
 
   await open();
   await name.fill('Ali');
+  const closing = office.waitForEvent('dialog');
+  await office.close({ runBeforeUnload: true });
+  expect((await closing).type()).toBe('beforeunload');
+  await (await closing).dismiss();
   await office.keyboard.press('Escape');
   await answer(office, 'Discard');
   await isGone();
