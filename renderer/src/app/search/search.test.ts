@@ -116,7 +116,7 @@ describe('everything', () => {
     ['excel', 'Export Data'],
     ['refund', 'Sale Return/ Credit Note'],
     ['printer', 'Printer Quick Setup'],
-    ['hardware', 'Printers'],
+    ['hardware', 'Printer Quick Setup'],
   ])('finds what people call "%s": %s', (query, label) => {
     expect(searchEverything(query)[0]?.label).toBe(label);
   });

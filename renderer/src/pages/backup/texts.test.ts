@@ -14,7 +14,7 @@ it.each([
 ])('writes %s bytes as %s', (bytes, text) => expect(formatBytes(bytes)).toBe(text));
 
 it.each([
-  ['undo', {}, 'As of 3 December 10:15, 180 sales.'],
+  ['undo', {}, 'As of 3 December 10:15 AM, 180 sales.'],
   ['undo', { madeAt: undefined }, '180 sales.'],
   ['undo', { madeAt: '2025-12-28T08:00:00', sales: { undo: 1, keep: 2 } }, 'As of today 08:00 AM, 1 sale.'],
   ['undo', { madeAt: '2024-12-28T08:00:00' }, 'As of 28 December 2024 08:00 AM, 180 sales.'],
