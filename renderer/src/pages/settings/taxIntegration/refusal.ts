@@ -2,16 +2,14 @@ import type { TaxIntegrationConfig } from '#shared/settings/settings';
 
 export const TYPE_REQUIRED = 'Choose an integration type and enter its POSID';
 export const POSID_REQUIRED = 'POSID is required';
-export const NEGATIVE_RATE = 'A tax rate cannot be negative';
-export const RATE_TOO_HIGH = 'A tax rate is in percent, so it is at most 100';
 
 export const lacksPosId = ({ status, integrationType: type, posIds }: TaxIntegrationConfig): boolean =>
   status === 'active' && type !== '' && posIds[type].trim() === '';
 
 /** Why the checkout can't charge this rate. */
 export function rateProblem(rate: string): string | undefined {
-  if (rate.trim().startsWith('-')) return NEGATIVE_RATE;
-  return Number(rate) > 100 ? RATE_TOO_HIGH : undefined;
+  if (rate.trim().startsWith('-')) return 'A tax rate cannot be negative';
+  return Number(rate) > 100 ? 'A tax rate is in percent, so it is at most 100' : undefined;
 }
 
 /** Why the settings can't be saved, as the field says it that has to be put right. Undefined if they can. */
