@@ -12,10 +12,13 @@ import type {
   LoanTxnRow,
 } from '../records/money';
 import type { PartyRow } from '../records/parties';
+import type { GoneParty } from './goneParties';
 
 /** Everything that a shop's books hold, as the screens read it. */
 export interface BusinessData {
   parties: PartyRow[];
+  /** Deleted parties with an opening balance, which their documents still settle. */
+  goneParties: GoneParty[];
   categories: CategoryRow[];
   units: UnitRow[];
   unitConversions: UnitConversionRow[];
