@@ -11,8 +11,7 @@ import type {
   LoanAccountRow,
   LoanTxnRow,
 } from '../records/money';
-import type { PartyRow } from '../records/parties';
-import type { GoneParty } from './goneParties';
+import type { GoneParty, PartyRow } from '../records/parties';
 
 /** Everything that a shop's books hold, as the screens read it. */
 export interface BusinessData {

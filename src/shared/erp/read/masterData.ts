@@ -4,7 +4,7 @@ import type { ExpenseCategoryRow } from '../../records/money';
 import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyRow } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { listDeltaOf, type ListDelta, type MasterChanges, type MasterDomain } from '../delta';
-import { hydrateGoneParties } from '../goneParties';
+import { hydrateGoneParties } from './goneParties';
 import { columnsOf, rowsFor, type BookTable, type Stored, type Touched } from './columns';
 import { hydrateItems } from './items';
 import { hydrateFiscalYearClose, readBankAccounts, readBankNames, readLoanAccounts } from './money';

@@ -3,7 +3,7 @@ import type { Row } from '../../db/rows';
 import type { LedgerDraft } from '../../records/documents';
 import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
-import { keepOpening } from '../goneParties';
+import { keepOpening } from '../read/goneParties';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';

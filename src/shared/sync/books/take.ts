@@ -1,7 +1,7 @@
 // Takes in what other tills have changed. The later version of a record holds.
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
-import { keepOpening } from '../../erp/goneParties';
+import { keepOpening } from '../../erp/read/goneParties';
 import { encodePurchaseAllocations } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { quietly } from '../../erp/write/deletions';

@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { LOAN_ENTRY_TYPE } from '../../erp/codes';
-import { keepOpening } from '../../erp/goneParties';
+import { keepOpening } from '../../erp/read/goneParties';
 import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED } from '../../erp/write/deletions';
 import { clearItem } from '../../erp/write/items';
 import { reckonBalance } from '../../erp/write/loans';

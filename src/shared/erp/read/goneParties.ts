@@ -1,11 +1,9 @@
 // What a deleted party owed when the shop began with it, or was owed. Its documents stay, and what was paid settles that
 // first: without it, paid bills would be open again, and open ones paid.
-import type { ErpExecutor, SqlStatement } from '../db/executor';
-import type { PartyRow } from '../records/parties';
-import type { Keys } from './read/reading';
-import { rowsFor } from './read/columns';
-
-export type GoneParty = Pick<PartyRow, 'id' | 'openingBalance'>;
+import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { GoneParty } from '../../records/parties';
+import { rowsFor } from './columns';
+import type { Keys } from './reading';
 
 /** In `app_kv`, before the party's id. */
 const OPENING = 'party.opening.';
