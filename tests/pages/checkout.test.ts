@@ -118,7 +118,7 @@ it('adds what the text in the search box says, whichever way it came there', asy
   await eventually(rows).toEqual(['1 Eggs 5']);
   await search.pressSequentially('e', { delay: 80 });
   await page.getByRole('option').first().waitFor();
-  await press('ArrowDown', 'ArrowDown');
+  await press('ArrowDown');
   expect(await search.inputValue()).toBe('Tea');
   await press('Enter');
   await eventually(rows).toEqual(['1 Eggs 5', '1 Tea 20']);
@@ -130,7 +130,7 @@ it('adds the very item that the arrows went to, though another has its name', as
   await open({ prepare: ({ db }) => db.exec(`UPDATE products SET name = 'Shirt' WHERE id IN (${SOAP}, ${TEA})`) });
   await page.getByLabel(SEARCH_BOX).fill('shi');
   await page.getByRole('option').first().waitFor();
-  await press('ArrowDown', 'ArrowDown', 'Enter');
+  await press('ArrowDown', 'Enter');
   await eventually(rows).toEqual(['1 Shirt 20']);
 });
 

@@ -95,12 +95,12 @@ describe('scanning', () => {
 
   it('offers to add an item for an unknown code, holds what is scanned meanwhile, and then goes on', async () => {
     const till = await openTill();
-    till.checkout.setSearch('4711 ');
+    till.checkout.setSearch('47110000 ');
     till.checkout.enterSearch();
     for (const code of ['tea', 'nothing', 'eggs']) till.checkout.applyBarcode(code);
     expect([till.titles(), till.checkout.getState()]).toMatchObject([
-      ['No matching item: Add a new item for "4711"'],
-      { newItemFor: { pendingBarcodeValue: '4711' }, search: '' },
+      ['No matching item: Add a new item for "47110000"'],
+      { newItemFor: { pendingBarcodeValue: '47110000' }, search: '' },
     ]);
     await close(() => till.checkout.closeNewItem(till.item(SOAP)), till.checkout.closeNewItem);
     expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([
@@ -231,8 +231,10 @@ describe('scanning', () => {
     expect(till.fault()).toContain('no item was chosen for this');
     for (const text of ['eggs', '25', ' .5', 'charger']) enter(text);
     expect(till.rows()).toEqual(['2 Piece Eggs 5', '1 Box Tea 20', '.5 Piece Charger 25W 10']);
-    enter('1000');
-    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([3, { pendingBarcodeValue: '1000' }]);
+    for (const text of ['1000', 'eggs']) enter(text);
+    expect(till.rows()[0]).toBe('1002 Piece Eggs 5');
+    enter('10000000');
+    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([3, { pendingBarcodeValue: '10000000' }]);
   });
 
   it('finds the item that carries a text as its code, before one that has it as its name', async () => {
@@ -317,9 +319,9 @@ describe('rows', () => {
     till.checkout.applyBarcode('soap');
     expect([till.rows(), till.checkout.getState().search]).toEqual([['3 Piece Soap 10'], '']);
     // Somebody began to type a code.
-    till.checkout.setSearch('8964');
+    till.checkout.setSearch('89640000');
     till.checkout.applyBarcode('soap');
-    expect([till.rows(), till.checkout.getState().search]).toEqual([['4 Piece Soap 10'], '8964']);
+    expect([till.rows(), till.checkout.getState().search]).toEqual([['4 Piece Soap 10'], '89640000']);
   });
 
   it('are new ones once they were emptied', async () => {
@@ -571,6 +573,22 @@ describe('saving', () => {
     [
       'received: "7,5" can mean two figures. Write a point before decimals, as in 12.5.',
       ({ checkout }) => (checkout.applyBarcode('soap'), checkout.typeReceived('7,5')),
+    ],
+    [
+      'received: Rs 0.12 stay unpaid, and nobody is named who owes them. Turn on "Round Off", pick the party, or correct the amount',
+      ({ checkout, keyOf }) => (
+        checkout.applyBarcode('soap'),
+        checkout.setRow(keyOf(SOAP), { qty: '0.333', price: '640' }),
+        checkout.typeReceived('213')
+      ),
+    ],
+    [
+      'received: Rs 1.12 stay unpaid, and nobody is named who owes them. Pick the party, or correct the amount',
+      ({ checkout, keyOf }) => (
+        checkout.applyBarcode('soap'),
+        checkout.setRow(keyOf(SOAP), { qty: '0.333', price: '640' }),
+        checkout.typeReceived('212')
+      ),
     ],
     [
       'discount: A discount is in percent, so it is at most 100.',
