@@ -32,8 +32,10 @@ export function settlementOf({ kind, draft, figures }: EnteredBill, account?: Ac
     notes.push(`${formatRs(-owedThen)} stay on the account.`);
     // Whoever hands over the whole total leaves an advance untouched, which may be what both want.
     const toPay = openBalance(grandTotal, -owed);
+    const pay = paidLabel === 'Paid' ? 'pay' : 'receive';
+    const aim = byAccount > 0 && toPay > 0 ? 'give them as change' : 'use them';
     if (draft.ref === undefined && openBalance(grandTotal - balance, toPay) > 0)
-      notes.push(`To use them, ${paidLabel === 'Paid' ? 'pay' : 'receive'} ${formatRs(toPay)}.`);
+      notes.push(`To ${aim}, ${pay} ${formatRs(toPay)}.`);
   }
   return { byAccount, rest: restOf(open, isReturn), isOwed: open > 0 && !isReturn, notes };
 }
