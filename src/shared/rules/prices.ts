@@ -1,11 +1,15 @@
 import type { LedgerDocKey, LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
-import { roundToCents, withoutDust } from './amounts';
+import { roundToCents, roundToPaisas, withoutDust } from './amounts';
 import { parseDmy } from './dates';
 
 /** The sale price that is left of a maximum retail price after its discount. */
 export const priceFromMrp = (mrp: number, discountPercent: number): number =>
   roundToCents(mrp - (mrp * discountPercent) / 100);
+
+/** What a unit that holds `size` base units costs at the wholesale price. It is one of base units. */
+export const wholesalePriceFor = ({ wholesalePrice }: ItemRow, size: number): number =>
+  roundToPaisas((wholesalePrice ?? 0) * size);
 
 /** Whether a line sold enough of an item to get its wholesale price. */
 export const isWholesaleLine = (item: ItemRow | undefined, { qty }: Pick<LedgerLine, 'qty'>): boolean =>

@@ -7,7 +7,7 @@ import type { BillDraft } from './draft';
 import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
-import { packName } from './itemUnits';
+import { packName, type Packing } from './itemUnits';
 import { findExactItemMatch, isBoxScan, isQtyFirst, isUnknownNumber, matchedItems, whyLeftOut } from './lookups';
 import {
   isLastOneWeighed,
@@ -24,7 +24,6 @@ import {
   withWaitingQty,
   withoutCleared,
   type CartRow,
-  type Packing,
   type RowTerms,
 } from './rows';
 

@@ -474,6 +474,37 @@ describe('rows', () => {
     ]);
   });
 
+  /** Bottles at 55 in crates of 24, and at 50 from 24 on. */
+  it.each([
+    ['24 bottles', {}, [[24, 'bottle']], 1200],
+    ['the crate that is the second unit', { secondaryUnitId: DOZEN, conversionRate: 1 / 24 }, [[1, 'crate']], 1200],
+    ['the crate that has only a code', { packQty: 24 }, [[1, 'crate']], 1200],
+    ['23 bottles', {}, [[23, 'bottle']], 1265],
+    [
+      'a crate and a bottle',
+      { secondaryUnitId: DOZEN, conversionRate: 1 / 24 },
+      [
+        [1, 'crate'],
+        [1, 'bottle'],
+      ],
+      1250,
+    ],
+    ['a crate that costs less as a whole', { packQty: 24, boxPrice: 1150 }, [[1, 'crate']], 1150],
+    ['240 glasses of a tenth', { secondaryUnitId: DOZEN, conversionRate: 10 }, [[240, DOZEN]], 1200],
+  ] as const)('cost the same for %s as what is in it', async (_what, units, sold, total) => {
+    const till = await openTill();
+    const prices = { salePrice: 55, wholesalePrice: 50, minWholesaleQty: 24, isWholesaleEnabled: true };
+    const changes = { ...prices, boxBarcode: 'crate', barcode: 'bottle', itemCode: 'bottle', ...units };
+    await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(till.item(SOAP), changes) });
+    for (const [qty, unit] of sold) {
+      till.checkout.applyBarcode(typeof unit === 'string' ? unit : 'bottle');
+      const { key = '' } = till.checkout.getState().draft.rows.findLast(({ itemId }) => itemId === SOAP) ?? {};
+      till.checkout.setRow(key, { qty: String(qty) });
+      if (typeof unit === 'number') till.checkout.setRowUnit(key, { id: unit });
+    }
+    expect(till.checkout.getState().figures.grandTotal).toBe(total);
+  });
+
   it('follow the prices of the party, except typed ones', async () => {
     setSettings({ checks: { it_partyRate: true } });
     const till = await openTill();
