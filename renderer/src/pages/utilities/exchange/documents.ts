@@ -209,6 +209,8 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const areGoodsCounted = bill.shelf === 'stay';
       const isMoneyCounted = bill.money === 'stay';
+      // What a party owes that comes in with its bills can't have them in it yet.
+      const isDebtCounted = isMoneyCounted && !bill['new party'];
       const draft: LedgerDraft = {
         docKey,
         type: txnTitle,
@@ -222,7 +224,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         paymentMethod: isMoneyCounted && unpaid < total ? word(method + OLD_BOOKS, method) : method,
         // Today's stock was counted after such a bill, and may be less than what that sold.
         ...(areGoodsCounted && { keepsStock: true, allowNegativeStock: true }),
-        ...(isMoneyCounted && { keepsBalance: true }),
+        ...(isDebtCounted && { keepsBalance: true }),
       };
       const sign = isSale ? -1 : 1;
       return {
@@ -235,7 +237,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
           cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,
-          [isSale ? 'toReceive' : 'toPay']: isMoneyCounted ? 0 : unpaid,
+          [isSale ? 'toReceive' : 'toPay']: isDebtCounted ? 0 : unpaid,
         },
         codes: ref ? [ref] : [],
       };

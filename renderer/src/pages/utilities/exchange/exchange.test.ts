@@ -163,6 +163,33 @@ describe('old sales', () => {
     expect(await imported('sales', LIST, { shelf: 'stay', money: 'stay' })).toMatchObject({ created: 0, skipped: 2 });
   });
 
+  it('leave them alone when they are edited or deleted, but for what an edit has paid now', async () => {
+    const purchase = ['Date,Supplier,Item,Quantity,Price,Payment', '01/10/2024,Bilal,Tea,3,100,credit'];
+    const all = () => [...figures(), books.shop.stock(TEA), getPartyByName('Bilal')?.balance];
+    const before = all();
+    await imported('sales', LIST, { shelf: 'stay', money: 'stay' });
+    await imported('purchases', purchase, { shelf: 'stay', money: 'stay' });
+    const [old] = SAMPLE_TXNS.filter(({ partyId }) => partyId === CUSTOMER);
+    const { __src: source, items, ...bill } = old ?? expect.unreachable();
+    const draft = { ...bill, items: items.map((line) => ({ ...line, qty: 1 })), balance: 300 };
+    await write({ kind: 'postLedgerTxn', draft, source });
+    expect(all()).toEqual(before);
+    const edited = SAMPLE_TXNS.find(({ ref }) => ref === bill.ref)?.__src;
+    await write({ kind: 'postLedgerTxn', draft: { ...draft, balance: 0, paymentMethod: 'cash' }, source: edited });
+    expect(all()).toEqual(before.with(1, 300).with(2, -300));
+    for (const { __src } of [...SAMPLE_TXNS]) await write({ kind: 'removeLedgerTxn', source: __src });
+    expect(SAMPLE_TXNS).toEqual([]);
+    expect(all()).toEqual(before);
+  });
+
+  it('are what a new party owes, as nothing else can have them yet', async () => {
+    const list = [...LIST, '03/10/2024,New School,Soap,1,500,credit', '04/10/2024,New School,Soap,1,200,credit'];
+    const before = figures();
+    await imported('sales', list, { shelf: 'stay', money: 'stay', 'new party': 'add' });
+    expect(getPartyByName('New School')).toMatchObject({ balance: 700, openingBalance: 0 });
+    expect(figures()).toEqual(before);
+  });
+
   it('leave them alone as well when the program ends in the middle', async () => {
     const before = figures();
     let writes = 0;
