@@ -47,8 +47,8 @@ export interface ListRow {
   cells: Cells;
   /** Why it isn't imported. */
   leftOut?: string;
-  /** Whether another row has its name, and another phone or code, so that its name alone doesn't tell its record. */
-  isOther?: boolean;
+  /** The id of its record where its name alone doesn't tell that, as other rows have it too; 0 for a new record. */
+  about?: number;
 }
 
 /** What an import makes of the rows about one record. */

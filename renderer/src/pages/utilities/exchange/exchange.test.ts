@@ -190,6 +190,16 @@ describe('old sales', () => {
     expect(figures()).toEqual(before);
   });
 
+  it('of two new customers of one name stay apart', async () => {
+    const rows = ['Soap,1,500,credit,0333', 'Soap,1,200,credit,', 'Tea,1,70,credit,0333', 'Tea,1,30,credit,'];
+    const list = rows.map((row, day) => `0${day + 1}/10/2024,Ali,${row}`);
+    await imported('sales', ['Date,Customer,Item,Quantity,Price,Payment,Phone', ...list], { 'new party': 'add' });
+    expect(getPartiesByName('Ali')).toMatchObject([
+      { phone: '0333', balance: 570 },
+      { phone: '', balance: 230 },
+    ]);
+  });
+
   it('leave them alone as well when the program ends in the middle', async () => {
     const before = figures();
     let writes = 0;
@@ -240,6 +250,7 @@ describe('an export', () => {
     for (const form of [
       { name: 'علی', phone: '+92 300 1234567', openingBalance: -1500.5, address: 'Main Road,\nLahore' },
       { name: 'علی', phone: '0300', openingBalance: 20, email: 'ali@example.com' },
+      { name: 'علی', openingBalance: 500 },
       { name: 'Trader', gstin: '0012' },
     ])
       await write({ kind: 'createParty', form });
@@ -274,6 +285,9 @@ describe('an export', () => {
       }),
     );
     await post('sale-invoices', { ref: 'A-5', partyId: other?.id, items: lines, total: 6600, balance: 6600 });
+
+    const third = getPartiesByName('علی')[2]?.id;
+    await post('sale-invoices', { ref: 'A-7', partyId: third, balance: 1000, paymentMethod: 'credit' });
 
     const before = structuredClone([ITEMS, PARTIES, SAMPLE_TXNS]);
     const all = LISTS.map((key) => ({ key, name: getDomain(key).label, rows: exportOf(key) }));

@@ -16,7 +16,7 @@ import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
 import { METHODS, WITH_ROW_ABOVE, amountIn, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
-import { PARTY_FINDER, balanceIn, isOtherParty, partyOf, sided } from './parties';
+import { balanceIn, isOtherParty, partiesIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
@@ -41,8 +41,8 @@ interface Answer {
   cells?: (row: ListRow) => Cells;
   /** Why the rows stay out then. */
   leftOut?: string;
-  /** Whether the rows are about other records than the books have. */
-  isOther?: true;
+  /** 0 where the rows are about other records than the books have. */
+  about?: 0;
 }
 
 interface Question {
@@ -69,7 +69,8 @@ export function askAbout(
   mapping: Mapping,
   answers: Answers,
 ): { rows: readonly ListRow[]; questions: readonly Asked[] } {
-  let rows = listed;
+  // What is asked of a party depends on which one it is.
+  let rows = list === 'parties' ? partiesIn(listed).flat() : listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
     const open = rows.filter(({ leftOut }) => !leftOut);
@@ -80,12 +81,12 @@ export function askAbout(
       const answer = isAsked ? choices.find((one) => one.id === (answers[id] ?? usual)) : choices[0];
       if (isAsked) questions.push({ id, text, answers: choices, answer: answer?.id });
       if (!answer) continue;
-      const { leftOut, isOther, cells } = answer;
+      const { leftOut, about: record, cells } = answer;
       const numbers = new Set(unclear.map(({ number }) => number));
-      if (leftOut ?? isOther ?? cells)
+      if (leftOut ?? record ?? cells)
         rows = rows.map((row) =>
           numbers.has(row.number)
-            ? { ...row, leftOut, isOther: isOther ?? row.isOther, cells: { ...row.cells, ...cells?.(row) } }
+            ? { ...row, leftOut, about: record ?? row.about, cells: { ...row.cells, ...cells?.(row) } }
             : row,
         );
     }
@@ -200,7 +201,7 @@ const QUESTIONS: readonly Question[] = [
     of: [...PRODUCTS, ...PARTIES],
     doubts(rows, _mapping, list) {
       const key = list === 'products' ? 'stock' : 'openingBalance';
-      const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
+      const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : partiesIn(rows);
       const figures = new Map<number, Record<'together' | 'last', string>>();
       const several = records.filter((ofRecord) => {
         const filled = ofRecord.filter(({ cells }) => figureIn(cells[key]));
@@ -269,7 +270,7 @@ const QUESTIONS: readonly Question[] = [
       const [name, phone] = [textIn(others, 'name'), others[0] && partyOf(others[0])?.phone];
       const answers: Answer[] = [
         { id: 'same', label: 'the same party, with a new phone' },
-        { id: 'another', label: 'another one of that name', isOther: true },
+        { id: 'another', label: 'another one of that name', about: 0 },
       ];
       const text = `“${name}” has the phone ${phone} in the books, and ${textIn(others, 'phone')} in the list. It is`;
       return [{ rows: others, text, answers }];
