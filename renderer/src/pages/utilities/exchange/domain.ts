@@ -31,6 +31,8 @@ export interface ImportColumn {
    * place counts.
    */
   alsoCalled?: string;
+  /** The words by which a column without a known heading shows that it is this field. */
+  words?: RegExp;
   /** A field that lists have in another form, and that an empty list for filling in leaves out. */
   isExtra?: true;
   /** A field before this one that says the same better. */

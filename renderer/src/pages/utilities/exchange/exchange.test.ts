@@ -200,6 +200,13 @@ describe('old sales', () => {
     ]);
   });
 
+  it('with the month first change nothing when they come again', async () => {
+    const list = ['Date,Bill No,Item,Quantity,Price', '03/10/2026,Z3,Soap,1,50', '03/25/2026,Z4,Soap,1,50'];
+    expect(await imported('sales', list)).toMatchObject({ created: 2, errors: [] });
+    expect(SAMPLE_TXNS.map(({ date }) => date)).toEqual(['10/03/2026', '25/03/2026']);
+    expect(await imported('sales', list)).toMatchObject({ created: 0, errors: [] });
+  });
+
   it('leave them alone as well when the program ends in the middle', async () => {
     const before = figures();
     let writes = 0;

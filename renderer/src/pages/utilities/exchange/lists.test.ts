@@ -83,11 +83,26 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes that are no units',
     [
+      'Units with a figure, such as “24x250ml” of “7up”, are? / [what one piece holds] / units, and the prices and the stock are for these',
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create 7up: sells at Rs 60 a Pcs · 0 in stock',
     ],
     'products',
     csvOf('Product,Packing,M.R.P.', '7up,24x250ml,60'),
+    { sizes: 'sizes' },
+  ],
+  [
+    'units with a figure',
+    [
+      'Units with a figure, such as “Pack of 10” of “Pens”, are? / what one piece holds / [units, and the prices and the stock are for these]',
+      '“Eggs” is new. Sale Price 120, Stock 3 count in? / [Dozen] / Pcs',
+      'create Eggs: sells at Rs 120 a Dozen · 3 in stock',
+      'create Pens: sells at Rs 200 a Pack of 10 · 5 in stock',
+      'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
+    { sizes: 'units', 'new packs': 'pack' },
   ],
   [
     'two lists side by side',
@@ -305,6 +320,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     csvOf('Name,Balance,Dr/Cr', 'Ali,500,Dr', 'Zain,300,Cr', 'Omar,0,Settled', 'Sana,40,Lena'),
+  ],
+  [
+    'sides in a column without a heading',
+    ['create Ali: owes Rs 500', 'create Zain: is owed Rs 1,250'],
+    'parties',
+    csvOf('Name,Balance,', 'Ali,500,Dr', 'Zain,"1,250",Cr'),
   ],
   [
     'credit',
@@ -530,6 +551,32 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
     { 'one bill': 'one', 'paid of': 'bill', shelf: 'change', money: 'change' },
   ],
+  ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
+    `a day in merged cells, whose rows are ${answer}`,
+    [
+      `Rows without a name below one with the same day, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of the bill above] / bills without a name' : 'of the bill above / [bills without a name]'}`,
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...(answer === 'one'
+        ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
+        : [
+            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+            'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+          ]),
+      'create Walk-in customer: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
+    ],
+    'sales',
+    workbookOf(
+      [
+        ['Date', 'Customer', 'Item', 'Qty', 'Rate', 'Payment'],
+        ['25/10/2026', 'Asif', 'Tea', 2, 200, 'credit'],
+        [null, null, 'Sugar', 2, 150, null],
+        ['26/10/2026', null, 'Tea', 1, 200, 'cash'],
+      ],
+      'A2:A3',
+    ),
+    { 'same day': answer, shelf: 'change', money: 'change' },
+  ]),
   [
     'bills in merged cells, and a customer called Cash',
     [

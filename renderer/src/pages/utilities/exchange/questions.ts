@@ -137,6 +137,33 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
+    id: 'sizes',
+    of: PRODUCTS,
+    doubts(rows) {
+      const withFigure = rows.filter(
+        (row) => /\p{Number}/u.test(textIn([row], 'unit')) && !unitCalled(textIn([row], 'unit')),
+      );
+      // "1 Dozen" is a Dozen.
+      const named = (row?: ListRow): string =>
+        /^[1۱]\s*(\P{Number}+)$/u.exec(textIn(row ? [row] : [], 'unit'))?.[1] ?? '';
+      const others = withFigure.filter((row) => !named(row));
+      const answers = [
+        { id: 'sizes', label: 'what one piece holds', cells: () => ({ unit: '' }) },
+        { id: 'units', label: 'units, and the prices and the stock are for these' },
+      ];
+      const text = `Units with a figure, such as “${textIn(others, 'unit')}” of “${textIn(others, 'name')}”, are`;
+      return [
+        {
+          about: 'one',
+          rows: withFigure.filter(named),
+          text: '',
+          answers: [{ id: 'one', label: '', cells: (row) => ({ unit: named(row) }) }],
+        },
+        { rows: others, text, answers },
+      ];
+    },
+  },
+  {
     id: 'counted in',
     of: PRODUCTS,
     doubts(rows) {
@@ -384,7 +411,36 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'dates',
     of: DOCUMENTS,
-    doubts: (rows) => [false, true].map((areDays) => datesIn(rows.filter(isNewBill), areDays)),
+    doubts: (rows) => [
+      ...[false, true].map((areDays) => datesIn(rows.filter(isNewBill), areDays)),
+      // The books tell which day a bill means that they have.
+      {
+        about: 'stored',
+        rows: rows.filter(storedDayOf),
+        text: '',
+        answers: [{ id: 'stored', label: '', cells: (row) => ({ date: storedDayOf(row) }) }],
+      },
+    ],
+  },
+  {
+    id: 'same day',
+    of: DOCUMENTS,
+    doubts(rows) {
+      let above: ListRow | undefined;
+      const nameless = rows.filter((row) => {
+        const [date, party, ref] = ['date', 'party', 'ref'].map((key) => textIn([row], key));
+        const isUnclear = !party && !ref && !!date && date === textIn(above ? [above] : [], 'date');
+        if (!isUnclear) above = party ? row : undefined;
+        return isUnclear;
+      });
+      const [first] = nameless;
+      const text = `Rows without a name below one with the same day, such as “${textIn(nameless, 'item')}” in row ${first?.number}, are`;
+      const answers = [
+        { id: 'one', label: 'of the bill above', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) },
+        { id: 'each', label: 'bills without a name' },
+      ];
+      return [{ rows: nameless, text, answers }];
+    },
   },
   {
     id: 'one bill',
@@ -562,6 +618,10 @@ const hasAmountOf = (above: ListRow, row: ListRow): boolean =>
   });
 
 const isNewBill = ({ cells }: ListRow): boolean => getTxnsByRef(cells.ref?.trim() ?? '').length === 0;
+
+/** The day of the bill in the books that a row is of, if its date can mean that. */
+const storedDayOf = (row: ListRow): string | undefined =>
+  getTxnsByRef(textIn([row], 'ref')).find(({ date }) => daysOf(row).includes(date))?.date;
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
 function daysOf(row: ListRow): readonly (string | undefined)[] {
