@@ -325,3 +325,30 @@ test('the schedule backs up as soon as there are books, then a day or a week lat
   expect(await ranWithin(1000)).toEqual([]);
   expect(existsSync(inFolder('backups'))).toBe(false);
 });
+
+test.each([undefined, 'The disk is full.'])(
+  'a stick that is chosen while the backup runs gets its copy at once, whether that one fails (%s) or not',
+  async (failure) => {
+    const clock = createTestClock(Date.UTC(2026, 0, 1));
+    const into: string[] = [];
+    const choose = async (folder: string) =>
+      schedule.armScheduler(await shop.backups.saveBackupSettings({ folder, lastBackupAt: null }));
+    const backups = {
+      ...shop.backups,
+      createBackup: async () => {
+        into.push(shop.backups.getBackupSettings().folder);
+        if (into.length > 1) return {} as never;
+        await choose(inFolder('stick'));
+        if (failure) throw new Error(failure);
+        return {} as never;
+      },
+    };
+    const schedule = openBackupSchedule({ backups, areBooksHere: () => true, clock, log: createLog([]) });
+    schedule.armScheduler(shop.backups.getBackupSettings());
+    await clock.advance(60_000);
+    expect(into).toEqual([inFolder('backups'), inFolder('stick')]);
+    expect(schedule.whyFailed()).toBeUndefined();
+    await clock.advance(23 * 3_600_000);
+    expect(into).toHaveLength(2);
+  },
+);
