@@ -38,6 +38,16 @@ export async function yieldIfEarlier(exec: ErpExecutor): Promise<boolean> {
   return true;
 }
 
+/** SQL for records of the backup that an earlier restore has removed from the present books. */
+export const REMOVED_BY_RESTORE = `main.records AS own JOIN replaced.records AS theirs USING (uid)
+  WHERE NOT own.gone AND theirs.gone AND theirs.version = theirs.restored`;
+
+/** What a restore has removed isn't a later change of the shop's. So a backup that still holds it brings it back. */
+export const BRING_BACK_REMOVED: SqlStatement = {
+  sql: `UPDATE main.records SET version = removed.version + 1
+    FROM (SELECT uid, theirs.version FROM ${REMOVED_BY_RESTORE}) AS removed WHERE removed.uid = records.uid`,
+};
+
 /** SQL for records of some books that are later there than in the others, or only there. */
 export const laterIn = (books: 'main' | 'replaced'): string => {
   const others = books === 'main' ? 'replaced' : 'main';
@@ -64,6 +74,10 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
       params: [heard],
     },
     ...TAKE_OVER_TOLD,
+    {
+      sql: `UPDATE main.records SET restored = records.version FROM replaced.records AS theirs
+        WHERE theirs.uid = records.uid AND records.gone AND NOT theirs.gone`,
+    },
     ...noteWentBack(now),
   ]);
 }
