@@ -7,6 +7,7 @@ import {
   readdirSync,
   renameSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -21,7 +22,9 @@ import { findProgram } from '#platform/programs';
 import type { BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
+import { explain } from '../failures';
 import { MANIFEST_FILE_NAME } from './backups';
+import { unfinishedArchive } from './pack';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
 
@@ -243,6 +246,19 @@ test('a damaged shop makes no backup that passes for a good one', async () => {
     isDamaged: true,
   });
 });
+
+test.skipIf(!existsSync('/dev/full'))(
+  'a backup to a full stick says which disk is full, and leaves nothing there',
+  async () => {
+    const stick = inFolder('stick');
+    mkdirSync(stick);
+    await shop.backups.saveBackupSettings({ folder: stick });
+    symlinkSync('/dev/full', unfinishedArchive(stick, folder));
+    const failure = await shop.backups.createBackup('auto').catch(explain);
+    expect(failure).toContain(`the disk with ${stick} is full. Free some space there, or choose another folder`);
+    expect(readdirSync(stick)).toEqual([]);
+  },
+);
 
 test('temporary files of a killed run are removed after a day, and backups are not', async () => {
   const id = '00000000-0000-4000-8000-000000000000';
