@@ -261,6 +261,31 @@ it('undoes a mistaken restore: what that removed is back on both tills, and what
   });
 });
 
+it.each([
+  { of: 'before the mistaken restore', price: 300, parties: ['Bilal', 'Chand'] },
+  { of: 'before the one that was restored', price: 200, parties: ['Asif', 'Bilal', 'Chand'] },
+])('after a mistaken restore, a backup from $of brings back only what is later', async ({ of, price, parties }) => {
+  const setPrice = async (newPrice: number) => {
+    const itemId = idOf((await front.books()).items, 'Soap');
+    await front.write({ kind: 'setItemPrice', itemId, price: newPrice });
+  };
+  await front.write({ kind: 'createParty', form: { name: 'Asif' } });
+  const first = front.backUp();
+  await setPrice(200);
+  await untilQuiet(front, back);
+  const restored = front.backUp();
+  await setPrice(300);
+  await front.write({ kind: 'deleteParty', id: idOf((await front.books()).parties, 'Asif') });
+  await untilQuiet(front, back);
+  const beforeRestore = front.backUp();
+  await front.restore(restored);
+  await untilQuiet(front, back);
+  await back.write({ kind: 'createParty', form: { name: 'Chand' } });
+  await untilQuiet(back, front);
+  await front.restore(of === 'before the mistaken restore' ? beforeRestore : first, { answer: 'keep' });
+  await expectEverywhere({ items: [{ name: 'Soap', salePrice: price }], parties: parties.map((name) => ({ name })) });
+});
+
 describe('two tills that go back to their own backups', () => {
   it.each([
     { first: 'at once', syncsBetween: false },

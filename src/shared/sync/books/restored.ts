@@ -38,14 +38,21 @@ export async function yieldIfEarlier(exec: ErpExecutor): Promise<boolean> {
   return true;
 }
 
-/** SQL for records of the backup that an earlier restore has removed from the present books. */
-export const REMOVED_BY_RESTORE = `main.records AS own JOIN replaced.records AS theirs USING (uid)
-  WHERE NOT own.gone AND theirs.gone AND theirs.version = theirs.restored`;
+/** The key in `app_kv` of the latest version in the backup that these books went back to. */
+const WENT_BACK_TO = 'sync.wentBackTo';
 
-/** What a restore has removed isn't a later change of the shop's. So a backup that still holds it brings it back. */
-export const BRING_BACK_REMOVED: SqlStatement = {
-  sql: `UPDATE main.records SET version = removed.version + 1
-    FROM (SELECT uid, theirs.version FROM ${REMOVED_BY_RESTORE}) AS removed WHERE removed.uid = records.uid`,
+/**
+ * SQL for records of the backup that an earlier restore has removed from the present books or put back, and nobody has touched
+ * since.
+ */
+export const UNDONE_BY_RESTORE = `main.records AS own JOIN replaced.records AS theirs USING (uid)
+  WHERE theirs.version = theirs.restored AND iif(theirs.gone, NOT own.gone,
+    own.version > (SELECT CAST(value AS INTEGER) FROM replaced.app_kv WHERE key = '${WENT_BACK_TO}'))`;
+
+/** What a restore has undone isn't a later change of the shop's. So a backup that still holds it brings it back. */
+export const BRING_BACK_UNDONE: SqlStatement = {
+  sql: `UPDATE main.records SET version = undone.version + 1
+    FROM (SELECT uid, theirs.version FROM ${UNDONE_BY_RESTORE}) AS undone WHERE undone.uid = records.uid`,
 };
 
 /** SQL for records of some books that are later there than in the others, or only there. */
@@ -60,6 +67,7 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
   const [last] = await exec.query<{ told: number }>('SELECT max(abs(told)) AS told FROM replaced.records');
   const heard = num(last?.told);
   const now = laterThan(heard);
+  const [latest] = await exec.query<{ version: number }>('SELECT max(version) AS version FROM main.records');
   await exec.writeTx([
     {
       sql: `UPDATE main.records SET version = max(theirs.version + 1, ?) FROM replaced.records AS theirs
@@ -77,6 +85,10 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
     {
       sql: `UPDATE main.records SET restored = records.version FROM replaced.records AS theirs
         WHERE theirs.uid = records.uid AND records.gone AND NOT theirs.gone`,
+    },
+    {
+      sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)',
+      params: [WENT_BACK_TO, String(num(latest?.version))],
     },
     ...noteWentBack(now),
   ]);
@@ -107,7 +119,7 @@ export const FORGET_BASES: SqlStatement = { sql: 'UPDATE main.records SET base =
 export const hasHeard = async (exec: ErpExecutor): Promise<boolean> =>
   (await exec.query('SELECT 1 FROM app_kv WHERE key IN (?, ?)', [MARK, COMPARES])).length > 0;
 
-const NOTES = `('${MARK}', '${COMPARES}', '${WENT_BACK}', '${CLOUD_BOOKS_KEY}')`;
+const NOTES = `('${MARK}', '${COMPARES}', '${WENT_BACK}', '${WENT_BACK_TO}', '${CLOUD_BOOKS_KEY}')`;
 
 /** The replaced books know best what the service has. */
 const TAKE_OVER_TOLD: readonly SqlStatement[] = [
