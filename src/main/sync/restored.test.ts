@@ -234,32 +234,41 @@ describe('later changes that are kept', () => {
   });
 });
 
-it('undoes a mistaken restore: what that removed is back on both tills, and what was done since stays', async () => {
-  for (const [at, till] of [front, back, front].entries()) await sell(till, `INV-${at + 1}`, 100);
-  await untilQuiet(front, back);
-  const older = front.backUp();
-  await sell(front, 'INV-4', 200);
-  await sell(back, 'INV-5', 300);
-  await back.write({ kind: 'createParty', form: { name: 'Asif' } });
-  await untilQuiet(front, back);
-  await sell(front, 'INV-6', 400);
-  const beforeRestore = front.backUp();
-  await front.restore(older);
-  await untilQuiet(front, back);
-  for (const till of [front, back]) expect((await till.books()).ledger).toHaveLength(3);
-  await sell(back, 'INV-7', 500);
-  await untilQuiet(back, front);
-  await sell(front, 'INV-8', 600);
-  const { ledger } = await back.books();
-  await back.write({ kind: 'removeLedgerTxn', source: ledger.find(({ ref }) => ref === 'INV-1')!.__src });
-  await untilQuiet(front, back);
-  await front.restore(beforeRestore, { answer: 'keep' });
-  await expectEverywhere({
-    ledger: [2, 3, 4, 5, 6, 7, 8].map((number) => ({ ref: `INV-${number}` })),
-    parties: [{ name: 'Asif' }, { name: 'Bilal', balance: 2200 }],
-    items: [{ name: 'Soap', stock: 28 }],
-  });
-});
+it.each([
+  { on: 'the same till', isSame: true },
+  { on: 'the other till', isSame: false },
+])(
+  'undoes a mistaken restore by a backup of $on: what it removed is back, and what was done since stays',
+  async ({ isSame }) => {
+    for (const [at, till] of [front, back, front].entries()) await sell(till, `INV-${at + 1}`, 100);
+    await untilQuiet(front, back);
+    const older = front.backUp();
+    await sell(front, 'INV-4', 200);
+    await sell(back, 'INV-5', 300);
+    await back.write({ kind: 'createParty', form: { name: 'Asif' } });
+    await untilQuiet(front, back);
+    // The other till hears of this one only if it is sent before.
+    await sell(front, 'INV-6', 400);
+    if (!isSame) await untilQuiet(front, back);
+    const undoing = isSame ? front : back;
+    const beforeRestore = undoing.backUp();
+    await front.restore(older);
+    await untilQuiet(front, back);
+    for (const till of [front, back]) expect((await till.books()).ledger).toHaveLength(3);
+    await sell(back, 'INV-7', 500);
+    await untilQuiet(back, front);
+    await sell(front, 'INV-8', 600);
+    const { ledger } = await back.books();
+    await back.write({ kind: 'removeLedgerTxn', source: ledger.find(({ ref }) => ref === 'INV-1')!.__src });
+    await untilQuiet(front, back);
+    await undoing.restore(beforeRestore, { answer: 'keep' });
+    await expectEverywhere({
+      ledger: [2, 3, 4, 5, 6, 7, 8].map((number) => ({ ref: `INV-${number}` })),
+      parties: [{ name: 'Asif' }, { name: 'Bilal', balance: 2200 }],
+      items: [{ name: 'Soap', stock: 28 }],
+    });
+  },
+);
 
 it.each([
   { of: 'before the mistaken restore', price: 300, parties: ['Bilal', 'Chand'] },

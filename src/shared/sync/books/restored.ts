@@ -41,12 +41,15 @@ export async function yieldIfEarlier(exec: ErpExecutor): Promise<boolean> {
 /** The key in `app_kv` of the latest version in the backup that these books went back to. */
 const WENT_BACK_TO = 'sync.wentBackTo';
 
+/** SQL for the versions in which restores of any till have removed records. */
+const RESTORES = "SELECT version FROM replaced.records WHERE uid >= 'restore.' AND uid < 'restore/'";
+
 /**
  * SQL for records of the backup that an earlier restore has removed from the present books or put back, and nobody has touched
  * since.
  */
 export const UNDONE_BY_RESTORE = `main.records AS own JOIN replaced.records AS theirs USING (uid)
-  WHERE theirs.version = theirs.restored AND iif(theirs.gone, NOT own.gone,
+  WHERE (theirs.version = theirs.restored OR theirs.gone AND theirs.version IN (${RESTORES})) AND iif(theirs.gone, NOT own.gone,
     own.version > (SELECT CAST(value AS INTEGER) FROM replaced.app_kv WHERE key = '${WENT_BACK_TO}'))`;
 
 /** What a restore has undone isn't a later change of the shop's. So a backup that still holds it brings it back. */
@@ -90,6 +93,8 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
       sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)',
       params: [WENT_BACK_TO, String(num(latest?.version))],
     },
+    // By this another till knows what was removed by the restore, and not by somebody.
+    markRestore(heard + 1),
     ...noteWentBack(now),
   ]);
 }
@@ -142,9 +147,12 @@ export const goBackLater = (cloudBooks: string): SqlStatement[] => [
 const noteWentBack = (now: number): SqlStatement[] => [
   { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [WENT_BACK, String(now)] },
   { sql: 'UPDATE main.records SET restored = max(version, ?) WHERE gone = 0', params: [now] },
-  // A deletion of nothing. Whoever has heard of it knows of this restore, and may go back further.
-  {
-    sql: "INSERT INTO main.records (uid, record_table, version, gone) VALUES ('restore.' || lower(hex(randomblob(8))), 'units', ?, 1)",
-    params: [now],
-  },
+  // Whoever has heard of it knows of this restore, and may go back further.
+  markRestore(now),
 ];
+
+/** A deletion of nothing, which all tills hear of. */
+const markRestore = (version: number): SqlStatement => ({
+  sql: "INSERT INTO main.records (uid, record_table, version, gone) VALUES ('restore.' || lower(hex(randomblob(8))), 'units', ?, 1)",
+  params: [version],
+});
