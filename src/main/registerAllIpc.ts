@@ -129,7 +129,7 @@ export function registerAllIpc(
     },
     relaunch,
   });
-  registerErpIpc(bridge, services.erp, signedIn, missingReceipts);
+  registerErpIpc(bridge, services.erp, signedIn, missingReceipts, settings.getSettings);
   registerBackupIpc(bridge, {
     ...services.backup,
     dataFolder,
