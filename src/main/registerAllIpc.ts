@@ -137,7 +137,7 @@ export function registerAllIpc(
     settings,
     dialogs: fileDialogs,
   });
-  registerDraftsIpc(bridge, services.drafts);
+  registerDraftsIpc(bridge, services.drafts, signedIn);
   const refocus = (caller: Caller): void =>
     void shopWindows
       .focus(caller)
