@@ -106,7 +106,7 @@ export function registerAllIpc(
     // It is asked while a write waits for the answer, and must not wait for that write's end.
     isStored: (writeId) => isStoredWrite(services.erp.executor, writeId),
   });
-  registerSettingsIpc(bridge, settings);
+  registerSettingsIpc(bridge, settings, signedIn);
   registerSecretsIpc(bridge, services.secrets, signedIn, services.tokens);
   registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
   const { backups, schedule, relaunch } = services.backup;
