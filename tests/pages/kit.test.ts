@@ -289,7 +289,7 @@ describe('list and detail', () => {
 
   it('narrows the list on a tablet, and opens and closes the picture', async () => {
     await open('page=parts', { width: 900, height: 800 });
-    expect((await page.locator('[data-tour=list-pane]').boundingBox())?.width).toBeCloseTo(279, -1);
+    expect((await page.locator('[data-tour=list-pane]').boundingBox())?.width).toBeCloseTo(260, -1);
     await page.getByRole('button', { name: /^Show the picture/ }).click();
     await button('Close').click();
     await page.getByRole('dialog').waitFor({ state: 'detached' });

@@ -3,7 +3,7 @@ import {
   getItemById,
   getItemPack,
   getItemUnitFactor,
-  getPaidPrice,
+  getPaid,
   getPartyBoxPrice,
   getPartyPriceForUnit,
   getPriceForUnit,
@@ -397,8 +397,8 @@ const unitPatchForRow = (item: ItemRow, { id, factor }: ItemUnitOption, terms: R
   id === BOX_UNIT_ID ? boxFields(item, factor, terms) : unitFields(item, id, factor, terms);
 
 /**
- * Gives the rows the prices of the party that the bill is for. Typed prices stay, also those of a stored bill. Its other
- * prices stay until another party is picked.
+ * Gives the rows the prices of the party that the bill is for, and those that go back the tax that it paid. Typed prices
+ * stay, also those of a stored bill. Its other prices stay until another party is picked.
  */
 export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms): Draft {
   const { partyPriceId, isStoredParty } = terms;
@@ -407,9 +407,12 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
   const rows = draft.rows.map((row) => {
     const wasTyped = row.listPrice === undefined;
     const priceHeld = row.priceHeld && (wasTyped || !isForAnother);
-    const item = row.priceEdited || priceHeld ? undefined : getItemById(row.itemId);
-    const price = item ? priceText(priceOfRow(row, item, terms)) : row.price;
-    return price === row.price && priceHeld === row.priceHeld ? row : { ...row, price, priceHeld };
+    const item = getItemById(row.itemId);
+    const price = item && !row.priceEdited && !priceHeld ? priceText(priceOfRow(row, item, terms)) : row.price;
+    const isNew = row.storedLine === undefined;
+    const { taxRate } = { ...row, ...(item && isNew && taxFields(item, baseUnitsInOne(row), terms)) };
+    const isSame = price === row.price && priceHeld === row.priceHeld && taxRate === row.taxRate;
+    return isSame ? row : { ...row, price, priceHeld, taxRate };
   });
   return { ...draft, rows, pricedFor: partyPriceId };
 }
@@ -462,6 +465,7 @@ const unitFields = (item: ItemRow, unitId: number | null, factor: number, terms:
   priceEdited: false,
   priceHeld: false,
   price: priceText(priceForItemUnit(item, unitId, terms)),
+  ...taxFields(item, factor, terms),
 });
 
 function packFields(item: ItemRow, terms: RowTerms) {
@@ -480,12 +484,13 @@ const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
   priceEdited: false,
   priceHeld: false,
   price: priceText(priceOfBox(item, terms)),
+  ...taxFields(item, pack, terms),
 });
 
 function priceForItemUnit(item: ItemRow, unitId: number | null, terms: RowTerms): number {
   const { isSale, partyPriceId, before } = terms;
-  const paid = paidPrice(item, getItemUnitFactor(item, unitId), terms);
-  if (paid !== undefined) return paid;
+  const paid = paidBefore(item, getItemUnitFactor(item, unitId), terms);
+  if (paid) return paid.price;
   const isPack = unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit';
   // A carton keeps the price that it has as a whole, also where it is counted by its own unit.
   if (isPack && (isSale ? item.boxPrice : item.packCost)) return priceOfBox(item, terms);
@@ -496,13 +501,17 @@ function priceForItemUnit(item: ItemRow, unitId: number | null, terms: RowTerms)
 
 function priceOfBox(item: ItemRow, terms: RowTerms): number {
   const { isSale, partyPriceId, before } = terms;
-  const paid = paidPrice(item, packOf(item), terms);
-  if (paid !== undefined) return paid;
+  const paid = paidBefore(item, packOf(item), terms);
+  if (paid) return paid.price;
   return isSale ? getPartyBoxPrice(item, partyPriceId, before) : getUsualBoxPrice(item, 'purchasePrice');
 }
 
 /** Whether a party is named that gets back what it paid, whatever the items cost today. */
 export const paysBack = ({ isReturn, partyPriceId }: RowTerms): boolean => isReturn === true && partyPriceId !== null;
 
-const paidPrice = (item: ItemRow, size: number, { isReturn, partyPriceId, isSale, before }: RowTerms) =>
-  isReturn ? getPaidPrice(item, size, { partyId: partyPriceId, isSale, before }) : undefined;
+const paidBefore = (item: ItemRow, size: number, { isReturn, partyPriceId, isSale, before }: RowTerms) =>
+  isReturn ? getPaid(item, size, { partyId: partyPriceId, isSale, before }) : undefined;
+
+/** What goes back has the tax that was paid on it. In other documents a row's tax is chosen. */
+const taxFields = (item: ItemRow, size: number, terms: RowTerms): Pick<CartRow, 'taxRate'> =>
+  terms.isReturn ? { taxRate: paidBefore(item, size, terms)?.taxRate } : {};

@@ -3,6 +3,7 @@ import type { Row } from '../../db/rows';
 import type { LedgerDraft } from '../../records/documents';
 import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
+import { keepOpening } from '../read/goneParties';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
@@ -13,7 +14,10 @@ const COMBINED = { group_name: 'Combined', combine_group: 'Combined', customer_g
 export const partyWrites: WriteHandlers<'createParty' | 'updateParty' | 'deleteParty'> = {
   createParty: ({ form }) => [buildPartyInsert(form)],
   updateParty: ({ id, changes }, { exec }) => buildPartyUpdate(exec, id, changes),
-  deleteParty: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'party', id, createdBy),
+  deleteParty: async ({ id }, { exec, createdBy }) => [
+    keepOpening(id),
+    ...(await deleteRecord(exec, 'party', id, createdBy)),
+  ],
 };
 
 const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {

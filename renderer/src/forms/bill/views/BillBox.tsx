@@ -7,6 +7,7 @@ import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
 import { balanceOrNothing, openBalance, restOf } from '#shared/rules/balances';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
+import { TAX_AS_PAID } from '../draft';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
 import { ROOMY } from './layout';
@@ -266,7 +267,7 @@ function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
     <span className={styles.tax}>
       <TaxPicker
         taxId={taxId}
-        storedRate={storedRate}
+        storedRate={taxId === TAX_AS_PAID ? taxRate : storedRate}
         onChoose={(chosen) => entry.update({ taxId: chosen })}
         onAdd={onAddTax}
       />
