@@ -69,6 +69,8 @@ it('returns the focus to the search box after every notice', async () => {
 it('loses no scan while a form is open or a sale is being saved, and lets none into a price', async () => {
   let storing: (() => void) | undefined;
   await open({
+    // A narrower one has room for one notice.
+    viewport: { width: 1366, height: 768 },
     beforeWrite: ({ kind }) => (kind === 'postLedgerTxn' ? new Promise((done) => (storing = done)) : Promise.resolve()),
   });
   await scanFirst('soap');
