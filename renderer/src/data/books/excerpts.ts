@@ -57,7 +57,7 @@ export async function currentBalanceOf(partyId: number): Promise<number | undefi
 }
 
 /** The same at once, if the party's documents are at hand. */
-export function knownBalanceOf(partyId: number): number | undefined {
+function knownBalanceOf(partyId: number): number | undefined {
   const party = hasPartyLedger(partyId) ? partyById(partyId) : undefined;
   return party && partyBalance(party, partyLedger(partyId));
 }
