@@ -4,7 +4,7 @@ import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField, type PartyText } from '#shared/records/parties';
 import { rupees, withoutDust } from '#shared/rules/amounts';
-import { codeIn, figureIn, isFilled, whyShortened, withoutNumberFormat } from './cells';
+import { codeIn, figureIn, isFilled, whyShortened } from './cells';
 import {
   Refusal,
   exactColumn,
