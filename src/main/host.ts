@@ -15,6 +15,7 @@ import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
 import { apiFetch } from '#shared/sync/client';
+import type { RequestOptions } from '#shared/sync/run';
 import { SYNC_STEPS } from '#shared/sync/steps';
 import { LOGOUT_PATH } from '#shared/sync/tillKey';
 import { version } from '../../package.json';
@@ -112,11 +113,11 @@ export async function startHost(
   const checkService = openKnownServices(secrets, cloud?.origin);
 
   const bridge = openBridge(log);
-  const tellService = async (token: string): Promise<unknown> => {
+  const askService = async (token: string, path: string, options: RequestOptions = {}): Promise<unknown> => {
     await checkService(apiBaseUrl);
-    const to = { baseUrl: apiBaseUrl, token, apiKey: '' };
-    return apiFetch(to, LOGOUT_PATH, { method: 'POST' }, new AbortController().signal);
+    return apiFetch({ baseUrl: apiBaseUrl, token, apiKey: '' }, path, options, new AbortController().signal);
   };
+  const tellService = (token: string) => askService(token, LOGOUT_PATH, { method: 'POST' });
   const signOut = openSignOut({ bridge, secrets, signedIn, tokens, tellService });
   if (await isForOneRun(secrets)) await signOut();
   // Without the file, the shop can still sell and sync: this run gets an id of its own.
@@ -278,6 +279,7 @@ export async function startHost(
     staff,
     signedIn,
     signOut,
+    askService,
     tokens,
     usage,
     updates,

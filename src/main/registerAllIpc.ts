@@ -65,6 +65,7 @@ interface Services {
   staff: Staff;
   signedIn: SignedIn;
   signOut(leaving?: Caller): Promise<void>;
+  askService(token: string, path: string): Promise<unknown>;
   tokens: Tokens;
   googleAuth: ReturnType<typeof openGoogleAuth>;
   email: ReturnType<typeof openEmail>;

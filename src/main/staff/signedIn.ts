@@ -220,7 +220,8 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     },
     async takeRights(userId, grid) {
       await loaded;
-      if (state?.isIn && isStaff(state.user) && Number(state.user.id) === userId)
+      if (!state?.isIn || !isStaff(state.user) || Number(state.user.id) !== userId) return;
+      if (JSON.stringify(state.user.tavo_permissions) !== JSON.stringify(grid))
         await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });
     },
     onChange: (listener) => void listeners.add(listener),

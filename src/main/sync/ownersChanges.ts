@@ -1,10 +1,10 @@
 import { z } from 'zod';
 import type { BridgeServer } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
+import { ApiError } from '#shared/apiError';
 import { SESSION_SECRET, STAFF_SIGN_IN_ENDED } from '#shared/permissions/signedIn';
 import { readOwnRole, type OwnRole } from '#shared/sync/ownRole';
-import type { SyncSession } from '#shared/sync/status';
-import type { Clock } from '../clock/clock';
+import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { SignedIn } from '../staff/signedIn';
 import type { Sync } from './sync';
@@ -15,21 +15,25 @@ interface Options {
   secrets: Secrets;
   signedIn: SignedIn;
   signOut(): Promise<void>;
+  /** Calls the service in the name of whoever has this token. */
+  askService(token: string, path: string): Promise<unknown>;
   isSaleOpen(): boolean;
   clock: Clock;
   log: Pick<Log, 'warn'>;
 }
 
 const LOOK_AGAIN_MS = 1000;
+/** Somebody who was dismissed may sit at a till that nobody syncs. */
+const ASK_EVERY_MS = 60_000;
 /** Nobody keeps a role by leaving a bill open. After this time it is kept as a draft. */
 const LONGEST_BILL_MS = 10 * 60_000;
 
 /**
- * Applies what the shop's owner has changed about the member of the staff who is signed in here, as soon as a sync tells:
- * another role, another password, or that they are no longer with the shop. The bill that is open is completed first.
+ * Applies what the shop's owner has changed about the member of the staff who is signed in here, as soon as the
+ * service tells: another role, another password, or that they are no longer with the shop. The bill that is open is completed first.
  */
 export function followOwnersChanges(options: Options): void {
-  const { bridge, sync, secrets, signedIn, signOut, isSaleOpen, clock, log } = options;
+  const { bridge, sync, secrets, signedIn, signOut, askService, isSaleOpen, clock, log } = options;
   const takeRole = async (userId: number, role: OwnRole): Promise<void> => {
     await signedIn.takeRights(userId, role.tavo_permissions);
     const stored = await secrets.get(SESSION_SECRET);
@@ -38,7 +42,7 @@ export function followOwnersChanges(options: Options): void {
     await secrets.edit((values) => void (values.get(SESSION_SECRET) === stored && values.set(SESSION_SECRET, session)));
     bridge.push('secrets:changed', { name: SESSION_SECRET, value: null });
   };
-  const endSignIn = async ({ token }: SyncSession): Promise<void> => {
+  const endSignIn = async (token: string): Promise<void> => {
     // The owner goes on selling: nobody else can have ended their sign-in, so the service may have lost it.
     if (!(await signedIn.isOwnToken(token)) || (await signedIn.rights()).kind !== 'limited') return;
     sync.engine.clearSession();
@@ -68,10 +72,38 @@ export function followOwnersChanges(options: Options): void {
     const role = await readOwnRole(run, userId);
     if (role) runOnceNoSaleIsOpen(() => takeRole(userId, role), 'The new role');
   });
-  sync.onSignInEnded((session) => runOnceNoSaleIsOpen(() => endSignIn(session), 'The end of a sign-in'));
+  const endOnceNoSaleIsOpen = (token: string): void =>
+    runOnceNoSaleIsOpen(() => endSignIn(token), 'The end of a sign-in');
+  sync.onSignInEnded(({ token }) => endOnceNoSaleIsOpen(token));
+
+  const ask = async (): Promise<void> => {
+    const userId = await signedIn.userId();
+    const stored = await secrets.get(SESSION_SECRET);
+    if (userId === undefined || stored === undefined || (await signedIn.rights()).kind !== 'limited') return;
+    // Another service may refuse a call for reasons of its own.
+    if ((await signedIn.cloudBooks()) === null) return;
+    const { token } = SESSION.parse(JSON.parse(stored));
+    if (!token) return;
+    const role = await readOwnRole(
+      {
+        request: (path) => askService(token, path),
+        failed(_step, error) {
+          if (error instanceof ApiError && error.status === 401) endOnceNoSaleIsOpen(token);
+        },
+      },
+      userId,
+    );
+    if (role) runOnceNoSaleIsOpen(() => takeRole(userId, role), 'The new role');
+  };
+  every(clock, ASK_EVERY_MS, () =>
+    ask().catch((error: unknown) => log.warn({ err: error }, "The service could not be asked for the owner's changes")),
+  );
 }
 
-const SESSION = z.looseObject({ user: z.looseObject({ id: z.union([z.string(), z.number()]) }) });
+const SESSION = z.looseObject({
+  token: z.string().nullish(),
+  user: z.looseObject({ id: z.union([z.string(), z.number()]) }),
+});
 
 /** The same text when it holds that role already, or is somebody else's session. */
 function withRole(stored: string, userId: number, role: OwnRole): string {

@@ -1,0 +1,50 @@
+import { expect, test, vi } from 'vitest';
+import { ApiError } from '#shared/apiError';
+import { resolveRole } from '#shared/permissions/roles';
+import { createTestClock } from '../clock/testClock';
+import { followOwnersChanges } from './ownersChanges';
+
+test('a till that nobody syncs hears within a minute of a new role, and of a dismissal', async () => {
+  const clock = createTestClock(0);
+  const session = JSON.stringify({ token: 'own', user: { id: 7 } });
+  const askService = vi.fn(async (): Promise<unknown> => ({
+    users: [{ id: 7, permissions: { sale: { view: true } } }],
+  }));
+  const [takeRights, signOut] = [vi.fn(), vi.fn(async () => undefined)];
+  let isSaleOpen = false;
+  followOwnersChanges({
+    bridge: { push: () => undefined },
+    sync: {
+      engine: { onPullCompleted: () => undefined, clearSession: () => undefined },
+      onSignInEnded: () => undefined,
+    },
+    secrets: { get: async () => session, edit: async () => undefined },
+    signedIn: {
+      userId: async () => 7,
+      rights: async () => ({ kind: 'limited', grid: resolveRole('manager').permissions, why: '' }),
+      cloudBooks: async () => 'books',
+      isOwnToken: async (token: string) => token === 'own',
+      takeRights,
+    },
+    signOut,
+    askService,
+    isSaleOpen: () => isSaleOpen,
+    clock,
+    log: { warn: () => undefined },
+  } as never);
+
+  await clock.advance(60_000);
+  await vi.waitFor(() => expect(takeRights).toHaveBeenCalledWith(7, { sale: { view: true } }));
+  // Without a network everybody goes on.
+  askService.mockRejectedValue(new ApiError('No answer', 0));
+  await clock.advance(60_000);
+  expect(signOut).not.toHaveBeenCalled();
+
+  askService.mockRejectedValue(new ApiError('Please sign in again.', 401));
+  isSaleOpen = true;
+  await clock.advance(60_000);
+  expect(signOut).not.toHaveBeenCalled();
+  isSaleOpen = false;
+  await clock.advance(1000);
+  await vi.waitFor(() => expect(signOut).toHaveBeenCalledOnce());
+});
