@@ -12,4 +12,6 @@ interface Sold {
 
 /** A line as it was entered: two boxes at 1,100, not the 24 pieces at 45.8333 that stock and other services count. */
 export const soldOf = ({ qty, price, soldQty, soldUnit }: LedgerLine): Sold =>
-  soldQty ? { qty: soldQty, price: withoutDust((qty * price) / soldQty), unit: soldUnit } : { qty, price, unit: soldUnit };
+  soldQty
+    ? { qty: soldQty, price: withoutDust((qty * price) / soldQty), unit: soldUnit }
+    : { qty, price, unit: soldUnit };

@@ -27,7 +27,7 @@ export function boxChange<Change extends Partial<EnteredBox>>(
 }
 
 /** How many base units the second unit holds, if it holds several. */
-export function heldBySecond({ secondaryUnitId, conversionRate }: EnteredUnits): number | undefined {
+function heldBySecond({ secondaryUnitId, conversionRate }: EnteredUnits): number | undefined {
   const held = secondUnitHolds({ secondaryUnitId, conversionRate: numberIn(conversionRate) }) ?? 0;
   return held > 1 ? held : undefined;
 }
