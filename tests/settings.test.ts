@@ -96,7 +96,7 @@ it('outlines the row of each setting that the search finds', async () => {
   // For these settings the search only opens their category. The first ones stand in the item form, and the others
   // aren't the text of a row.
   const withoutRow =
-    /^(MRP|Serial No|Batch No|Exp Date|Mfg Date|Model No|Size$|Additional Field|Enable Multi-Currency)/;
+    /^(MRP|Serial No|Batch No|Exp Date|Mfg Date|Model No|Size$|Additional Field|Enable Multi-Currency|Integration Type)/;
   const rows = SETTINGS_SEARCH_INDEX.filter(({ category, label }) => category === 'print' || !withoutRow.test(label));
   // Queries that tell these print settings from item settings of the same name.
   const askedAs: Record<string, string> = { Description: 'description column', 'Batch No.': 'batch no. column' };

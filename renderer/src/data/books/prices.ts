@@ -80,19 +80,21 @@ function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc):
 }
 
 /**
- * What was last paid for a unit that holds `size` base units, less its discounts: by this customer, or to this supplier. So
- * much it is worth when it goes back.
+ * What was last paid for a unit that holds `size` base units, less its discounts, and the rate of the tax on that: by this
+ * customer, or to this supplier. So much it is worth when it goes back.
  */
-export function getPaidPrice(
+export function getPaid(
   item: ItemRow,
   size: number,
   { partyId, isSale, before }: { partyId: Id; isSale: boolean; before?: StoredDoc },
-): number | undefined {
+): { price: number; taxRate: number } | undefined {
   if (!partyId) return undefined;
   const isInUnit = (line: MovedLine): boolean => sizeSold(item, line) === withoutDust(size);
   const docKey = isSale ? 'sale-invoices' : 'purchase-bills';
   const last = lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit);
-  return last && roundToPaisas((soldOf(last.line).price * last.paidPart * size) / sizeSold(item, last.line));
+  if (!last) return undefined;
+  const { line, paidPart, taxRate } = last;
+  return { price: roundToPaisas((soldOf(line).price * paidPart * size) / sizeSold(item, line)), taxRate };
 }
 
 /** The documents of a party, or those that are older than one of them. */

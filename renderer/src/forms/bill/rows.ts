@@ -3,7 +3,7 @@ import {
   getItemById,
   getItemPack,
   getItemUnitFactor,
-  getPaidPrice,
+  getPaid,
   getPartyPrice,
   getUnitShort,
   getUsualPrice,
@@ -400,11 +400,12 @@ const inUnit = (item: ItemRow, { id, short, factor }: ItemUnitOption, terms: Row
   priceEdited: false,
   priceHeld: false,
   price: priceText(priceOfUnit(item, factor, terms)),
+  ...taxFields(item, factor, terms),
 });
 
 /**
- * Gives the rows the prices of the party that the bill is for. Typed prices stay, also those of a stored bill. Its other
- * prices stay until another party is picked.
+ * Gives the rows the prices of the party that the bill is for, and those that go back the tax that it paid. Typed prices
+ * stay, also those of a stored bill. Its other prices stay until another party is picked.
  */
 export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms): Draft {
   const { partyPriceId, isStoredParty } = terms;
@@ -413,9 +414,12 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
   const rows = draft.rows.map((row) => {
     const wasTyped = row.listPrice === undefined;
     const priceHeld = row.priceHeld && (wasTyped || !isForAnother);
-    const item = row.priceEdited || priceHeld ? undefined : getItemById(row.itemId);
-    const price = item ? priceText(priceOfRow(row, item, terms)) : row.price;
-    return price === row.price && priceHeld === row.priceHeld ? row : { ...row, price, priceHeld };
+    const item = getItemById(row.itemId);
+    const price = item && !row.priceEdited && !priceHeld ? priceText(priceOfRow(row, item, terms)) : row.price;
+    const isNew = row.storedLine === undefined;
+    const { taxRate } = { ...row, ...(item && isNew && taxFields(item, baseUnitsInOne(row), terms)) };
+    const isSame = price === row.price && priceHeld === row.priceHeld && taxRate === row.taxRate;
+    return isSame ? row : { ...row, price, priceHeld, taxRate };
   });
   return { ...draft, rows, pricedFor: partyPriceId };
 }
@@ -460,11 +464,18 @@ const priceText = (price: number): string => (price === 0 ? '' : textOf(price));
 
 /** What a unit that holds `size` base units costs today. */
 function priceOfUnit(item: ItemRow, size: number, terms: RowTerms): number {
-  const { isSale, partyPriceId, isReturn, before } = terms;
-  const paid = isReturn ? getPaidPrice(item, size, { partyId: partyPriceId, isSale, before }) : undefined;
-  if (paid !== undefined) return paid;
+  const { isSale, partyPriceId, before } = terms;
+  const paid = paidBefore(item, size, terms);
+  if (paid) return paid.price;
   return isSale ? getPartyPrice(item, size, partyPriceId, before) : getUsualPrice(item, size, 'purchasePrice');
 }
 
 /** Whether a party is named that gets back what it paid, whatever the items cost today. */
 export const paysBack = ({ isReturn, partyPriceId }: RowTerms): boolean => isReturn === true && partyPriceId !== null;
+
+const paidBefore = (item: ItemRow, size: number, { isReturn, partyPriceId, isSale, before }: RowTerms) =>
+  isReturn ? getPaid(item, size, { partyId: partyPriceId, isSale, before }) : undefined;
+
+/** What goes back has the tax that was paid on it. In other documents a row's tax is chosen. */
+const taxFields = (item: ItemRow, size: number, terms: RowTerms): Pick<CartRow, 'taxRate'> =>
+  terms.isReturn ? { taxRate: paidBefore(item, size, terms)?.taxRate } : {};

@@ -37,6 +37,7 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     paidLabel: kind.paidLabel,
     isPayment: kind.kind === 'payment',
     isReturn: kind.isReturn,
+    isPurchase: !kind.isSale,
     currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: payModeOf(doc),
     notes: doc.note,
