@@ -41,10 +41,11 @@ export interface LedgerLine {
   unitId: number;
   price: number;
   /**
-   * What was sold, as it was entered, where `qty` counts in another unit: 2 of the unit that papers call "Box". Its price
-   * is its part of `qty` times `price`.
+   * How many were sold, as it was entered, where `qty` counts in another unit: 2 boxes. The price of one is its part of
+   * `qty` times `price`.
    */
   soldQty?: number;
+  /** What the unit in which it was entered was called then. */
   soldUnit?: string;
   batchNo?: string;
   serialNo?: string;

@@ -25,7 +25,7 @@ const ONLY_HERE = {
   'tax rates on sales':
     'sales WHERE CAST(order_tax_id AS REAL) <> 0 OR id IN (SELECT sale_id FROM sale_items WHERE item_tax <> 0)',
   'details of sold items':
-    "sale_items WHERE serial_no <> '' OR batch_no <> '' OR expiry_date <> '' OR mfg_date <> '' OR discount_percentage <> 0 OR sold_unit <> ''",
+    "sale_items WHERE serial_no <> '' OR batch_no <> '' OR expiry_date <> '' OR mfg_date <> '' OR discount_percentage <> 0 OR sold_quantity <> 0",
   'cash and bank entries for purchases and expenses': `bank_go WHERE ${LEG_OF.expenses}
     OR (${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE purchase_id IS NOT NULL))`,
 };

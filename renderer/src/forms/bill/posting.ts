@@ -8,7 +8,7 @@ import { rowTaxAmt, type BillFigures, type RowFigures } from '#shared/rules/bill
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import { bankAccountOf, dateOf } from './draft';
-import type { CartRow } from './rows';
+import { unitNameOf, type CartRow } from './rows';
 import type { EnteredBill } from './savedBill';
 
 /**
@@ -63,6 +63,7 @@ const countedAsEntered = ({ row, qty, rowUnitPrice }: RowFigures<CartRow>) => ({
   qty,
   unitId: row.unitId ?? 0,
   price: rowUnitPrice,
+  soldUnit: unitNameOf(row),
 });
 
 /** What the row moves, with what it sold beside it if that is another unit. */
@@ -73,7 +74,8 @@ function countedInBaseUnits({ row, qty, rowUnitPrice }: RowFigures<CartRow>) {
     qty: baseQtyOf(row),
     unitId,
     price: partOf(rowUnitPrice, baseUnitsInOne(row)),
-    ...((row.boxPack || row.unitId !== unitId) && { soldQty: qty, soldUnit: row.unit }),
+    ...((row.boxPack || row.unitId !== unitId) && { soldQty: qty }),
+    soldUnit: unitNameOf(row),
   };
 }
 

@@ -10,6 +10,7 @@ import { readTypedDate } from '#shared/rules/dates';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { typedDateOf } from './draft';
 import { findExactPartyMatch } from './lookups';
+import { unitNameOf } from './rows';
 import type { SavedBill } from './savedBill';
 
 /** The bill with the figures that were charged, and the names that the books have for its party and its items. */
@@ -27,6 +28,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     phone: normalizeLocalPhoneForOutput(draft.phone),
     rows: storedRows.map(({ row, item, rowUnitPrice, isWholesale, rowTaxRate, rowDiscountPct }) => ({
       ...row,
+      unit: unitNameOf(row),
       // The user may have typed over the name in the row, but the row still sells its item.
       item: item?.name ?? row.item,
       price: String(rowUnitPrice),

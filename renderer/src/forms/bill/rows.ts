@@ -121,6 +121,12 @@ const NO_ITEM = {
 
 export const isBoxRow = (row: CartRow): boolean => (row.boxPack ?? 0) > 0;
 
+/** What the row's unit is called: on the screen, and from there on paper and in the books. It may have been renamed. */
+export function unitNameOf({ itemId, unitId, unit, boxPack }: CartRow): string {
+  if (boxPack || unitId === null) return unit;
+  return getItemUnits(itemId).find(({ id }) => id === unitId)?.short ?? (getUnitShort(unitId) || unit);
+}
+
 /** Whether nothing stands in a row. */
 export const isBlank = (row: CartRow): boolean =>
   row.itemId === null && row.item.trim() === '' && !num(row.qty) && !num(row.price);

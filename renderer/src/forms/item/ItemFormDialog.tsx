@@ -19,7 +19,6 @@ import {
   offersCodes,
   overtakenFigures,
   problemsOf,
-  unitsChange,
   type FormProblem,
   type ItemFormState,
 } from './full/itemForm';
@@ -28,6 +27,7 @@ import { PricingPanel } from './full/PricingPanel';
 import { ItemBatchesDialog, ItemDateDialog, ItemSerialsDialog } from './full/stockDialogs';
 import { totalQty } from './full/stockRows';
 import { StockPanel, type StockDialog } from './full/StockPanel';
+import { boxChange } from './parts/boxes';
 import { enterToStock } from './parts/enterToStock';
 import { OpeningStockAdvice } from './parts/OpeningStockAdvice';
 import { QUICK_ADDS, type QuickAdds } from './parts/quickAdds';
@@ -187,7 +187,7 @@ function ItemForm(props: ItemFormDialogProps) {
         {...frameOf('unit')}
         units={form}
         quickAdds={quickAdds}
-        onSave={(units) => change(unitsChange(form, units))}
+        onSave={(units) => change(boxChange(form, units))}
       />
       <ItemBatchesDialog
         {...frameOf('batches')}

@@ -336,9 +336,7 @@ function mapMovedLine(line: StoredMove, price: number | null): MovedLine {
     price: num(price),
     baseQty: line.base_quantity ?? undefined,
   };
-  if (line.sold_quantity) {
-    mapped.soldQty = line.sold_quantity;
-    mapped.soldUnit = str(line.sold_unit);
-  }
+  if (line.sold_quantity) mapped.soldQty = line.sold_quantity;
+  if (line.sold_unit) mapped.soldUnit = line.sold_unit;
   return mapped;
 }

@@ -76,9 +76,11 @@ export async function productsOfLines(exec: ErpExecutor, items: readonly LedgerL
   });
 }
 
-/** What a line sold as it was entered, if its quantity counts in another unit. */
-export const soldColumns = ({ soldQty, soldUnit }: LedgerLine) =>
-  soldQty === undefined ? {} : { sold_quantity: soldQty, sold_unit: soldUnit ?? null };
+/** What a line sold as it was entered: the name of its unit, and its quantity if that counts in another one. */
+export const soldColumns = ({ soldQty, soldUnit }: LedgerLine) => ({
+  ...(soldQty !== undefined && { sold_quantity: soldQty }),
+  ...(soldUnit && { sold_unit: soldUnit }),
+});
 
 /**
  * The name of a document's party, empty when it has none. If the party was deleted, the document that is being edited

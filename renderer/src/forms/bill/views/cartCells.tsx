@@ -10,7 +10,7 @@ import { hasBatchChoice, hasSerials } from '../itemLabels';
 import { BOX_UNIT_ID } from '../itemUnits';
 import type { BillEntry } from '../operations';
 import { isUnknownNumber } from '../lookups';
-import { isBoxRow, priceShownFor, type CartRow, type Rows } from '../rows';
+import { isBoxRow, priceShownFor, unitNameOf, type CartRow, type Rows } from '../rows';
 import type { RowFault, RowField } from '../faults';
 import type { ItemOption } from './itemOptions';
 import { TaxPicker } from './TaxPicker';
@@ -158,14 +158,14 @@ export function QtyCell(cell: CellProps) {
 
 export function UnitCell({ figures: { row, item }, entry }: CellProps) {
   const units = entry.getRowUnitOptions(row);
-  if (units.length === 0) return <Shown label="Unit" text={row.unit} whenEmpty="" />;
+  if (units.length === 0) return <Shown label="Unit" text={unitNameOf(row)} whenEmpty="" />;
   const chosenId = isBoxRow(row) ? BOX_UNIT_ID : (row.unitId ?? item?.unitId);
   const current = units.find(({ id }) => id === chosenId);
   return (
     <Choice
       label="Unit"
       value={String(current?.id ?? '')}
-      text={isBoxRow(row) ? row.unit : (current?.label ?? row.unit)}
+      text={(!isBoxRow(row) && current?.label) || unitNameOf(row)}
       options={units.map(({ id, label }) => ({ value: String(id), text: label }))}
       onChoose={(id) => {
         const unit = units.find((one) => String(one.id) === id);

@@ -6,6 +6,7 @@ import { useSettings } from '#data/settings/settingsStore';
 import { focusOn, useResponsiveLayout, Dropdown } from '#kit';
 import { TAKES_NAME, TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
+import { boxChange } from '../parts/boxes';
 import { BoxSize, boxCodeHint } from '../parts/BoxSize';
 import { Generate } from '../parts/Generate';
 import { newBarcode, newItemCode } from '../parts/newItem';
@@ -154,7 +155,9 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           field="barcode"
           label="Barcode / SKU"
           className={styles.twoColumns}
-          hint={form.opened || lacksBarcode(form) ? undefined : boxCodeHint(form, change)}
+          hint={
+            form.opened || lacksBarcode(form) ? undefined : boxCodeHint(form, (codes) => change(boxChange(form, codes)))
+          }
           placeholder="Scan or type"
           // The next code replaces the one that is there, also where that is the item's own.
           onFocus={({ target }) => target.select()}
@@ -207,6 +210,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
           of={of}
           field="boxBarcode"
           label="Box / Carton Barcode"
+          onType={(boxBarcode) => change(boxChange(form, { boxBarcode }))}
           className={shortBox}
           placeholder="Optional"
           onFocus={({ target }) => target.select()}

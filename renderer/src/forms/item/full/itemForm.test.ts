@@ -3,6 +3,7 @@ import { applyChanges, applyHydration } from '#data/books';
 import { testItem } from '#data/books/testRows';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
 import type { ItemRow } from '#shared/records/items';
+import { boxChange } from '../parts/boxes';
 import { newBarcode, newItemCode } from '../parts/newItem';
 import {
   EMPTY_BOM_COST_ROW,
@@ -57,6 +58,9 @@ it('makes up no code that finds an item already', () => {
   vi.useFakeTimers({ now: 5_000_000 });
   expect([newItemCode(), newBarcode()]).toEqual(['IC-000001', '5000001']);
 });
+
+/** A crate holds 24 bottles. */
+const IN_CRATES = { secondaryUnitId: BOX, conversionRate: String(1 / 24) };
 
 it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
   [{ name: ' ', salePrice: '' }, {}, 'name'],
@@ -168,6 +172,21 @@ it('keeps a code with a comma whole, however often the item is edited', () => {
   expect(edited({ itemCode: 'A1', barcode: 'A1', altBarcodes }).altBarcodes).toEqual(altBarcodes);
   const typed = { barcode: 'x,1', additionalBarcodes: '111,222\n111,,"3,4" , 5' };
   expect(edited({ itemCode: 'A1' }, typed).altBarcodes).toEqual(['x,1', '111', '222', '3,4', '5']);
+});
+
+it.each<[string, Partial<ItemFormState>[], size: string]>([
+  ['the code after the units', [IN_CRATES, { boxBarcode: '9' }], '24'],
+  ['the code before the units', [{ boxBarcode: '9' }, IN_CRATES], '24'],
+  ['other units after the code', [IN_CRATES, { boxBarcode: '9' }, { conversionRate: String(1 / 12) }], '12'],
+  ['the code of a larger box', [IN_CRATES, { boxBarcode: '9', packQty: '48' }, { boxBarcode: '99' }], '48'],
+  ['a second unit that is smaller', [{ secondaryUnitId: PC, conversionRate: '10' }, { boxBarcode: '9' }], ''],
+  ['units alone', [IN_CRATES], ''],
+])('knows what a box holds from the second unit: %s', (_what, typed, size) => {
+  const form = typed.reduce<ItemFormState>(
+    (before, change) => ({ ...before, ...('packQty' in change ? change : boxChange(before, change)) }),
+    formForNewItem('product'),
+  );
+  expect(form.packQty).toBe(size);
 });
 
 it('keeps the size of a box as typed, but none where the second unit says it', () => {

@@ -7,7 +7,7 @@ import { priceFromMrp } from '#shared/rules/prices';
 import { numberIn } from '#shared/rules/typedFigures';
 import { packOfItem } from '#shared/rules/packs';
 import { isOvertaken, overtaken } from '../../overtaken';
-import { heldBySecond, ownBoxSize } from '../parts/boxes';
+import { ownBoxSize } from '../parts/boxes';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
 import { codesIn, codesText } from './codeList';
@@ -209,14 +209,6 @@ export const offersCodes = (
 /** Whether the form asks how many a box holds. A code may be that of a strip, or of the box with twenty of them. */
 export const asksBoxSize = ({ kind, opened, boxBarcode, packQty }: ItemFormState): boolean =>
   kind === 'product' && (!!opened?.packQty || packQty !== '' || boxBarcode.trim() !== '');
-
-type Units = Pick<ItemFormState, 'unitId' | 'secondaryUnitId' | 'conversionRate'>;
-
-/** Other units, with the size of a box that is the second of them. */
-export function unitsChange(form: ItemFormState, units: Units): Partial<ItemFormState> {
-  const [before, after] = [form, units].map(heldBySecond);
-  return { ...units, ...(before && numberIn(form.packQty) === before && { packQty: textOf(after ?? null) }) };
-}
 
 const codeFieldWith = (form: ItemFormState, code: string): TextField =>
   (['boxBarcode', 'itemCode', 'barcode'] as const).find((field) => form[field].trim() === code) ?? 'additionalBarcodes';

@@ -7,8 +7,27 @@ interface EnteredUnits {
   conversionRate: string;
 }
 
+/** The same with the code of a box, and how many that holds. */
+interface EnteredBox extends EnteredUnits {
+  boxBarcode: string;
+  packQty: string;
+}
+
+/**
+ * Other units, or another code for the box, with the size of the box. It is that of the second unit until somebody types
+ * another.
+ */
+export function boxChange<Change extends Partial<EnteredBox>>(
+  form: EnteredBox,
+  change: Change,
+): Change & { packQty?: string } {
+  const next: EnteredBox = { ...form, ...change };
+  const isOfSecond = form.packQty ? numberIn(form.packQty) === heldBySecond(form) : next.boxBarcode.trim() !== '';
+  return { ...change, ...(isOfSecond && { packQty: String(heldBySecond(next) ?? '') }) };
+}
+
 /** How many base units the second unit holds, if it holds several. */
-export function heldBySecond({ secondaryUnitId, conversionRate }: EnteredUnits): number | undefined {
+function heldBySecond({ secondaryUnitId, conversionRate }: EnteredUnits): number | undefined {
   const held = secondUnitHolds({ secondaryUnitId, conversionRate: numberIn(conversionRate) }) ?? 0;
   return held > 1 ? held : undefined;
 }

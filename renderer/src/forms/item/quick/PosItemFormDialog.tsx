@@ -19,7 +19,7 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
 import { secondOfName } from '../../takenNames';
 import { BoxSize, boxCodeHint } from '../parts/BoxSize';
-import { ownBoxSize } from '../parts/boxes';
+import { boxChange, ownBoxSize } from '../parts/boxes';
 import { enterToStock } from '../parts/enterToStock';
 import { Generate } from '../parts/Generate';
 import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
@@ -171,7 +171,11 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
               onChange={(_, { value }) => change({ itemCode: value })}
             />
           </Field>
-          <Field label="Barcode / SKU" hint={boxCodeHint(form, change)} validationMessage={problemAt('barcode')}>
+          <Field
+            label="Barcode / SKU"
+            hint={boxCodeHint(form, (codes) => change(boxChange(form, codes)))}
+            validationMessage={problemAt('barcode')}
+          >
             <Input
               {...TAKES_SCANS}
               placeholder="Scan or type"
@@ -238,7 +242,13 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
         </div>
         <OpeningStockAdvice stock={form.stock} />
       </FormDialog>
-      <SelectUnitDialog quick open={choosingUnit} onOpenChange={setChoosingUnit} units={form} onSave={change} />
+      <SelectUnitDialog
+        quick
+        open={choosingUnit}
+        onOpenChange={setChoosingUnit}
+        units={form}
+        onSave={(units) => change(boxChange(form, units))}
+      />
       <NewCategoryDialog
         open={addCategoryOpen}
         onOpenChange={setAddCategoryOpen}

@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { DOC_CONFIG, UNITS, txnsByKind } from '#data/books';
 import { resetSettings } from '#data/settings/settingsStore';
 import { getItemUnits } from '#forms/bill';
+import { receiptOf } from '#forms/bill/receipt';
 import { openEditor } from '#forms/document/core/testEditor';
 import { reprintOf } from '#forms/storedDocuments/reprint';
 import { CUSTOMER, SOAP, SUPPLIER } from '#shared/erp/write/testShop';
@@ -175,7 +176,10 @@ it.each(SHOPS)('%s gives its units each other’s names, and nothing else change
     const unitId = getItemUnits(SOAP).find(({ short }) => short === unit)?.id;
     enter(unitId, qty);
     await rename();
+    const shown = getItemUnits(SOAP).find(({ id }) => id === unitId)?.short;
     await till.checkout.completeSale();
+    const paper = till.printed.at(-1);
+    expect(paper && (await receiptOf(paper)).rows.map((row) => row.unit)).toEqual([shown]);
     expect(till.shop.stock(SOAP)).toBeCloseTo(before - moved, 9);
 
     const editor = openEditor('sale-invoices', latest('sale-invoices'));
@@ -190,5 +194,9 @@ it.each(SHOPS)('%s gives its units each other’s names, and nothing else change
     expect(till.checkout.getState().draft.rows[0]?.price).toBe(String(price));
     till.checkout.cancelSale();
     await rename();
+    // The stored sale goes on naming its unit as it was called that day.
+    expect(await printed(latest('sale-invoices'))).toEqual([
+      [qty + 1, shown, price, Number((amount + price).toFixed(6))],
+    ]);
   }
 });
