@@ -21,7 +21,9 @@ export interface PrintDoc {
   isPayment?: boolean;
   /** Goods went back. What wasn't paid for them in money was taken off the party's account. */
   isReturn?: boolean;
-  /** What the party owes altogether. Null if nobody knows it. */
+  /** The shop bought, and its party sold. */
+  isPurchase?: boolean;
+  /** What is owed altogether by whoever buys, or pays; below 0 it is an advance. Null if nobody knows it. */
   currentBal?: number | null;
   /** Rounds the total to whole rupees. */
   roundOff?: boolean;

@@ -146,6 +146,20 @@ describe('a document ready to print', () => {
     );
   });
 
+  it.each<[string, Partial<PrintDoc>, string[]]>([
+    ['a sale', { currentBal: 800 }, ['Current Balance 800.00', 'You Saved 60.00']],
+    ['a sale to somebody with an advance', { currentBal: -800 }, ['Advance 800.00', 'You Saved 60.00']],
+    ['a purchase', { isPurchase: true }, ['Current Balance 800.00']],
+    ['a return', { isReturn: true }, ['Current Balance 800.00']],
+    ['a payment', { isPayment: true, items: [] }, ['Balance 800.00']],
+    ['a payment of more than was owed', { isPayment: true, items: [], currentBal: -2000 }, ['Advance 2,000.00']],
+  ])('ends the totals of %s with the account of its party, and what a customer saved', (_what, doc, expected) => {
+    const { thTotals } = build(settings({ checks: { pr_currentBal: true } }), { ...sampleDoc(), ...doc });
+    const paid = lines(thTotals).findIndex((line) => line.startsWith('Received'));
+    const rest = lines(thTotals).slice(paid + 1);
+    expect(rest.filter((line) => !/^(Balance|Taken off the account) 292/.test(line))).toEqual(expected);
+  });
+
   it.each([
     [6.999999999999999, '7%'],
     [12.5, '12.5%'],

@@ -100,15 +100,17 @@ export function paymentTotals({ figures: { received, grandTotal, youSaved }, doc
   const rest = restOf(grandTotal - (received ?? 0), doc.isReturn);
   // A return says only what became of its money.
   const says = (amount = 0): boolean => received !== undefined && !(doc.isReturn && amount === 0);
+  const { currentBal = 0 } = doc;
+  // A payment's own paper is asked for what is still owed after it.
+  const owedLabel = doc.isPayment ? 'Balance' : 'Current Balance';
   return [
     [doc.paidLabel ?? 'Received', money(received ?? 0), says(received) && on('pr_received')],
     [rest.label, money(rest.amount), says(rest.amount) && !doc.isPayment && on('pr_balance')],
-    // A payment's own paper is asked for what is still owed after it.
     [
-      doc.isPayment ? 'Balance' : 'Current Balance',
-      money(doc.currentBal ?? 0),
-      on(doc.isPayment ? 'pr_balance' : 'pr_currentBal') && doc.currentBal !== null,
+      (currentBal ?? 0) < 0 ? 'Advance' : owedLabel,
+      money(Math.abs(currentBal ?? 0)),
+      on(doc.isPayment ? 'pr_balance' : 'pr_currentBal') && currentBal !== null,
     ],
-    ['You Saved', money(youSaved), on('pr_youSaved') && youSaved > 0],
+    ['You Saved', money(youSaved), on('pr_youSaved') && youSaved > 0 && !doc.isPurchase && !doc.isReturn],
   ];
 }

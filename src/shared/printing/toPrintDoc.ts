@@ -39,6 +39,7 @@ export interface TxnDocInput {
   paidLabel?: string;
   isPayment?: boolean;
   isReturn?: boolean;
+  isPurchase?: boolean;
   grandTotal: number;
   roundOff?: boolean;
   /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
@@ -89,6 +90,7 @@ export interface GenericDoc {
   paidLabel?: string;
   isPayment?: boolean;
   isReturn?: boolean;
+  isPurchase?: boolean;
   /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
   currentBal?: number | null;
   payMode?: string;
@@ -138,6 +140,7 @@ type Head = Pick<
   | 'paidLabel'
   | 'isPayment'
   | 'isReturn'
+  | 'isPurchase'
   | 'currentBal'
   | 'payMode'
   | 'partyGstin'
@@ -159,6 +162,7 @@ const headOf = (doc: Head, now: Date) => ({
   paidLabel: doc.paidLabel,
   isPayment: doc.isPayment,
   isReturn: doc.isReturn,
+  isPurchase: doc.isPurchase,
   notes: doc.notes ?? '',
   partyGstin: doc.partyGstin ?? '',
   payMode: doc.payMode,

@@ -2,11 +2,11 @@
 import { noRecords, type HistoryChange, type HistoryRecords } from '#shared/erp/history';
 import { ledgerOf } from '#shared/erp/read/historyLists';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import { partyBalance, partyLedgerDelta } from '#shared/rules/balances';
+import { balanceOrNothing, partyBalance, partyLedgerDelta } from '#shared/rules/balances';
 import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
 import { isHistoryLoaded } from './history';
 import { layOverRecords } from './historyChanges';
-import { partyById, txnsByParty } from './mirror';
+import { openingBalanceOf, partyById, txnsByParty } from './mirror';
 import { readHistory } from './slices';
 import { bump } from './versions';
 
@@ -62,6 +62,33 @@ export function knownBalanceOf(partyId: number): number | undefined {
   return party && partyBalance(party, partyLedger(partyId));
 }
 
+/** What a party owes beside one bill, or the shop owes it; below 0 it has an advance. */
+export interface AccountBeside {
+  owed: number;
+  /** The debts that are settled only after the bill. */
+  newer: number;
+}
+
+/** The account of a party beside a bill of it, which has no reference while it is new. Undefined while it isn't at hand. */
+export function accountBeside(
+  partyId: number,
+  docKey: 'sale-invoices' | 'purchase-bills',
+  ref?: string,
+): AccountBeside | undefined {
+  const party = hasPartyLedger(partyId) ? partyById(partyId) : undefined;
+  if (!party) return undefined;
+  const side = docKey === 'sale-invoices' ? 1 : -1;
+  const docs = partyLedger(partyId);
+  const bill = ref === undefined ? undefined : docs.find((doc) => doc.docKey === docKey && doc.ref === ref);
+  const balance = side * partyBalance(party, docs);
+  if (!bill) return { owed: balance, newer: 0 };
+  const newer = docs.reduce(
+    (sum, doc) => sum + (byDateThenNumber(doc, bill) > 0 ? Math.max(0, side * partyLedgerDelta(doc)) : 0),
+    0,
+  );
+  return { owed: balanceOrNothing(balance - side * partyLedgerDelta(bill)), newer };
+}
+
 /** A stored document as far as it says who owes what. */
 export type OwedDoc = Pick<LedgerTxnRow, 'docKey' | 'ref' | 'partyId' | 'total' | 'onCredit'>;
 
@@ -73,7 +100,7 @@ export async function currentOpenOf(owed: OwedDoc): Promise<number> {
   await ensurePartyLedger(partyId);
   const docs = partyLedger(partyId).toSorted(byDateThenNumber);
   const doc = docs.find((one) => one.docKey === docKey && one.ref === ref);
-  const balance = partyBalance(partyById(partyId) ?? { openingBalance: 0 }, docs);
+  const balance = partyBalance({ openingBalance: openingBalanceOf(partyId) }, docs);
   return (doc && openAmounts(balance, docs).get(doc)) ?? 0;
 }
 

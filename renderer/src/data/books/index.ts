@@ -26,13 +26,14 @@ export {
   txnsByKind,
 } from './mirror';
 export {
+  accountBeside,
   currentBalanceOf,
   currentOpenOf,
   ensurePartyLedger,
   findLastTillSale,
   findStoredSale,
   hasPartyLedger,
-  knownBalanceOf,
+  type AccountBeside,
   type OwedDoc,
 } from './excerpts';
 export { prepareWithHistory, isHistoryLoaded, useHistory } from './history';

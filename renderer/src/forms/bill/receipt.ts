@@ -42,6 +42,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     paidLabel: kind.paidLabel,
     isPayment: kind.kind === 'payment',
     isReturn: kind.isReturn,
+    isPurchase: !kind.isSale,
     grandTotal: figures.grandTotal,
     roundOff: draft.roundOff,
     currentBal: party && (await printedBalanceOf(party.id, kind)),

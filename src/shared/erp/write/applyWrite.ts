@@ -42,7 +42,7 @@ export async function applyWrite(
   const statements = await plan(op, {
     exec,
     createdBy: createdBy ?? 1,
-    assertOpen: (dateIso) => assertNotClosed(lockEnd, dateIso),
+    assertOpen: (dateIso, what) => assertNotClosed(lockEnd, dateIso, what),
   });
   await exec.writeTx(writeId ? [...statements, ...rememberWrite(writeId)] : statements);
 }

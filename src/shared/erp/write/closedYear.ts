@@ -18,9 +18,9 @@ export async function latestFiscalYearClose(exec: ErpExecutor): Promise<Row<'fis
 export const lockEndOf = (close: Row<'fiscal_year_closes'> | null): string => str(close?.period_end).slice(0, 10);
 
 /** Refuses a date on or before the last closed day. Either text may be empty, which locks nothing. */
-export function assertNotClosed(lockEnd: string, dateIso: string | null | undefined): void {
+export function assertNotClosed(lockEnd: string, dateIso: string | null | undefined, what = 'This date'): void {
   if (lockEnd && dateIso && dateIso <= lockEnd)
-    throw new Error('This date falls within a closed financial year and cannot be modified');
+    throw new Error(`${what} falls within a closed financial year and cannot be modified`);
 }
 
 /** Today as YYYY-MM-DD. */

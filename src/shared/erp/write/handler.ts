@@ -6,8 +6,8 @@ export interface WriteContext {
   exec: ErpExecutor;
   /** The signed-in user's id. */
   createdBy: number;
-  /** Refuses a date (YYYY-MM-DD) that lies in a closed financial year; an empty one passes. */
-  assertOpen: (dateIso: string | null | undefined) => void;
+  /** Refuses a date (YYYY-MM-DD) that lies in a closed financial year; an empty one passes. `what` has that date. */
+  assertOpen: (dateIso: string | null | undefined, what?: string) => void;
 }
 
 /**

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { hydrateParties } from '../read/masterData';
-import { CUSTOMER, USER, draftOf, openTestShop } from './testShop';
+import { CUSTOMER, SUPPLIER, USER, draftOf, openTestShop } from './testShop';
 
 it('stores what the form says, and a name even when it says none', async () => {
   const shop = openTestShop();
@@ -70,4 +70,30 @@ it('keeps a phone number that was typed on a bill of a party without one', async
   await shop.post(draftOf('sale-invoices', { partyId: CUSTOMER, partyPhone: '+923001234567' }));
   await shop.post(draftOf('sale-invoices', { partyId: CUSTOMER, partyPhone: '+923007654321', ref: 'INV-2' }));
   expect(phone()).toEqual([{ phone: '+923001234567' }]);
+});
+
+it('keeps the opening balance of who was there before the closed day, and no other', async () => {
+  const shop = openTestShop();
+  const changes = { openingBalance: 900 };
+  const edit = (id: number, also: object = {}) =>
+    shop.write({ kind: 'updateParty', id, changes: { ...changes, ...also } });
+  shop.db.exec(`UPDATE companies SET last_updated = '2024-06-01T09:00:00.000Z' WHERE id = ${SUPPLIER}`);
+  await shop.post(draftOf('sale-invoices', { date: '31/12/2024' }));
+  await shop.write({ kind: 'createParty', form: { name: 'New here', openingBalance: 100 } });
+  const newcomer = shop.number("SELECT id FROM companies WHERE name = 'New here'");
+  await edit(CUSTOMER, { openingBalance: 50 });
+  await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2024', periodEnd: '31/12/2024' });
+
+  for (const id of [CUSTOMER, SUPPLIER])
+    await expect(edit(id, { name: 'Renamed' })).rejects.toThrow(
+      'This opening balance falls within a closed financial year',
+    );
+  await edit(CUSTOMER, { openingBalance: 50, name: 'Same balance' });
+  await edit(newcomer);
+  expect(
+    shop.rows('SELECT name, opening_balance FROM companies WHERE id IN (?, ?) ORDER BY id', CUSTOMER, newcomer),
+  ).toEqual([
+    { name: 'Same balance', opening_balance: 50 },
+    { name: 'New here', opening_balance: 900 },
+  ]);
 });

@@ -3,6 +3,8 @@ import type { Row } from '../../db/rows';
 import type { LedgerDraft } from '../../records/documents';
 import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
+import { displayDateToDb, stampToDisplay } from '../../rules/dates';
+import { keepOpening } from '../read/goneParties';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
@@ -12,8 +14,15 @@ const COMBINED = { group_name: 'Combined', combine_group: 'Combined', customer_g
 
 export const partyWrites: WriteHandlers<'createParty' | 'updateParty' | 'deleteParty'> = {
   createParty: ({ form }) => [buildPartyInsert(form)],
-  updateParty: ({ id, changes }, { exec }) => buildPartyUpdate(exec, id, changes),
-  deleteParty: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'party', id, createdBy),
+  async updateParty({ id, changes }, { exec, assertOpen }) {
+    if (changes.openingBalance !== undefined)
+      assertOpen(await firstDayOf(exec, id, num(changes.openingBalance)), 'This opening balance');
+    return buildPartyUpdate(exec, id, changes);
+  },
+  deleteParty: async ({ id }, { exec, createdBy }) => [
+    keepOpening(id),
+    ...(await deleteRecord(exec, 'party', id, createdBy)),
+  ],
 };
 
 const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {
@@ -28,6 +37,25 @@ const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {
 
 const buildPartyInsert = (form: PartyForm): SqlStatement =>
   insertRow('companies', { ...COMBINED, ...newColumns(PARTY_COLUMNS, form) });
+
+/**
+ * The first day (YYYY-MM-DD) on which the books know a party: its opening balance, which has no date of its own, counts
+ * from then on. Empty if the party has this opening balance already.
+ */
+async function firstDayOf(exec: ErpExecutor, id: number, openingBalance: number): Promise<string> {
+  const [party] = await exec.query<{ saved: string; traded: string | null }>(
+    `SELECT last_updated AS saved, (SELECT min(date) FROM (
+        SELECT date FROM sales WHERE customer_id = companies.id
+        UNION ALL SELECT date FROM purchases WHERE supplier_id = companies.id
+        UNION ALL SELECT date FROM deposits WHERE company_id = companies.id)) AS traded
+      FROM companies WHERE id = ? AND coalesce(opening_balance, 0) <> ?`,
+    [id, openingBalance],
+  );
+  if (!party) return '';
+  const saved = displayDateToDb(stampToDisplay(party.saved));
+  const traded = str(party.traded).slice(0, 10);
+  return traded && traded < saved ? traded : saved;
+}
 
 async function buildPartyUpdate(exec: ErpExecutor, id: number, changes: PartyChanges): Promise<SqlStatement[]> {
   const { address } = changes;

@@ -1,12 +1,14 @@
 import { useEffect, type ReactNode, type Ref } from 'react';
 import { Switch, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import { ensurePartyLedger, formatRs, knownBalanceOf, useFromBooks } from '#data/books';
+import { accountBeside, ensurePartyLedger, formatRs, useFromBooks, type AccountBeside } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
-import { balanceOrNothing, openBalance, restOf } from '#shared/rules/balances';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
+import type { BillKind } from '../billKinds';
+import { TAX_AS_PAID, type BillDraft } from '../draft';
+import { settlementOf } from '../settlement';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
 import { ROOMY } from './layout';
@@ -17,8 +19,8 @@ interface BillBoxProps {
   boxRef: Ref<HTMLDivElement>;
   discountRef?: Ref<HTMLInputElement>;
   receivedRef?: Ref<HTMLInputElement>;
-  /** Answers what other documents have settled of a stored bill. */
-  settled?: (draftId: string, partyId: number | null) => { by: string; amount: number } | undefined;
+  /** Names the documents that have settled a stored bill. */
+  settled?: (draftId: string, partyId: number | null) => { by: string } | undefined;
   /** Absent if the user may not add tax rates. */
   onAddTax?: () => void;
   /** Called when Enter is pressed in the last box. */
@@ -103,21 +105,10 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
   const figures = useBill((state) => state.figures);
   const advance = useEnterToAdvance(onDone);
   const { itemWiseDiscount, itemWiseTax } = figures.rules;
-  const { docKey, isSale, isReturn } = entry.kind;
+  const { kind } = entry;
   const { id, partyId } = draft;
-  const settledOfStored = useFromBooks(
-    () => (isReturn ? undefined : readSettled?.(id, partyId)),
-    [isReturn, readSettled, id, partyId],
-    'ledger',
-  );
-  const owed = useOwed(partyId) * (isSale ? 1 : -1);
-  const isNewBill = draft.ref === undefined && (docKey === 'sale-invoices' || docKey === 'purchase-bills');
-  const onAccount = isNewBill ? Math.max(0, -owed) : 0;
-  const leftToPay = openBalance(figures.grandTotal, onAccount);
-  const settledByAccount = Math.min(onAccount, Math.max(0, figures.balance));
-  const settled = settledByAccount > 0 ? { by: 'the account', amount: settledByAccount } : settledOfStored;
-  const balance = balanceOrNothing(figures.balance - (settled?.amount ?? 0));
-  const rest = restOf(balance, isReturn);
+  const settler = useFromBooks(() => readSettled?.(id, partyId)?.by, [readSettled, id, partyId], 'ledger');
+  const { byAccount, rest, isOwed, notes } = settlementOf({ kind, draft, figures }, useAccount(draft, kind));
   const discountMark = useFaultMark('discount');
   const receivedMark = useFaultMark('received');
   const discountFault = usePhoneFault('discount');
@@ -198,36 +189,35 @@ export function BillBox({ boxRef, discountRef, receivedRef, settled: readSettled
             </div>
           </KeyTip>
           {receivedFault && <FaultLine fault={receivedFault} className={styles.fault} />}
-          {settled && <Line label={`Settled by ${settled.by}`} amount={formatRs(settled.amount)} look={styles.green} />}
+          {byAccount > 0 && (
+            <Line label={`Settled by ${settler ?? 'the account'}`} amount={formatRs(byAccount)} look={styles.green} />
+          )}
           <Line
             label={<b>{rest.label}</b>}
             amount={formatRs(rest.amount)}
-            look={mergeClasses(balance > 0 && !isReturn && styles.red, styles.balance)}
+            look={mergeClasses(isOwed && styles.red, styles.balance)}
           />
-          {!isReturn && owed > 0 && figures.balance < 0 && (
-            <span className={styles.small}>
-              {formatRs(owed)} are owed from before. "{isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.
-            </span>
-          )}
-          {settledByAccount < Math.min(onAccount, figures.grandTotal) && (
-            <span className={styles.small}>
-              {formatRs(onAccount)} are on the account already, so{' '}
-              {leftToPay > 0 ? `${formatRs(leftToPay)} are` : 'nothing is'} left to pay.
-            </span>
-          )}
+          {notes.length > 0 && <span className={styles.small}>{notes.join(' ')}</span>}
         </div>
       </div>
     </div>
   );
 }
 
-/** What a party owes as the bill is entered. 0 until its documents have been read. */
-function useOwed(partyId: number | null): number {
+/** The party's account beside the bill. Undefined until its documents have been read, and where the bill owes nothing. */
+function useAccount({ partyId, ref }: BillDraft, { docKey }: BillKind): AccountBeside | undefined {
   useEffect(() => {
     // Without an answer the bill is paid as one of somebody without an account.
     if (partyId) ensurePartyLedger(partyId).catch(() => undefined);
   }, [partyId]);
-  return useFromBooks(() => (partyId ? (knownBalanceOf(partyId) ?? 0) : 0), [partyId], 'everything');
+  return useFromBooks(
+    () =>
+      partyId && (docKey === 'sale-invoices' || docKey === 'purchase-bills')
+        ? accountBeside(partyId, docKey, ref)
+        : undefined,
+    [partyId, docKey, ref],
+    'everything',
+  );
 }
 
 interface LineProps {
@@ -266,7 +256,7 @@ function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
     <span className={styles.tax}>
       <TaxPicker
         taxId={taxId}
-        storedRate={storedRate}
+        storedRate={taxId === TAX_AS_PAID ? taxRate : storedRate}
         onChoose={(chosen) => entry.update({ taxId: chosen })}
         onAdd={onAddTax}
       />

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { TaxIntegrationConfig } from '#shared/settings/settings';
-import { NEGATIVE_RATE, POSID_REQUIRED, TYPE_REQUIRED, refusalOf } from './refusal';
+import { NEGATIVE_RATE, POSID_REQUIRED, RATE_TOO_HIGH, TYPE_REQUIRED, refusalOf } from './refusal';
 
 const EMPTY = DEFAULTS.taxIntegration;
 const posIds = { FBR: '  ', PRA: 'any text', SRB: 'S-9' };
@@ -12,6 +12,7 @@ it.each<[Partial<TaxIntegrationConfig>, string | undefined]>([
   [{ status: 'active', posIds }, TYPE_REQUIRED],
   [{ status: 'active', integrationType: 'FBR', posIds }, POSID_REQUIRED],
   [{ status: 'active', integrationType: 'SRB', posIds, srb }, NEGATIVE_RATE],
+  [{ integrationType: 'SRB', srb: { ...EMPTY.srb, taxRateCash: '138' } }, RATE_TOO_HIGH],
   [{ status: 'active', integrationType: 'PRA', posIds, srb }, undefined],
 ])('judges %j', (change, refusal) => {
   expect(refusalOf({ ...EMPTY, ...change })).toBe(refusal);

@@ -1,0 +1,41 @@
+import { formatRs, type AccountBeside } from '#data/books';
+import { balanceOrNothing, openBalance, restOf } from '#shared/rules/balances';
+import type { EnteredBill } from './savedBill';
+
+/** How a bill stands once it is saved as it is entered. */
+interface Settlement {
+  /** The part that the party's account pays, without any money changing hands. */
+  byAccount: number;
+  /** What is left of the total, under its name: a balance, or change to give back. */
+  rest: { label: string; amount: number };
+  isOwed: boolean;
+  /** What becomes of the party's account, where the figures alone don't tell. */
+  notes: string[];
+}
+
+/** Without an account, the bill is paid as one of somebody who has none. */
+export function settlementOf({ kind, draft, figures }: EnteredBill, account?: AccountBeside): Settlement {
+  const { isSale, isReturn, paidLabel } = kind;
+  const { grandTotal, balance } = figures;
+  const { owed, newer } = account ?? { owed: 0, newer: 0 };
+  const unpaid = Math.max(0, balance);
+  const owedThen = balanceOrNothing(owed + unpaid);
+  const byAccount = account ? balanceOrNothing(unpaid - Math.min(unpaid, Math.max(0, owedThen - newer))) : 0;
+  const open = balanceOrNothing(balance - byAccount);
+
+  const notes: string[] = [];
+  if (!isReturn && owed > 0 && balance < 0)
+    notes.push(
+      `${formatRs(owed)} are owed from before. "${isSale ? 'Payment-In' : 'Payment-Out'}" takes money off that.`,
+    );
+  if (owedThen < 0 && grandTotal > 0) {
+    notes.push(`${formatRs(-owedThen)} stay on the account.`);
+    // Whoever hands over the whole total leaves an advance untouched, which may be what both want.
+    const toPay = openBalance(grandTotal, -owed);
+    const pay = paidLabel === 'Paid' ? 'pay' : 'receive';
+    const aim = byAccount > 0 && toPay > 0 ? 'give them as change' : 'use them';
+    if (draft.ref === undefined && openBalance(grandTotal - balance, toPay) > 0)
+      notes.push(`To ${aim}, ${pay} ${formatRs(toPay)}.`);
+  }
+  return { byAccount, rest: restOf(open, isReturn), isOwed: open > 0 && !isReturn, notes };
+}

@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DOC_CONFIG, accountBeside, getPartyById } from '#data/books';
+import { openTestBooks } from '#data/books/testBooks';
+import { CUSTOMER, SOAP, SUPPLIER, draftOf } from '#shared/erp/write/testShop';
+import type { LedgerDraft } from '#shared/records/documents';
+import { settlementOf } from '../../bill/settlement';
+import { openEditor, type TestEditor } from './testEditor';
+
+vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
+
+let books: Awaited<ReturnType<typeof openTestBooks>>;
+const opened: TestEditor[] = [];
+beforeEach(async () => void (books = await openTestBooks()));
+afterEach(() => opened.splice(0).forEach((editor) => editor.stop()));
+
+type BillKey = 'sale-invoices' | 'purchase-bills';
+const write = (draft: LedgerDraft) => books.writeElsewhere({ kind: 'postLedgerTxn', draft });
+
+function open(docKey: BillKey, ref?: string): TestEditor {
+  const stored = DOC_CONFIG[docKey].records.find((record) => record.ref === ref);
+  const editor = openEditor(docKey, stored);
+  opened.push(editor);
+  return editor;
+}
+
+/** What the screen says of the money, and what is open on the bill and left on the account once it is stored. */
+async function shownAndStored(docKey: BillKey, partyId: number, editor: TestEditor) {
+  const { draft, figures } = editor.getState();
+  const { byAccount, rest, notes } = settlementOf(
+    { kind: editor.kind, draft, figures },
+    accountBeside(partyId, docKey, draft.ref),
+  );
+  await editor.save(false);
+  const saved = DOC_CONFIG[docKey].records.findLast(({ ref }) => !draft.ref || ref === draft.ref);
+  const side = docKey === 'sale-invoices' ? 1 : -1;
+  return {
+    shown: [byAccount, `${rest.label} ${rest.amount}`, notes.join(' ')],
+    open: (saved && 'txn' in saved && saved.txn.open) || 0,
+    owed: side * (getPartyById(partyId)?.balance ?? NaN) || 0,
+  };
+}
+
+it.each([
+  [3000, undefined, [0, 'Balance 0', 'Rs 3,000 stay on the account. To use them, receive Rs 2,000.'], 0, -3000],
+  [3000, '2000', [3000, 'Balance 0', ''], 0, 0],
+  [3000, '1500', [3000, 'Balance 500', ''], 500, 500],
+  [
+    3000,
+    '3000',
+    [2000, 'Balance 0', 'Rs 1,000 stay on the account. To give them as change, receive Rs 2,000.'],
+    0,
+    -1000,
+  ],
+  [3000, '6000', [0, 'Change 1000', 'Rs 3,000 stay on the account. To use them, receive Rs 2,000.'], 0, -3000],
+  [8000, undefined, [0, 'Balance 0', 'Rs 8,000 stay on the account. To use them, receive Rs 0.'], 0, -8000],
+  [8000, '0', [5000, 'Balance 0', 'Rs 3,000 stay on the account.'], 0, -3000],
+  [-700, '4000', [0, 'Balance 1000', ''], 1000, 1700],
+] as const)(
+  'says what a bill of 5,000 does to an advance of %d when %s is paid',
+  async (advance, paid, shown, ...then) => {
+    for (const [docKey, partyId, payment, onCredit] of [
+      ['sale-invoices', CUSTOMER, 'payment-in', 'sale-invoices'],
+      ['purchase-bills', SUPPLIER, 'payment-out', 'purchase-bills'],
+    ] as const) {
+      await write(
+        advance > 0
+          ? draftOf(payment, { partyId, total: advance })
+          : draftOf(onCredit, {
+              partyId,
+              date: '01/02/2025',
+              total: -advance,
+              balance: -advance,
+              paymentMethod: 'credit',
+            }),
+      );
+      const editor = open(docKey);
+      editor.pick(partyId);
+      editor.enter(SOAP, { qty: '1', price: '5000' });
+      editor.choosePaymentMethod('cash');
+      if (paid !== undefined) editor.typeReceived(paid);
+      const [byAccount, rest, notes] = shown;
+      expect(await shownAndStored(docKey, partyId, editor)).toEqual({
+        shown: [byAccount, rest, docKey === 'sale-invoices' ? notes : notes.replace('receive', 'pay')],
+        open: then[0],
+        owed: then[1],
+      });
+    }
+  },
+);
+
+it.each([
+  ['2', [2000, 'Balance 0', ''], 0, 3000],
+  ['3', [3000, 'Balance 0', ''], 0, 4000],
+  ['4', [3000, 'Balance 1000', ''], 1000, 5000],
+] as const)('says what is settled of an older invoice corrected to %s buckets', async (qty, shown, left, owes) => {
+  const owed = { partyId: CUSTOMER, paymentMethod: 'credit' } as const;
+  const buckets = [{ itemId: SOAP, qty: 3, unitId: 0, price: 1000 }];
+  await write(
+    draftOf('sale-invoices', { ...owed, ref: 'A', date: '01/02/2025', items: buckets, total: 3000, balance: 3000 }),
+  );
+  await write(draftOf('sale-invoices', { ...owed, ref: 'B', date: '02/02/2025', total: 4000, balance: 4000 }));
+  await write(draftOf('payment-in', { partyId: CUSTOMER, date: '03/02/2025', total: 3000 }));
+  const editor = open('sale-invoices', 'A');
+  editor.setRow(editor.keyOf(SOAP), { qty });
+  expect(await shownAndStored('sale-invoices', CUSTOMER, editor)).toEqual({ shown, open: left, owed: owes });
+});
