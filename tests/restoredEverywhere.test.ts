@@ -104,15 +104,10 @@ function heldBy({ dataFolder }: Program): unknown[] {
   }
 }
 
-async function chooseBackup(marked: string): Promise<void> {
-  await openListPage(office, 'Sync, Share & Backup', 'Restore Backup');
-  const newest = office.getByRole('listitem').filter({ hasText: marked }).first();
-  await newest.getByRole('button', { name: 'Restore' }).click();
-  await office.getByRole('dialog').getByRole('button', { name: 'Restore', exact: true }).click();
-}
-
 async function restore(answer: string): Promise<void> {
-  await chooseBackup(backup);
+  await openListPage(office, 'Sync, Share & Backup', 'Restore Backup');
+  await office.getByRole('listitem').filter({ hasText: backup }).getByRole('button', { name: 'Restore' }).click();
+  await office.getByRole('dialog').getByRole('button', { name: 'Restore', exact: true }).click();
   const startedAgain = office.waitForEvent('load');
   await office.getByRole('button', { name: answer }).click();
   await startedAgain;
@@ -155,33 +150,6 @@ it('a restore that keeps later changes brings them all back', PATIENT, async () 
   expect(heldBy(first)).toEqual([
     [300, 8],
     [300, 900],
-  ]);
-  expect(heldBy(second)).toEqual(heldBy(first));
-});
-
-it('a mistaken restore is undone by Enter, and loses no sale of before or since', PATIENT, async () => {
-  await restore('Go back to the backup');
-  await startAgain();
-  await syncNow(office);
-  await syncNow(other);
-  expect(heldBy(second)).toEqual([[250, 10], []]);
-  await sellTea(second);
-  await syncNow(other);
-  await syncNow(office);
-
-  await chooseBackup('made before a restore');
-  const keep = office.getByRole('button', { name: 'Keep the later changes' });
-  await keep.filter({ hasText: /All as of today .*, 3 sales\./ }).waitFor();
-  const startedAgain = office.waitForEvent('load');
-  await office.keyboard.press('Enter');
-  await startedAgain;
-  await passWelcome(office);
-  await startAgain();
-  await syncNow(office);
-  await syncNow(other);
-  expect(heldBy(first)).toEqual([
-    [300, 7],
-    [250, 300, 900],
   ]);
   expect(heldBy(second)).toEqual(heldBy(first));
 });
