@@ -235,7 +235,7 @@ it('puts the shop away when another user takes the computer over, leaves them no
   const filePath = join(program.dataFolder, 'kept', kept, 'backups', backup.fileName);
   expect(existsSync(filePath)).toBe(true);
   const restored = page.evaluate((path) => globalThis.api!.backup.restore({ filePath: path }), filePath);
-  await expect(restored).rejects.toThrow("TAVO's own keys");
+  await expect(restored).rejects.toThrow('belongs to TAVO itself');
 
   await signOut();
   await box('Username or Email').fill(OWNER.email);

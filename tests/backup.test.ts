@@ -1,4 +1,5 @@
-import { mkdirSync, readdirSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -15,13 +16,15 @@ beforeAll(async () => {
   shop = await startShop();
   office = shop.office;
   await shop.addItems(['Soap']);
-  folder = join(shop.program.dataFolder, 'usb');
-  mkdirSync(folder);
+  folder = mkdtempSync(join(tmpdir(), 'usb-'));
   // The first backup comes by itself, as soon as there is something to back up.
   await vi.waitFor(async () => expect(await office.evaluate(() => api!.backup.list())).toHaveLength(1), 20_000);
   await office.bringToFront();
 });
-afterAll(() => shop?.program.remove());
+afterAll(async () => {
+  await shop?.program.remove();
+  rmSync(folder, { recursive: true });
+});
 
 const open = (page: string) => openListPage(office, 'Sync, Share & Backup', page);
 const main = () => office.getByRole('main');

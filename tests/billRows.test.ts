@@ -103,22 +103,30 @@ it.each(places)('sells at the %s what was typed over a row, and refuses half a n
   expect(lastLines()).toEqual([['Rice', 1, 400]]);
 });
 
-it.each(places)('adds to a sale at the %s the item that the list marks, also after the arrow key', async (place) => {
-  const { page, save } = await PLACES[place]();
-  await typeInto(page, SEARCH_BOX, 'tea');
-  await page.getByRole('option', { name: 'Tea', selected: true }).waitFor();
-  await press(page, 'ArrowDown', 'Enter');
-  await cartIs(page, ['1 Tea 30']);
-  // In a row too, before the list shows.
-  await typeInto(page, 'Item', 'soa', 1);
-  await press(page, 'ArrowDown', 'Enter');
-  await cartIs(page, ['1 Tea 30', '1 Soap 100']);
-  await save();
-  expect(lastLines()).toEqual([
-    ['Tea', 1, 30],
-    ['Soap', 1, 100],
-  ]);
-});
+it.each(places)(
+  'adds to a sale at the %s the item that the list marks, which an arrow key moves once the list shows',
+  async (place) => {
+    const { page, save } = await PLACES[place]();
+    await typeInto(page, SEARCH_BOX, 'tea');
+    await page.getByRole('option', { name: 'Tea', selected: true }).waitFor();
+    await press(page, 'ArrowDown', 'Enter');
+    await cartIs(page, ['1 Green Tea 50']);
+    await page.getByLabel('Item', { exact: true }).nth(1).focus();
+    // So soon that no list can have shown.
+    await page.evaluate(() => {
+      document.execCommand('insertText', false, 'soa');
+      const down = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true, cancelable: true });
+      document.activeElement?.dispatchEvent(down);
+    });
+    await press(page, 'Enter');
+    await cartIs(page, ['1 Green Tea 50', '1 Soap 100']);
+    await save();
+    expect(lastLines()).toEqual([
+      ['Green Tea', 1, 50],
+      ['Soap', 1, 100],
+    ]);
+  },
+);
 
 it.each(places)(
   'sells at the %s to nobody whom the typed name did not find, and goes on to the next item',
@@ -142,7 +150,7 @@ it.each(places)(
   },
 );
 
-it('gives a payment, and a sale at the till, to the party that the list marks', async () => {
+it('gives a payment, and a sale at the till, to the party to which the arrow key went', async () => {
   await openEditor('Sale', 'Payment-In');
   const { office } = shop;
   for (const page of [office, till]) {
@@ -150,7 +158,7 @@ it('gives a payment, and a sale at the till, to the party that the list marks', 
     await typeInto(page, PARTY, 'Ali');
     await page.getByRole('option', { name: 'Ali', selected: true }).waitFor();
     await press(page, 'ArrowDown', 'Enter');
-    await expect.poll(() => page.getByLabel(PARTY).inputValue()).toBe('Ali');
+    await expect.poll(() => page.getByLabel(PARTY).inputValue()).toBe('Ali Raza');
   }
   await scan(till, '111');
   await press(till, 'F2');
@@ -158,17 +166,19 @@ it('gives a payment, and a sale at the till, to the party that the list marks', 
   await office.bringToFront();
   await typeInto(office, /^Amount/, '500');
   await saveInEditor();
-  expect(shop.stored('SELECT customer FROM sales ORDER BY id DESC LIMIT 1')).toEqual([['Ali']]);
-  expect(shop.stored('SELECT name FROM companies WHERE id = (SELECT company_id FROM deposits)')).toEqual([['Ali']]);
+  expect(shop.stored('SELECT customer FROM sales ORDER BY id DESC LIMIT 1')).toEqual([['Ali Raza']]);
+  expect(shop.stored('SELECT name FROM companies WHERE id = (SELECT company_id FROM deposits)')).toEqual([
+    ['Ali Raza'],
+  ]);
 });
 
-it('pays a sale at the till into the bank account that a short list marks', async () => {
+it('pays a sale at the till into the bank account to which the arrow key went in a short list', async () => {
   for (const name of ['Bank Alfalah', 'Bank Al Habib', 'Meezan'])
     await shop.write({ kind: 'createBankAccount', name, accountNo: '1', opening: 0 });
   await till.bringToFront();
   for (const [typed, take] of [
     ['mee', 'Enter'],
-    ['bank al h', 'Tab'],
+    ['bank a', 'Tab'],
   ] as const) {
     await scan(till, '111');
     for (const [field, text] of [

@@ -62,8 +62,6 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await fill(till, 'Sale Price', '1200');
   await tabTo(till, 'Unit', 'Shift+Tab');
   await press(till, 'Enter');
-  await focusIs(till, 'Base Unit');
-  await press(till, 'Enter', 'Home', 'Enter');
   await fill(till, 'Unit Name', 'Sack');
   await fill(till, 'Short Code', 'Sk');
   await told(till, 'Unit added');

@@ -67,9 +67,9 @@ const DEEDS = {
     await typist.goToSearch();
     await typist.type(good.name.slice(0, 3));
     await typist.wait(400);
-    for (let line = 0; line < 9 && !(await typist.look()).option.startsWith(good.name); line++)
-      await typist.press('ArrowDown');
-    await typist.press('Enter');
+    const { options, marked } = await typist.look();
+    const linesBelow = options.findIndex((line) => line.startsWith(good.name)) - marked;
+    await typist.press(...Array<string>(linesBelow).fill('ArrowDown'), 'Enter');
     await add(typist, meant, good, 1);
   },
   'names in a row': async (typist, meant, good) => {

@@ -40,19 +40,21 @@ async function typeIntoAll(page: Page, within: Locator, place: string): Promise<
   if (names.length > 2 && tried.includes(names.join())) return [];
   tried.push(names.join());
   for (const [index, box] of boxes.entries()) {
-    const type = async (figure: string, way: string): Promise<void> => {
+    const type = async (figure: string, way: string, at = index): Promise<void> => {
       await page.keyboard.press(figure);
-      const held = await box.inputValue();
-      if (held !== figure) wrong.push(`${place}, ${names[index]} by ${way}: ${held} instead of ${figure}`);
+      const held = await boxes[at]?.inputValue();
+      if (held !== figure) wrong.push(`${place}, ${names[at]} by ${way}: ${held} instead of ${figure}`);
     };
     await box.click();
     await type('3', 'a click');
     await page.keyboard.press('Shift+Tab');
     await page.keyboard.press('Tab');
     await type('7', 'Tab');
-    const before = boxes[index - 1];
-    await before?.press('Enter');
-    if (before && (await box.evaluate((one) => one === document.activeElement))) await type('5', 'Enter');
+    // In the last box of a form it would store that.
+    if (index === boxes.length - 1 && (await box.evaluate((one) => one.closest('[role=dialog], form') !== null))) break;
+    await page.keyboard.press('Enter');
+    const at = (await box.evaluate((one) => one === document.activeElement)) ? index : index + 1;
+    if (await boxes[at]?.evaluate((one) => one === document.activeElement)) await type('5', 'Enter', at);
   }
   return wrong;
 }
@@ -68,6 +70,7 @@ const ALWAYS_THERE = [
   'Amount*',
   'Exchange Rate*',
   'Backups to Keep',
+  'Tax Rate — Card (%),Tax Rate — Cash (%)',
 ];
 
 /** Looks at what is shown, and then at each of its other tabs. */
@@ -131,7 +134,11 @@ async function typeIntoPage(page: Page, place: string): Promise<string[]> {
 it('replaces the figure in every box of the program', async () => {
   await fillShop(shop);
   await shop.office.evaluate(() =>
-    api!.settings.set({ toggles: { gen_confirm: false }, checks: { ai_wholesalePricing: true } }),
+    api!.settings.set({
+      toggles: { gen_confirm: false },
+      checks: { ai_wholesalePricing: true },
+      taxIntegration: { integrationType: 'SRB' },
+    }),
   );
   const others = await Promise.all([1, 2].map(() => shop.program.openPage()));
   await Promise.all(others.map(passWelcome));

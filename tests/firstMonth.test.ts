@@ -398,7 +398,7 @@ describe('the first month of a shop', { retry: 0, timeout: 300_000 }, () => {
     await office.getByRole('tab', { name: 'Hardware' }).click();
     await fill({ Name: 'Counter', 'Host:Port': printer.address }, office);
     await button('Add printer').click();
-    await told('Gets the receipts');
+    await told(`Counter · ${printer.address}`);
 
     await openListPage(office, 'Cash & Bank', 'Bank Accounts');
     await addButton(office, 'Add Bank Account').click();

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { readFile, stat, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
@@ -143,15 +144,17 @@ describe('without a display', () => {
     await program.start();
     const page = await program.openPage();
     await passWelcome(page);
+    const folder = await mkdtemp(join(tmpdir(), 'lists-'));
+    await writeFile(join(folder, 'ordinary.csv'), '');
     const saved = page.evaluate(
       async (defaultPath) => {
         const chosen = await globalThis.api?.files.pickSaveLocation({ defaultPath });
         await globalThis.api?.files.writeBase64(chosen?.path ?? '', btoa('Rice'));
       },
-      join(program.dataFolder, 'items.csv'),
+      join(folder, 'items.csv'),
     );
     const dialog = page.getByRole('dialog', { name: 'Save as' });
-    await dialog.getByText('tavo.db', { exact: true }).waitFor();
+    await dialog.getByText('ordinary.csv', { exact: true }).waitFor();
     const name = dialog.getByRole('textbox', { name: 'File name' });
     await name.fill('/elsewhere/items.csv');
     await name.press('Enter');
@@ -159,11 +162,11 @@ describe('without a display', () => {
     await name.fill('items.csv');
     await name.press('Enter');
     await saved;
-    expect(await readFile(join(program.dataFolder, 'items.csv'), 'utf8')).toBe('Rice');
+    expect(await readFile(join(folder, 'items.csv'), 'utf8')).toBe('Rice');
     // A saved file gets the usual rights, because the user may pass it on. The program's own files have stricter ones.
-    await writeFile(join(program.dataFolder, 'ordinary.csv'), '');
-    const modeOf = async (name: string) => (await stat(join(program.dataFolder, name))).mode;
+    const modeOf = async (name: string) => (await stat(join(folder, name))).mode;
     expect(await modeOf('items.csv')).toBe(await modeOf('ordinary.csv'));
+    await rm(folder, { recursive: true });
     await page.close();
   });
 

@@ -93,7 +93,6 @@ it('adds the first product by keyboard, with its category, brand and units, and 
   await typeIn('Brand Name', 'Farm');
   await pressIn('Brand', 'Enter');
   await pressIn('Unit', 'Enter');
-  await pressIn('Base Unit', ...ADD_NEW);
   await typeIn('Unit Name', 'Dozen');
   await typeIn('Short Name', 'Dz');
   await pressIn('Base Unit', 'Tab');

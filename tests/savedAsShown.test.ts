@@ -60,6 +60,16 @@ it('sells under the date that the till shows, and the next sale is for today aga
     expect(lastDate()).toBe(iso);
   }
 
+  // Who comes back to a date types another one over it.
+  await dateIn(till).focus();
+  for (const date of ['1-12-2025', '05/12/2025']) {
+    await till.keyboard.type(date);
+    await till.keyboard.press('Tab');
+    await till.keyboard.press('Shift+Tab');
+  }
+  expect(await dateIn(till).inputValue()).toBe('05/12/2025');
+  await dateIn(till).fill('');
+
   for (const typed of ['31/06/2026', 'abc']) {
     await scan(till, 'Soap');
     await dateIn(till).fill(typed);

@@ -12,8 +12,9 @@ interface Screen {
   dialog: string;
   /** What keeps the sale from being saved. */
   fault: string;
-  /** The line that a list marks. */
-  option: string;
+  /** The lines of the list that is open, and the place of the marked one. */
+  options: string[];
+  marked: number;
   isEmpty: boolean;
 }
 
@@ -87,6 +88,7 @@ export class Typist {
         });
       const at = document.activeElement;
       const textOf = (place: string) => document.querySelector<HTMLElement>(place)?.innerText ?? '';
+      const options = [...document.querySelectorAll<HTMLElement>('[role=option]')];
       const rows = [...document.querySelectorAll<HTMLElement>('[data-row]')];
       const row = at?.closest('[data-row]') ?? rows.find((one) => getComputedStyle(one).boxShadow !== 'none');
       const boxOf = (label: string) =>
@@ -97,7 +99,8 @@ export class Typist {
         row: row ? { item: boxOf('Item'), qty: boxOf('Qty'), price: boxOf('Price/Unit') } : undefined,
         dialog: textOf('[aria-modal=true]'),
         fault: textOf('[role=alert]:not(:has(button))'),
-        option: textOf('[role=option][aria-selected=true]'),
+        options: options.map(({ innerText }) => innerText),
+        marked: options.findIndex(({ ariaSelected }) => ariaSelected === 'true'),
         isEmpty: rows.every((one) => !one.querySelector<HTMLInputElement>('input[aria-label="Item"]')?.value),
       };
     });

@@ -18,10 +18,8 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const box = (name: string) => page.getByRole('textbox', { name });
 const sales = () => shop.stored('SELECT reference_no FROM sales ORDER BY id').then((rows) => rows.flat());
 
-/** Chooses the first entry of a list, which adds a new one, and fills its form. */
-async function addNew(list: string, fields: Record<string, string>): Promise<void> {
-  await page.getByRole('combobox', { name: list }).click();
-  await page.getByRole('option').first().click();
+/** Fills the small form that adds a new record to a list. */
+async function fillNew(fields: Record<string, string>): Promise<void> {
   for (const [name, text] of Object.entries(fields)) await box(name).fill(text);
   await page.keyboard.press('Enter');
   await box(Object.keys(fields)[0]!).waitFor({ state: 'detached' });
@@ -46,9 +44,11 @@ it('a shop registers, adds an item, sells it, and finds and prints the sale afte
   await button('Items').click();
   await addButton(page, 'Add Item').click();
   await box('Item Name').fill('Green tea');
-  await addNew('Category', { 'Category Name': 'Drinks' });
+  await page.getByRole('combobox', { name: 'Category' }).click();
+  await page.getByRole('option').first().click();
+  await fillNew({ 'Category Name': 'Drinks' });
   await button('Select Unit').click();
-  await addNew('Base Unit', { 'Unit Name': 'Packet', 'Short Name': 'Pkt' });
+  await fillNew({ 'Unit Name': 'Packet', 'Short Name': 'Pkt' });
   await page.getByRole('dialog').last().getByRole('button', { name: 'Save' }).click();
   await box('Purchase Price').fill('200');
   await box('Sale Price').fill('250');
@@ -142,6 +142,10 @@ it('goes back from what is open, then to the page before, and never out of the p
   await button('Items').click();
   await addButton(page, 'Add Item').click();
   await box('Item Name').fill('Milk');
+  const question = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  expect((await question).type()).toBe('beforeunload');
+  await (await question).dismiss();
   await back();
   await form.waitFor({ state: 'detached' });
   await page.getByRole('main').getByText('Green tea').first().waitFor();

@@ -22,10 +22,8 @@ async function signOut(page: Page): Promise<void> {
   await page.getByRole('heading', { name: 'Welcome back' }).waitFor();
 }
 
-/** Chooses the first entry of a list, which adds a new one, and fills its form. */
-async function addNew(page: Page, list: string, fields: Record<string, string>): Promise<void> {
-  await page.getByRole('combobox', { name: list }).click();
-  await page.getByRole('option').first().click();
+/** Fills the small form that adds a new record to a list. */
+async function fillNew(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [name, text] of Object.entries(fields)) await page.getByRole('textbox', { name }).fill(text);
   await page.keyboard.press('Enter');
   await page.getByRole('textbox', { name: Object.keys(fields)[0] }).waitFor({ state: 'detached' });
@@ -37,9 +35,11 @@ async function addTea(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Items', exact: true }).click();
   await addButton(page, 'Add Item').click();
   await box('Item Name').fill('Green tea');
-  await addNew(page, 'Category', { 'Category Name': 'Drinks' });
+  await page.getByRole('combobox', { name: 'Category' }).click();
+  await page.getByRole('option').first().click();
+  await fillNew(page, { 'Category Name': 'Drinks' });
   await page.getByRole('button', { name: 'Select Unit' }).click();
-  await addNew(page, 'Base Unit', { 'Unit Name': 'Packet', 'Short Name': 'Pkt' });
+  await fillNew(page, { 'Unit Name': 'Packet', 'Short Name': 'Pkt' });
   await page.getByRole('dialog').last().getByRole('button', { name: 'Save' }).click();
   await box('Purchase Price').fill('200');
   await box('Sale Price').fill('250');

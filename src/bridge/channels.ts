@@ -120,9 +120,9 @@ export const CHANNELS = {
   'share:revealInFolder': request<[path: string], { revealed: true }>('signedIn'),
   'share:openExternal': request<[url: string], { opened: true }>('anybody'),
 
-  'reminders:add': request<[reminder: ReminderInput], Reminder>('signedIn'),
-  'reminders:cancel': request<[id: string], { removed: boolean }>('signedIn'),
-  'reminders:list': request<[], Reminder[]>('signedIn'),
+  'reminders:add': request<[reminder: ReminderInput], Reminder>(SET_UP),
+  'reminders:cancel': request<[id: string], { removed: boolean }>(SET_UP),
+  'reminders:list': request<[], Reminder[]>(SET_UP),
 
   'shortcuts:getBindings': request<[], ShortcutBinding[]>('anybody'),
   'shortcuts:updateBinding': request<[id: string, accelerator: string], ShortcutBinding[]>(SET_UP),

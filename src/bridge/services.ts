@@ -24,7 +24,7 @@ export interface PageCall {
   signsIn?: true;
 }
 
-const REPORT_SALES = ['sale.add', 'sale.edit', 'utilities.edit'] as const;
+export const REPORT_SALES = ['sale.add', 'sale.edit', 'utilities.edit'] as const;
 
 /** Every call that a page makes there, and who may make it. The host forwards no other: the sync is its own work. */
 export const PAGE_CALLS: readonly PageCall[] = [

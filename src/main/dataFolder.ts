@@ -31,55 +31,50 @@ export const accountsPath = (dataFolder: string): string => join(dataFolder, 'cl
 export async function prepareDataFolder(dataFolder: string): Promise<void> {
   makeNewFilesPrivate();
   await mkdir(dataFolder, { recursive: true });
-  const own = (await readdir(dataFolder)).filter(ownEntryOf);
+  const own = (await readdir(dataFolder)).filter(isOwnEntry);
   await Promise.all(own.map((name) => makePrivate(join(dataFolder, name))));
 }
 
-/** "keys" give access to the shop's data, so they never leave the host. */
-export type OwnEntry = 'keys' | 'data';
-
 /** All that the program keeps in the data folder. */
-const OWN_ENTRIES: Record<string, OwnEntry> = {
-  'secrets.key': 'keys',
-  'secrets.json': 'keys',
-  'door.json': 'keys',
-  'instance.json': 'keys',
-  'gmail-account.json': 'keys',
-  cloud: 'keys',
-  browser: 'keys',
-  'tavo.db': 'data',
-  'instance.lock': 'data',
-  'settings.json': 'data',
-  'device.json': 'data',
-  'drafts.json': 'data',
-  'printers.json': 'data',
-  'missing-receipts.json': 'data',
-  'reminders.json': 'data',
-  'shortcuts.json': 'data',
-  images: 'data',
-  backups: 'data',
-  'backup-manifest.json': 'data',
-  'last-restore.json': 'data',
-  restoring: 'data',
-  restored: 'data',
-  'shop.json': 'data',
-  'exchange.json': 'data',
-  // The data of other shops, which nobody of the present one may read.
-  kept: 'keys',
-  logs: 'data',
-  pages: 'data',
-  updates: 'data',
-};
+const OWN_ENTRIES = [
+  'secrets.key',
+  'secrets.json',
+  'door.json',
+  'instance.json',
+  'gmail-account.json',
+  'cloud',
+  'browser',
+  'tavo.db',
+  'instance.lock',
+  'settings.json',
+  'device.json',
+  'drafts.json',
+  'printers.json',
+  'missing-receipts.json',
+  'reminders.json',
+  'shortcuts.json',
+  'images',
+  'backups',
+  'backup-manifest.json',
+  'last-restore.json',
+  'restoring',
+  'restored',
+  'shop.json',
+  'exchange.json',
+  'kept',
+  'logs',
+  'pages',
+  'updates',
+];
 
 /**
- * Tells whether a name in the data folder belongs to the program, and as what. Files that go with an entry count too,
- * such as "tavo.db-wal".
+ * Tells whether a name in the data folder belongs to the program. Files that go with an entry count too, such as
+ * "tavo.db-wal".
  */
-export function ownEntryOf(name: string): OwnEntry | undefined {
+export function isOwnEntry(name: string): boolean {
   // Some systems take any case for the same name.
   const asked = name.toLowerCase();
-  const isIt = (own: string): boolean => asked === own || (own.includes('.') && asked.startsWith(own));
-  return Object.entries(OWN_ENTRIES).find(([own]) => isIt(own))?.[1];
+  return OWN_ENTRIES.some((own) => asked === own || (own.includes('.') && asked.startsWith(own)));
 }
 
 /** What belongs to the shop that is here. The rest is the computer's, whichever shop uses it. */

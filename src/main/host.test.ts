@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { BridgeServer } from '#bridge/server';
 import { dialogs } from '#platform/dialogs';
 import { closeDatabase, databasePath, initDatabase } from './db/database';
-import { ownEntryOf } from './dataFolder';
+import { isOwnEntry } from './dataFolder';
 import type { ErpService } from './erp/erpService';
 import { startHost } from './host';
 
@@ -58,7 +58,7 @@ test.skipIf(process.platform === 'win32')(
     const modes = await Promise.all(names.map(async (name) => (await stat(join(folder, name))).mode));
     expect(names).toEqual(expect.arrayContaining(['tavo.db', 'tavo.db-wal', 'logs', join('cloud', 'cloud.db')]));
     expect(names.filter((_name, index) => (modes[index] ?? 0) & 0o077)).toEqual(['notes.txt']);
-    expect((await readdir(folder)).filter((name) => !ownEntryOf(name))).toEqual(['notes.txt']);
+    expect((await readdir(folder)).filter((name) => !isOwnEntry(name))).toEqual(['notes.txt']);
   },
 );
 

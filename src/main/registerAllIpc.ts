@@ -106,7 +106,7 @@ export function registerAllIpc(
     // It is asked while a write waits for the answer, and must not wait for that write's end.
     isStored: (writeId) => isStoredWrite(services.erp.executor, writeId),
   });
-  registerSettingsIpc(bridge, settings);
+  registerSettingsIpc(bridge, settings, signedIn);
   registerSecretsIpc(bridge, services.secrets, signedIn, services.tokens);
   registerDeviceIpc(bridge, { dataFolder, deployment: services.deployment });
   const { backups, schedule, relaunch } = services.backup;
@@ -129,7 +129,7 @@ export function registerAllIpc(
     },
     relaunch,
   });
-  registerErpIpc(bridge, services.erp, signedIn, missingReceipts);
+  registerErpIpc(bridge, services.erp, signedIn, missingReceipts, settings.getSettings);
   registerBackupIpc(bridge, {
     ...services.backup,
     dataFolder,
@@ -137,7 +137,7 @@ export function registerAllIpc(
     settings,
     dialogs: fileDialogs,
   });
-  registerDraftsIpc(bridge, services.drafts);
+  registerDraftsIpc(bridge, services.drafts, signedIn);
   const refocus = (caller: Caller): void =>
     void shopWindows
       .focus(caller)

@@ -1,5 +1,7 @@
 import type { BridgeServer } from '#bridge/server';
+import { REPORT_SALES } from '#bridge/services';
 import type { Secrets } from '#platform/secrets';
+import { isMet, type Need } from '#shared/permissions/needs';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
 import { isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
@@ -21,10 +23,12 @@ export function registerSecretsIpc(
   };
   bridge.register('secrets', {
     load: async () => {
-      const isReadable = (await mayRead(signedIn)) ? isScreenSecret : isPersonsSecret;
+      const mayRead = await readableBy(signedIn);
       // The program may have ended in the middle of a sign-out, before the page forgot its session.
       const isOver = (await signedIn.rights()).kind === 'signedOut';
-      const own = Object.fromEntries([...(await secrets.all())].filter(([name]) => isReadable(name)));
+      const own = Object.fromEntries(
+        [...(await secrets.all())].filter(([name]) => isPersonsSecret(name) || mayRead(name)),
+      );
       const { [SESSION_SECRET]: session, ...others } = own;
       const owner = await ownerText();
       return {
@@ -50,15 +54,25 @@ export function registerSecretsIpc(
   });
 }
 
-/** Nobody reads the shop's passwords and keys who doesn't belong to it. */
-async function mayRead(signedIn: Pick<SignedIn, 'rights'>): Promise<boolean> {
-  const { kind } = await signedIn.rights();
-  return kind === 'owner' || kind === 'limited';
+/**
+ * Which passwords and keys of the settings whoever is signed in may read. Two tax authorities want theirs with each sale,
+ * and the page reports it. So those who sell need them.
+ */
+async function readableBy({ rights }: Pick<SignedIn, 'rights'>): Promise<(name: string) => boolean> {
+  const now = await rights();
+  if (now.kind === 'owner') return isSettingsSecret;
+  if (now.kind !== 'limited') return () => false;
+  return (name) => isSettingsSecret(name) && isMet(needOfSecret(name), now.grid);
+}
+
+function needOfSecret(name: string): Need {
+  if (/^taxIntegration\.(pra|srb)\./.test(name)) return REPORT_SALES;
+  return name.startsWith('taxIntegration.') ? ['settings.edit'] : 'owner';
 }
 
 /**
- * Gives the pages the passwords and keys of the settings once somebody of the shop is signed in. `former` names those
- * that pages may still hold of another shop.
+ * Gives the pages the passwords and keys of the settings that whoever has signed in may read, and takes back the others:
+ * pages may still hold those of the person before. `former` names those of another shop.
  */
 export async function tellSettingsSecrets(
   bridge: Pick<BridgeServer, 'push'>,
@@ -66,8 +80,8 @@ export async function tellSettingsSecrets(
   signedIn: Pick<SignedIn, 'rights'>,
   former: readonly string[] = [],
 ): Promise<void> {
-  if (!(await mayRead(signedIn))) return;
+  const mayRead = await readableBy(signedIn);
   const all = await secrets.all();
   for (const name of new Set([...all.keys(), ...former].filter(isSettingsSecret)))
-    bridge.push('secrets:changed', { name, value: all.get(name) ?? null });
+    bridge.push('secrets:changed', { name, value: (mayRead(name) && all.get(name)) || null });
 }

@@ -69,6 +69,8 @@ it('returns the focus to the search box after every notice', async () => {
 it('loses no scan while a form is open or a sale is being saved, and lets none into a price', async () => {
   let storing: (() => void) | undefined;
   await open({
+    // A narrower one has room for one notice.
+    viewport: { width: 1366, height: 768 },
     beforeWrite: ({ kind }) => (kind === 'postLedgerTxn' ? new Promise((done) => (storing = done)) : Promise.resolve()),
   });
   await scanFirst('soap');
@@ -116,7 +118,7 @@ it('adds what the text in the search box says, whichever way it came there', asy
   await eventually(rows).toEqual(['1 Eggs 5']);
   await search.pressSequentially('e', { delay: 80 });
   await page.getByRole('option').first().waitFor();
-  await press('ArrowDown', 'ArrowDown');
+  await press('ArrowDown');
   expect(await search.inputValue()).toBe('Tea');
   await press('Enter');
   await eventually(rows).toEqual(['1 Eggs 5', '1 Tea 20']);
@@ -128,7 +130,7 @@ it('adds the very item that the arrows went to, though another has its name', as
   await open({ prepare: ({ db }) => db.exec(`UPDATE products SET name = 'Shirt' WHERE id IN (${SOAP}, ${TEA})`) });
   await page.getByLabel(SEARCH_BOX).fill('shi');
   await page.getByRole('option').first().waitFor();
-  await press('ArrowDown', 'ArrowDown', 'Enter');
+  await press('ArrowDown', 'Enter');
   await eventually(rows).toEqual(['1 Shirt 20']);
 });
 

@@ -4,7 +4,7 @@ import { isMissing } from '#platform/files';
 import { revealInFolder } from '#platform/revealInFolder';
 import type { ErpExecutor } from '#shared/db/executor';
 import type { FileDialogs } from '../files/fileDialogs';
-import { assertMayHandOut, assertMayOverwrite } from '../files/ownFiles';
+import { assertMayKeepIn, assertMayRestore } from '../files/ownFiles';
 import type { Settings } from '../settings/settings';
 import { defaultBackupFolder, type ArchiveSource, type Backups } from './backups';
 import { takeNotice, type Restore } from './restore';
@@ -45,8 +45,7 @@ export function registerBackupIpc(
   });
   const withArchive = async <T>(source: BackupSource, use: (archive: ArchiveSource) => Promise<T>): Promise<T> => {
     if ('uploadId' in source) return uploads.use(source.uploadId, (filePath) => use({ filePath }));
-    // Backups of the other shops on this computer are theirs.
-    if ('filePath' in source && source.filePath) await assertMayHandOut(dataFolder, source.filePath);
+    if ('filePath' in source && source.filePath) await assertMayRestore(dataFolder, source.filePath);
     return use(source);
   };
 
@@ -67,7 +66,7 @@ export function registerBackupIpc(
     getSettings: () => shown(backups.getBackupSettings()),
     setSettings: async (_caller, patch) => {
       if (patch.folder && resolve(patch.folder) !== defaultBackupFolder(dataFolder))
-        await assertMayOverwrite(dataFolder, patch.folder);
+        await assertMayKeepIn(dataFolder, patch.folder);
       // A new folder has no copy yet, so one is due.
       const isMoved = patch.folder !== undefined && patch.folder !== backups.getBackupSettings().folder;
       const settings = await backups.saveBackupSettings({ ...patch, ...(isMoved && { lastBackupAt: null }) });

@@ -7,6 +7,7 @@ import {
   readdirSync,
   renameSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -21,7 +22,9 @@ import { findProgram } from '#platform/programs';
 import type { BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
+import { explain } from '../failures';
 import { MANIFEST_FILE_NAME } from './backups';
+import { unfinishedArchive } from './pack';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
 
@@ -244,6 +247,19 @@ test('a damaged shop makes no backup that passes for a good one', async () => {
   });
 });
 
+test.skipIf(!existsSync('/dev/full'))(
+  'a backup to a full stick says which disk is full, and leaves nothing there',
+  async () => {
+    const stick = inFolder('stick');
+    mkdirSync(stick);
+    await shop.backups.saveBackupSettings({ folder: stick });
+    symlinkSync('/dev/full', unfinishedArchive(stick, folder));
+    const failure = await shop.backups.createBackup('auto').catch(explain);
+    expect(failure).toContain(`the disk with ${stick} is full. Free some space there, or choose another folder`);
+    expect(readdirSync(stick)).toEqual([]);
+  },
+);
+
 test('temporary files of a killed run are removed after a day, and backups are not', async () => {
   const id = '00000000-0000-4000-8000-000000000000';
   const left = [`tavo-backup-${id}`, `tavo-backup-${id}.received`, 'tavo-backup-2020-01-01T00-00-00-000Z.tavobackup'];
@@ -325,3 +341,30 @@ test('the schedule backs up as soon as there are books, then a day or a week lat
   expect(await ranWithin(1000)).toEqual([]);
   expect(existsSync(inFolder('backups'))).toBe(false);
 });
+
+test.each([undefined, 'The disk is full.'])(
+  'a stick that is chosen while the backup runs gets its copy at once, whether that one fails (%s) or not',
+  async (failure) => {
+    const clock = createTestClock(Date.UTC(2026, 0, 1));
+    const into: string[] = [];
+    const choose = async (folder: string) =>
+      schedule.armScheduler(await shop.backups.saveBackupSettings({ folder, lastBackupAt: null }));
+    const backups = {
+      ...shop.backups,
+      createBackup: async () => {
+        into.push(shop.backups.getBackupSettings().folder);
+        if (into.length > 1) return {} as never;
+        await choose(inFolder('stick'));
+        if (failure) throw new Error(failure);
+        return {} as never;
+      },
+    };
+    const schedule = openBackupSchedule({ backups, areBooksHere: () => true, clock, log: createLog([]) });
+    schedule.armScheduler(shop.backups.getBackupSettings());
+    await clock.advance(60_000);
+    expect(into).toEqual([inFolder('backups'), inFolder('stick')]);
+    expect(schedule.whyFailed()).toBeUndefined();
+    await clock.advance(23 * 3_600_000);
+    expect(into).toHaveLength(2);
+  },
+);

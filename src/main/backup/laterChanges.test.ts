@@ -162,8 +162,12 @@ it.each(['a later shop', 'the shop that a mistaken restore has replaced'])(
     backup = own.backUp();
     await sell(other, 'INV-3');
     if (of === 'a later shop') await untilQuiet(own, other);
-    else await own.restore(earlier);
-    const said = (await askAboutLaterChanges({ ...exchangeWith(own), archived: NAMED_ALIKE }))!.sales;
+    else {
+      await own.restore(earlier);
+      await untilQuiet(own, other);
+    }
+    const archived = { ...NAMED_ALIKE, isFromHere: true };
+    const { suggested, sales: said } = (await askAboutLaterChanges({ ...exchangeWith(own), archived }))!;
     for (const answer of ['undo', 'keep'] as const) {
       const exchange = exchangeWith(own);
       await settleLaterChanges({ ...exchange, answer });
@@ -171,7 +175,8 @@ it.each(['a later shop', 'the shop that a mistaken restore has replaced'])(
       expect(db.prepare('SELECT count(*) FROM sales').pluck().get(), answer).toBe(said[answer]);
       db.close();
     }
-    expect(said).toEqual(of === 'a later shop' ? { undo: 2, keep: 3 } : { undo: 2, keep: 1 });
+    expect(said).toEqual({ undo: 2, keep: 3 });
+    expect(suggested).toBe(of === 'a later shop' ? 'undo' : 'keep');
   },
 );
 

@@ -6,8 +6,10 @@ import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups'
 import type { ErpExecutor, SqlParams } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import {
+  BRING_BACK_UNDONE,
   FORGET_BASES,
   RECOGNISE_EARLIER,
+  UNDONE_BY_RESTORE,
   goBack,
   goBackLater,
   hasHeard,
@@ -60,6 +62,7 @@ export const askAboutLaterChanges = ({
       const sales = { undo: backedUp, keep: backedUp };
       return backupIsShared ? { suggested: 'keep', losses, sales, isMoreToCome: true } : null;
     }
+    await exec.writeTx([BRING_BACK_UNDONE]);
     const found = {
       losses: { undo: await unsentThatGo(exec), keep: '' },
       sales: { undo: backedUp, keep: await countSalesOfBoth(exec) },
@@ -69,7 +72,9 @@ export const askAboutLaterChanges = ({
     const isInformed = await isShared(replaced);
     if (!isInformed && backupIsShared) return { suggested: 'keep', ...found, isMoreToCome: true };
     const isAnyLater = isInformed && (await isAny(exec, laterIn('replaced')));
-    return isAnyLater ? { suggested: archived.isFromHere ? 'undo' : 'keep', ...found } : null;
+    // Whoever wants back what a restore has undone doesn't mean to lose what was sold since.
+    const goesBack = archived.isFromHere && !(await isAny(exec, UNDONE_BY_RESTORE));
+    return isAnyLater ? { suggested: goesBack ? 'undo' : 'keep', ...found } : null;
   });
 
 const countSales = async (exec: ErpExecutor, books = 'main', andOnly = '1'): Promise<number> => {
@@ -108,6 +113,7 @@ export async function settleLaterChanges({ answer, ...exchange }: Exchange & { a
   const areKept = await withBoth(exchange, async (exec, replaced) => {
     const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
     const isEarlier = answer === 'keep' && (await yieldIfEarlier(exec));
+    if (answer === 'keep' && replaced) await exec.writeTx([BRING_BACK_UNDONE]);
     if (answer === 'keep' && isInformed && !(await isAny(exec, laterIn('main')))) return true;
     if (replaced) await keepTaxReports(exec);
     if (isInformed && answer === 'undo') await goBack(exec);

@@ -2,11 +2,12 @@ import { createHash, type Hash } from 'node:crypto';
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
 import { mkdir, readFile, readdir, rm, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
-import { join, relative, sep } from 'node:path';
+import { dirname, join, relative, sep } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import Database from 'better-sqlite3';
 import { ZipFile } from 'yazl';
+import { codeOf } from '#basics/errors';
 import { flush, moveIntoPlace } from '#platform/files';
 import type { BackedUpBooks, BackupKind } from '#shared/backup/backups';
 import { SALE_STATUS } from '#shared/erp/codes';
@@ -41,6 +42,16 @@ interface PackedShop extends BackedUpBooks {
 /** Completes an error about the backup folder, whose disk may only be unplugged. */
 export const CHOOSE_FOLDER = 'Connect its disk, or choose another folder in Backup To Computer, and try again.';
 
+const FULL = ['ENOSPC', 'EDQUOT', 'SQLITE_FULL'];
+
+/** A backup writes to two disks, and neither has to be the one with the shop's data. So the user reads which one is full. */
+const namingFullDisk =
+  (folder: string, wayOut: string) =>
+  (error: unknown): never => {
+    if (!FULL.includes(codeOf(error))) throw error;
+    throw new Error(`No backup was made, as the disk with ${folder} is full. ${wayOut}`, { cause: error });
+  };
+
 /** Writes an archive of the shop as it is now. It has a temporary name until it is complete and on the disk. */
 export async function packShop(order: PackOrder): Promise<PackedShop> {
   const { dataFolder, backupFolder, kind, appVersion } = order;
@@ -54,7 +65,9 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
   // A restore may replace a damaged shop. Its backup is made without a check, because a damaged backup is better than
   // none.
   const checked = kind !== 'pre-restore';
-  await copyDatabase({ from: order.database, to: copy, checked });
+  await copyDatabase({ from: order.database, to: copy, checked }).catch(
+    namingFullDisk(dirname(order.workFolder), 'Free some space there and try again.'),
+  );
   const books = !checked && isDamagedShop(copy) ? { isDamaged: true as const } : booksIn(copy);
 
   const shop = await readShop(dataFolder).catch(() => undefined);
@@ -70,7 +83,7 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     shop: shop?.id,
     ...books,
   });
-  const partial = join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
+  const partial = unfinishedArchive(backupFolder, dataFolder);
   try {
     const archive = new ZipFile();
     const written = writeOut(archive, partial);
@@ -95,7 +108,10 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
     return { fileName, createdAt, sizeBytes, dbChecksum, ...books };
   } catch (error) {
     await rm(partial, { force: true });
-    throw error;
+    return namingFullDisk(
+      backupFolder,
+      'Free some space there, or choose another folder in Backup To Computer.',
+    )(error);
   }
 }
 
@@ -103,11 +119,13 @@ export async function packShop(order: PackOrder): Promise<PackedShop> {
 const FAST = 2;
 
 /**
- * Names this shop's unfinished archive, as another till may back up to the same folder at the same time. The name is
+ * The path of this shop's unfinished archive. Another till may back up to the same folder at the same time. The name is
  * always the same, so a new backup overwrites what a killed one left behind.
  */
-const markOf = (dataFolder: string): string =>
-  createHash('sha256').update(`${hostname()} ${dataFolder}`).digest('hex').slice(0, 16);
+export function unfinishedArchive(backupFolder: string, dataFolder: string): string {
+  const mark = createHash('sha256').update(`${hostname()} ${dataFolder}`).digest('hex').slice(0, 16);
+  return join(backupFolder, `tavo-backup-${mark}.partial`);
+}
 
 async function readConfig(dataFolder: string): Promise<{ name: string; content: Buffer }[]> {
   const there = CONFIG_FILES.filter((name) => existsSync(join(dataFolder, name)));

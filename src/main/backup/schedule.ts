@@ -61,6 +61,7 @@ export function openBackupSchedule({
     if (!areBooksHere()) return void (cancel = clock.after(LOOK_FOR_BOOKS_MS, runScheduledBackup));
     phase = 'backing up';
     const failedBefore = failure;
+    const { folder } = backups.getBackupSettings();
     failure = await backups.createBackup('auto').then(
       () => undefined,
       (error: unknown) => {
@@ -70,14 +71,17 @@ export function openBackupSchedule({
       },
     );
     if (isStopped()) return;
+    // A folder that was chosen meanwhile has no copy yet.
+    const isMoved = (): boolean => backups.getBackupSettings().folder !== folder;
     // While the folder is away, nothing new is noted every minute.
-    if (failure === undefined || failure !== failedBefore) await note(failure === undefined ? 'success' : 'failed');
+    if (!isMoved() && (failure === undefined || failure !== failedBefore))
+      await note(failure === undefined ? 'success' : 'failed');
+    const isFolderThere = await isThere(folder);
     if (isStopped()) return;
     phase = 'waiting';
     const settings = backups.getBackupSettings();
-    if (failure === undefined || !settings.autoEnabled) return armScheduler(settings);
-    const isFolderThere = await isThere(settings.folder);
-    if (!isStopped()) cancel = clock.after(isFolderThere ? TRY_AGAIN_MS : LOOK_FOR_FOLDER_MS, runScheduledBackup);
+    if (failure === undefined || !settings.autoEnabled || isMoved()) return armScheduler(settings);
+    cancel = clock.after(isFolderThere ? TRY_AGAIN_MS : LOOK_FOR_FOLDER_MS, runScheduledBackup);
   };
 
   const note = (lastBackupResult: 'success' | 'failed'): Promise<unknown> =>

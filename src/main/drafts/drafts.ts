@@ -1,10 +1,20 @@
 import { join } from 'node:path';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
-import { LOST_DRAFTS, createDrafts, readDrafts, type Drafts, type KeptDraft } from '#shared/drafts/drafts';
+import {
+  LOST_DRAFTS,
+  createDrafts,
+  readDrafts,
+  type DraftPlace,
+  type Drafts,
+  type KeptDraft,
+} from '#shared/drafts/drafts';
+import { needOfDraft } from '#shared/erp/writeNeeds';
+import { isMet } from '#shared/permissions/needs';
 import { systemClock } from '../clock/clock';
 import type { Log } from '../log';
 import { joinWrites } from '../settings/joinWrites';
+import type { SignedIn } from '../staff/signedIn';
 
 interface HostDrafts extends Drafts<Caller> {
   /** Writes waiting changes now. */
@@ -36,12 +46,36 @@ export async function openDrafts(dataFolder: string, bridge: BridgeServer, log: 
   return { ...drafts, flush: writes.flush, reload: async () => drafts.replaceAll(await read()) };
 }
 
-export function registerDraftsIpc(bridge: BridgeServer, drafts: Drafts<Caller>): void {
+/**
+ * At a change of shift, whoever comes next goes on with what is open. So a draft isn't its author's alone, but only those
+ * who may enter such a document get or change it.
+ */
+export function registerDraftsIpc(
+  bridge: Pick<BridgeServer, 'register'>,
+  drafts: Drafts<Caller>,
+  signedIn: Pick<SignedIn, 'rights'>,
+): void {
+  const openPlaces = async (): Promise<(place: DraftPlace) => boolean> => {
+    const now = await signedIn.rights();
+    if (now.kind === 'owner') return () => true;
+    return (place) => now.kind === 'limited' && isMet(needOfDraft(place), now.grid);
+  };
+  const mayChange = async (id: string): Promise<boolean> => {
+    const draft = drafts.find(id);
+    return !draft || (await openPlaces())(draft.place);
+  };
   bridge.register('drafts', {
-    keep: (caller, draft) => drafts.keep(caller, draft),
-    drop: (_caller, id) => drafts.drop(id),
+    async keep(caller, draft) {
+      if ((await mayChange(draft.id)) && (await openPlaces())(draft.place)) drafts.keep(caller, draft);
+    },
+    async drop(_caller, id) {
+      if (await mayChange(id)) drafts.drop(id);
+    },
     release: (_caller, id) => drafts.release(id),
-    take: (caller, wanted) => drafts.take(caller, wanted),
-    waiting: () => drafts.waiting(),
+    take: async (caller, wanted) => ((await openPlaces())(wanted.place) ? drafts.take(caller, wanted) : null),
+    async waiting() {
+      const isOpen = await openPlaces();
+      return drafts.waiting().filter(({ place }) => isOpen(place));
+    },
   });
 }

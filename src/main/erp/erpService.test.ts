@@ -1,11 +1,13 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import type { AreaHandlers } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
 import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { createTestClock } from '../clock/testClock';
 import { openTestDatabase } from '../db/testDatabase';
-import { ErpService } from './erpService';
+import { ErpService, registerErpIpc } from './erpService';
 
 /** A host with two open pages, and what has reached each of them since it opened. */
 async function openShop() {
@@ -215,3 +217,26 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
   await shop.reset(shop.till);
   expect(await hydrateAll(shop.service.executor)).toEqual(noBooks());
 });
+
+it.each([
+  ['forbids', 'a new sale at the till', { isFromTill: true }, { allowNegativeStock: false, onlyInStock: true }],
+  ['forbids', 'one of the editor', {}, { allowNegativeStock: false, onlyInStock: false }],
+  ['allows', 'a new sale at the till', { isFromTill: true }, { allowNegativeStock: true, onlyInStock: false }],
+])(
+  'a shop that %s to sell beyond its stock does so for %s, whatever the page says',
+  async (rule, _sale, sent, stored) => {
+    const { till, service } = await openShop();
+    let handlers: AreaHandlers<'erp', Caller> | undefined;
+    const write = vi.spyOn(service, 'write').mockResolvedValue({ revision: 1, follows: 0, changes: {} });
+    registerErpIpc(
+      { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
+      service,
+      { userId: async () => 1 },
+      { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
+      () => ({ ...HOST_DEFAULTS, toggles: { txn_negative_stock: rule === 'allows' } }),
+    );
+    const lie = { allowNegativeStock: rule === 'forbids', onlyInStock: false };
+    await handlers?.write(till, { kind: 'postLedgerTxn', draft: { ...sent, ...lie } } as never);
+    expect(write.mock.lastCall?.[0]).toEqual({ kind: 'postLedgerTxn', draft: { ...sent, ...stored } });
+  },
+);

@@ -3,6 +3,8 @@ import type { AreaHandlers } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { Books } from '#shared/erp/books/books';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { sellsWithoutStock } from '#shared/rules/stock';
+import type { HostSettings } from '#shared/settings/settings';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
 import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
@@ -40,22 +42,37 @@ export class ErpService extends Books<Caller> {
   };
 }
 
-/** A page could say that anybody is writing. So the host goes by who is signed in. */
+/** A page could say that anybody is writing, or that the shop sells what it hasn't got. So the host goes by what it knows. */
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
   { userId }: { userId(): Promise<number | undefined> },
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
+  getSettings: () => HostSettings,
 ): void =>
   bridge.register('erp', {
     ...erp.handlers,
-    async write(page, op, _claimed, writeId) {
+    async write(page, asked, _claimed, writeId) {
+      const op = withStockRule(asked, sellsWithoutStock(getSettings()));
       const createdBy = await userId();
       const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
       const receipt = receiptAfter(op);
       return receipt ? whileStoring(page, { ...receipt, writeId }, store) : store();
     },
   });
+
+/** Only the till refuses a sale for its stock. An edited one has left the shelf already. */
+const withStockRule = (op: ErpWriteOp, allowNegativeStock: boolean): ErpWriteOp =>
+  op.kind === 'postLedgerTxn'
+    ? {
+        ...op,
+        draft: {
+          ...op.draft,
+          allowNegativeStock,
+          onlyInStock: !allowNegativeStock && !op.source && op.draft.isFromTill === true,
+        },
+      }
+    : op;
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */
 function receiptAfter(op: ErpWriteOp): DueReceipt | undefined {

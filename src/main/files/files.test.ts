@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readFile, readdir, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { AreaHandlers } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
@@ -11,19 +11,21 @@ import { registerFilesIpc } from './files';
 
 const caller: Caller = { id: 'page', windowId: undefined, push: () => undefined, onGone: () => undefined };
 let folder: string;
+let shop: string;
 let chosen: string;
 let files: AreaHandlers<'files', Caller>;
 
 beforeEach(async () => {
   folder = await mkdtemp(`${tmpdir()}/files-`);
-  chosen = join(folder, 'chosen.txt');
+  shop = join(folder, 'shop');
+  await mkdir(shop);
+  chosen = join(folder, 'chosen.csv');
   await writeFile(chosen, 'hello');
-  await writeFile(join(folder, 'settings.json'), '{}');
   const dialogs: FileDialogs = { open: async () => [chosen], save: async () => chosen, folder: async () => folder };
   const bridge = new BridgeServer(String);
   bridge.register = (_area, handlers) => void (files = handlers as unknown as typeof files);
   registerFilesIpc(bridge, {
-    dataFolder: folder,
+    dataFolder: shop,
     dialogs,
     clock: createTestClock(1_800_000_000_000),
     log: createLog([]),
@@ -38,36 +40,55 @@ test('only what a dialog returned is read or written', async () => {
   await files.pickSaveLocation(caller);
   await files.writeBase64(caller, chosen, btoa('new'));
   expect(await readFile(chosen, 'utf8')).toBe('new');
-  await expect(files.readAsBase64(caller, join(folder, 'settings.json'))).rejects.toThrow('Choose the file');
+  await expect(files.readAsBase64(caller, join(folder, 'other.csv'))).rejects.toThrow('Choose the file');
 });
 
-describe.skipIf(process.platform !== 'linux')("the program's own files", () => {
-  const OWN = ['secrets.key', 'secrets.json', 'door.json', 'cloud/cloud.db', 'browser/storage', 'tavo.db'];
+test('a name that was typed without its ending gets it, unless that would replace a file unasked', async () => {
+  const filters = [{ name: 'CSV', extensions: ['csv'] }];
+  const pick = async (typed: string) => {
+    chosen = join(folder, typed);
+    return (await files.pickSaveLocation(caller, { filters })).path;
+  };
+  expect(await pick('sales 12.05')).toBe(join(folder, 'sales 12.05.csv'));
+  const taken = await pick('chosen');
+  expect(taken).toBe(join(folder, 'chosen'));
+  await expect(files.writeBase64(caller, taken!, btoa('new'))).rejects.toThrow('ends with .xlsx or .csv');
+});
+
+// A page that draws the dialog itself can answer it with any path.
+describe.skipIf(process.platform !== 'linux')('whatever a page has "chosen"', () => {
+  const program = join(import.meta.dirname, '..');
+  beforeEach(async () => {
+    for (const name of ['other till', 'shop/kept', 'shop/images', '.config']) await mkdir(join(folder, name));
+    for (const name of ['other till/secrets.key', 'backup.tavobackup', 'cloud.db', 'notes.txt', 'shop/kept/logo.png'])
+      await writeFile(join(folder, name), 'own');
+    await symlink(join(folder, 'other till/secrets.key'), join(folder, 'link.csv'));
+    await symlink(shop, join(folder, 'same'));
+    await symlink(join(folder, '.config'), join(folder, 'shown'));
+  });
   const choose = async (name: string): Promise<void> => {
-    chosen = name.startsWith('/proc') ? name.replace('DATA', folder) : `${folder}/${name}`;
+    chosen = resolve(folder, name);
     await Promise.all([files.pick(caller), files.pickSaveLocation(caller)]);
   };
-  beforeEach(async () => {
-    for (const name of ['cloud', 'browser']) await mkdir(join(folder, name));
-    for (const name of OWN) await writeFile(join(folder, name), 'own');
-    await symlink(join(folder, 'secrets.key'), join(folder, 'link.png'));
-    await symlink(folder, join(folder, 'same'));
-  });
-  const WAYS_ROUND = ['link.png', 'same/secrets.key', 'cloud/../secrets.key', '/proc/self/rootDATA/secrets.key'];
 
-  test.each([...OWN, ...WAYS_ROUND, 'tavo.db-wal', '/proc/self/environ'])('%s is not handed out', async (name) => {
+  test.each([
+    ...['other till/secrets.key', 'backup.tavobackup', 'cloud.db', 'notes.txt', 'link.csv', '/proc/self/environ'],
+    ...['shop/kept/logo.png', 'same/kept/logo.png'],
+  ])('%s is not handed out', async (name) => {
     await choose(name);
-    await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('belongs to TAVO itself');
+    await expect(files.readAsBase64(caller, chosen)).rejects.toThrow(/can be opened here|can't be opened here/);
   });
 
-  test.each([...OWN, ...WAYS_ROUND, 'tavo.db-wal', 'same/instance.json', 'browser/new/file'])(
-    '%s is not written',
-    async (name) => {
-      await choose(name);
-      await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow('keeps its own data there');
-      for (const own of OWN) expect(await readFile(join(folder, own), 'utf8')).toBe('own');
-    },
-  );
+  test.each([
+    ...['other till/secrets.key', 'cloud.db', 'link.csv', 'run.sh', join(program, 'index.ts')],
+    ...['shop/new.csv', 'same/images/new.csv', '.config/new.csv', 'shown/new.csv', join(program, 'new.csv')],
+  ])('%s is not written', async (name) => {
+    await choose(name);
+    await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow(
+      /^(Choose a name|TAVO keeps|That folder)/,
+    );
+    expect(await readFile(join(folder, 'other till/secrets.key'), 'utf8')).toBe('own');
+  });
 });
 
 test('pictures stored in one moment keep names of their own', async () => {
@@ -79,7 +100,7 @@ test('pictures stored in one moment keep names of their own', async () => {
   expect(stored.map(({ fileName }) => fileName).sort()).toEqual(
     [0, 1, 2].map((one) => `/products/product-180000000000${one}.jpg`),
   );
-  expect(await readdir(join(folder, 'images'))).toHaveLength(3);
+  expect(await readdir(join(shop, 'images'))).toHaveLength(3);
 });
 
 test.each(['../settings.json', '..', '', 'missing.png', 'C:\\images\\missing.png'])(

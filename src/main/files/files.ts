@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { FileFilter, OpenDialogAnswer, SaveDialogAnswer } from '#bridge/channels';
@@ -6,7 +7,7 @@ import { makeOrdinary, writeFileWhole } from '#platform/files';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { FileDialogs } from './fileDialogs';
-import { assertMayOpen, assertMayOverwrite } from './ownFiles';
+import { isSavedKind, placeToOpen, placeToSave } from './ownFiles';
 import { imagesDir, readUploadedImageAsDataUrl, saveUploadedImage } from './storedImages';
 
 const IMAGES: FileFilter = { name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] };
@@ -20,7 +21,7 @@ interface Options {
 
 /**
  * Lets pages read and write files that the user chose, and stored pictures. Only paths that a dialog returned since the
- * program started are allowed.
+ * program started are allowed, and of these only what screens have a use for: a page may have answered the dialog itself.
  */
 export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, clock, log }: Options): void {
   const readable = new Set<string>();
@@ -39,20 +40,21 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     caller: Caller,
     options: { defaultPath?: string; filters?: FileFilter[] } = {},
   ): Promise<SaveDialogAnswer> => {
-    const path = await dialogs.save(caller, { defaultPath: options.defaultPath ?? '', filters: options.filters ?? [] });
+    const { defaultPath = '', filters = [] } = options;
+    const typed = await dialogs.save(caller, { defaultPath, filters });
+    const path = typed && withEnding(typed, filters);
     if (path !== null) writable.add(resolve(path));
     return { canceled: path === null, path };
   };
   const readFileAsBase64 = async (path: string): Promise<string> => {
     if (!readable.has(resolve(path))) throw new Error('Choose the file in the dialog first.');
-    await assertMayOpen(dataFolder, path);
-    return (await readFile(resolve(path))).toString('base64');
+    return (await readFile(await placeToOpen(dataFolder, path))).toString('base64');
   };
   const writeBase64ToFile = async (path: string, base64: string): Promise<{ path: string }> => {
     if (!writable.has(resolve(path))) throw new Error('Choose where to save the file first.');
-    await assertMayOverwrite(dataFolder, path);
-    await writeFileWhole(path, Buffer.from(base64, 'base64'));
-    await makeOrdinary(resolve(path));
+    const place = await placeToSave(dataFolder, path);
+    await writeFileWhole(place, Buffer.from(base64, 'base64'));
+    await makeOrdinary(place);
     return { path };
   };
 
@@ -66,4 +68,10 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
       saveUploadedImage(images, base64, sourcePath, category, clock.now(), log),
     readStoredImageAsDataUrl: (_caller, reference) => readUploadedImageAsDataUrl(images, reference, log),
   });
+}
+
+/** Not every dialog completes a name that was typed without its ending. It has asked about no other file that is there. */
+function withEnding(path: string, [filter]: readonly FileFilter[]): string {
+  const whole = `${path}.${filter?.extensions[0] ?? ''}`;
+  return !filter || isSavedKind(path) || existsSync(whole) ? path : whole;
 }

@@ -1,37 +1,57 @@
-// A page may name any path as its answer to a file dialog, so the program's own files are guarded where they are used.
+// A page may name any path as its answer to a file dialog. So here stands what pages may read and write at all.
 import { realpath } from 'node:fs/promises';
-import { basename, dirname, join, relative, resolve, sep } from 'node:path';
-import { ownEntryOf, type OwnEntry } from '../dataFolder';
+import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
 
-/** Refuses a file that holds a key of the program, by whatever name or link it is reached. */
-export async function assertMayHandOut(dataFolder: string, path: string): Promise<void> {
-  if ((await entriesAt(dataFolder, path)).includes('keys'))
-    throw new Error("That file holds TAVO's own keys, and can't be opened here. Choose another one.");
-}
+/** Pictures, and the lists that are imported. */
+const OPENED = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'xlsx', 'xls', 'csv'];
+/** Lists, and the books for other programs. */
+const SAVED = ['xlsx', 'csv', 'xml', 'iif'];
 
-/** Refuses all that the program keeps. The books and their backups hold more than most roles may read. */
-export async function assertMayOpen(dataFolder: string, path: string): Promise<void> {
-  if ((await entriesAt(dataFolder, path)).length > 0)
+const PROGRAM_FOLDER = fileURLToPath(new URL('../..', import.meta.url));
+
+/** Answers where a file that a screen opens really lies. Fails for one that no screen has a use for. */
+export async function placeToOpen(dataFolder: string, path: string): Promise<string> {
+  const place = await withoutLinks(resolve(path));
+  if (!OPENED.includes(endingOf(place)))
+    throw new Error('Only pictures, Excel workbooks and CSV files can be opened here. Choose another file.');
+  if (await isWithin(dataFolder, place))
     throw new Error("That file belongs to TAVO itself, and can't be opened here. Choose another one.");
+  return place;
 }
 
-/** Refuses a place where the program keeps something of its own. */
-export async function assertMayOverwrite(dataFolder: string, path: string): Promise<void> {
-  if ((await entriesAt(dataFolder, path)).length > 0)
-    throw new Error('TAVO keeps its own data there. Choose another folder or another name.');
+/** Answers where a file that a screen saves really goes. */
+export async function placeToSave(dataFolder: string, path: string): Promise<string> {
+  const place = await withoutLinks(resolve(path));
+  if (!isSavedKind(place))
+    throw new Error(`Choose a name that ends with ${SAVED.map((ending) => `.${ending}`).join(' or ')}.`);
+  await assertMayKeepIn(dataFolder, dirname(place));
+  return place;
 }
 
-/** Reading follows a link, and writing replaces it: both the link and where it leads count. */
-async function entriesAt(dataFolder: string, given: string): Promise<OwnEntry[]> {
-  const folder = await withoutLinks(resolve(dataFolder));
-  const path = resolve(given);
-  const places = [await withoutLinks(path), join(await withoutLinks(dirname(path)), basename(path))];
-  return places.flatMap((place) => {
-    // There Linux shows the program's memory and its environment as files.
-    if (place.startsWith('/proc/')) return ['keys'];
-    const [name = ''] = relative(folder, place).split(sep);
-    return ownEntryOf(name) ?? [];
-  });
+export const isSavedKind = (path: string): boolean => SAVED.includes(endingOf(path));
+
+/** Refuses the folders of the program, and those that the system hides: programs keep what they start with there. */
+export async function assertMayKeepIn(dataFolder: string, folder: string): Promise<void> {
+  const place = await withoutLinks(resolve(folder));
+  if ((await isWithin(dataFolder, place)) || (await isWithin(PROGRAM_FOLDER, place)))
+    throw new Error('TAVO keeps its own data there. Choose another folder.');
+  if (place.split(sep).some((name) => name.startsWith('.')))
+    throw new Error('That folder is hidden, and belongs to other programs. Choose another one.');
+}
+
+/** The backups of the other shops on this computer are theirs. */
+export async function assertMayRestore(dataFolder: string, path: string): Promise<void> {
+  const place = await withoutLinks(resolve(path));
+  if ((await isWithin(dataFolder, place)) && !(await isWithin(join(dataFolder, 'backups'), place)))
+    throw new Error("That file belongs to TAVO itself, and can't be restored. Choose another backup.");
+}
+
+const endingOf = (path: string): string => extname(path).slice(1).toLowerCase();
+
+async function isWithin(folder: string, place: string): Promise<boolean> {
+  const way = relative(await withoutLinks(resolve(folder)), place);
+  return way.split(sep)[0] !== '..' && !isAbsolute(way);
 }
 
 /** Also for a path whose end doesn't exist yet. */

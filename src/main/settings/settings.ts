@@ -8,6 +8,7 @@ import { withoutBadValues } from '#shared/settings/readSettings';
 import type { HostSettings, KeptGroup } from '#shared/settings/settings';
 import { systemClock, type Clock } from '../clock/clock';
 import type { Log } from '../log';
+import type { SignedIn } from '../staff/signedIn';
 import { joinWrites } from './joinWrites';
 
 /** The settings document. The host keeps it in memory and writes each change to `settings.json`. */
@@ -82,19 +83,32 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
   };
 }
 
-export function registerSettingsIpc(bridge: BridgeServer, settings: Settings): void {
+/** Before anybody of the shop is signed in, pages get the settings without its staff. */
+export function registerSettingsIpc(
+  bridge: BridgeServer,
+  settings: Settings,
+  signedIn: Pick<SignedIn, 'rights' | 'onChange'>,
+): void {
+  const shown = async (document: HostSettings): Promise<HostSettings> => {
+    const { kind } = await signedIn.rights();
+    const { sync } = document;
+    if (kind === 'owner' || kind === 'limited' || !sync?.users) return document;
+    return { ...document, sync: { ...sync, users: sync.users.filter(({ isOwner }) => isOwner) } };
+  };
+  const tellNow = async (): Promise<void> => bridge.push('settings:changed', await shown(settings.getSettings()));
+  signedIn.onChange(() => void tellNow());
   let told: Promise<HostSettings> | undefined;
   const tellAll = (write: Promise<HostSettings>): Promise<HostSettings> => {
     // Sent after the answers to the windows that made the changes. Until a window has its answer, it applies its own
     // change on top of any document that arrives, and so would miss another window's later change of the same setting.
-    const tell = (): void => void setImmediate(() => bridge.push('settings:changed', settings.getSettings()));
+    const tell = (): void => void setImmediate(() => void tellNow());
     if (write !== told) write.then(tell, () => undefined);
     return (told = write);
   };
   bridge.register('settings', {
-    get: () => settings.getSettings(),
-    set: (_caller, patch) => tellAll(settings.setSettingsJoined(patch)),
-    reset: () => tellAll(settings.resetSettings()),
+    get: () => shown(settings.getSettings()),
+    set: (_caller, patch) => tellAll(settings.setSettingsJoined(patch)).then(shown),
+    reset: () => tellAll(settings.resetSettings()).then(shown),
   });
 }
 

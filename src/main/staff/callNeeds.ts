@@ -2,7 +2,6 @@ import { CHANNELS, type ArgsOf, type Channel, type JudgedChannel } from '#bridge
 import type { Caller } from '#bridge/server';
 import { needsOfWrite } from '#shared/erp/writeNeeds';
 import { isMet, type CallNeed, type Need } from '#shared/permissions/needs';
-import { FALLBACK_ROLE_ID } from '#shared/permissions/roles';
 import { ONLY_OWNER } from '#shared/permissions/signedIn';
 import { opensDrawer } from '#shared/printing/escpos/openDrawer';
 import type { DocKey, LedgerSource } from '#shared/records/documents';
@@ -10,6 +9,7 @@ import { DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings, RosterUser } from '#shared/settings/settings';
 import { isPlainObject, type SettingsPatch } from '#shared/settings/merge';
 import { needsOfPatch } from '#shared/settings/settingsNeeds';
+import { mergeRoster } from '#shared/sync/roster';
 import type { SharedUserRosterEntry } from '#shared/sync/status';
 import type { SignedIn } from './signedIn';
 
@@ -98,21 +98,11 @@ function withoutStaff(
   stored: readonly RosterUser[],
   staff: readonly SharedUserRosterEntry[],
 ): Patch['sync'] {
-  return users === undefined || haveKnownRoles(users, stored, staff) ? others : { users, ...others };
+  const known = [stored, mergeRoster(stored, staff)].map(rowsOf);
+  return users === undefined || known.includes(rowsOf(users)) ? others : { users, ...others };
 }
 
-function haveKnownRoles(
-  users: readonly RosterUser[],
-  stored: readonly RosterUser[],
-  staff: readonly SharedUserRosterEntry[],
-): boolean {
-  const [owner, ...others] = users.filter(({ isOwner }) => isOwner);
-  if (others.length > 0 || rowOf(owner) !== rowOf(stored.find(({ isOwner }) => isOwner))) return false;
-  const known = new Set([...stored.filter(({ isOwner }) => !isOwner), ...staff].map(({ id, role }) => `${id} ${role}`));
-  return users.every(
-    (user) => user === owner || known.has(`${user.id} ${user.role}`) || user.role === FALLBACK_ROLE_ID,
+const rowsOf = (users: readonly RosterUser[]): string =>
+  JSON.stringify(
+    users.map(({ id, name, phone, role, isOwner, username }) => [id, name, phone, role, isOwner, username]),
   );
-}
-
-const rowOf = (user: RosterUser | undefined): string | undefined =>
-  user && JSON.stringify([user.id, user.name, user.phone, user.role]);

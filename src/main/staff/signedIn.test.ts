@@ -258,12 +258,14 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
   await signIn(SALESMAN);
   const [, bilal] = settings.sync.users;
   const withRole = (role: string, isOwner = false) => ({
-    sync: { users: [OWNERS_ROW, { ...bilal, role, isOwner }] },
+    sync: { users: [OWNERS_ROW, { ...bilal, username: 'bilal', role, isOwner }] },
   });
   for (const users of [[], [bilal]]) expect(await call('settings:set', { sync: { users } })).toContain('owner');
   expect(await call('settings:set', withRole('cashier'))).toBe('done');
   expect(await call('settings:set', withRole('admin'))).toContain('owner');
   expect(await call('settings:set', withRole('admin', true))).toContain('owner');
+  const renamed = { ...withRole('cashier').sync.users[1], username: 'mine', phone: '0300' };
+  expect(await call('settings:set', { sync: { users: [OWNERS_ROW, renamed] } })).toContain('owner');
   const withOwners = (...users: object[]) => call('settings:set', { sync: { users: [...users, bilal] } });
   for (const owners of [[OWNERS_ROW, { ...OWNERS_ROW, id: 'boss' }], [{ ...OWNERS_ROW, name: 'Bilal the boss' }]])
     expect(await withOwners(...owners)).toContain('owner');

@@ -302,6 +302,7 @@ const BRIDGE: Outcome = {
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price
     printing: addPrinter, removePrinter, sendReceiptsTo
+    reminders: add, cancel, list
     secrets: set tax
     settings: reset, set staff, set taxes
     sharedUsers: remove, upsert
@@ -316,7 +317,6 @@ const BRIDGE: Outcome = {
     files: pick, pickImages, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
     notifications: isSupported, show
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing, testConnection
-    reminders: add, cancel, list
     secrets: set other
     share: revealInFolder
     sharedUsers: list

@@ -234,6 +234,67 @@ describe('later changes that are kept', () => {
   });
 });
 
+it.each([
+  { on: 'the same till', isSame: true },
+  { on: 'the other till', isSame: false },
+])(
+  'undoes a mistaken restore by a backup of $on: what it removed is back, and what was done since stays',
+  async ({ isSame }) => {
+    for (const [at, till] of [front, back, front].entries()) await sell(till, `INV-${at + 1}`, 100);
+    await untilQuiet(front, back);
+    const older = front.backUp();
+    await sell(front, 'INV-4', 200);
+    await sell(back, 'INV-5', 300);
+    await back.write({ kind: 'createParty', form: { name: 'Asif' } });
+    await untilQuiet(front, back);
+    // The other till hears of this one only if it is sent before.
+    await sell(front, 'INV-6', 400);
+    if (!isSame) await untilQuiet(front, back);
+    const undoing = isSame ? front : back;
+    const beforeRestore = undoing.backUp();
+    await front.restore(older);
+    await untilQuiet(front, back);
+    for (const till of [front, back]) expect((await till.books()).ledger).toHaveLength(3);
+    await sell(back, 'INV-7', 500);
+    await untilQuiet(back, front);
+    await sell(front, 'INV-8', 600);
+    const { ledger } = await back.books();
+    await back.write({ kind: 'removeLedgerTxn', source: ledger.find(({ ref }) => ref === 'INV-1')!.__src });
+    await untilQuiet(front, back);
+    await undoing.restore(beforeRestore, { answer: 'keep' });
+    await expectEverywhere({
+      ledger: [2, 3, 4, 5, 6, 7, 8].map((number) => ({ ref: `INV-${number}` })),
+      parties: [{ name: 'Asif' }, { name: 'Bilal', balance: 2200 }],
+      items: [{ name: 'Soap', stock: 28 }],
+    });
+  },
+);
+
+it.each([
+  { of: 'before the mistaken restore', price: 300, parties: ['Bilal', 'Chand'] },
+  { of: 'before the one that was restored', price: 200, parties: ['Asif', 'Bilal', 'Chand'] },
+])('after a mistaken restore, a backup from $of brings back only what is later', async ({ of, price, parties }) => {
+  const setPrice = async (newPrice: number) => {
+    const itemId = idOf((await front.books()).items, 'Soap');
+    await front.write({ kind: 'setItemPrice', itemId, price: newPrice });
+  };
+  await front.write({ kind: 'createParty', form: { name: 'Asif' } });
+  const first = front.backUp();
+  await setPrice(200);
+  await untilQuiet(front, back);
+  const restored = front.backUp();
+  await setPrice(300);
+  await front.write({ kind: 'deleteParty', id: idOf((await front.books()).parties, 'Asif') });
+  await untilQuiet(front, back);
+  const beforeRestore = front.backUp();
+  await front.restore(restored);
+  await untilQuiet(front, back);
+  await back.write({ kind: 'createParty', form: { name: 'Chand' } });
+  await untilQuiet(back, front);
+  await front.restore(of === 'before the mistaken restore' ? beforeRestore : first, { answer: 'keep' });
+  await expectEverywhere({ items: [{ name: 'Soap', salePrice: price }], parties: parties.map((name) => ({ name })) });
+});
+
 describe('two tills that go back to their own backups', () => {
   it.each([
     { first: 'at once', syncsBetween: false },

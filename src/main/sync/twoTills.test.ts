@@ -198,6 +198,20 @@ it.each<[string, (pay: (total: number) => Promise<void>) => Promise<unknown>]>([
   for (const till of [front, back]) expect(await documentOf(till, 1000)).toMatchObject({ onCredit: 1000 });
 });
 
+it('still knows on each till what a deleted party owed at first, which its payments settle before its bills', async () => {
+  const [{ id } = expect.unreachable()] = (await front.books()).parties;
+  await front.write({ kind: 'updateParty', id, changes: { openingBalance: -500.5 } });
+  await post(front, 'sale-invoices', { total: 500, balance: 500, paymentMethod: 'credit' });
+  await untilQuiet(front, back);
+  await front.write({ kind: 'deleteParty', id });
+  await untilQuiet(front, back);
+  for (const till of [front, back]) {
+    const { parties, goneParties, ledger } = await till.books();
+    expect(parties).toEqual([]);
+    expect(goneParties).toEqual([{ id: ledger[0]?.partyId, openingBalance: -500.5 }]);
+  }
+});
+
 it('counts a sale once, as it was edited, when the answer to its first form was lost', async () => {
   await post(front, 'sale-invoices', { total: 300 });
   await front.sync(downAfterSending());

@@ -36,6 +36,7 @@ export interface Drafts<Page> {
   drop(id: string): void;
   /** Hands a draft to this page that was open on it before, or on a page that is gone. */
   take(page: Page, wanted: WantedDraft): KeptDraft | null;
+  find(id: string): KeptDraft | undefined;
   /** The page no longer shows it. */
   release(id: string): void;
   /** Those that no page shows. */
@@ -87,6 +88,7 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
       Object.assign(best, { page, isShown: true });
       return best.draft;
     },
+    find: (id) => held.get(id)?.draft,
     release(id) {
       const one = held.get(id);
       if (one) one.isShown = false;

@@ -11,11 +11,13 @@ import type {
   LoanAccountRow,
   LoanTxnRow,
 } from '../records/money';
-import type { PartyRow } from '../records/parties';
+import type { GoneParty, PartyRow } from '../records/parties';
 
 /** Everything that a shop's books hold, as the screens read it. */
 export interface BusinessData {
   parties: PartyRow[];
+  /** Deleted parties with an opening balance, which their documents still settle. */
+  goneParties: GoneParty[];
   categories: CategoryRow[];
   units: UnitRow[];
   unitConversions: UnitConversionRow[];

@@ -1,3 +1,4 @@
+import type { DraftPlace } from '../drafts/drafts';
 import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
 import { DOC_KINDS } from '../rules/documentKinds';
@@ -101,6 +102,10 @@ async function needsOfDocument(
     ...(converts ? [await toStored('add', converts, kindOf)] : []),
   ];
 }
+
+/** What a role must allow to enter a new document there, and so to go on with one that somebody has left open. */
+export const needOfDraft = (place: DraftPlace): Need =>
+  toDocuments('add', place === 'checkout' || DOC_KINDS[place].isSale);
 
 const toDocuments = (action: Action, isSale: boolean) => [`${isSale ? 'sale' : 'purchase'}.${action}`] as const;
 

@@ -108,6 +108,9 @@ export interface PartyRow extends Record<PartyText, string> {
   type: 'customer' | 'supplier';
 }
 
+/** What is left of a deleted party that had an opening balance. */
+export type GoneParty = Pick<PartyRow, 'id' | 'openingBalance'>;
+
 /** A party as the forms hand it over to be stored. What is left out is stored empty. */
 export interface PartyForm extends Partial<Record<PartyText, string>> {
   name: string;

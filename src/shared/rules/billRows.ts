@@ -1,7 +1,7 @@
 import type { ItemRow } from '../records/items';
 import { num } from '../records/values';
 import { withoutDust } from './amounts';
-import { isWholesaleLine } from './prices';
+import { isWholesaleLine, wholesalePriceFor } from './prices';
 
 /**
  * A line of any document while it is entered. Numbers stay the text that was typed; what can't be read counts as 0.
@@ -39,30 +39,27 @@ export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFac
   num(row.qty) * baseUnitsInOne(row);
 
 /**
- * The wholesale price of one unit of the row, if it applies: enough is sold, and nobody typed a price. The wholesale
- * price is one of base units, so a box costs it as often as it holds one. Other units have no wholesale price. `pieces` are
- * those on the bill.
+ * The wholesale price of one unit of the row, if it applies: enough is sold, and nobody typed a price. It is one of base
+ * units, and holds in any unit: a crate costs what the bottles in it cost. It replaces no price that is lower, such as one
+ * that the crate has as a whole. `pieces` are those on the bill.
  */
 export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined, pieces: Pieces): number | undefined {
-  if (!item?.wholesalePrice || row.priceEdited || row.priceHeld || !countsPieces(row)) return undefined;
-  const isEnough = isWholesaleLine(item, { qty: pieces.get(item.id) ?? 0 });
-  return isEnough ? item.wholesalePrice * baseUnitsInOne(row) : undefined;
+  if (!item?.wholesalePrice || row.priceEdited || row.priceHeld) return undefined;
+  if (!isWholesaleLine(item, { qty: pieces.get(item.id) ?? 0 })) return undefined;
+  const wholesale = wholesalePriceFor(item, baseUnitsInOne(row));
+  const usual = num(row.price);
+  return usual > 0 && usual < wholesale ? undefined : wholesale;
 }
 
-/** How many pieces of each item are on a bill, single and in boxes. */
+/** How many base units of each item are on a bill, in whatever units they are sold. */
 export type Pieces = ReadonlyMap<number, number>;
 
 /** Ten phones are ten, though each has a row of its own for its serial number. So are two bags that were weighed apart. */
 export function piecesOn(rows: readonly EntryRow[]): Pieces {
   const pieces = new Map<number, number>();
   for (const row of rows)
-    if (row.itemId !== null && countsPieces(row))
-      pieces.set(row.itemId, withoutDust((pieces.get(row.itemId) ?? 0) + baseQtyOf(row)));
+    if (row.itemId !== null) pieces.set(row.itemId, withoutDust((pieces.get(row.itemId) ?? 0) + baseQtyOf(row)));
   return pieces;
 }
 
-/** Whether the row counts in single pieces or in boxes, and not in another unit. */
-export const countsPieces = (row: EntryRow): boolean => isBoxRow(row) || isOfSingles(row);
-
-const isBoxRow = ({ boxPack }: EntryRow): boolean => (boxPack ?? 0) > 0;
-export const isOfSingles = (row: EntryRow): boolean => !isBoxRow(row) && baseUnitsInOne(row) === 1;
+export const isOfSingles = (row: EntryRow): boolean => !((row.boxPack ?? 0) > 0) && baseUnitsInOne(row) === 1;

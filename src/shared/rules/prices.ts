@@ -1,11 +1,15 @@
 import type { LedgerDocKey, LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
-import { roundToCents } from './amounts';
+import { roundToCents, roundToPaisas, withoutDust } from './amounts';
 import { parseDmy } from './dates';
 
 /** The sale price that is left of a maximum retail price after its discount. */
 export const priceFromMrp = (mrp: number, discountPercent: number): number =>
   roundToCents(mrp - (mrp * discountPercent) / 100);
+
+/** What a unit that holds `size` base units costs at the wholesale price. It is one of base units. */
+export const wholesalePriceFor = ({ wholesalePrice }: ItemRow, size: number): number =>
+  roundToPaisas((wholesalePrice ?? 0) * size);
 
 /** Whether a line sold enough of an item to get its wholesale price. */
 export const isWholesaleLine = (item: ItemRow | undefined, { qty }: Pick<LedgerLine, 'qty'>): boolean =>
@@ -41,21 +45,23 @@ export function lastPricedLine(
 }
 
 /**
- * The line by which a party last got an item, and the part of its price that was paid after discounts. Who bought in the
- * unit that is asked for most likely brings that back.
+ * The line by which a party last got an item, the part of its price that was paid after discounts, and the tax on that.
+ * Who bought in the unit that is asked for most likely brings that back.
  */
 export function lastPaidLine(
   documents: readonly LedgerTxnRow[],
   itemId: number,
   docKey: LedgerDocKey,
   isInUnit: (line: MovedLine) => boolean,
-): { line: MovedLine; paidPart: number } | undefined {
+): { line: MovedLine; paidPart: number; taxRate: number } | undefined {
   const newestThat = (counts: (line: MovedLine) => boolean) =>
     newestLine(documents, (document) =>
       document.docKey === docKey ? document.items.find((line) => line.itemId === itemId && counts(line)) : undefined,
     );
   const newest = newestThat(isInUnit) ?? newestThat(() => true);
-  return newest && { line: newest.line, paidPart: 1 - discountOn(newest.line, newest.document) / 100 };
+  if (!newest) return undefined;
+  const { line, document } = newest;
+  return { line, paidPart: 1 - discountOn(line, document) / 100, taxRate: taxOn(line, document) };
 }
 
 /** The discount of a stored line in percent: its own, or that of the whole document. */
@@ -64,6 +70,18 @@ function discountOn({ discountPct = 0 }: LedgerLine, { items, discount = 0 }: Le
   const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
   return subtotal > 0 ? (discount * 100) / subtotal : 0;
 }
+
+/** The tax of a stored line in percent: its own, or that of the whole document. */
+const taxOn = ({ taxRate = 0 }: LedgerLine, document: LedgerTxnRow): number =>
+  document.items.some((line) => line.taxRate) ? taxRate : billTaxRate(document);
+
+/** The tax of a whole document in percent. Some are stored with its amount but without its rate. */
+export function billTaxRate({ subtotal = 0, discount = 0, tax = 0, taxRate }: BillTax): number {
+  const taxed = subtotal - discount;
+  return taxRate || (taxed > 0 ? withoutDust((tax / taxed) * 100) : 0);
+}
+
+type BillTax = Pick<LedgerTxnRow, 'subtotal' | 'discount' | 'tax' | 'taxRate'>;
 
 /** The newest of the documents in which `lineOf` finds a line, with that line. */
 function newestLine(documents: readonly LedgerTxnRow[], lineOf: (document: LedgerTxnRow) => MovedLine | undefined) {

@@ -4,6 +4,16 @@ const QUANTITY_TOLERANCE = 1e-7;
 /** Whether there isn't enough of an item to sell this many. */
 export const isShort = (wanted: number, stock: number): boolean => wanted > stock + QUANTITY_TOLERANCE;
 
+/** Whether a sale may take more than there is: the shop allows that, or it doesn't count its stock. */
+export const sellsWithoutStock = ({ toggles, checks }: StockSettings): boolean =>
+  toggles.txn_negative_stock === true || checks.it_stock === false;
+
+/** What was never changed may be missing. */
+interface StockSettings {
+  toggles: { txn_negative_stock?: boolean };
+  checks: { it_stock?: boolean };
+}
+
 /** Follows the item's name where the till refuses a sale. */
 export const OUT_OF_STOCK =
   "is out of stock. This sale can't be completed until the quantity is reduced or the item is restocked.";

@@ -16,6 +16,7 @@ type Data = typeof import('./index');
 const booksOf = (data: Data): BusinessData =>
   structuredClone({
     parties: data.PARTIES,
+    goneParties: [],
     categories: data.ITEM_CATEGORIES,
     units: data.UNITS,
     unitConversions: data.UNIT_CONVERSIONS,

@@ -6,7 +6,7 @@ import { balanceOrNothing, partyBalance, partyLedgerDelta } from '#shared/rules/
 import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
 import { isHistoryLoaded } from './history';
 import { layOverRecords } from './historyChanges';
-import { partyById, txnsByParty } from './mirror';
+import { openingBalanceOf, partyById, txnsByParty } from './mirror';
 import { readHistory } from './slices';
 import { bump } from './versions';
 
@@ -95,7 +95,7 @@ export async function currentOpenOf(owed: OwedDoc): Promise<number> {
   await ensurePartyLedger(partyId);
   const docs = partyLedger(partyId).toSorted(byDateThenNumber);
   const doc = docs.find((one) => one.docKey === docKey && one.ref === ref);
-  const balance = partyBalance(partyById(partyId) ?? { openingBalance: 0 }, docs);
+  const balance = partyBalance({ openingBalance: openingBalanceOf(partyId) }, docs);
   return (doc && openAmounts(balance, docs).get(doc)) ?? 0;
 }
 

@@ -31,7 +31,7 @@ import {
   txnsByKind,
 } from './mirror';
 import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyHistory } from './parties';
-import { getPartyBoxPrice, getPartyItemLastPrice, getPartyPriceForUnit, getPriceForUnit, toBaseQty } from './prices';
+import { getItemUnitFactor, getPartyItemLastPrice, getPartyPrice, getUsualPrice, packOf, toBaseQty } from './prices';
 import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { booksAfter } from './testModel';
 import { testItem, testParty, testTxn as txn } from './testRows';
@@ -348,25 +348,27 @@ describe('prices', () => {
     });
   });
 
+  const usual = (of: ItemRow, unitId: number): number => getUsualPrice(of, getItemUnitFactor(of, unitId));
+
   it('follow the unit', () => {
     const soap = item(1, { salePrice: 10.5, packQty: 3 });
-    const prices = () => [PIECE, DOZEN, BOX, CARTON, 0].map((unit) => getPriceForUnit(soap, unit));
+    const prices = () => [PIECE, DOZEN, BOX, CARTON, 0].map((unit) => usual(soap, unit));
     expect(prices()).toEqual([10.5, 126, 10.5, 10.5, 10.5]);
     setSettings({ toggles: { txn_auto_round: true } });
     expect(prices()).toEqual([11, 126, 11, 11, 11]);
     setSettings({ toggles: { txn_auto_round: false } });
     const eggs = item(2, { salePrice: 240, unitId: DOZEN });
-    expect([getPriceForUnit(eggs, PIECE), toBaseQty(eggs, { qty: 6, unitId: PIECE })]).toEqual([20, 0.5]);
+    expect([usual(eggs, PIECE), toBaseQty(eggs, { qty: 6, unitId: PIECE })]).toEqual([20, 0.5]);
     const boxed = item(3, { salePrice: 50, unitId: BOX, packQty: 24 });
-    expect(getPriceForUnit(boxed, BOX)).toBe(50);
+    expect(usual(boxed, BOX)).toBe(50);
     const spice = item(4, { purchasePrice: 900, secondaryUnitId: GRAM, conversionRate: 1000 });
-    expect(getPriceForUnit(spice, GRAM, 'purchasePrice')).toBe(0.9);
+    expect(getUsualPrice(spice, getItemUnitFactor(spice, GRAM), 'purchasePrice')).toBe(0.9);
   });
 
   it('are not rounded for a unit that is smaller than the base unit', () => {
     const rice = item(1, { salePrice: 400, secondaryUnitId: GRAM, conversionRate: 1000 });
     setSettings({ toggles: { txn_auto_round: true } });
-    const prices = [getPriceForUnit(rice, GRAM), getPartyPriceForUnit(rice, GRAM, null)];
+    const prices = [usual(rice, GRAM), getPartyPrice(rice, getItemUnitFactor(rice, GRAM), null)];
     setSettings({ toggles: { txn_auto_round: false } });
     expect(prices).toEqual([0.4, 0.4]);
   });
@@ -389,11 +391,13 @@ describe('prices', () => {
       ),
     });
     expect(getPartyItemLastPrice(1, 1)).toBeCloseTo(100 / 12, 10);
-    expect([getPartyPriceForUnit(soap, DOZEN, 1), getPartyBoxPrice(soap, 1)]).toEqual([100, 50]);
+    expect([getPartyPrice(soap, getItemUnitFactor(soap, DOZEN), 1), getPartyPrice(soap, packOf(soap), 1)]).toEqual([
+      100, 50,
+    ]);
     expect([
-      getPartyPriceForUnit(soap, PIECE, 2),
-      getPartyBoxPrice(soap, 0),
-      getPartyPriceForUnit(ITEMS[1], PIECE, 1),
+      getPartyPrice(soap, getItemUnitFactor(soap, PIECE), 2),
+      getPartyPrice(soap, packOf(soap), 0),
+      getPartyPrice(item(2, { salePrice: 7 }), 1, 1),
     ]).toEqual([12, 60, 0]);
     expect([getPartyItemLastPrice(0, 1), getPartyItemLastPrice(1, 3)]).toEqual([undefined, undefined]);
   });
@@ -408,7 +412,7 @@ describe('prices', () => {
     const box = { itemId: 1, qty: 24, unitId: PIECE, price: 230 / 24, soldQty: 1, soldUnit: 'Box' };
     const sold = [txn('sale-invoices', 1, { items: [box] }), txn('sale-invoices', 2, line(1, price, 24))];
     applyHydration({ items: [biscuit], ledger: ledger(...sold) });
-    expect(getPartyBoxPrice(biscuit, 1)).toBe(next);
+    expect(getPartyPrice(biscuit, packOf(biscuit), 1)).toBe(next);
   });
 
   it.each([
@@ -420,7 +424,10 @@ describe('prices', () => {
     const biscuit = item(1, { salePrice: 110, packQty: 10, boxPrice: 995 });
     const items = [{ itemId: 1, qty: 10, unitId: PIECE, price, ...sold }];
     applyHydration({ items: [biscuit], ledger: ledger(txn('sale-invoices', 1, { items })) });
-    expect([getPartyPriceForUnit(biscuit, PIECE, 1), getPartyBoxPrice(biscuit, 1)]).toEqual(next);
+    expect([
+      getPartyPrice(biscuit, getItemUnitFactor(biscuit, PIECE), 1),
+      getPartyPrice(biscuit, packOf(biscuit), 1),
+    ]).toEqual(next);
   });
 
   it('remember what a party last paid for a box that comes in cartons', () => {
@@ -429,7 +436,10 @@ describe('prices', () => {
       items: [nectar],
       ledger: ledger(txn('sale-invoices', 1, { ...line(1, 90, 1, BOX) })),
     });
-    expect([getPartyPriceForUnit(nectar, BOX, 1), getPartyBoxPrice(nectar, 1)]).toEqual([90, 900]);
+    expect([
+      getPartyPrice(nectar, getItemUnitFactor(nectar, BOX), 1),
+      getPartyPrice(nectar, packOf(nectar), 1),
+    ]).toEqual([90, 900]);
   });
 });
 

@@ -21,6 +21,8 @@ import { noteChanged } from './versions';
 
 /** The lists of master data. One that stands here is loaded, brought up to date and followed like the others. */
 const masterLists: { [D in MasterList]: MirrorList<BusinessData[D][number]> } = {
+  // Before the parties, whose going makes their documents look here.
+  goneParties: mirrorList('goneParties'),
   parties: mirrorList('parties'),
   categories: mirrorList('categories'),
   units: mirrorList('units'),
@@ -31,7 +33,8 @@ const masterLists: { [D in MasterList]: MirrorList<BusinessData[D][number]> } = 
   bankAccounts: mirrorList('bankAccounts'),
   loanAccounts: mirrorList('loanAccounts'),
 };
-const { parties, categories, units, brands, items, expenseCategories, bankAccounts, loanAccounts } = masterLists;
+const { parties, goneParties, categories, units, brands, items, expenseCategories, bankAccounts, loanAccounts } =
+  masterLists;
 
 // The lists of the history.
 const ledger = mirrorList('ledger');
@@ -106,6 +109,9 @@ export const normLower = (name: string): string => tidyName(name).toLowerCase();
 
 // How lookups find rows, at the same cost in a small shop and a large one.
 export const partyById = parties.byId;
+/** What a party owed the shop when that began with it, also of one that is gone. */
+export const openingBalanceOf = (partyId: number): number =>
+  (partyById(partyId) ?? goneParties.byId(partyId))?.openingBalance ?? 0;
 export const partiesByName = parties.findBy((party) => [normLower(party.name)]);
 export const partiesByEmail = parties.findBy((party) => [party.email.trim().toLowerCase()]);
 export const categoryById = categories.byId;
@@ -255,11 +261,10 @@ function reconcileParties(ids: ReadonlySet<number>): void {
 /** Recomputes what parties owe, and answers the documents on which something else is open by that. */
 function reconcileBalances(ids: ReadonlySet<number>) {
   const touched = [...ids].flatMap((id) => partyById(id) ?? []);
-  derive(parties, touched, 'balance', ({ id, openingBalance }) =>
-    balanceOrNothing(openingBalance + owedByParty().of(id)),
-  );
-  // What a deleted party hasn't paid stays open: it was never received.
-  return [...ids].flatMap((id) => owing().settle(id, partyById(id)?.balance ?? owedByParty().of(id)));
+  const balanceOf = (id: number): number => balanceOrNothing(openingBalanceOf(id) + owedByParty().of(id));
+  derive(parties, touched, 'balance', ({ id }) => balanceOf(id));
+  // What a deleted party hasn't paid stays open, as it was never received, and what it has paid stays paid.
+  return [...ids].flatMap((id) => owing().settle(id, balanceOf(id)));
 }
 
 function reconcileAccounts(): void {

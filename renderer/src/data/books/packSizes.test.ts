@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { CUSTOMER, DOZEN, EGGS, draftOf } from '#shared/erp/write/testShop';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { getTxnByRef } from './documents';
-import { getPartyPriceForUnit, toBaseQty } from './prices';
+import { getItemUnitFactor, getPartyPrice, toBaseQty } from './prices';
 import { profitTotals } from './profit';
 import { openTestBooks } from './testBooks';
 
@@ -16,8 +16,8 @@ it('reads what was sold in packs by the size that they had then', async () => {
     pieces: getTxnByRef(draft.ref)?.items.map((line) => toBaseQty(item(EGGS), line)),
     cost: profitTotals().cogs,
     costOfSpan: profitTotals({ from: 0 }).cogs,
-    price: getPartyPriceForUnit(item(EGGS), item(EGGS).unitId, CUSTOMER),
-    packPrice: getPartyPriceForUnit(item(EGGS), DOZEN, CUSTOMER),
+    price: getPartyPrice(item(EGGS), 1, CUSTOMER),
+    packPrice: getPartyPrice(item(EGGS), getItemUnitFactor(item(EGGS), DOZEN), CUSTOMER),
   });
   const sold = { pieces: [48], cost: 288, costOfSpan: 288, price: 10 };
   expect(read()).toEqual({ ...sold, packPrice: 240 });

@@ -11,6 +11,7 @@ import {
   followLedger,
   followParties,
   normLower,
+  openingBalanceOf,
   owingTxns,
   partiesByEmail,
   partiesByName,
@@ -48,7 +49,7 @@ export function partyRefCount(partyId: number): number {
 
 /** The documents that settled one of the same party, wholly or in part. None if its opening balance did. */
 export const settlersOf = (txn: LedgerTxnRow): LedgerTxnRow[] =>
-  settledBy(partyById(txn.partyId)?.openingBalance ?? 0, owingTxns(txn.partyId), txn);
+  settledBy(openingBalanceOf(txn.partyId), owingTxns(txn.partyId), txn);
 
 /** The party's purchases, less its returns. */
 export const salesTotalForParty = (partyId: number): number => soldTo().of(partyId);
@@ -74,7 +75,7 @@ const payable = followParties(() => sumOf<PartyRow>(({ balance }) => Math.max(0,
 
 /** The party's documents by their dates and numbers, oldest first, each with the party's balance after it. */
 export function partyHistory(partyId: number): { txn: LedgerTxnRow; balance: number }[] {
-  const opening = partyById(partyId)?.openingBalance ?? 0;
+  const opening = openingBalanceOf(partyId);
   const owed = new ExactSum();
   return [...txnsByParty(partyId)].sort(byDateThenNumber).map((txn) => {
     owed.add(partyLedgerDelta(txn));

@@ -43,10 +43,14 @@ export const getItemPack = (item: Pick<ItemRow, 'packQty' | 'secondaryUnitId' | 
 export const isBoxLikeUnit = (item: Item, unitId: Id): boolean =>
   !!item && !!unitId && unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit';
 
-/** The price of one `unitId` of the item. */
-export function getPriceForUnit(item: Item, unitId: Id, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number {
-  const size = getItemUnitFactor(item, unitId);
-  return item ? charged(item[field] * size, size) : 0;
+/**
+ * What a unit that holds `size` base units costs everybody: what is in it, unless somebody typed a price for the whole
+ * pack.
+ */
+export function getUsualPrice(item: ItemRow, size: number, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number {
+  const isPack = size !== 1 && withoutDust(size) === withoutDust(packOf(item));
+  const ofWhole = isPack && (field === 'salePrice' ? item.boxPrice : item.packCost);
+  return charged(ofWhole || item[field] * size, size);
 }
 
 /** Round-off spares a unit that is smaller than the base unit: a gram at 400 a kg would cost nothing. */
@@ -76,19 +80,21 @@ function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc):
 }
 
 /**
- * What was last paid for a unit that holds `size` base units, less its discounts: by this customer, or to this supplier. So
- * much it is worth when it goes back.
+ * What was last paid for a unit that holds `size` base units, less its discounts, and the rate of the tax on that: by this
+ * customer, or to this supplier. So much it is worth when it goes back.
  */
-export function getPaidPrice(
+export function getPaid(
   item: ItemRow,
   size: number,
   { partyId, isSale, before }: { partyId: Id; isSale: boolean; before?: StoredDoc },
-): number | undefined {
+): { price: number; taxRate: number } | undefined {
   if (!partyId) return undefined;
   const isInUnit = (line: MovedLine): boolean => sizeSold(item, line) === withoutDust(size);
   const docKey = isSale ? 'sale-invoices' : 'purchase-bills';
   const last = lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit);
-  return last && roundToPaisas((soldOf(last.line).price * last.paidPart * size) / sizeSold(item, last.line));
+  if (!last) return undefined;
+  const { line, paidPart, taxRate } = last;
+  return { price: roundToPaisas((soldOf(line).price * paidPart * size) / sizeSold(item, line)), taxRate };
 }
 
 /** The documents of a party, or those that are older than one of them. */
@@ -109,30 +115,17 @@ function isOlder({ date, id }: LedgerTxnRow, than: StoredDoc): boolean {
 }
 
 /**
- * The price of one `unitId` of the item for this party: by its last price, if it has one. `before` asks for the price
- * that the party had when that document was entered.
+ * The price of a unit that holds `size` base units for this party: by its last price, if it has one. `before` asks for the
+ * price that the party had when that document was entered.
  */
-export function getPartyPriceForUnit(item: Item, unitId: Id, partyId: Id, before?: StoredDoc): number {
-  const size = getItemUnitFactor(item, unitId);
-  const paid = lastPriceOf(item, size, partyId, before);
-  return paid === undefined ? getPriceForUnit(item, unitId) : charged(roundToPaisas(paid), size);
-}
-
-/** The price of one pack of the item for this party. */
-export function getPartyBoxPrice(item: Item, partyId: Id, before?: StoredDoc): number {
-  if (!item) return 0;
-  const size = packOf(item);
+export function getPartyPrice(item: ItemRow, size: number, partyId: Id, before?: StoredDoc): number {
   const paid = lastPriceOf(item, size, partyId, before);
   if (paid !== undefined) return charged(roundToPaisas(paid), size);
-  const usual = getUsualBoxPrice(item, 'salePrice');
+  const usual = getUsualPrice(item, size);
   const single = getPartyItemLastPrice(partyId, item.id, before);
   // Who paid the usual price for single pieces still gets the box for less.
   return single === undefined ? usual : Math.min(usual, charged(roundToPaisas(single * size), size));
 }
-
-/** What one pack of the item costs everybody: what is in it, unless somebody typed a price for the whole. */
-export const getUsualBoxPrice = (item: ItemRow, field: 'salePrice' | 'purchasePrice'): number =>
-  (field === 'salePrice' ? item.boxPrice : item.packCost) || withoutDust(item[field] * packOf(item));
 
 /** A stored line as it was entered: its quantity, the price of one, and its unit as papers name it. */
 export function lineAsSold(line: LedgerLine): { qty: number; price: number; unit: string } {

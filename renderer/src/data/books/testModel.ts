@@ -7,6 +7,7 @@ import type { LedgerTxnRow } from '#shared/records/documents';
 export function booksAfter(was: BusinessData, changes: BookChanges): BusinessData {
   return {
     parties: oldestFirst(was.parties, changes.parties),
+    goneParties: oldestFirst(was.goneParties, changes.goneParties),
     categories: oldestFirst(was.categories, changes.categories),
     units: oldestFirst(was.units, changes.units),
     unitConversions: oldestFirst(was.unitConversions, changes.unitConversions),

@@ -1,4 +1,5 @@
 import { Listeners } from '#basics/listeners';
+import { isInLongRun } from '#kit/lists/longRun';
 import type { ErpDomain } from '#shared/erp/snapshot';
 
 let version = 0;
@@ -22,9 +23,19 @@ export const wholeVersion = (): number => version;
 
 export const subscribe = listeners.add;
 
-/** Tells every view to look whether what it reads has changed. */
+const LONG_RUN_MS = 1000;
+let waiting: ReturnType<typeof setTimeout> | undefined;
+
+/** Tells every view to look whether what it reads has changed: at once, or now and then during a long run of changes. */
 export function bump(): void {
   version++;
+  if (isInLongRun()) waiting ??= setTimeout(tell, LONG_RUN_MS);
+  else tell();
+}
+
+function tell(): void {
+  clearTimeout(waiting);
+  waiting = undefined;
   listeners.tell();
 }
 

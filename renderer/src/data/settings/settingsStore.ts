@@ -2,6 +2,7 @@ import { useSyncExternalStore } from 'react';
 import { messageOf } from '#basics/errors';
 import { notify } from '#kit/toasts/notify';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
+import * as stock from '#shared/rules/stock';
 import {
   docNumberFormat,
   type AppearanceSettings,
@@ -46,8 +47,8 @@ export function useSettingsReady(): boolean {
 }
 
 /** Whether a sale may take more than there is: the shop allows that, or it doesn't count its stock. */
-export const sellsWithoutStock = ({ toggles, checks }: ScreenSettings = getSettings()): boolean =>
-  toggles.txn_negative_stock || !checks.it_stock;
+export const sellsWithoutStock = (settings: ScreenSettings = getSettings()): boolean =>
+  stock.sellsWithoutStock(settings);
 
 export const toggleCheck = (key: CheckKey): void => setSettings({ checks: { [key]: !getSettings().checks[key] } });
 

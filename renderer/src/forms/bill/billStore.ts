@@ -109,7 +109,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
 
   const dialogs = createDialogOrder(first.rows, {
     takesItems: () => !state.lock && phase.takesItems,
-    isItemFormOpen: () => state.newItemFor !== null,
+    isItemFormOpen: () => state.newItemFor !== null || state.boxSizeFor !== null,
     showNext: () => show(state.draft),
     shownTab: () => tabOf(state.draft),
   });

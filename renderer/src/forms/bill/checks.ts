@@ -1,6 +1,7 @@
 import { formatRs, getItemById } from '#data/books';
 import { dateProblem } from '#kit/fields/DateBox';
 import { num } from '#shared/records/values';
+import { roundOff } from '#shared/rules/amounts';
 import type { BillFigures } from '#shared/rules/bill';
 import { parseDmy } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
@@ -34,12 +35,18 @@ export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): B
 }
 
 /** Money that nobody would owe, as the bill names no party. */
-export function unpaidByNobody({ partyId }: BillDraft, balance: number, { isReturn }: BillKind): BillFault | undefined {
+export function unpaidByNobody(
+  { partyId }: BillDraft,
+  { balance, grandTotal }: BillFigures<CartRow>,
+  { isReturn }: BillKind,
+): BillFault | undefined {
   if (partyId || balance <= 0) return undefined;
   const rest = isReturn
     ? 'stay unpaid, and nobody is named to get them'
     : 'stay unpaid, and nobody is named who owes them';
-  return { field: 'received', message: `${formatRs(balance)} ${rest}. Pick the party, or correct the amount` };
+  const paid = grandTotal - balance;
+  const wayOut = roundOff(grandTotal, true) <= paid ? 'Turn on "Round Off", pick the party' : 'Pick the party';
+  return { field: 'received', message: `${formatRs(balance)} ${rest}. ${wayOut}, or correct the amount` };
 }
 
 /**

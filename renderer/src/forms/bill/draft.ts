@@ -24,7 +24,7 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   party: string;
   partyId: number | null;
   phone: string;
-  /** "none" or the id of a tax rate. */
+  /** "none", the id of a tax rate, or `TAX_AS_PAID`. */
   taxId: string;
   /** The rate that a stored bill was charged at. It holds until a tax is chosen. */
   taxRate?: number;
@@ -35,6 +35,9 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   imageName: string;
   docName: string;
 }
+
+/** The tax of a return until somebody chooses one: what was paid on the items that come back. */
+export const TAX_AS_PAID = 'paid';
 
 export const draftNumber = (): number => 1000 + Math.floor(Math.random() * 9000);
 

@@ -14,7 +14,7 @@ export {
 export type { LineFault } from './checks';
 export type { BillFault } from './faults';
 export { BILL_FIELDS, takeKeptBill, type KeptBill } from './keptBills';
-export { bankAccountOf, dateOf, draftNumber, newBill, withPaymentMethod, withReceived } from './draft';
+export { TAX_AS_PAID, bankAccountOf, dateOf, draftNumber, newBill, withPaymentMethod, withReceived } from './draft';
 export type { BillDraft } from './draft';
 export type { BillState, Lock } from './billState';
 export { ENTERING, createBillStore, type EntryServices, type Phase } from './billStore';

@@ -1,4 +1,4 @@
-import { getItemPack, getItemsByName, getUnitShort, packOf } from '#data/books';
+import { getItemById, getItemPack, getItemsByName, getUnitShort, packOf } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { playScanBeep } from '#services/scanning';
@@ -7,7 +7,7 @@ import type { BillDraft } from './draft';
 import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
-import { packName } from './itemUnits';
+import { packName, type Packing } from './itemUnits';
 import { findExactItemMatch, isBoxScan, isQtyFirst, isUnknownNumber, matchedItems, whyLeftOut } from './lookups';
 import {
   isLastOneWeighed,
@@ -24,7 +24,6 @@ import {
   withWaitingQty,
   withoutCleared,
   type CartRow,
-  type Packing,
   type RowTerms,
 } from './rows';
 
@@ -54,7 +53,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
 
   const addItemByScan = (item: ItemRow, text: string): void => {
     const isBox = isBoxScan(item, text);
-    if (isBox && !getItemPack(item)) return tellOfUnknownSize(item);
+    if (isBox && !getItemPack(item)) return askBoxSize(item, text);
     add(item, packingOf(item, isBox));
   };
 
@@ -70,14 +69,14 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /** One piece in its place would give a whole carton away at the price of that. */
-  const tellOfUnknownSize = ({ name }: ItemRow): void =>
+  const askBoxSize = ({ id, name }: ItemRow, code: string): void => {
+    if (services.can('items', 'edit')) return set({ boxSizeFor: { itemId: id, code } });
     services.notify({
       title: `How many ${name} does this box hold?`,
-      body: services.can('items', 'edit')
-        ? `Edit it under Items, say so beside the code of the box, and scan that again. To sell single pieces, enter "${name}".`
-        : `Ask somebody who may edit items to enter it. To sell single pieces, enter "${name}".`,
+      body: `Ask somebody who may edit items to enter it. To sell single pieces, enter "${name}".`,
       intent: 'warning',
     });
+  };
 
   const offerNewItem = (newItemFor: EntryState['newItemFor'], sought: string): void => {
     const mayAdd = services.can('items', 'add');
@@ -191,6 +190,18 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       const { draft, serialPickerRowKey } = getState();
       const asked = draft.rows.find(({ key }) => key === serialPickerRowKey);
       return asked && `Pick a serial number for each ${asked.item}, then save again`;
+    },
+
+    /** Closes the question how many a scanned box holds. Once that is known, the box comes into the bill. */
+    closeBoxSize(): void {
+      const asked = getState().boxSizeFor;
+      if (!asked) return;
+      const item = getItemById(asked.itemId);
+      const isKnown = item && getItemPack(item);
+      if (!isKnown) dialogs.forgetCode(asked.code);
+      dialogs.closed();
+      set({ boxSizeFor: null });
+      if (isKnown) add(item, packingOf(item, true));
     },
 
     /** Opens the form for a new item, for a code or for a row, if the user may add items. */

@@ -1,9 +1,12 @@
-import { expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { applyHydration } from '#data/books';
 import { testItem } from '#data/books/testRows';
+import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { baseQtyOf } from '#shared/rules/billRows';
 import { getItemUnits } from './itemUnits';
 import { newRow, withUnit } from './rows';
+
+beforeEach(() => resetSettings().catch(() => undefined));
 
 const [JUICE, FIRST, SECOND] = [1, 2, 3];
 
@@ -36,4 +39,32 @@ it.each([
   ['Dana', 1 / 24, 'Gatta', 'Gatta for 14400 takes 24'],
 ])('sells juice at Rs 600 with "1 %s = %d %s" as %s', (first, rate, second, sold) => {
   expect(soldIn(first, rate, second)).toEqual([sold]);
+});
+
+it('tells two boxes of one item apart, and rounds all units off alike', () => {
+  setSettings({ toggles: { txn_auto_round: true } });
+  const candy = {
+    name: 'Candy',
+    unitId: FIRST,
+    secondaryUnitId: SECOND,
+    conversionRate: 1 / 12,
+    packQty: 144,
+    salePrice: 8.35,
+  };
+  const [piece, box] = ['Pcs', 'Box'].map((name, i) => ({ id: i + FIRST, full: name, short: name }));
+  applyHydration({ units: [piece, box].flatMap((unit) => unit ?? []), items: [testItem({ ...candy, id: JUICE })] });
+  const row = { ...newRow(), itemId: JUICE, qty: '1' };
+  const rows = getItemUnits(JUICE).flatMap(
+    (unit) =>
+      withUnit({ rows: [row], lastAddedKey: null, pricedFor: null }, row.key, unit, {
+        isSale: true,
+        partyPriceId: null,
+      }).rows,
+  );
+  expect(getItemUnits(JUICE).map(({ label }) => label)).toEqual(['Pcs (Base)', 'Box (12 Pcs)', 'Box (144 Pcs)']);
+  expect(rows.map(({ unit, price }) => `${unit}: ${price}`)).toEqual([
+    'Pcs: 8',
+    'Box (12 Pcs): 100',
+    'Box (144 Pcs): 1202',
+  ]);
 });

@@ -1,5 +1,9 @@
-import { getItemById, getItemPack, getItemUnitFactor, getUnitShort } from '#data/books';
+import { formatNum, getItemById, getItemPack, getItemUnitFactor, getUnitShort, packOf } from '#data/books';
 import type { ItemRow } from '#shared/records/items';
+import { withoutDust } from '#shared/rules/amounts';
+
+/** How many of an item come into a bill at once: one of its base unit, or one of its pack. */
+export type Packing = 'unit' | 'box';
 
 /** One unit that an item can be sold in. */
 export interface ItemUnitOption {
@@ -27,20 +31,37 @@ export function packName(item: ItemRow): string {
 /** The item's base unit, then its second unit and its box, if it has them. Empty if the item was deleted. */
 export function getItemUnits(itemId: number | null | undefined): ItemUnitOption[] {
   const item = getItemById(itemId);
-  if (!item) return [];
-  const base = getUnitShort(item.unitId);
-  const units: ItemUnitOption[] = [{ id: item.unitId, label: `${base} (Base)`, short: base, factor: 1, isBase: true }];
+  return item ? unitsOf(item) : [];
+}
 
-  const pack = getItemPack(item);
-  const box = pack?.kind === 'box' ? pack : undefined;
+function unitsOf(item: ItemRow): ItemUnitOption[] {
+  const base = getUnitShort(item.unitId);
+  const others: [id: number, name: string, factor: number][] = [];
   const factor = getItemUnitFactor(item, item.secondaryUnitId);
-  if (item.secondaryUnitId && factor > 0) {
-    const second = getUnitShort(item.secondaryUnitId);
-    units.push({ id: item.secondaryUnitId, label: second, short: second, factor, isBase: false });
-  }
-  if (box) {
-    const name = packName(item);
-    units.push({ id: BOX_UNIT_ID, label: name, short: name, factor: box.size, isBase: false });
-  }
-  return units;
+  if (item.secondaryUnitId && factor > 0)
+    others.push([item.secondaryUnitId, getUnitShort(item.secondaryUnitId), factor]);
+  if (getItemPack(item)?.kind === 'box') others.push([BOX_UNIT_ID, packName(item), packOf(item)]);
+
+  const names = [base, ...others.map(([, name]) => name)].map((name) => name.toLowerCase());
+  const isShared = (name: string): boolean => names.filter((one) => one === name.toLowerCase()).length > 1;
+  return [
+    { id: item.unitId, label: `${base} (Base)`, short: base, factor: 1, isBase: true },
+    ...others.map(([id, name, size]) => {
+      // Two boxes are told apart by what they hold.
+      const short = isShared(name) ? `${name} (${formatNum(size)} ${base})` : name;
+      return { id, label: short, short, factor: size, isBase: false };
+    }),
+  ];
+}
+
+/** The unit that a packing of the item stands for. A box of which nobody has said what it holds counts as one. */
+export function unitFor(item: ItemRow, packing: Packing): ItemUnitOption {
+  const units = unitsOf(item);
+  const size = packing === 'box' ? packOf(item) : 1;
+  const name = packName(item);
+  return (
+    units.find(({ isBase, factor }) => isBase === (packing === 'unit') && withoutDust(factor / size) === 1) ?? {
+      ...{ id: BOX_UNIT_ID, label: name, short: name, factor: size, isBase: false },
+    }
+  );
 }

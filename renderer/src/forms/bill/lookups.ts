@@ -20,8 +20,8 @@ export const findExactItemMatch = (text: string): ItemRow | undefined =>
 export const isUnknownNumber = (text: string): boolean =>
   /^\d*\.?\d+$/.test(text.trim()) && findExactItemMatch(text) === undefined;
 
-/** Whether a text in the search box is the quantity of what comes next. */
-export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,3}(\.\d+)?$/.test(text.trim());
+/** Whether a text in the search box is the quantity of what comes next: a number too short for one on a product. */
+export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,7}(\.\d+)?$/.test(text.trim());
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
 export const isBoxScan = (item: ItemRow, text: string): boolean =>

@@ -3,12 +3,10 @@ import {
   getItemById,
   getItemPack,
   getItemUnitFactor,
-  getPaidPrice,
-  getPartyBoxPrice,
-  getPartyPriceForUnit,
-  getPriceForUnit,
+  getPaid,
+  getPartyPrice,
   getUnitShort,
-  getUsualBoxPrice,
+  getUsualPrice,
   packOf,
 } from '#data/books';
 import type { StoredDoc } from '#shared/records/documents';
@@ -18,7 +16,6 @@ import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import type { RowFigures } from '#shared/rules/bill';
 import {
   baseUnitsInOne,
-  countsPieces,
   isOfSingles,
   piecesOn,
   wholesaleUnitPrice,
@@ -26,7 +23,7 @@ import {
   type Pieces,
 } from '#shared/rules/billRows';
 import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
-import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, packName, type ItemUnitOption } from './itemUnits';
+import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, unitFor, type ItemUnitOption, type Packing } from './itemUnits';
 
 /** The rows of a bill being entered. */
 export interface Rows {
@@ -122,9 +119,6 @@ const NO_ITEM = {
   storedLine: undefined,
 };
 
-/** How many of an item come into a bill at once: one of its base unit, or one of its pack. */
-export type Packing = 'unit' | 'box';
-
 export const isBoxRow = (row: CartRow): boolean => (row.boxPack ?? 0) > 0;
 
 /** Whether nothing stands in a row. */
@@ -147,9 +141,7 @@ function withPricesForOtherQtys(rows: CartRow[], before: Pieces): CartRow[] {
   const now = piecesOn(rows);
   const isChanged = (itemId: number | null): boolean =>
     itemId !== null && before.has(itemId) && before.get(itemId) !== now.get(itemId);
-  return rows.map((row) =>
-    row.priceHeld && countsPieces(row) && isChanged(row.itemId) ? { ...row, ...priceForOtherQty(row) } : row,
-  );
+  return rows.map((row) => (row.priceHeld && isChanged(row.itemId) ? { ...row, ...priceForOtherQty(row) } : row));
 }
 
 const priceForOtherQty = ({ priceHeld, priceEdited, listPrice }: CartRow): Partial<CartRow> =>
@@ -364,7 +356,7 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     item: item.name,
     image: item.image || null,
     qty: says(qty) ? qty : '1',
-    ...(packing === 'box' ? packFields(item, terms) : unitFields(item, item.unitId, 1, terms)),
+    ...inUnit(item, unitFor(item, packing), terms),
     batch: defaultBatchFor(item),
     serial: '',
     exp: defaultExpFor(item),
@@ -389,16 +381,25 @@ export function withUnit<Draft extends Rows>(
   if (!item) return patchRow(draft, key, { unit: getUnitShort(id), unitId: id, boxPack: null, baseUnit: null });
   const unit = getItemUnits(item.id).find((one) => one.id === id);
   if (!unit) return draft;
-  const fields = unitPatchForRow(item, unit, terms);
+  const fields = inUnit(item, unit, terms);
   return patchRow(draft, key, { ...fields, qtyBeforeScan: undefined, storedLine: undefined });
 }
 
-const unitPatchForRow = (item: ItemRow, { id, factor }: ItemUnitOption, terms: RowTerms): Partial<CartRow> =>
-  id === BOX_UNIT_ID ? boxFields(item, factor, terms) : unitFields(item, id, factor, terms);
+/** A row's unit, with its size and price of today. */
+const inUnit = (item: ItemRow, { id, short, factor }: ItemUnitOption, terms: RowTerms) => ({
+  unit: short,
+  ...(id === BOX_UNIT_ID
+    ? { unitId: null, conversionFactor: 1, boxPack: factor, baseUnit: getUnitShort(item.unitId) }
+    : { unitId: id, conversionFactor: factor, boxPack: null, baseUnit: null }),
+  priceEdited: false,
+  priceHeld: false,
+  price: priceText(priceOfUnit(item, factor, terms)),
+  ...taxFields(item, factor, terms),
+});
 
 /**
- * Gives the rows the prices of the party that the bill is for. Typed prices stay, also those of a stored bill. Its other
- * prices stay until another party is picked.
+ * Gives the rows the prices of the party that the bill is for, and those that go back the tax that it paid. Typed prices
+ * stay, also those of a stored bill. Its other prices stay until another party is picked.
  */
 export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms): Draft {
   const { partyPriceId, isStoredParty } = terms;
@@ -407,9 +408,12 @@ export function pricedForParty<Draft extends Rows>(draft: Draft, terms: RowTerms
   const rows = draft.rows.map((row) => {
     const wasTyped = row.listPrice === undefined;
     const priceHeld = row.priceHeld && (wasTyped || !isForAnother);
-    const item = row.priceEdited || priceHeld ? undefined : getItemById(row.itemId);
-    const price = item ? priceText(priceOfRow(row, item, terms)) : row.price;
-    return price === row.price && priceHeld === row.priceHeld ? row : { ...row, price, priceHeld };
+    const item = getItemById(row.itemId);
+    const price = item && !row.priceEdited && !priceHeld ? priceText(priceOfRow(row, item, terms)) : row.price;
+    const isNew = row.storedLine === undefined;
+    const { taxRate } = { ...row, ...(item && isNew && taxFields(item, baseUnitsInOne(row), terms)) };
+    const isSame = price === row.price && priceHeld === row.priceHeld && taxRate === row.taxRate;
+    return isSame ? row : { ...row, price, priceHeld, taxRate };
   });
   return { ...draft, rows, pricedFor: partyPriceId };
 }
@@ -438,9 +442,8 @@ export function listPriceOf(
 
 /** Today's price for one of the row's unit. A carton that came into the bill when it held more or less costs its part. */
 function priceOfRow(row: CartRow, item: ItemRow, terms: RowTerms): number {
-  const [price, sizeOfToday] = isBoxRow(row)
-    ? [priceOfBox(item, terms), packOf(item)]
-    : [priceForItemUnit(item, row.unitId, terms), getItemUnitFactor(item, row.unitId)];
+  const sizeOfToday = isBoxRow(row) ? packOf(item) : getItemUnitFactor(item, row.unitId);
+  const price = priceOfUnit(item, sizeOfToday, terms);
   return holds(row, sizeOfToday) ? price : applyRoundOff(roundToCents((price * baseUnitsInOne(row)) / sizeOfToday));
 }
 
@@ -453,56 +456,20 @@ const textOf = (amount: number): string => String(withoutDust(amount));
 /** The first text of a price box. What has no price yet is asked for one: it is no present until somebody says so. */
 const priceText = (price: number): string => (price === 0 ? '' : textOf(price));
 
-const unitFields = (item: ItemRow, unitId: number | null, factor: number, terms: RowTerms) => ({
-  unit: getUnitShort(unitId),
-  unitId,
-  conversionFactor: factor,
-  boxPack: null,
-  baseUnit: null,
-  priceEdited: false,
-  priceHeld: false,
-  price: priceText(priceForItemUnit(item, unitId, terms)),
-});
-
-function packFields(item: ItemRow, terms: RowTerms) {
-  const pack = getItemPack(item);
-  return pack?.kind === 'second unit'
-    ? unitFields(item, item.secondaryUnitId, pack.size, terms)
-    : boxFields(item, packOf(item), terms);
-}
-
-const boxFields = (item: ItemRow, pack: number, terms: RowTerms) => ({
-  unit: packName(item),
-  unitId: null,
-  conversionFactor: 1,
-  boxPack: pack,
-  baseUnit: getUnitShort(item.unitId),
-  priceEdited: false,
-  priceHeld: false,
-  price: priceText(priceOfBox(item, terms)),
-});
-
-function priceForItemUnit(item: ItemRow, unitId: number | null, terms: RowTerms): number {
+/** What a unit that holds `size` base units costs today. */
+function priceOfUnit(item: ItemRow, size: number, terms: RowTerms): number {
   const { isSale, partyPriceId, before } = terms;
-  const paid = paidPrice(item, getItemUnitFactor(item, unitId), terms);
-  if (paid !== undefined) return paid;
-  const isPack = unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit';
-  // A carton keeps the price that it has as a whole, also where it is counted by its own unit.
-  if (isPack && (isSale ? item.boxPrice : item.packCost)) return priceOfBox(item, terms);
-  return isSale
-    ? getPartyPriceForUnit(item, unitId, partyPriceId, before)
-    : getPriceForUnit(item, unitId, 'purchasePrice');
-}
-
-function priceOfBox(item: ItemRow, terms: RowTerms): number {
-  const { isSale, partyPriceId, before } = terms;
-  const paid = paidPrice(item, packOf(item), terms);
-  if (paid !== undefined) return paid;
-  return isSale ? getPartyBoxPrice(item, partyPriceId, before) : getUsualBoxPrice(item, 'purchasePrice');
+  const paid = paidBefore(item, size, terms);
+  if (paid) return paid.price;
+  return isSale ? getPartyPrice(item, size, partyPriceId, before) : getUsualPrice(item, size, 'purchasePrice');
 }
 
 /** Whether a party is named that gets back what it paid, whatever the items cost today. */
 export const paysBack = ({ isReturn, partyPriceId }: RowTerms): boolean => isReturn === true && partyPriceId !== null;
 
-const paidPrice = (item: ItemRow, size: number, { isReturn, partyPriceId, isSale, before }: RowTerms) =>
-  isReturn ? getPaidPrice(item, size, { partyId: partyPriceId, isSale, before }) : undefined;
+const paidBefore = (item: ItemRow, size: number, { isReturn, partyPriceId, isSale, before }: RowTerms) =>
+  isReturn ? getPaid(item, size, { partyId: partyPriceId, isSale, before }) : undefined;
+
+/** What goes back has the tax that was paid on it. In other documents a row's tax is chosen. */
+const taxFields = (item: ItemRow, size: number, terms: RowTerms): Pick<CartRow, 'taxRate'> =>
+  terms.isReturn ? { taxRate: paidBefore(item, size, terms)?.taxRate } : {};

@@ -1,17 +1,17 @@
-import { getItemById, getPartyBoxPrice, getPartyById, itemNamesOf, lineAsSold, toBaseQty } from '#data/books';
+import { getItemById, getPartyById, getUsualPrice, itemNamesOf, lineAsSold, toBaseQty } from '#data/books';
 import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { DueReceipt } from '#shared/printing/dueReceipts';
 import type { GenericDoc, GenericDocItem } from '#shared/printing/toPrintDoc';
-import { isLedgerDoc, type LedgerLine, type StoredDoc } from '#shared/records/documents';
+import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/documents';
 import { openBalance } from '#shared/rules/balances';
 import { costOf, withoutDust } from '#shared/rules/amounts';
 import { discountPercent } from '#shared/rules/bill';
 import { todayStr } from '#shared/rules/dates';
 import { isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
-import { isStoredWholesaleLine } from '#shared/rules/prices';
+import { isStoredWholesaleLine, wholesalePriceFor } from '#shared/rules/prices';
 import { billKindOf } from '../bill';
 import { partyNameOf } from './storedDocument';
 
@@ -61,12 +61,13 @@ export async function missingReceiptOf({ savedAt, received = 0 }: DueReceipt, do
   };
 }
 
-/** What one base unit, or one box of a line in boxes, costs who buys fewer. */
-function priceBeforeWholesale(doc: StoredDoc, line: LedgerLine | undefined): number | undefined {
+/** What one of the line's unit costs who buys fewer. */
+function priceBeforeWholesale(doc: StoredDoc, line: MovedLine | undefined): number | undefined {
   const item = line && getItemById(line.itemId);
-  const isWholesale = item && isStoredWholesaleLine(item, line, doc) && line.price === item.wholesalePrice;
-  if (doc.docKey !== 'sale-invoices' || !isWholesale) return undefined;
-  return line.soldQty === undefined ? item.salePrice : getPartyBoxPrice(item, null);
+  if (doc.docKey !== 'sale-invoices' || !item || !isStoredWholesaleLine(item, line, doc)) return undefined;
+  const { qty, price } = lineAsSold(line);
+  const size = withoutDust(toBaseQty(item, line) / qty);
+  return price === wholesalePriceFor(item, size) ? getUsualPrice(item, size) : undefined;
 }
 
 /** A line without its own discount or tax prints that of the document. */

@@ -1,6 +1,7 @@
 import { useRef, useState, type KeyboardEvent } from 'react';
 import { Button, Field, Input, makeStyles, type InputProps } from '@fluentui/react-components';
 import { CalendarMonthRegular } from '@fluentui/react-icons';
+import { useSelectedOnEntry } from './figureBoxes';
 import { dbDateToDisplay, displayDateToDb, readTypedDate, type DayOfMonth } from '#shared/rules/dates';
 
 interface DateBoxProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'contentAfter'> {
@@ -21,11 +22,13 @@ const useStyles = makeStyles({
  */
 export function DateBox({ value, onType, dayOfMonth, onFocus, onBlur, ...field }: DateBoxProps) {
   const styles = useStyles();
+  const selected = useSelectedOnEntry();
   const [isTyping, setTyping] = useState(false);
   const calendar = useRef<HTMLInputElement>(null);
   const day = readTypedDate(value, dayOfMonth);
   const openCalendar = (): void => calendar.current?.showPicker();
-  const press = (event: KeyboardEvent): void => {
+  const press = (event: KeyboardEvent<HTMLInputElement>): void => {
+    selected.onKeyDown(event);
     if (event.key !== 'ArrowDown') return;
     event.preventDefault();
     openCalendar();
@@ -35,14 +38,19 @@ export function DateBox({ value, onType, dayOfMonth, onFocus, onBlur, ...field }
       placeholder="dd/mm/yyyy"
       autoComplete="off"
       {...field}
-      // Once the box is left, it shows how its text was read.
+      // Once the box is left, it shows how its text was read, and does so until another one is typed.
       value={isTyping ? value : (day ?? value)}
-      onChange={(_, data) => onType(data.value)}
-      onFocus={(event) => {
+      onChange={(_, data) => {
         setTyping(true);
+        onType(data.value);
+      }}
+      onFocus={(event) => {
+        selected.onFocus(event);
         onFocus?.(event);
       }}
+      onMouseDown={selected.onMouseDown}
       onBlur={(event) => {
+        selected.onBlur();
         setTyping(false);
         onBlur?.(event);
       }}

@@ -53,7 +53,7 @@ export function DecimalBox({
   const [isTyping, setTyping] = useState(false);
   const problem = isTyping ? undefined : figureProblem(value, isSigned);
   const press = (event: KeyboardEvent<HTMLInputElement>): void => {
-    selected.onKeyDown();
+    selected.onKeyDown(event);
     field.onKeyDown?.(event);
     if (event.key !== 'Enter' || !onEnter) return;
     event.preventDefault();

@@ -39,8 +39,7 @@ const BENEATH: DropdownProps['positioning'] = {
 
 /**
  * Fluent UI's drop-down list, with the keys of a `PickBox`: typing leaves the lines that match, from the first letter on
- * and across blanks, and marks the best. The first arrow key after it stays there. Fluent's own goes on to the line
- * beneath, so that Enter takes the neighbour.
+ * and across blanks, and marks the best.
  */
 export function Dropdown({ ref = null, children, ...props }: DropdownProps & { ref?: Ref<HTMLButtonElement> }) {
   const styles = useStyles();
@@ -85,7 +84,7 @@ interface Search {
 type KeyPress = KeyboardEvent<HTMLButtonElement>;
 
 function useSearchByKeys(state: DropdownState, { typed, setTyped, finds }: Search): (event: KeyPress) => void {
-  const last = useRef({ typedAt: 0, isOnMatch: false });
+  const lastTypedAt = useRef(0);
   const pressInFluent = state.button.onKeyDown;
   const { activeDescendantController: marks, getOptionById } = state;
 
@@ -93,7 +92,7 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds }: Searc
   const textWith = (key: string, typedAt: number): string => {
     if (key === 'Backspace') return typed.slice(0, -1);
     const text = typed + key.toLowerCase();
-    const mayBeginAnew = typedAt - last.current.typedAt > SEARCH_PAUSE_MS || text === key.repeat(text.length);
+    const mayBeginAnew = typedAt - lastTypedAt.current > SEARCH_PAUSE_MS || text === key.repeat(text.length);
     return mayBeginAnew && !finds(text) ? key.toLowerCase() : text;
   };
 
@@ -111,13 +110,10 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds }: Searc
         });
         if (!text || !marks.find((id) => Boolean(getOptionById(id)?.text))) marks.blur();
       }
-      last.current = { typedAt, isOnMatch: marks.active() !== undefined };
+      lastTypedAt.current = typedAt;
       return;
     }
-    const { isOnMatch } = last.current;
-    last.current = { typedAt: 0, isOnMatch: false };
-    const isArrow = key === 'ArrowDown' || key === 'ArrowUp';
-    if (state.open && isOnMatch && isArrow && !event.altKey) event.preventDefault();
-    else pressInFluent?.(event);
+    lastTypedAt.current = 0;
+    pressInFluent?.(event);
   };
 }

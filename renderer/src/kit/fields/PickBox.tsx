@@ -170,13 +170,12 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     else if (box instanceof HTMLElement) focusOn(box);
   };
   const move = (by: number): void => {
-    // The first arrow key after typing stays on the best match, also for who presses it before the list shows.
-    const stays = isTyped.current && !chosen;
     setOpen(true);
-    if (!open && !stays) return;
+    if (!open && !isTyped.current) return;
     const all = open ? lines : options(sought);
     const from = open ? active : toMark(all);
-    const next = Math.min(all.length - 1, Math.max(0, stays && from >= 0 ? from : from + by));
+    // Who presses an arrow key before the list shows hasn't seen that its best line is marked already.
+    const next = Math.min(all.length - 1, Math.max(0, open || from < 0 ? from + by : from));
     const line = all[next];
     if (!line) return;
     setChosen({ line: next, typed });

@@ -1,24 +1,28 @@
-import { useRef, type FocusEvent, type MouseEvent } from 'react';
+import { useRef, type FocusEvent, type KeyboardEvent, type MouseEvent } from 'react';
 import { figureProblem } from '#shared/rules/typedFigures';
 
 /**
  * However somebody comes into a box for figures, its text is selected, so that the next number typed replaces it. That
- * holds for the first click after a key, too. The next click places the cursor.
+ * holds for the first click after a key, too. The next click places the cursor. Enter ends a figure: what is typed after
+ * it is another one, also where Enter doesn't lead to the next box.
  */
 export function useSelectedOnEntry() {
-  const wasClicked = useRef(false);
-  const forget = (): void => void (wasClicked.current = false);
+  const last = useRef<'click' | 'Enter'>(undefined);
   return {
     onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>): void => currentTarget.select(),
     onMouseDown: (event: MouseEvent<HTMLInputElement>): void => {
-      if (wasClicked.current) return;
+      if (last.current === 'click') return;
       // The browser would place the cursor at the end of the click.
       event.preventDefault();
       focusOn(event.currentTarget);
-      wasClicked.current = true;
+      last.current = 'click';
     },
-    onKeyDown: forget,
-    onBlur: forget,
+    onKeyDown: ({ key, currentTarget }: KeyboardEvent<HTMLInputElement>): void => {
+      // At once, so that it shows, and again at the next key: a figure that was put right has lost the selection.
+      if (key === 'Enter' || (last.current === 'Enter' && key.length === 1)) currentTarget.select();
+      last.current = key === 'Enter' ? key : undefined;
+    },
+    onBlur: (): void => void (last.current = undefined),
   };
 }
 

@@ -12,6 +12,7 @@ import { showWhole } from '../grid/showWhole';
 import { notify, type ToastMessage } from '../toasts/notify';
 import { useResponsiveLayout } from '../window/layout';
 import { ONE_LINE } from '../theme/oneLine';
+import { inLongRun } from './longRun';
 
 interface BulkDeleteBarProps<Id extends RowId> {
   selectedIds: readonly Id[];
@@ -105,7 +106,7 @@ export function BulkDeleteBar<Id extends RowId>({
       return !isStopped.current;
     };
     try {
-      notify(await deleteEach(ids, entityLabel, onConfirm, goesOn));
+      notify(await inLongRun(() => deleteEach(ids, entityLabel, onConfirm, goesOn)));
     } finally {
       setRunning(undefined);
       onClear();

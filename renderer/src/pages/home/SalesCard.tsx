@@ -69,6 +69,9 @@ export function SalesCard() {
   );
 }
 
+/** After a period with hardly any sales, the change has more digits than anybody reads. */
+const READABLE_PCT = 999;
+
 function DeltaBadge({ deltaPct, up }: KpiDelta) {
   return (
     <Badge
@@ -78,7 +81,7 @@ function DeltaBadge({ deltaPct, up }: KpiDelta) {
       icon={up ? <ArrowUpRegular /> : <ArrowDownRegular />}
       title="vs previous period"
     >
-      {deltaPct}%
+      {deltaPct > READABLE_PCT ? `over ${READABLE_PCT}` : deltaPct}%
     </Badge>
   );
 }

@@ -5,10 +5,12 @@ import {
   DOC_CONFIG,
   PARTIES,
   SAMPLE_TXNS,
+  ensureHistory,
   formatRs,
   partyLedgerDelta,
   settlersOf,
   partyHistory,
+  showOtherBooks,
   type LedgerTxnRow,
 } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
@@ -142,9 +144,12 @@ it(
             else if (openingBalance === 0) expect(settlersOf(txn)).not.toEqual([]);
           }
         }
-        for (const [place, shown] of Object.entries(await shownOpen()))
-          for (const [ref, open] of shown)
-            expect(`${place} ${ref} ${open}`).toBe(`${place} ${ref} ${formatRs(expected.get(ref) ?? 0)}`);
+        const expectShown = async (): Promise<void> => {
+          for (const [place, shown] of Object.entries(await shownOpen()))
+            for (const [ref, open] of shown)
+              expect(`${place} ${ref} ${open}`).toBe(`${place} ${ref} ${formatRs(expected.get(ref) ?? 0)}`);
+        };
+        await expectShown();
 
         const unpaid = SAMPLE_TXNS.reduce(
           (sum, { docKey, ref }) => sum + (docKey === 'sale-invoices' ? (expected.get(ref) ?? 0) : 0),
@@ -154,6 +159,14 @@ it(
         expect(readReport('sale').tiles[2]).toBe(`Outstanding ${formatRs(unpaid)}`);
         const { subs = [] } = summaryOf('sale-invoices', totalsOf(DOC_CONFIG['sale-invoices'].records));
         expect(subs[1]).toEqual({ label: 'Balance', value: formatRs(unpaid) });
+
+        // Nothing that was paid becomes open again when its party is deleted, and nothing that was open becomes paid.
+        for (const { id } of [...PARTIES]) await books.writeElsewhere({ kind: 'deleteParty', id });
+        expect(PARTIES).toEqual([]);
+        await expectShown();
+        await showOtherBooks();
+        await ensureHistory();
+        await expectShown();
         books.shop.db.close();
       }),
       { numRuns: 40 },

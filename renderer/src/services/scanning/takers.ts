@@ -84,7 +84,11 @@ const isField = (target: EventTarget | null): target is Field =>
  * stays in the field, such as dictated words, or a price and Enter by quick fingers.
  */
 const isScanIntoBill = (code: string, target: EventTarget | null): boolean =>
-  !isField(target) || isKnown(code) || isProductNumber(code) || isNoFigure(code, target);
+  !isField(target) ||
+  isKnown(code) ||
+  isProductNumber(code) ||
+  isNoFigure(code, target) ||
+  (looksScanned(code) && isForName(target));
 
 /** A scan may stay in a box that searches: those of the pages, and the pickers in a form. */
 const isScanIntoForm = (code: string, target: EventTarget | null): boolean =>

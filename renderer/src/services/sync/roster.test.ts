@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { RosterUser } from '#shared/settings/settings';
-import { mergeRoster } from './roster';
+import { mergeRoster } from '#shared/sync/roster';
 
 const owner: RosterUser = { id: 'me', name: 'Amna', phone: '', role: 'admin', isOwner: true };
 const bilal: RosterUser = {

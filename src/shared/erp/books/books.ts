@@ -14,7 +14,7 @@ import {
   type HistoryPart,
   type HistorySlice,
 } from '../read/history';
-import { itemNamesOf } from '../read/itemNames';
+import { LINES_OF, itemNamesOf } from '../read/itemNames';
 import { readMasterChanges } from '../read/masterData';
 import { READS_ALL, statementsOf, type Keys, type MayRead, type PackedRows } from '../read/reading';
 import { largestSaleNumber } from '../read/saleNumbers';
@@ -112,7 +112,11 @@ export class Books<Page = never> {
   }
 
   itemNames(document: LedgerSource): Promise<string[]> {
-    return this.inTurn(() => itemNamesOf(this.executor, document));
+    return this.inTurn(async () => {
+      const lines = LINES_OF[document.table];
+      if (lines && !this.mayRead(lines)) throw new Error(ROLE_FORBIDS);
+      return itemNamesOf(this.executor, document);
+    });
   }
 
   /** Stores a write, once however often its `writeId` comes, and answers what it changed. */

@@ -8,18 +8,20 @@ interface StoredItem {
   name: string;
 }
 
-const LINES: Partial<Record<LedgerSource['table'], string>> = {
-  sales: 'sale_items WHERE sale_id',
-  purchases: 'purchase_items WHERE purchase_id',
-  quotes: 'quote_items WHERE quote_id',
+export const LINES_OF: Partial<Record<LedgerSource['table'], keyof typeof KEYS>> = {
+  sales: 'sale_items',
+  purchases: 'purchase_items',
+  quotes: 'quote_items',
 };
+
+const KEYS = { sale_items: 'sale_id', purchase_items: 'purchase_id', quote_items: 'quote_id' };
 
 /** The items of a document's lines, in the order of the lines. */
 export async function storedItemsOf(exec: ErpExecutor, { table, pk }: LedgerSource): Promise<StoredItem[]> {
-  const lines = LINES[table];
+  const lines = LINES_OF[table];
   if (!lines) return [];
   return exec.query(
-    `SELECT product_id AS itemId, product_code AS code, product_name AS name FROM ${lines} = ? ORDER BY id`,
+    `SELECT product_id AS itemId, product_code AS code, product_name AS name FROM ${lines} WHERE ${KEYS[lines]} = ? ORDER BY id`,
     [pk],
   );
 }

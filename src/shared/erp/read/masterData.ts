@@ -4,6 +4,7 @@ import type { ExpenseCategoryRow } from '../../records/money';
 import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyRow } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { listDeltaOf, type ListDelta, type MasterChanges, type MasterDomain } from '../delta';
+import { hydrateGoneParties } from './goneParties';
 import { columnsOf, rowsFor, type BookTable, type Stored, type Touched } from './columns';
 import { hydrateItems } from './items';
 import { hydrateFiscalYearClose, readBankAccounts, readBankNames, readLoanAccounts } from './money';
@@ -24,8 +25,10 @@ export async function readMasterChanges(
     const keys = touched.get(table);
     return keys && listDeltaOf(await readRows(exec, keys), keys, ({ id }) => id);
   }
+  const parties = await list('companies', hydrateParties);
   return {
-    parties: await list('companies', hydrateParties),
+    parties,
+    goneParties: !touched || parties?.gone?.length ? await list('companies', hydrateGoneParties) : undefined,
     categories: await list('categories', hydrateCategories),
     units: await list('units', hydrateUnits),
     unitConversions: await list('unit_conversions', hydrateUnitConversions),

@@ -9,6 +9,7 @@ import { read } from './reading';
 
 export const noBooks = (): BusinessData => ({
   parties: [],
+  goneParties: [],
   categories: [],
   units: [],
   unitConversions: [],

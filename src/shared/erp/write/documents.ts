@@ -30,7 +30,7 @@ export const documentWrites: WriteHandlers<
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),
       ...(source ? await buildLedgerDelete(exec, source, createdBy) : []),
       ...(await buildLedgerInsert(exec, draft, createdBy, { edited: source, converts })),
-      ...(await keepFigures(exec, draft, createdBy)),
+      ...(await keepFigures(exec, { before: source, after: draft }, createdBy)),
       ...(draft.isFromTill ? [noteTillSale(draft.ref)] : []),
     ];
   },
@@ -41,6 +41,7 @@ export const documentWrites: WriteHandlers<
       ...(await takeBackPrices(exec, source)),
       ...(await reopenConverted(exec, source)),
       ...(await buildLedgerDelete(exec, source, createdBy)),
+      ...(await keepFigures(exec, { before: source }, createdBy)),
     ];
   },
 

@@ -1,50 +1,99 @@
 // Bills from older books, which the shop's figures of today have in them already.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { LedgerDraft } from '../../records/documents';
+import type { LedgerDraft, LedgerSource, LedgerTxnRow } from '../../records/documents';
 import { partyLedgerDelta } from '../../rules/balances';
-import { settlementOf } from './settlement';
+import { DOC_KINDS } from '../../rules/documentKinds';
+import { PURCHASES, SALES } from '../read/documents';
+import { read } from '../read/reading';
 import { buildAdjustStock } from './adjustments';
+import { settlementOf } from './settlement';
 import { baseQtysOf } from './stock';
 
-/** Gives back what such a bill moves, in the same write, so that nothing can come between the two. */
-export const keepFigures = async (
-  exec: ErpExecutor,
-  draft: LedgerDraft,
-  createdBy: number,
-): Promise<SqlStatement[]> => [
-  ...(draft.keepsStock ? await giveStockBack(exec, draft, createdBy) : []),
-  ...(draft.keepsBalance ? lowerOpeningBalance(draft) : []),
-];
+/** What today's figures had of a bill before it was entered: its goods, and what its party owes for it. */
+interface Counted {
+  stock?: boolean;
+  balance?: number;
+}
 
-async function giveStockBack(
+type Bill = Pick<LedgerTxnRow, 'docKey' | 'items'> & { partyId: number | null };
+
+/**
+ * Gives back what such a bill moves, in the same write, so that nothing can come between the two. The bill's own row says
+ * what that was. An edit keeps to it, and a deletion takes it back.
+ */
+export async function keepFigures(
   exec: ErpExecutor,
-  { docKey, items }: LedgerDraft,
+  { before: source, after }: { before?: LedgerSource; after?: LedgerDraft },
   createdBy: number,
 ): Promise<SqlStatement[]> {
+  const before = source && (await storedBill(exec, source));
+  const counted = source ? before?.counted : after && countedIn(after);
+  if (!counted) return [];
+  const [stock, balances] = [new Map<number, number>(), new Map<number, number>()];
+  const add = (sums: Map<number, number>, id: number, change: number) => sums.set(id, (sums.get(id) ?? 0) + change);
+  const giveBack = ({ docKey, items, partyId }: Bill, baseQtys: readonly number[], sign: 1 | -1) => {
+    const out = docKey === 'sale-invoices' || docKey === 'purchase-return' ? sign : -sign;
+    if (counted.stock) items.forEach(({ itemId }, place) => add(stock, itemId, out * (baseQtys[place] ?? 0)));
+    if (counted.balance && partyId) add(balances, partyId, -sign * counted.balance);
+  };
+  if (before) giveBack(before.bill, await storedQtysOf(exec, before.bill), -1);
+  if (after) giveBack(after, await baseQtysOf(exec, after.items, source), 1);
+  return [
+    ...(counted.stock ? buildAdjustStock(await goodsAmong(exec, stock), createdBy) : []),
+    ...[...balances].filter(([, change]) => change !== 0).map(changeOpeningBalance),
+    ...(after
+      ? [
+          {
+            sql: `UPDATE ${DOC_KINDS[after.docKey].table} SET reason = ? WHERE reference_no = ?`,
+            params: [JSON.stringify({ inOldBooks: counted }), after.ref],
+          },
+        ]
+      : []),
+  ];
+}
+
+function countedIn(draft: LedgerDraft): Counted | undefined {
+  const { keepsStock, keepsBalance, partyId, total } = draft;
+  if (!keepsStock && !keepsBalance) return undefined;
+  const onCredit = total - settlementOf(draft).paid;
+  return {
+    ...(keepsStock && { stock: true }),
+    ...(keepsBalance && { balance: partyLedgerDelta({ ...draft, partyId: partyId ?? 0, onCredit }) }),
+  };
+}
+
+async function storedBill(
+  exec: ErpExecutor,
+  { table, pk }: LedgerSource,
+): Promise<{ bill: LedgerTxnRow; counted: Counted } | undefined> {
+  if (table !== 'sales' && table !== 'purchases') return undefined;
+  const [marked] = await exec.query<{ counted: string }>(
+    `SELECT reason -> '$.inOldBooks' AS counted FROM ${table} WHERE id = ? AND json_valid(reason) AND reason -> '$.inOldBooks' IS NOT NULL`,
+    [pk],
+  );
+  if (!marked) return undefined;
+  const [bill] =
+    table === 'sales' ? (await read(exec, SALES, [pk])).sales : (await read(exec, PURCHASES, [pk])).purchases;
+  return bill && { bill, counted: JSON.parse(marked.counted) as Counted };
+}
+
+/** What the lines of a stored bill moved. */
+async function storedQtysOf(exec: ErpExecutor, { items }: LedgerTxnRow): Promise<number[]> {
+  const now = await baseQtysOf(exec, items);
+  return items.map(({ baseQty }, place) => baseQty ?? now[place] ?? 0);
+}
+
+async function goodsAmong(exec: ErpExecutor, changes: ReadonlyMap<number, number>): Promise<Map<number, number>> {
   const goods = await exec.query<{ id: number }>(
     `SELECT id FROM products
       WHERE id IN (SELECT value FROM json_each(?)) AND lower(coalesce(type, '')) <> 'service'`,
-    [JSON.stringify(items.map(({ itemId }) => itemId))],
+    [JSON.stringify([...changes.keys()])],
   );
-  const changes = new Map(goods.map(({ id }) => [id, 0]));
-  const baseQtys = await baseQtysOf(exec, items);
-  const sign = docKey === 'sale-invoices' || docKey === 'purchase-return' ? 1 : -1;
-  items.forEach(({ itemId }, place) => {
-    const change = changes.get(itemId);
-    if (change !== undefined) changes.set(itemId, change + sign * (baseQtys[place] ?? 0));
-  });
-  return buildAdjustStock(changes, createdBy);
+  return new Map(goods.map(({ id }) => [id, changes.get(id) ?? 0]));
 }
 
 /** What a party owes today has the bill in it, so what it owed before all bills is less by that. */
-function lowerOpeningBalance(draft: LedgerDraft): SqlStatement[] {
-  const onCredit = draft.total - settlementOf(draft).paid;
-  const owed = partyLedgerDelta({ ...draft, partyId: draft.partyId ?? 0, onCredit });
-  if (owed === 0) return [];
-  return [
-    {
-      sql: 'UPDATE companies SET opening_balance = round(coalesce(opening_balance, 0) - ?, 4), last_updated = ? WHERE id = ?',
-      params: [owed, new Date().toISOString(), draft.partyId],
-    },
-  ];
-}
+const changeOpeningBalance = ([partyId, change]: [number, number]): SqlStatement => ({
+  sql: 'UPDATE companies SET opening_balance = round(coalesce(opening_balance, 0) + ?, 4), last_updated = ? WHERE id = ?',
+  params: [change, new Date().toISOString(), partyId],
+});

@@ -4,6 +4,7 @@ import type { LedgerDraft } from '../../records/documents';
 import { PARTY_FIELDS, eachPartyText, joinAddress, type PartyChanges, type PartyForm } from '../../records/parties';
 import { num, str } from '../../records/values';
 import { displayDateToDb, stampToDisplay } from '../../rules/dates';
+import { keepOpening } from '../read/goneParties';
 import { deleteRecord } from './deletions';
 import type { WriteHandlers } from './handler';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
@@ -18,7 +19,10 @@ export const partyWrites: WriteHandlers<'createParty' | 'updateParty' | 'deleteP
       assertOpen(await firstDayOf(exec, id, num(changes.openingBalance)), 'This opening balance');
     return buildPartyUpdate(exec, id, changes);
   },
-  deleteParty: ({ id }, { exec, createdBy }) => deleteRecord(exec, 'party', id, createdBy),
+  deleteParty: async ({ id }, { exec, createdBy }) => [
+    keepOpening(id),
+    ...(await deleteRecord(exec, 'party', id, createdBy)),
+  ],
 };
 
 const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {

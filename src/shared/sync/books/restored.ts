@@ -38,6 +38,26 @@ export async function yieldIfEarlier(exec: ErpExecutor): Promise<boolean> {
   return true;
 }
 
+/** The key in `app_kv` of the latest version in the backup that these books went back to. */
+const WENT_BACK_TO = 'sync.wentBackTo';
+
+/** SQL for the versions in which restores of any till have removed records. */
+const RESTORES = "SELECT version FROM replaced.records WHERE uid >= 'restore.' AND uid < 'restore/'";
+
+/**
+ * SQL for records of the backup that an earlier restore has removed from the present books or put back, and nobody has touched
+ * since.
+ */
+export const UNDONE_BY_RESTORE = `main.records AS own JOIN replaced.records AS theirs USING (uid)
+  WHERE (theirs.version = theirs.restored OR theirs.gone AND theirs.version IN (${RESTORES})) AND iif(theirs.gone, NOT own.gone,
+    own.version > (SELECT CAST(value AS INTEGER) FROM replaced.app_kv WHERE key = '${WENT_BACK_TO}'))`;
+
+/** What a restore has undone isn't a later change of the shop's. So a backup that still holds it brings it back. */
+export const BRING_BACK_UNDONE: SqlStatement = {
+  sql: `UPDATE main.records SET version = undone.version + 1
+    FROM (SELECT uid, theirs.version FROM ${UNDONE_BY_RESTORE}) AS undone WHERE undone.uid = records.uid`,
+};
+
 /** SQL for records of some books that are later there than in the others, or only there. */
 export const laterIn = (books: 'main' | 'replaced'): string => {
   const others = books === 'main' ? 'replaced' : 'main';
@@ -50,6 +70,7 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
   const [last] = await exec.query<{ told: number }>('SELECT max(abs(told)) AS told FROM replaced.records');
   const heard = num(last?.told);
   const now = laterThan(heard);
+  const [latest] = await exec.query<{ version: number }>('SELECT max(version) AS version FROM main.records');
   await exec.writeTx([
     {
       sql: `UPDATE main.records SET version = max(theirs.version + 1, ?) FROM replaced.records AS theirs
@@ -64,6 +85,16 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
       params: [heard],
     },
     ...TAKE_OVER_TOLD,
+    {
+      sql: `UPDATE main.records SET restored = records.version FROM replaced.records AS theirs
+        WHERE theirs.uid = records.uid AND records.gone AND NOT theirs.gone`,
+    },
+    {
+      sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)',
+      params: [WENT_BACK_TO, String(num(latest?.version))],
+    },
+    // By this another till knows what was removed by the restore, and not by somebody.
+    markRestore(heard + 1),
     ...noteWentBack(now),
   ]);
 }
@@ -93,7 +124,7 @@ export const FORGET_BASES: SqlStatement = { sql: 'UPDATE main.records SET base =
 export const hasHeard = async (exec: ErpExecutor): Promise<boolean> =>
   (await exec.query('SELECT 1 FROM app_kv WHERE key IN (?, ?)', [MARK, COMPARES])).length > 0;
 
-const NOTES = `('${MARK}', '${COMPARES}', '${WENT_BACK}', '${CLOUD_BOOKS_KEY}')`;
+const NOTES = `('${MARK}', '${COMPARES}', '${WENT_BACK}', '${WENT_BACK_TO}', '${CLOUD_BOOKS_KEY}')`;
 
 /** The replaced books know best what the service has. */
 const TAKE_OVER_TOLD: readonly SqlStatement[] = [
@@ -116,9 +147,12 @@ export const goBackLater = (cloudBooks: string): SqlStatement[] => [
 const noteWentBack = (now: number): SqlStatement[] => [
   { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [WENT_BACK, String(now)] },
   { sql: 'UPDATE main.records SET restored = max(version, ?) WHERE gone = 0', params: [now] },
-  // A deletion of nothing. Whoever has heard of it knows of this restore, and may go back further.
-  {
-    sql: "INSERT INTO main.records (uid, record_table, version, gone) VALUES ('restore.' || lower(hex(randomblob(8))), 'units', ?, 1)",
-    params: [now],
-  },
+  // Whoever has heard of it knows of this restore, and may go back further.
+  markRestore(now),
 ];
+
+/** A deletion of nothing, which all tills hear of. */
+const markRestore = (version: number): SqlStatement => ({
+  sql: "INSERT INTO main.records (uid, record_table, version, gone) VALUES ('restore.' || lower(hex(randomblob(8))), 'units', ?, 1)",
+  params: [version],
+});

@@ -1,6 +1,7 @@
 // Takes in what other tills have changed. The later version of a record holds.
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
+import { keepOpening } from '../../erp/read/goneParties';
 import { encodePurchaseAllocations } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { quietly } from '../../erp/write/deletions';
@@ -161,6 +162,7 @@ async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known,
     quietly([
       ...book(table, key, -1),
       ...clearParts(table, key),
+      ...(table === 'companies' ? [keepOpening(key)] : []),
       ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
       { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
       ...(entry ? [reckonLoan(entry.a_id)] : []),

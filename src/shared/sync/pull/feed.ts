@@ -1,5 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { LOAN_ENTRY_TYPE } from '../../erp/codes';
+import { keepOpening } from '../../erp/read/goneParties';
 import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED } from '../../erp/write/deletions';
 import { clearItem } from '../../erp/write/items';
 import { reckonBalance } from '../../erp/write/loans';
@@ -118,7 +119,7 @@ const BELONGINGS = {
   [DELETED.purchase]: (exec, { key }) => clearPurchase(exec, key),
   [DELETED.payment]: reverseAndDeleteLocalBankGo('payments'),
   [DELETED.quote]: (_exec, { key }) => [clearQuote(key)],
-  [DELETED.party]: nothing,
+  [DELETED.party]: (_exec, { key }) => [keepOpening(key)],
   [DELETED.deposit]: reverseAndDeleteLocalBankGo('deposits'),
   [DELETED.expense]: reverseAndDeleteLocalBankGo('expenses'),
   [DELETED.expenseCategory]: nothing,

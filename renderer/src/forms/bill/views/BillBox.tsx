@@ -7,7 +7,7 @@ import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import type { BillKind } from '../billKinds';
-import type { BillDraft } from '../draft';
+import { TAX_AS_PAID, type BillDraft } from '../draft';
 import { settlementOf } from '../settlement';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
@@ -256,7 +256,7 @@ function BillTax({ onAddTax }: Pick<BillBoxProps, 'onAddTax'>) {
     <span className={styles.tax}>
       <TaxPicker
         taxId={taxId}
-        storedRate={storedRate}
+        storedRate={taxId === TAX_AS_PAID ? taxRate : storedRate}
         onChoose={(chosen) => entry.update({ taxId: chosen })}
         onAdd={onAddTax}
       />

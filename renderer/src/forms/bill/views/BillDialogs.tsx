@@ -11,6 +11,7 @@ import { useBill, useBillEntry } from './useBill';
 const smallForms = () => import('../../quickAdd/smallForms');
 const notices = () => import('./saleNotices');
 const PartyFormDialog = onFirstUse(async () => (await import('../../party/PartyFormDialog')).PartyFormDialog);
+const BoxSizeDialog = onFirstUse(async () => (await import('../../item/quick/BoxSizeDialog')).BoxSizeDialog);
 const AddTaxDialog = onFirstUse(async () => (await smallForms()).AddTaxDialog);
 const BankAccountFormDialog = onFirstUse(async () => (await smallForms()).BankAccountFormDialog);
 const TxnSettingsPane = onFirstUse(async () => (await import('./TxnSettingsPane')).TxnSettingsPane);
@@ -58,7 +59,7 @@ export function BillDialogs({
   const entry = useBillEntry();
   const state = useBill((all) => all);
   const { txnEntry, taxRates, checks } = useSettings();
-  const { newItemFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, doubt, draft } = state;
+  const { newItemFor, boxSizeFor, confirmDeleteRowKey, serialPickerRowKey, priceUpdateChanges, doubt, draft } = state;
   const settingsPaneOpen = opened === 'settings';
   const addPartyOpen = opened === 'party';
   const addBankOpen = opened === 'bank';
@@ -69,7 +70,8 @@ export function BillDialogs({
   const isTaken = opened !== null || confirmDeleteRowKey !== null || isOtherOpen || priceUpdateOpen || doubt !== null;
   const serialPickerOpen = !isTaken && serialPickerRowKey !== null;
   const addItemOpen = !isTaken && !serialPickerOpen && newItemFor !== null;
-  const isAsking = isTaken || serialPickerOpen || addItemOpen;
+  const boxSizeOpen = !isTaken && !serialPickerOpen && boxSizeFor !== null;
+  const isAsking = isTaken || serialPickerOpen || addItemOpen || boxSizeOpen;
   const lowStock = !isAsking && state.lowStockRowKey !== null ? entry.lowStock() : undefined;
   const serialRow = state.figures.rows.find(({ row }) => row.key === serialPickerRowKey);
 
@@ -115,6 +117,8 @@ export function BillDialogs({
           onSaved={entry.closeNewItem}
         />
       </WhenOpened>
+
+      {boxSizeFor && <BoxSizeDialog open={boxSizeOpen} onOpenChange={entry.closeBoxSize} itemId={boxSizeFor.itemId} />}
 
       <WhenOpened open={addTaxOpen}>
         <AddTaxDialog

@@ -3,6 +3,7 @@ import { Input, makeStyles, mergeClasses, tokens } from '@fluentui/react-compone
 import { useFromBooks } from '#data/books';
 import { useSettings } from '#data/settings/settingsStore';
 import { DateBox, PickBox, useToday, windowUpTo } from '#kit';
+import { TAKES_NAME } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
@@ -120,6 +121,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
     return (
       <Input
         {...mark}
+        {...TAKES_NAME}
         ref={searchRef}
         size="large"
         style={{ width: '100%' }}
@@ -143,6 +145,7 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
     <div onKeyDownCapture={goUp}>
       <PickBox
         {...mark}
+        {...TAKES_NAME}
         inputRef={searchRef}
         placeholder="Scan or enter barcode / item name to add"
         aria-label="Scan or enter barcode / item name to add"

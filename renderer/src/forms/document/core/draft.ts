@@ -1,4 +1,4 @@
-import { newBill, type BillDraft, type BillKind, type ItemWise } from '../../bill';
+import { TAX_AS_PAID, newBill, type BillDraft, type BillKind, type ItemWise } from '../../bill';
 import type { StoredDoc } from '#shared/records/documents';
 import type { StoredPaymentMethod } from '#shared/records/money';
 import { methodsFor } from '#shared/rules/paymentMethods';
@@ -23,14 +23,19 @@ export interface Opened {
 
 export type Sums = Record<'subtotal' | 'discountRs' | 'taxRs' | 'grandTotal', number>;
 
-export const newDraft = ({ kind }: BillKind): DocumentDraft => newBill(kind === 'payment' ? 'cash' : 'credit');
+export const newDraft = ({ kind, isReturn }: BillKind): DocumentDraft => ({
+  ...newBill(kind === 'payment' ? 'cash' : 'credit'),
+  ...(isReturn && { taxId: TAX_AS_PAID }),
+});
 
 /** The draft after "Save & New". It keeps what the next document probably shares: payment method, tax and texts. */
 export function nextDraft(saved: DocumentDraft, kind: BillKind): DocumentDraft {
   const { id, paymentMethod, bankAccountId, taxId, roundOff, description, terms, imageName, docName } = saved;
   return {
     ...newDraft(kind),
-    ...{ id, taxId, roundOff, description, terms, imageName, docName },
+    ...{ id, roundOff, description, terms, imageName, docName },
+    // Each return goes back with the tax that was paid on it.
+    ...(!kind.isReturn && { taxId }),
     // A stored document may be paid in a way that can't be chosen here. The next one must not be, unnoticed.
     ...(isOffered(paymentMethod, kind) && { paymentMethod, bankAccountId }),
   };

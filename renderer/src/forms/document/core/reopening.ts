@@ -20,6 +20,7 @@ import { balanceOrNothing, openBalance } from '#shared/rules/balances';
 import { piecesOn } from '#shared/rules/billRows';
 import { calendarDay } from '#shared/rules/dates';
 import { goesThroughBank } from '#shared/rules/paymentMethods';
+import { billTaxRate } from '#shared/rules/prices';
 import { termsOf } from './changes';
 import { newDraft, type DocumentDraft } from './draft';
 import { workedOut } from './figures';
@@ -148,10 +149,8 @@ function billDiscountOf({ subtotal = 0, discount = 0 }: StoredDoc): Partial<Docu
   return { exactDiscountPct, discountPct: String(shownPercent(exactDiscountPct)) };
 }
 
-function billTaxOf({ subtotal = 0, discount = 0, tax = 0, taxRate: stored }: StoredDoc, { itemWiseTax }: ItemWise) {
-  const taxed = subtotal - discount;
-  // Some documents are stored with the amount of their tax but without its rate.
-  const taxRate = stored || (itemWiseTax || taxed <= 0 ? 0 : withoutDust((tax / taxed) * 100));
+function billTaxOf(doc: StoredDoc, { itemWiseTax }: ItemWise) {
+  const taxRate = itemWiseTax ? (doc.taxRate ?? 0) : billTaxRate(doc);
   const known = taxRate > 0 ? getSettings().taxRates.find(({ rate }) => rate === taxRate) : undefined;
   return { taxRate, taxId: known?.id ?? 'none' };
 }

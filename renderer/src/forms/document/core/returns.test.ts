@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { txnsByKind } from '#data/books';
 import { openTestBooks } from '#data/books/testBooks';
 import { resetSettings } from '#data/settings/settingsStore';
 import { CUSTOMER, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
-import type { LedgerDocKey, LedgerLine } from '#shared/records/documents';
+import type { LedgerDocKey, LedgerDraft, LedgerLine } from '#shared/records/documents';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
 import { openEditor, type TestEditor } from './testEditor';
 
@@ -51,6 +52,56 @@ it.each<[bought: string, docKey: LedgerDocKey, items: LedgerLine[], discount: nu
   editor.enter(SOAP, { qty });
   editor.pick(CUSTOMER);
   expect(editor.rows()).toEqual([row]);
+});
+
+it.each<[taxed: string, items: LedgerLine[], Partial<LedgerDraft>, back: number[], total: number]>([
+  ['the whole bill, after its discount', [soap(10, 100)], { discount: 100, tax: 162, taxRate: 18 }, [SOAP], 106.2],
+  ['a bill that tells its tax but no rate', [soap(10, 100)], { tax: 180 }, [SOAP], 118],
+  [
+    'one item and not the other, which both come back',
+    [soap(1, 100, { taxRate: 18, taxAmt: 18 }), { itemId: TEA, unitId: 0, qty: 1, price: 20, taxRate: 0, taxAmt: 0 }],
+    { tax: 18 },
+    [SOAP, TEA],
+    138,
+  ],
+  ['a bill without any', [soap(10, 100)], {}, [SOAP], 100],
+])('gives back the tax that was paid on %s', async (_, items, charges, back, total) => {
+  const subtotal = items.reduce((sum, { qty, price }) => sum + qty * price, 0);
+  const paid = subtotal - (charges.discount ?? 0) + (charges.tax ?? 0);
+  for (const docKey of ['sale-invoices', 'purchase-bills'] as const) {
+    // Purchases have no tax in their lines.
+    if (docKey === 'purchase-bills' && items.some(({ taxRate }) => taxRate)) continue;
+    const draft = draftOf(docKey, { partyId: CUSTOMER, items, subtotal, total: paid, ...charges });
+    await books.writeElsewhere({ kind: 'postLedgerTxn', draft });
+    editor?.stop();
+    editor = openEditor(docKey === 'sale-invoices' ? 'sale-return' : 'purchase-return');
+    for (const item of back) editor.enter(item);
+    editor.pick(CUSTOMER);
+    expect(editor.total()).toBe(total);
+  }
+});
+
+it('leaves the tax of a return to whoever chooses one, and to what was stored', async () => {
+  await books.writeElsewhere({
+    kind: 'postLedgerTxn',
+    draft: draftOf('sale-invoices', { items: [soap(10, 100)], subtotal: 1000, tax: 180, taxRate: 18, total: 1180 }),
+  });
+  editor = openEditor('sale-return');
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP, { price: '50' });
+  expect(editor.total()).toBe(59);
+  await editor.save(true);
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  expect(editor.total()).toBe(118);
+  editor.update({ taxId: 'none' });
+  expect(editor.total()).toBe(100);
+  editor.stop();
+
+  const [stored] = txnsByKind('sale-return');
+  expect(stored).toMatchObject({ total: 59, tax: 9, taxRate: 18 });
+  editor = openEditor('sale-return', stored);
+  expect(editor.total()).toBe(59);
 });
 
 it('gives back for a whole box what was paid for it', async () => {

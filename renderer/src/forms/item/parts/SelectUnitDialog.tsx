@@ -1,4 +1,4 @@
-import { useState, type MouseEvent } from 'react';
+import { useEffect, useState, type MouseEvent } from 'react';
 import { Button, Field, Link, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import {
   UNITS,
@@ -62,7 +62,10 @@ const lineOf = ({ unitId, secondaryUnitId, conversionRate }: ItemUnits) => {
   return { unitId, secondaryUnitId, isTurned, typed: isTurned ? String(inverseOf(rate)) : conversionRate };
 };
 
-/** Chooses what an item is counted in, and how many of a second unit one of the first is. */
+/**
+ * Chooses what an item is counted in, and how many of a second unit one of the first is. A new shop has no units, so there
+ * it begins with the form of the first.
+ */
 export function SelectUnitDialog(props: SelectUnitDialogProps) {
   const { open, onOpenChange, units: given, onSave, quick = false, quickAdds = QUICK_ADDS } = props;
   const styles = useStyles();
@@ -74,6 +77,13 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
     wasRefused: false,
   }));
   const [addingFor, setAddingFor] = useState<WhichUnit>();
+  const asksForFirst = open && mayAdd && known.length === 0;
+  useEffect(() => {
+    if (!asksForFirst) return undefined;
+    // The list of units gets the focus first, so that it is there again afterwards.
+    const frame = requestAnimationFrame(() => setAddingFor('unitId'));
+    return () => cancelAnimationFrame(frame);
+  }, [asksForFirst]);
   const base = known.find(({ id }) => id === unitId);
   const second = known.find(({ id }) => id === secondaryUnitId);
   const [first, other] = isTurned ? [second, base] : [base, second];

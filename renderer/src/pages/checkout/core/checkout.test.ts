@@ -5,7 +5,7 @@ import { SALE_INVOICE, getItemUnits } from '#forms/bill';
 import { LOW_STOCK_THRESHOLD } from '#forms/bill/prompts';
 import { findExactItemMatch, matchedItems } from '#forms/bill/lookups';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA } from '#shared/erp/write/testShop';
+import { CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, type TestShop } from '#shared/erp/write/testShop';
 import { openTill } from './testTill';
 
 vi.mock('#kit/toasts/notify', () => ({ notify: () => {} }));
@@ -14,6 +14,9 @@ beforeEach(() => resetSettings().catch(() => undefined));
 const SOAP_IN_BOXES = `UPDATE products SET pack_quantity = 12, box_barcode = 'BOXSOAP' WHERE id = ${SOAP};`;
 const SOAP_SERIALS = `INSERT INTO product_serials (product_id, serial_no, sort_order) VALUES (${SOAP}, 'S1', 1), (${SOAP}, 'S2', 2);`;
 const WHOLESALE = `UPDATE products SET is_wholesale_enabled = 1, min_wholesale_qty = 24, wholesale_price = 9 WHERE id = ${SOAP};`;
+
+const UNKNOWN_BOX = ({ db }: TestShop) =>
+  void db.exec(`UPDATE products SET box_barcode = 'BOXSOAP' WHERE id = ${SOAP}`);
 
 /** Closes a dialog the way that dialogs do it: with an answer, and once more for good measure. */
 async function close(answer: () => void, dismiss = answer): Promise<void> {
@@ -64,14 +67,24 @@ describe('scanning', () => {
   });
 
   it('asks how many a box holds where nobody has said it, and sells no single piece in its place', async () => {
-    const till = await openTill(({ db }) => db.exec(`UPDATE products SET box_barcode = 'BOXSOAP' WHERE id = ${SOAP}`));
+    const till = await openTill(UNKNOWN_BOX);
+    for (const code of ['boxsoap', 'eggs', 'boxsoap']) till.checkout.applyBarcode(code);
+    expect([till.checkout.getState().boxSizeFor, till.rows()]).toEqual([{ itemId: SOAP, code: 'boxsoap' }, []]);
+    // Whoever doesn't know it goes on without the box, and is asked again at the next scan only.
+    await close(till.checkout.closeBoxSize);
+    expect([till.checkout.getState().boxSizeFor, till.rows()]).toEqual([null, ['1 Piece Eggs 5']]);
+
+    for (const code of ['boxsoap', 'boxsoap']) till.checkout.applyBarcode(code);
+    await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(till.item(SOAP), { packQty: 12 }) });
+    await close(till.checkout.closeBoxSize);
+    expect(till.rows()).toEqual(['1 Piece Eggs 5', '2 Box Soap 120']);
+  });
+
+  it('sends whoever may not edit items to somebody who may', async () => {
+    const till = await openTill(UNKNOWN_BOX, { can: (module) => module !== 'items' });
     till.checkout.applyBarcode('boxsoap');
-    expect(till.titles()).toEqual([expect.stringContaining('How many Soap does this box hold?')]);
-    expect(till.rows()).toEqual([]);
-    const soap = getItemById(SOAP);
-    if (soap) await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(soap, { packQty: 12 }) });
-    till.checkout.applyBarcode('boxsoap');
-    expect(till.rows()).toEqual(['1 Box Soap 120']);
+    expect(till.titles()).toEqual([expect.stringContaining('Ask somebody who may edit items')]);
+    expect([till.checkout.getState().boxSizeFor, till.rows()]).toEqual([null, []]);
   });
 
   it('takes a code that is on the piece and on its box for the piece', async () => {
@@ -82,12 +95,12 @@ describe('scanning', () => {
 
   it('offers to add an item for an unknown code, holds what is scanned meanwhile, and then goes on', async () => {
     const till = await openTill();
-    till.checkout.setSearch('4711 ');
+    till.checkout.setSearch('47110000 ');
     till.checkout.enterSearch();
     for (const code of ['tea', 'nothing', 'eggs']) till.checkout.applyBarcode(code);
     expect([till.titles(), till.checkout.getState()]).toMatchObject([
-      ['No matching item: Add a new item for "4711"'],
-      { newItemFor: { pendingBarcodeValue: '4711' }, search: '' },
+      ['No matching item: Add a new item for "47110000"'],
+      { newItemFor: { pendingBarcodeValue: '47110000' }, search: '' },
     ]);
     await close(() => till.checkout.closeNewItem(till.item(SOAP)), till.checkout.closeNewItem);
     expect([till.rows(), till.checkout.getState().newItemFor]).toEqual([
@@ -218,8 +231,10 @@ describe('scanning', () => {
     expect(till.fault()).toContain('no item was chosen for this');
     for (const text of ['eggs', '25', ' .5', 'charger']) enter(text);
     expect(till.rows()).toEqual(['2 Piece Eggs 5', '1 Box Tea 20', '.5 Piece Charger 25W 10']);
-    enter('1000');
-    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([3, { pendingBarcodeValue: '1000' }]);
+    for (const text of ['1000', 'eggs']) enter(text);
+    expect(till.rows()[0]).toBe('1002 Piece Eggs 5');
+    enter('10000000');
+    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([3, { pendingBarcodeValue: '10000000' }]);
   });
 
   it('finds the item that carries a text as its code, before one that has it as its name', async () => {
@@ -304,9 +319,9 @@ describe('rows', () => {
     till.checkout.applyBarcode('soap');
     expect([till.rows(), till.checkout.getState().search]).toEqual([['3 Piece Soap 10'], '']);
     // Somebody began to type a code.
-    till.checkout.setSearch('8964');
+    till.checkout.setSearch('89640000');
     till.checkout.applyBarcode('soap');
-    expect([till.rows(), till.checkout.getState().search]).toEqual([['4 Piece Soap 10'], '8964']);
+    expect([till.rows(), till.checkout.getState().search]).toEqual([['4 Piece Soap 10'], '89640000']);
   });
 
   it('are new ones once they were emptied', async () => {
@@ -459,6 +474,37 @@ describe('rows', () => {
     ]);
   });
 
+  /** Bottles at 55 in crates of 24, and at 50 from 24 on. */
+  it.each([
+    ['24 bottles', {}, [[24, 'bottle']], 1200],
+    ['the crate that is the second unit', { secondaryUnitId: DOZEN, conversionRate: 1 / 24 }, [[1, 'crate']], 1200],
+    ['the crate that has only a code', { packQty: 24 }, [[1, 'crate']], 1200],
+    ['23 bottles', {}, [[23, 'bottle']], 1265],
+    [
+      'a crate and a bottle',
+      { secondaryUnitId: DOZEN, conversionRate: 1 / 24 },
+      [
+        [1, 'crate'],
+        [1, 'bottle'],
+      ],
+      1250,
+    ],
+    ['a crate that costs less as a whole', { packQty: 24, boxPrice: 1150 }, [[1, 'crate']], 1150],
+    ['240 glasses of a tenth', { secondaryUnitId: DOZEN, conversionRate: 10 }, [[240, DOZEN]], 1200],
+  ] as const)('cost the same for %s as what is in it', async (_what, units, sold, total) => {
+    const till = await openTill();
+    const prices = { salePrice: 55, wholesalePrice: 50, minWholesaleQty: 24, isWholesaleEnabled: true };
+    const changes = { ...prices, boxBarcode: 'crate', barcode: 'bottle', itemCode: 'bottle', ...units };
+    await till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(till.item(SOAP), changes) });
+    for (const [qty, unit] of sold) {
+      till.checkout.applyBarcode(typeof unit === 'string' ? unit : 'bottle');
+      const { key = '' } = till.checkout.getState().draft.rows.findLast(({ itemId }) => itemId === SOAP) ?? {};
+      till.checkout.setRow(key, { qty: String(qty) });
+      if (typeof unit === 'number') till.checkout.setRowUnit(key, { id: unit });
+    }
+    expect(till.checkout.getState().figures.grandTotal).toBe(total);
+  });
+
   it('follow the prices of the party, except typed ones', async () => {
     setSettings({ checks: { it_partyRate: true } });
     const till = await openTill();
@@ -558,6 +604,22 @@ describe('saving', () => {
     [
       'received: "7,5" can mean two figures. Write a point before decimals, as in 12.5.',
       ({ checkout }) => (checkout.applyBarcode('soap'), checkout.typeReceived('7,5')),
+    ],
+    [
+      'received: Rs 0.12 stay unpaid, and nobody is named who owes them. Turn on "Round Off", pick the party, or correct the amount',
+      ({ checkout, keyOf }) => (
+        checkout.applyBarcode('soap'),
+        checkout.setRow(keyOf(SOAP), { qty: '0.333', price: '640' }),
+        checkout.typeReceived('213')
+      ),
+    ],
+    [
+      'received: Rs 1.12 stay unpaid, and nobody is named who owes them. Pick the party, or correct the amount',
+      ({ checkout, keyOf }) => (
+        checkout.applyBarcode('soap'),
+        checkout.setRow(keyOf(SOAP), { qty: '0.333', price: '640' }),
+        checkout.typeReceived('212')
+      ),
     ],
     [
       'discount: A discount is in percent, so it is at most 100.',

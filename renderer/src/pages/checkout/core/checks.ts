@@ -20,7 +20,7 @@ import { isShort } from '#shared/rules/stock';
 import type { CartDraft } from './cart';
 
 /** The first thing that the cashier still has to do before the sale can be saved. */
-export function validateSale(draft: CartDraft, { balance }: BillFigures<CartRow>): BillFault | undefined {
+export function validateSale(draft: CartDraft, figures: BillFigures<CartRow>): BillFault | undefined {
   const { paymentMethod, party, partyId, rows } = draft;
   const typedName = party.trim();
   if (typedName !== '' && partyId === null)
@@ -39,7 +39,7 @@ export function validateSale(draft: CartDraft, { balance }: BillFigures<CartRow>
     rows,
     ({ item, itemId }, fault) => `${item.trim() || getItemName(itemId)}: ${LINE_PROBLEMS[fault]}`,
   );
-  return faulty ?? unpaidByNobody(draft, balance, SALE_INVOICE);
+  return faulty ?? unpaidByNobody(draft, figures, SALE_INVOICE);
 }
 
 const LINE_PROBLEMS: Record<LineFault, string> = {

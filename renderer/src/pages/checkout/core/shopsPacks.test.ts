@@ -105,8 +105,10 @@ it.each<[string, Typed, box: string, price: number, moved: number, units: string
       await till.writeElsewhere({ kind: 'updateUnit', id: 901 + at, changes: { full: name, short: name } });
     const before = till.shop.stock(SOAP);
     till.checkout.applyBarcode('BOX1');
-    const isBox = box === 'Box';
-    const name = isBox || !names ? box : UNITS.find(({ id }) => id === (moved === 1 ? 901 : 902))?.short;
+    // Beside a second unit of that name, the box says what it holds.
+    const boxName = names?.[1] === 'Box' ? `Box (${moved} دانہ)` : 'Box';
+    const unitName = names ? UNITS.find(({ id }) => id === (moved === 1 ? 901 : 902))?.short : box;
+    const name = box === 'Box' ? boxName : unitName;
     expect(till.rows()).toEqual([`1 ${name} Soap ${boxPrice}`]);
     await till.checkout.completeSale();
     expect(till.shop.stock(SOAP)).toBeCloseTo(before - moved, 9);

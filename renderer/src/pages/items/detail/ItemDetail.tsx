@@ -88,6 +88,7 @@ function Transactions({
   );
   const table = useFromBooks(() => transactionTable(id, documents), [id, documents], 'partyNames', 'roundOff');
   const rows = useListRows(txns, table, { search: list.search });
+  const seesAll = rights.can('sale', 'view') && rights.can('purchase', 'view');
   // A mixed selection would be deleted in part only. Each document can still be deleted by its own menu.
   const mayDeleteAny = rights.can('sale', 'delete') && rights.can('purchase', 'delete');
 
@@ -116,7 +117,7 @@ function Transactions({
         name={`${name} — Transactions`}
         columns={table.columns}
         rows={rows}
-        emptyText="No transactions yet"
+        emptyText={seesAll ? 'No transactions yet' : 'No transactions that your role lets you see'}
         selectable={mayDeleteAny}
         selectedIds={list.ticked}
         onSelectedIdsChange={list.setTicked}

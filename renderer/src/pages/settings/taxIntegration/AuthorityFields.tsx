@@ -2,7 +2,7 @@ import { Field, Input, Switch } from '@fluentui/react-components';
 import { DecimalBox, OptionDropdown } from '#kit';
 import type { TaxAuthority, TaxIntegrationConfig } from '#shared/settings/settings';
 import { SecretInput } from '../parts/fields';
-import { NEGATIVE_RATE, POSID_REQUIRED, isNegative, lacksPosId } from './refusal';
+import { POSID_REQUIRED, lacksPosId, rateProblem } from './refusal';
 
 const FBR_MODE_OPTIONS = [
   { value: 'sandbox', label: 'Sandbox' },
@@ -101,7 +101,7 @@ function SecretField({ label, ...input }: Bound) {
 /** Keeps a typed minus, so that saving refuses it. If it were removed, -8 would be saved as 8. */
 function RateField({ label, value, onChange }: Bound) {
   return (
-    <Field label={label} validationMessage={isNegative(value) ? NEGATIVE_RATE : undefined}>
+    <Field label={label} validationMessage={rateProblem(value)}>
       <DecimalBox isSigned value={value} onType={onChange} />
     </Field>
   );

@@ -2,12 +2,15 @@ import type { TaxIntegrationConfig } from '#shared/settings/settings';
 
 export const TYPE_REQUIRED = 'Choose an integration type and enter its POSID';
 export const POSID_REQUIRED = 'POSID is required';
-export const NEGATIVE_RATE = 'A tax rate cannot be negative';
 
 export const lacksPosId = ({ status, integrationType: type, posIds }: TaxIntegrationConfig): boolean =>
   status === 'active' && type !== '' && posIds[type].trim() === '';
 
-export const isNegative = (rate: string): boolean => rate.trim().startsWith('-');
+/** Why the checkout can't charge this rate. */
+export function rateProblem(rate: string): string | undefined {
+  if (rate.trim().startsWith('-')) return 'A tax rate cannot be negative';
+  return Number(rate) > 100 ? 'A tax rate is in percent, so it is at most 100' : undefined;
+}
 
 /** Why the settings can't be saved, as the field says it that has to be put right. Undefined if they can. */
 export function refusalOf(config: TaxIntegrationConfig): string | undefined {
@@ -15,6 +18,5 @@ export function refusalOf(config: TaxIntegrationConfig): string | undefined {
   if (status === 'active' && type === '') return TYPE_REQUIRED;
   if (lacksPosId(config)) return POSID_REQUIRED;
   // The checkout charges these two rates.
-  if (type === 'SRB' && [srb.taxRateCard, srb.taxRateCash].some(isNegative)) return NEGATIVE_RATE;
-  return undefined;
+  return type === 'SRB' ? (rateProblem(srb.taxRateCard) ?? rateProblem(srb.taxRateCash)) : undefined;
 }

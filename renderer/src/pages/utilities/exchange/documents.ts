@@ -40,7 +40,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { PARTY_FINDER, PARTY_LIST, PARTY_MARKS, isOtherParty, typed } from './parties';
+import { PARTY_FINDER, PARTY_LIST, PARTY_MARKS, isOtherParty, isSameParty, marksOf, typed } from './parties';
 import { ITEM_FINDER, PRODUCTS } from './products';
 import { recordOf } from './records';
 import { isPackOf, unitCalled, unitOfItem } from './units';
@@ -166,7 +166,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       if (isStored(listed)) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
 
       const lines = rows.map(lineIn);
-      const party = partyOfBill(bill);
+      const party = partyOfBill(rows);
       const needs = missingIn(rows, party, isSale ? 'salePrice' : 'purchasePrice');
       if (partyName && !party && !bill['new party'])
         throw new Refusal(
@@ -209,6 +209,8 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const areGoodsCounted = bill.shelf === 'stay';
       const isMoneyCounted = bill.money === 'stay';
+      // What a party owes that comes in with its bills can't have them in it yet.
+      const isDebtCounted = isMoneyCounted && !bill['new party'];
       const draft: LedgerDraft = {
         docKey,
         type: txnTitle,
@@ -222,7 +224,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         paymentMethod: isMoneyCounted && unpaid < total ? word(method + OLD_BOOKS, method) : method,
         // Today's stock was counted after such a bill, and may be less than what that sold.
         ...(areGoodsCounted && { keepsStock: true, allowNegativeStock: true }),
-        ...(isMoneyCounted && { keepsBalance: true }),
+        ...(isDebtCounted && { keepsBalance: true }),
       };
       const sign = isSale ? -1 : 1;
       return {
@@ -235,7 +237,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
           cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,
-          [isSale ? 'toReceive' : 'toPay']: isMoneyCounted ? 0 : unpaid,
+          [isSale ? 'toReceive' : 'toPay']: isDebtCounted ? 0 : unpaid,
         },
         codes: ref ? [ref] : [],
       };
@@ -311,7 +313,15 @@ interface BillLine {
 }
 
 /** The party and the item that a bill names. Of several that are called so, its other columns tell which. */
-function partyOfBill(bill: Cells): PartyRow | undefined {
+function partyOfBill(rows: readonly ListRow[]): PartyRow | undefined {
+  const bill = billOf(rows);
+  const isNew = !!bill['new party'];
+  // With a column for all that tells parties apart, as an export has, an empty one says that there is none.
+  if (isNew || PARTY_MARKS.every((field) => rows[0]?.cells[field] !== undefined)) {
+    const namesakes = getPartiesByName(bill.party ?? '');
+    const [party, another] = namesakes.filter((one) => isSameParty(one, marksOf(bill)));
+    if ((party && !another) || isNew) return party;
+  }
   const party = recordOf({ cells: { ...bill, name: bill.party } }, PARTY_FINDER);
   return party && isOtherParty(party, bill) ? undefined : party;
 }
@@ -324,7 +334,8 @@ function missingIn(
   party: PartyRow | undefined,
   price: 'salePrice' | 'purchasePrice',
 ): ErpWriteOp[] {
-  const { party: name = '', phone, email, 'new party': isNew } = billOf(rows);
+  const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
+  const marks = Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]]));
   const items = new Map(
     rows
       .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
@@ -333,7 +344,8 @@ function missingIn(
         PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, [price]: paid } }]),
       ]),
   );
-  const parties = isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, cells: { name, phone, email } }])] : [];
+  const parties =
+    isNew && name && !party ? [PARTY_LIST.plan([{ number: 0, about: 0, cells: { name, ...marks } }])] : [];
   return [...parties, ...items.values()].flatMap(({ needs = [], write }) => (needs.length > 0 ? needs : (write ?? [])));
 }
 

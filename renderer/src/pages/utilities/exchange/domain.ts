@@ -31,6 +31,8 @@ export interface ImportColumn {
    * place counts.
    */
   alsoCalled?: string;
+  /** The words by which a column without a known heading shows that it is this field. */
+  words?: RegExp;
   /** A field that lists have in another form, and that an empty list for filling in leaves out. */
   isExtra?: true;
   /** A field before this one that says the same better. */
@@ -47,8 +49,8 @@ export interface ListRow {
   cells: Cells;
   /** Why it isn't imported. */
   leftOut?: string;
-  /** Whether another row has its name, and another phone or code, so that its name alone doesn't tell its record. */
-  isOther?: boolean;
+  /** The id of its record where its name alone doesn't tell that, as other rows have it too; 0 for a new record. */
+  about?: number;
 }
 
 /** What an import makes of the rows about one record. */

@@ -163,6 +163,50 @@ describe('old sales', () => {
     expect(await imported('sales', LIST, { shelf: 'stay', money: 'stay' })).toMatchObject({ created: 0, skipped: 2 });
   });
 
+  it('leave them alone when they are edited or deleted, but for what an edit has paid now', async () => {
+    const purchase = ['Date,Supplier,Item,Quantity,Price,Payment', '01/10/2024,Bilal,Tea,3,100,credit'];
+    const all = () => [...figures(), books.shop.stock(TEA), getPartyByName('Bilal')?.balance];
+    const before = all();
+    await imported('sales', LIST, { shelf: 'stay', money: 'stay' });
+    await imported('purchases', purchase, { shelf: 'stay', money: 'stay' });
+    const [old] = SAMPLE_TXNS.filter(({ partyId }) => partyId === CUSTOMER);
+    const { __src: source, items, ...bill } = old ?? expect.unreachable();
+    const draft = { ...bill, items: items.map((line) => ({ ...line, qty: 1 })), balance: 300 };
+    await write({ kind: 'postLedgerTxn', draft, source });
+    expect(all()).toEqual(before);
+    const edited = SAMPLE_TXNS.find(({ ref }) => ref === bill.ref)?.__src;
+    await write({ kind: 'postLedgerTxn', draft: { ...draft, balance: 0, paymentMethod: 'cash' }, source: edited });
+    expect(all()).toEqual(before.with(1, 300).with(2, -300));
+    for (const { __src } of [...SAMPLE_TXNS]) await write({ kind: 'removeLedgerTxn', source: __src });
+    expect(SAMPLE_TXNS).toEqual([]);
+    expect(all()).toEqual(before);
+  });
+
+  it('are what a new party owes, as nothing else can have them yet', async () => {
+    const list = [...LIST, '03/10/2024,New School,Soap,1,500,credit', '04/10/2024,New School,Soap,1,200,credit'];
+    const before = figures();
+    await imported('sales', list, { shelf: 'stay', money: 'stay', 'new party': 'add' });
+    expect(getPartyByName('New School')).toMatchObject({ balance: 700, openingBalance: 0 });
+    expect(figures()).toEqual(before);
+  });
+
+  it('of two new customers of one name stay apart', async () => {
+    const rows = ['Soap,1,500,credit,0333', 'Soap,1,200,credit,', 'Tea,1,70,credit,0333', 'Tea,1,30,credit,'];
+    const list = rows.map((row, day) => `0${day + 1}/10/2024,Ali,${row}`);
+    await imported('sales', ['Date,Customer,Item,Quantity,Price,Payment,Phone', ...list], { 'new party': 'add' });
+    expect(getPartiesByName('Ali')).toMatchObject([
+      { phone: '0333', balance: 570 },
+      { phone: '', balance: 230 },
+    ]);
+  });
+
+  it('with the month first change nothing when they come again', async () => {
+    const list = ['Date,Bill No,Item,Quantity,Price', '03/10/2026,Z3,Soap,1,50', '03/25/2026,Z4,Soap,1,50'];
+    expect(await imported('sales', list)).toMatchObject({ created: 2, errors: [] });
+    expect(SAMPLE_TXNS.map(({ date }) => date)).toEqual(['10/03/2026', '25/03/2026']);
+    expect(await imported('sales', list)).toMatchObject({ created: 0, errors: [] });
+  });
+
   it('leave them alone as well when the program ends in the middle', async () => {
     const before = figures();
     let writes = 0;
@@ -213,6 +257,7 @@ describe('an export', () => {
     for (const form of [
       { name: 'علی', phone: '+92 300 1234567', openingBalance: -1500.5, address: 'Main Road,\nLahore' },
       { name: 'علی', phone: '0300', openingBalance: 20, email: 'ali@example.com' },
+      { name: 'علی', openingBalance: 500 },
       { name: 'Trader', gstin: '0012' },
     ])
       await write({ kind: 'createParty', form });
@@ -247,6 +292,9 @@ describe('an export', () => {
       }),
     );
     await post('sale-invoices', { ref: 'A-5', partyId: other?.id, items: lines, total: 6600, balance: 6600 });
+
+    const third = getPartiesByName('علی')[2]?.id;
+    await post('sale-invoices', { ref: 'A-7', partyId: third, balance: 1000, paymentMethod: 'credit' });
 
     const before = structuredClone([ITEMS, PARTIES, SAMPLE_TXNS]);
     const all = LISTS.map((key) => ({ key, name: getDomain(key).label, rows: exportOf(key) }));

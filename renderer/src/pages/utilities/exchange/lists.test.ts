@@ -83,11 +83,26 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes that are no units',
     [
+      'Units with a figure, such as “24x250ml” of “7up”, are? / [what one piece holds] / units, and the prices and the stock are for these',
       'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
       'create 7up: sells at Rs 60 a Pcs · 0 in stock',
     ],
     'products',
     csvOf('Product,Packing,M.R.P.', '7up,24x250ml,60'),
+    { sizes: 'sizes' },
+  ],
+  [
+    'units with a figure',
+    [
+      'Units with a figure, such as “Pack of 10” of “Pens”, are? / what one piece holds / [units, and the prices and the stock are for these]',
+      '“Eggs” is new. Sale Price 120, Stock 3 count in? / [Dozen] / Pcs',
+      'create Eggs: sells at Rs 120 a Dozen · 3 in stock',
+      'create Pens: sells at Rs 200 a Pack of 10 · 5 in stock',
+      'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Price,Stock', 'Eggs,1 Dozen,120,3', 'Pens,Pack of 10,200,5', 'Sugar,1kg,160,'),
+    { sizes: 'units', 'new packs': 'pack' },
   ],
   [
     'two lists side by side',
@@ -239,16 +254,38 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties plain',
     [
-      '“Ali” stands in several rows, with 500 and 700. It has? / 1200, all together / 700, the last of them',
       '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       '9,000 for “Lever” (supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
       'create Ali: owes Rs 500',
+      'create Ali: owes Rs 700',
       'create Sana: is owed Rs 50',
       "Row 2: balance '9000' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
-      'Row 3: another row says something else about “Ali”. Give each its own name, or leave one out',
     ],
     'parties',
     csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700', 'Sana,Customer,-50'),
+  ],
+  [
+    'parties of one name',
+    [
+      'create Ali: owes Rs 20 · Phone: 0333',
+      'create Ali: owes Rs 500',
+      'create Asif: owes Rs 70',
+      'keep Asif: owes nothing · Phone: 0300',
+      'keep Rana: owes nothing · Phone: 03001111111',
+      'Row 3: another row says something else about “Ali”. Give each its own name, or leave one out',
+      'Row 6: 2 in the books are called “Rana”. Add a column with their phone number',
+    ],
+    'parties',
+    csvOf(
+      'Name,Phone,Balance',
+      'Ali,0333,20 Dr',
+      'Ali,,500 Dr',
+      'Ali,0333,30 Dr',
+      'Asif,,70 Dr',
+      'Asif,0300,0',
+      'Rana,,9 Dr',
+      'Rana,03001111111,',
+    ),
   ],
   [
     'suppliers, one of them below zero',
@@ -283,6 +320,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     csvOf('Name,Balance,Dr/Cr', 'Ali,500,Dr', 'Zain,300,Cr', 'Omar,0,Settled', 'Sana,40,Lena'),
+  ],
+  [
+    'sides in a column without a heading',
+    ['create Ali: owes Rs 500', 'create Zain: is owed Rs 1,250'],
+    'parties',
+    csvOf('Name,Balance,', 'Ali,500,Dr', 'Zain,"1,250",Cr'),
   ],
   [
     'credit',
@@ -508,6 +551,32 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
     { 'one bill': 'one', 'paid of': 'bill', shelf: 'change', money: 'change' },
   ],
+  ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
+    `a day in merged cells, whose rows are ${answer}`,
+    [
+      `Rows without a name below one with the same day, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of the bill above] / bills without a name' : 'of the bill above / [bills without a name]'}`,
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...(answer === 'one'
+        ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
+        : [
+            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+            'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+          ]),
+      'create Walk-in customer: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
+    ],
+    'sales',
+    workbookOf(
+      [
+        ['Date', 'Customer', 'Item', 'Qty', 'Rate', 'Payment'],
+        ['25/10/2026', 'Asif', 'Tea', 2, 200, 'credit'],
+        [null, null, 'Sugar', 2, 150, null],
+        ['26/10/2026', null, 'Tea', 1, 200, 'cash'],
+      ],
+      'A2:A3',
+    ),
+    { 'same day': answer, shelf: 'change', money: 'change' },
+  ]),
   [
     'bills in merged cells, and a customer called Cash',
     [

@@ -14,7 +14,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { clearRecordOf, gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+import { clearRecordOf, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 
 /** The texts that follow the balance in an imported or exported list. */
 const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
@@ -54,10 +54,16 @@ export const PARTY_LIST: ImportExportDomain = {
         "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Credit, To Pay, You'll Give, Advance, جمع",
       onlyWithout: 'openingBalance',
     },
-    { key: 'side', label: 'Dr/Cr', isExtra: true, alsoCalled: 'D/C, Debit/Credit, Balance Type' },
+    {
+      key: 'side',
+      label: 'Dr/Cr',
+      isExtra: true,
+      alsoCalled: 'D/C, Debit/Credit, Balance Type',
+      words: /^\s*(dr|cr|debit|credit|بنام|جمع)\.?\s*$/i,
+    },
     ...OTHER_TEXTS.map(typed),
   ],
-  gather: (rows) => gatherBy(rows, PARTY_FINDER),
+  gather: partiesIn,
   plan(rows) {
     const party = rows[0] && recordOf(rows[0], PARTY_FINDER);
     const { said, leftOut } = saidBy(rows, fieldsIn);
@@ -94,9 +100,9 @@ export const PARTY_MARKS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tel
 
 /** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */
 const markIn = (text = ''): string =>
-  text.includes('@') ? normLower(text) : withoutNumberFormat(text).replace(/\D/g, '').slice(-9);
+  text.includes('@') ? normLower(text) : codeIn(text).replace(/\D/g, '').slice(-9);
 
-const marksOf = (texts: Partial<Record<PartyText, string>>): string[] =>
+export const marksOf = (texts: Partial<Record<PartyText, string>>): string[] =>
   PARTY_MARKS.map((field) => markIn(texts[field])).filter(Boolean);
 
 export const PARTY_FINDER: Finder<PartyRow> = {
@@ -108,6 +114,58 @@ export const PARTY_FINDER: Finder<PartyRow> = {
 
 /** The stored party that a row is about. */
 export const partyOf = (row: ListRow): PartyRow | undefined => clearRecordOf(row, PARTY_FINDER);
+
+/** Whether a list gives a party one of its numbers, or none if it has none. */
+export function isSameParty(party: PartyRow, listed: readonly string[]): boolean {
+  const own = marksOf(party);
+  return listed.length === 0 ? own.length === 0 : own.some((mark) => listed.includes(mark));
+}
+
+interface ListedParty {
+  name: string;
+  marks: readonly string[];
+  said: string;
+  rows: ListRow[];
+}
+
+/** Each row is a party of its own, unless it has the number of another one of its name, or says the same in everything. */
+export function partiesIn(rows: readonly ListRow[]): ListRow[][] {
+  const parties: ListedParty[] = [];
+  const named = new Map<string, ListedParty[]>();
+  for (const row of rows) {
+    const party = {
+      name: normLower(row.cells.name ?? ''),
+      marks: marksOf(row.cells),
+      said: JSON.stringify(row.cells).toLowerCase(),
+      rows: [row],
+    };
+    const namesakes = party.name ? (named.get(party.name) ?? []) : [];
+    const same = namesakes.find(
+      ({ said, marks }) => said === party.said || marks.some((mark) => party.marks.includes(mark)),
+    );
+    if (same) same.rows.push(row);
+    else {
+      parties.push(party);
+      named.set(party.name, [...namesakes, party]);
+    }
+  }
+  return parties.map((party) => {
+    const namesakes = named.get(party.name) ?? [];
+    if (!party.name || namesakes.length < 2) return party.rows;
+    const told = recordAmong(party, namesakes);
+    return party.rows.map((row) => ({ ...row, ...told, leftOut: row.leftOut ?? told.leftOut }));
+  });
+}
+
+/** Which stored party one of several is that have its name in a list. */
+function recordAmong(party: ListedParty, namesakes: readonly ListedParty[]): Pick<ListRow, 'about' | 'leftOut'> {
+  const stored = getPartiesByName(party.name);
+  const listedAs = (record: PartyRow) => namesakes.filter(({ marks }) => isSameParty(record, marks));
+  const [record, another] = stored.filter((one) => isSameParty(one, party.marks));
+  if (record && !another && listedAs(record).length === 1) return { about: record.id };
+  if (!record && stored.every((one) => listedAs(one).length > 0)) return { about: 0 };
+  return { leftOut: 'several have its name, and nothing tells which one in the books it is. Add their phone numbers' };
+}
 
 /** Whether a list gives a party other numbers than it has. */
 export function isOtherParty(party: PartyRow, cells: Cells): boolean {

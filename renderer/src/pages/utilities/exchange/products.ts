@@ -187,10 +187,7 @@ export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | un
 
 /** The name of the unit that an item is counted in: its own one, or the first that the list gives it. */
 export const ownUnitIn = (rows: readonly ListRow[], item: ItemRow | undefined): string =>
-  ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit?.trim() ?? '').find(isUnitName) ?? '';
-
-/** A packing such as 24x250ml is none, unless the shop has such a unit. */
-const isUnitName = (text: string): boolean => isFilled(text) && (!/\d/.test(text) || !!unitCalled(text));
+  ownUnitOf(item)?.short ?? rows.map(({ cells }) => cells.unit?.trim() ?? '').find(isFilled) ?? '';
 
 /** What one row says about its item. */
 function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemInput {

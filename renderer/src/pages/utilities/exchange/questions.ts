@@ -16,7 +16,7 @@ import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
 import { METHODS, WITH_ROW_ABOVE, amountIn, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
-import { PARTY_FINDER, balanceIn, isOtherParty, partyOf, sided } from './parties';
+import { balanceIn, isOtherParty, partiesIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
@@ -41,8 +41,8 @@ interface Answer {
   cells?: (row: ListRow) => Cells;
   /** Why the rows stay out then. */
   leftOut?: string;
-  /** Whether the rows are about other records than the books have. */
-  isOther?: true;
+  /** 0 where the rows are about other records than the books have. */
+  about?: 0;
 }
 
 interface Question {
@@ -69,7 +69,8 @@ export function askAbout(
   mapping: Mapping,
   answers: Answers,
 ): { rows: readonly ListRow[]; questions: readonly Asked[] } {
-  let rows = listed;
+  // What is asked of a party depends on which one it is.
+  let rows = list === 'parties' ? partiesIn(listed).flat() : listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
     const open = rows.filter(({ leftOut }) => !leftOut);
@@ -80,12 +81,12 @@ export function askAbout(
       const answer = isAsked ? choices.find((one) => one.id === (answers[id] ?? usual)) : choices[0];
       if (isAsked) questions.push({ id, text, answers: choices, answer: answer?.id });
       if (!answer) continue;
-      const { leftOut, isOther, cells } = answer;
+      const { leftOut, about: record, cells } = answer;
       const numbers = new Set(unclear.map(({ number }) => number));
-      if (leftOut ?? isOther ?? cells)
+      if (leftOut ?? record ?? cells)
         rows = rows.map((row) =>
           numbers.has(row.number)
-            ? { ...row, leftOut, isOther: isOther ?? row.isOther, cells: { ...row.cells, ...cells?.(row) } }
+            ? { ...row, leftOut, about: record ?? row.about, cells: { ...row.cells, ...cells?.(row) } }
             : row,
         );
     }
@@ -133,6 +134,33 @@ const QUESTIONS: readonly Question[] = [
       ];
       const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
       return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
+    },
+  },
+  {
+    id: 'sizes',
+    of: PRODUCTS,
+    doubts(rows) {
+      const withFigure = rows.filter(
+        (row) => /\p{Number}/u.test(textIn([row], 'unit')) && !unitCalled(textIn([row], 'unit')),
+      );
+      // "1 Dozen" is a Dozen.
+      const named = (row?: ListRow): string =>
+        /^[1۱]\s*(\P{Number}+)$/u.exec(textIn(row ? [row] : [], 'unit'))?.[1] ?? '';
+      const others = withFigure.filter((row) => !named(row));
+      const answers = [
+        { id: 'sizes', label: 'what one piece holds', cells: () => ({ unit: '' }) },
+        { id: 'units', label: 'units, and the prices and the stock are for these' },
+      ];
+      const text = `Units with a figure, such as “${textIn(others, 'unit')}” of “${textIn(others, 'name')}”, are`;
+      return [
+        {
+          about: 'one',
+          rows: withFigure.filter(named),
+          text: '',
+          answers: [{ id: 'one', label: '', cells: (row) => ({ unit: named(row) }) }],
+        },
+        { rows: others, text, answers },
+      ];
     },
   },
   {
@@ -200,7 +228,7 @@ const QUESTIONS: readonly Question[] = [
     of: [...PRODUCTS, ...PARTIES],
     doubts(rows, _mapping, list) {
       const key = list === 'products' ? 'stock' : 'openingBalance';
-      const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : gatherBy(rows, PARTY_FINDER);
+      const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : partiesIn(rows);
       const figures = new Map<number, Record<'together' | 'last', string>>();
       const several = records.filter((ofRecord) => {
         const filled = ofRecord.filter(({ cells }) => figureIn(cells[key]));
@@ -269,7 +297,7 @@ const QUESTIONS: readonly Question[] = [
       const [name, phone] = [textIn(others, 'name'), others[0] && partyOf(others[0])?.phone];
       const answers: Answer[] = [
         { id: 'same', label: 'the same party, with a new phone' },
-        { id: 'another', label: 'another one of that name', isOther: true },
+        { id: 'another', label: 'another one of that name', about: 0 },
       ];
       const text = `“${name}” has the phone ${phone} in the books, and ${textIn(others, 'phone')} in the list. It is`;
       return [{ rows: others, text, answers }];
@@ -383,7 +411,36 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'dates',
     of: DOCUMENTS,
-    doubts: (rows) => [false, true].map((areDays) => datesIn(rows.filter(isNewBill), areDays)),
+    doubts: (rows) => [
+      ...[false, true].map((areDays) => datesIn(rows.filter(isNewBill), areDays)),
+      // The books tell which day a bill means that they have.
+      {
+        about: 'stored',
+        rows: rows.filter(storedDayOf),
+        text: '',
+        answers: [{ id: 'stored', label: '', cells: (row) => ({ date: storedDayOf(row) }) }],
+      },
+    ],
+  },
+  {
+    id: 'same day',
+    of: DOCUMENTS,
+    doubts(rows) {
+      let above: ListRow | undefined;
+      const nameless = rows.filter((row) => {
+        const [date, party, ref] = ['date', 'party', 'ref'].map((key) => textIn([row], key));
+        const isUnclear = !party && !ref && !!date && date === textIn(above ? [above] : [], 'date');
+        if (!isUnclear) above = party ? row : undefined;
+        return isUnclear;
+      });
+      const [first] = nameless;
+      const text = `Rows without a name below one with the same day, such as “${textIn(nameless, 'item')}” in row ${first?.number}, are`;
+      const answers = [
+        { id: 'one', label: 'of the bill above', cells: () => ({ [WITH_ROW_ABOVE]: 'yes' }) },
+        { id: 'each', label: 'bills without a name' },
+      ];
+      return [{ rows: nameless, text, answers }];
+    },
   },
   {
     id: 'one bill',
@@ -561,6 +618,10 @@ const hasAmountOf = (above: ListRow, row: ListRow): boolean =>
   });
 
 const isNewBill = ({ cells }: ListRow): boolean => getTxnsByRef(cells.ref?.trim() ?? '').length === 0;
+
+/** The day of the bill in the books that a row is of, if its date can mean that. */
+const storedDayOf = (row: ListRow): string | undefined =>
+  getTxnsByRef(textIn([row], 'ref')).find(({ date }) => daysOf(row).includes(date))?.date;
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
 function daysOf(row: ListRow): readonly (string | undefined)[] {

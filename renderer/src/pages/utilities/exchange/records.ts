@@ -12,23 +12,26 @@ export interface Finder<T> {
   marksOf: (record: T) => readonly string[];
 }
 
+type Named = Pick<ListRow, 'cells' | 'about'>;
+
 /** The stored records that a row can be about: those of its name and, where several share that, of its phone or code. */
-function recordsOf<T>({ cells, isOther }: Pick<ListRow, 'cells' | 'isOther'>, finder: Finder<T>): readonly T[] {
+function recordsOf<T extends { id: number }>({ cells, about }: Named, finder: Finder<T>): readonly T[] {
   const called = finder.named(cells.name ?? '');
-  if (called.length < 2 && !isOther) return called;
+  if (about !== undefined) return called.filter(({ id }) => id === about);
+  if (called.length < 2) return called;
   const marks = finder.marksIn(cells);
   const marked = called.filter((record) => finder.marksOf(record).some((mark) => marks.includes(mark)));
-  return marked.length > 0 || isOther ? marked : called;
+  return marked.length > 0 ? marked : called;
 }
 
 /** The stored record that a row is about, if there is one and no other that it can be. */
-export function clearRecordOf<T>(row: ListRow, finder: Finder<T>): T | undefined {
+export function clearRecordOf<T extends { id: number }>(row: ListRow, finder: Finder<T>): T | undefined {
   const [record, another] = recordsOf(row, finder);
   return another ? undefined : record;
 }
 
 /** The same, to be stored. Throws a `Refusal` where it can be several. */
-export function recordOf<T>(row: Pick<ListRow, 'cells' | 'isOther'>, finder: Finder<T>): T | undefined {
+export function recordOf<T extends { id: number }>(row: Named, finder: Finder<T>): T | undefined {
   const records = recordsOf(row, finder);
   if (records.length < 2) return records[0];
   const name = row.cells.name?.trim();
@@ -52,7 +55,7 @@ export function gatherBy<T extends { id: number }>(rows: readonly ListRow[], fin
     if (marks.length > 0 && !known.has(key)) known.set(key, marks);
     const isOther = marks.length > 0 && !known.get(key)?.some((mark) => marks.includes(mark));
     const own = isOther ? `${key} ${marks[0]}` : key;
-    records.set(own, [...(records.get(own) ?? []), isOther ? { ...row, isOther } : row]);
+    records.set(own, [...(records.get(own) ?? []), isOther ? { ...row, about: 0 } : row]);
   }
   return [...records.values()];
 }

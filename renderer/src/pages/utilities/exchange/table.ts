@@ -99,7 +99,10 @@ function belowEachOther({ headers, rows }: FileTable): FileTable {
 }
 
 /** Finds the heading that feeds each field. Where two are equally clear, only the user knows which one counts. */
-export function matchColumns(columns: readonly ImportColumn[], { headers }: Pick<FileTable, 'headers'>): Mapping {
+export function matchColumns(
+  columns: readonly ImportColumn[],
+  { headers, rows = [] }: Pick<FileTable, 'headers'> & Partial<FileTable>,
+): Mapping {
   const mapping: Record<string, string> = {};
   for (const column of columns.filter(({ onlyWithout = '' }) => !(onlyWithout in mapping))) {
     const named = headers
@@ -109,6 +112,13 @@ export function matchColumns(columns: readonly ImportColumn[], { headers }: Pick
       .sort((one, other) => one.place - other.place);
     const [clearest, second] = named;
     if (clearest && clearest.place !== second?.place) mapping[column.key] = clearest.header;
+  }
+  for (const { key, words } of columns.filter((column) => column.words && !(column.key in mapping))) {
+    const told = headers.find(
+      (header, place) =>
+        !Object.values(mapping).includes(header) && rows.some((line) => words?.test(String(line[place] ?? ''))),
+    );
+    if (told !== undefined) mapping[key] = told;
   }
   return mapping;
 }

@@ -1,0 +1,46 @@
+import { getItemById, updateItemAction } from '#data/books';
+import { FormDialog, useFreshForm } from '#kit';
+import { itemEditOf } from '#shared/rules/itemEdits';
+import { BoxSize } from '../parts/BoxSize';
+
+interface BoxSizeDialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+  itemId: number;
+}
+
+/** Asks in the middle of a bill how many the box holds that was just scanned, and stores that with its item. */
+export function BoxSizeDialog({ open, onOpenChange, itemId }: BoxSizeDialogProps) {
+  const [{ item, size, problem }, change] = useFreshForm(open, () => ({
+    item: getItemById(itemId),
+    size: '',
+    problem: '',
+  }));
+  if (!item) return null;
+  const { name, unitId } = item;
+  const save = async (): Promise<boolean> => {
+    if (Number(size) > 0) return updateItemAction(itemEditOf(item, { packQty: Number(size) }));
+    change({ problem: 'How many does the box hold?' });
+    return false;
+  };
+  return (
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      maxWidth={420}
+      title={`How many ${name} does this box hold?`}
+      subtitle={`To enter single pieces, cancel this and choose "${name}" from the list.`}
+      primaryLabel="Save"
+      entered={size}
+      onSubmit={save}
+    >
+      <BoxSize
+        unitId={unitId}
+        size={size}
+        onType={(typed) => change({ size: typed, problem: '' })}
+        required
+        problem={problem}
+      />
+    </FormDialog>
+  );
+}

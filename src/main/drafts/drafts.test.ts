@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import type { AreaHandlers } from '#bridge/channels';
+import type { Caller } from '#bridge/server';
+import { createDrafts, type DraftPlace, type KeptDraft } from '#shared/drafts/drafts';
+import { resolveRole } from '#shared/permissions/roles';
+import { registerDraftsIpc } from './drafts';
+
+const draft = (id: string, place: DraftPlace): KeptDraft => ({
+  id,
+  place,
+  author: { id: '1', name: 'Amna' },
+  changedAt: 0,
+  content: id,
+});
+
+test('a salesman goes on with an open sale, and neither sees nor changes an open purchase bill', async () => {
+  const page: Caller = { id: 'page', windowId: 'till', push() {}, onGone() {} };
+  const drafts = createDrafts<Caller>([draft('sale', 'checkout'), draft('bill', 'purchase-bills')], {
+    isOpen: () => true,
+    save: () => undefined,
+  });
+  let handlers!: AreaHandlers<'drafts', Caller>;
+  registerDraftsIpc({ register: (_area, served) => void (handlers = served as never) }, drafts, {
+    rights: async () => ({ kind: 'limited', grid: resolveRole('salesman').permissions, why: '' }),
+  });
+
+  expect((await handlers.waiting(page)).map(({ id }) => id)).toEqual(['sale']);
+  expect(await handlers.take(page, { place: 'purchase-bills', authorId: '1' })).toBeNull();
+  await handlers.drop(page, 'bill');
+  await handlers.keep(page, draft('bill', 'checkout'));
+  expect(drafts.find('bill')).toEqual(draft('bill', 'purchase-bills'));
+  expect(await handlers.take(page, { place: 'checkout', authorId: '2' })).toMatchObject({ id: 'sale' });
+  await handlers.drop(page, 'sale');
+  expect(drafts.find('sale')).toBeUndefined();
+});
