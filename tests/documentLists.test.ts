@@ -202,3 +202,20 @@ it('says how far a long deletion is, and stops when asked', async () => {
   await toast('You stopped it.');
   expect(invoices().length).toBeGreaterThan(0);
 });
+
+it('stores what the till says of a customer with an advance', async () => {
+  const unitId = numberIn('SELECT max(id) FROM units');
+  await shop.write({ kind: 'createItem', form: { name: 'Jug', unitId, salePrice: 250, stock: 5 } });
+  await shop.write({ kind: 'createParty', form: { name: 'Dora', phone: '+923001234568', openingBalance: -100 } });
+  const till = await shop.openTill();
+  await till.getByRole('combobox', { name: /^Party/ }).fill('Dora');
+  await till.getByRole('option', { name: /Dora/ }).click();
+  await scan(till, 'Jug');
+  await till.getByText('Rs 100 stay on the account. To use them, receive Rs 150.', { exact: true }).waitFor();
+  expect(await till.getByLabel('Received').inputValue()).toBe('250');
+  await till.getByLabel('Received').fill('150');
+  await till.getByText('Settled by the account', { exact: true }).waitFor();
+  await till.getByRole('button', { name: 'Save', exact: true }).click();
+  const lastSale = () => shop.stored('SELECT grand_total, paid FROM sales ORDER BY id DESC LIMIT 1');
+  await expect.poll(lastSale, { timeout: 20_000 }).toEqual([[250, 150]]);
+});

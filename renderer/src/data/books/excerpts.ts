@@ -53,12 +53,7 @@ export function partyLedger(partyId: number): readonly LedgerTxnRow[] {
 /** What a party owes now, also in a window without the history. */
 export async function currentBalanceOf(partyId: number): Promise<number | undefined> {
   await ensurePartyLedger(partyId);
-  return knownBalanceOf(partyId);
-}
-
-/** The same at once, if the party's documents are at hand. */
-function knownBalanceOf(partyId: number): number | undefined {
-  const party = hasPartyLedger(partyId) ? partyById(partyId) : undefined;
+  const party = partyById(partyId);
   return party && partyBalance(party, partyLedger(partyId));
 }
 
