@@ -63,7 +63,7 @@ const nameOf = (box: Element): string =>
   box.ariaLabel ?? (box instanceof HTMLInputElement ? box.labels?.[0]?.textContent : undefined) ?? '';
 
 const ALWAYS_THERE = [
-  'Purchase Price*,Sale Price*,Wholesale Price,Min. Wholesale Qty',
+  'Purchase Price,Sale Price*,Wholesale Price,Min. Wholesale Qty',
   'Opening Quantity*',
   'Opening Balance',
   'Qty,Price/Unit,Qty,Price/Unit,Discount %,Received',
