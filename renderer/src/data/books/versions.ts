@@ -1,5 +1,5 @@
 import { Listeners } from '#basics/listeners';
-import { isInLongRun } from '#kit/lists/longRun';
+import { isInLongRun, onRunEnd } from '#kit/lists/longRun';
 import type { ErpDomain } from '#shared/erp/snapshot';
 
 let version = 0;
@@ -38,6 +38,7 @@ function tell(): void {
   waiting = undefined;
   listeners.tell();
 }
+onRunEnd(() => void (waiting && tell()));
 
 /** The mirror's own note of a change. Views hear of it at the next `bump`. */
 export function noteChanged(domain: ErpDomain): void {
