@@ -18,12 +18,11 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals());
 
 describe('a scanner that types', () => {
-  /** Presses keys, each so many milliseconds after the one before. A number among them is a longer pause. */
-  const press = (keys: readonly (string | number)[], gap: number) => {
+  /** Presses keys, each so many milliseconds after the one before. */
+  const press = (keys: readonly string[], gap: number, lastGap = gap) => {
     let time = performance.now();
-    for (const key of keys) {
-      time += typeof key === 'number' ? key - gap : gap;
-      if (typeof key === 'number') continue;
+    for (const [place, key] of keys.entries()) {
+      time += place === keys.length - 1 ? lastGap : gap;
       window.dispatchEvent(
         Object.defineProperties(new Event('keydown'), {
           key: { value: key.replace('Ctrl+', '') },
@@ -33,27 +32,26 @@ describe('a scanner that types', () => {
       );
     }
   };
-  it.each<[string, (string | number)[], number, string[]]>([
-    ['a fast code', [...'8964000123456', 'Enter'], 10, ['8964000123456']],
-    ['capital letters', ['Shift', 'A', 'Shift', 'B', '1', 'Enter'], 10, ['AB1']],
-    ['a person’s typing', [...'8964000123456', 'Enter'], 200, []],
-    ['quick fingers', [...'8964000123456', 'Enter'], 60, []],
-    ['a code with a pause after its first digit', ['8', 70, ...'964000123456', 'Enter'], 10, ['8964000123456']],
-    ['a late Enter', [...'8964000123456', 101, 'Enter'], 10, []],
-    ['two characters', ['1', '2', 'Enter'], 10, []],
+  it.each<[string, string[], number, number, string[]]>([
+    ['a fast code', [...'8964000123456', 'Enter'], 10, 10, ['8964000123456']],
+    ['capital letters', ['Shift', 'A', 'Shift', 'B', '1', 'Enter'], 10, 10, ['AB1']],
+    ['a person’s typing', [...'8964000123456', 'Enter'], 200, 200, []],
+    ['a late Enter', [...'8964000123456', 'Enter'], 10, 51, []],
+    ['two characters', ['1', '2', 'Enter'], 10, 10, []],
     [
       'a quick shortcut and steps between fields',
       ['Ctrl+d', '1', '0', '0', 'Tab', 'Enter', 'Ctrl+d', '1', '0', 'Enter'],
       10,
+      10,
       [],
     ],
-    ['two codes in a row', [...'111', 'Enter', ...'222', 'Enter'], 10, ['111', '222']],
-  ])('%s', (_name, keys, gap, codes) => {
+    ['two codes in a row', [...'111', 'Enter', ...'222', 'Enter'], 10, 10, ['111', '222']],
+  ])('%s', (_name, keys, gap, lastGap, codes) => {
     const heard: string[] = [];
     const end = listenForKeyboardWedgeScans((code) => heard.push(code));
-    press(keys, gap);
+    press(keys, gap, lastGap);
     end();
-    press(keys, gap);
+    press(keys, gap, lastGap);
     expect(heard).toEqual(codes);
   });
 });

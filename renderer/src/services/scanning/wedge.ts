@@ -1,8 +1,6 @@
 interface WedgeOptions {
-  /** Keys that are further apart than this on average were typed by a person. */
+  /** Keys further apart than this were typed by a person. */
   maxIntervalMs?: number;
-  /** No scanner stops for longer within a code, though a busy computer may hold up one of its keys. */
-  maxPauseMs?: number;
   minLength?: number;
   /** Called before the page gets the first key of what may be a scan. */
   onFirstKey?: (event: KeyboardEvent) => void;
@@ -14,20 +12,17 @@ interface WedgeOptions {
  */
 export function listenForKeyboardWedgeScans(
   onScan: (code: string, enter: KeyboardEvent) => void,
-  { maxIntervalMs = 50, maxPauseMs = 100, minLength = 3, onFirstKey }: WedgeOptions = {},
+  { maxIntervalMs = 50, minLength = 3, onFirstKey }: WedgeOptions = {},
 ): () => void {
   let typed = '';
   let lastKeyAt = -Infinity;
-  let firstKeyAt = 0;
-  let intervals = 0;
 
   const onKeyDown = (event: KeyboardEvent): void => {
     // A browser that fills in a field by itself reports a key press without a key.
     if (!event.key) return;
     // Uses the time at which the key was pressed, because a busy page gets the keys late.
-    if (event.timeStamp - lastKeyAt > maxPauseMs) typed = '';
+    if (event.timeStamp - lastKeyAt > maxIntervalMs) typed = '';
     lastKeyAt = event.timeStamp;
-    intervals++;
     // A shortcut or a step to the next field is no part of a code, however fast it came.
     if (event.ctrlKey || event.altKey || event.metaKey || event.key === 'Tab') {
       typed = '';
@@ -36,14 +31,9 @@ export function listenForKeyboardWedgeScans(
     if (event.key === 'Enter') {
       const code = typed;
       typed = '';
-      const isFast = event.timeStamp - firstKeyAt <= maxIntervalMs * intervals;
-      if (isFast && code.length >= minLength) onScan(code, event);
+      if (code.length >= minLength) onScan(code, event);
     } else if (event.key.length === 1) {
-      if (typed === '') {
-        firstKeyAt = event.timeStamp;
-        intervals = 0;
-        onFirstKey?.(event);
-      }
+      if (typed === '') onFirstKey?.(event);
       typed += event.key;
     }
   };
