@@ -48,16 +48,12 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
   expect(service.cloud.store.serialize().includes(PASSWORD)).toBe(false);
 });
 
-test('the lists show what the role may read', async () => {
+test('the list of accounts shows their balances to those who may read them', async () => {
   await owner.post('/api/accounts', { a_title: 'Habib', a_type: 'bank', a_balance: 5000 });
   const till = await service.signIn('sara', PASSWORD);
   const [seen] = await till.list('/api/accounts', 'accounts');
   expect([seen?.a_title, seen?.a_balance]).toEqual(['Habib', undefined]);
   expect(await owner.list('/api/accounts', 'accounts')).toMatchObject([{ a_balance: 5000 }]);
-  await owner.send('users', { id: sara, role: 'packer', permissions: { items: { view: true } } });
-  const packer = await service.signIn('sara', PASSWORD);
-  const status = async (list: string) => (await packer.call('GET', `/api/${list}`)).status;
-  expect([await status('products'), await status('companies'), await status('accounts')]).toEqual([200, 403, 403]);
 });
 
 test("a role of the shop's own is known by its name, and is missed in the list once it is removed", async () => {
