@@ -142,10 +142,6 @@ it('goes back from what is open, then to the page before, and never out of the p
   await button('Items').click();
   await addButton(page, 'Add Item').click();
   await box('Item Name').fill('Milk');
-  const question = page.waitForEvent('dialog');
-  await page.close({ runBeforeUnload: true });
-  expect((await question).type()).toBe('beforeunload');
-  await (await question).dismiss();
   await back();
   await form.waitFor({ state: 'detached' });
   await page.getByRole('main').getByText('Green tea').first().waitFor();

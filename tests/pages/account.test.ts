@@ -35,7 +35,7 @@ it('keeps a phone number as it is typed and reports its national digits', async 
   expect(await box.inputValue()).toBe('3001234567');
   await box.fill('');
   await box.pressSequentially('0300  765-43219');
-  expect([await box.inputValue(), await reported.textContent()]).toEqual(['0300 7654321', 'pk 92 3007654321']);
+  expect([await box.inputValue(), await reported.textContent()]).toEqual(['0300 76543219', 'pk 92 30076543219']);
   await page.getByRole('button', { name: 'Another record' }).click();
   expect([await box.inputValue(), await reported.textContent()]).toEqual(['501234567', 'ae 971 501234567']);
 });

@@ -64,19 +64,20 @@ export function useDiscardQuestion() {
 
 /**
  * The closing of a form in a dialog. `cancel` asks first while `entered` differs from what it was when the dialog opened,
- * unless `markSaved` was called since. The browser always asks then before it loads the page anew or closes it.
+ * unless `markSaved` was called since. So does the browser before it loads the page anew or closes it.
  */
 export function useFormClosing({ open, onOpenChange }: DialogState, entered: unknown) {
   const [{ start, isSaved }, change] = useFreshForm(open, () => ({ start: entered, isSaved: false }));
   const { discard, question } = useDiscardQuestion();
   const hasChanges = (): boolean => open && !isSaved && !isAlike(start, entered);
+  const isAsked = useContext(Asking) !== null;
   const askBeforeReload = useEffectEvent((event: Event) => hasChanges() && event.preventDefault());
   useEffect(() => {
-    if (!open) return undefined;
+    if (!open || !isAsked) return undefined;
     const ask = (event: Event): void => void askBeforeReload(event);
     addEventListener('beforeunload', ask);
     return () => removeEventListener('beforeunload', ask);
-  }, [open]);
+  }, [open, isAsked]);
   return {
     question,
     isSaved,

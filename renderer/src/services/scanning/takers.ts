@@ -108,8 +108,9 @@ const isForName = (target: EventTarget | null): boolean =>
 const isNumberBox = (target: EventTarget | null): boolean =>
   isField(target) && (target.type === 'number' || target.inputMode === 'decimal' || target.inputMode === 'numeric');
 
-/** Whether it came into a box for figures, and is longer than any that fingers type so fast. */
-const isNoFigure = (code: string, target: EventTarget | null): boolean => isNumberBox(target) && looksScanned(code);
+/** Whether it came into a box for figures, and is none that fingers type so fast. */
+const isNoFigure = (code: string, target: EventTarget | null): boolean =>
+  isNumberBox(target) && !/^[\d.,]{1,5}$/.test(code);
 
 /** Whether a text that came as fast as from a scanner is a code of any kind, and not a word or a few quick keys. */
 export const looksScanned = (text: string): boolean => /^\S{6,}$/.test(text) && /\d/.test(text);

@@ -1,27 +1,32 @@
 import { useEffect } from 'react';
+import { useSettings } from '#data/settings/settingsStore';
 import { setActiveSaleInProgress } from './activeSale';
 
 let unsavedPages = 0;
 
 /**
- * For a page whose typed changes go with it. While there are any, its window isn't closed or loaded anew without a
- * question. Nor is the page left for another one or by a sign-out, if the user wants to be asked.
+ * For a page whose typed changes go with it. While there are any, and the user wants to be asked, the page isn't left
+ * without a question, whether for another page, by a sign-out or with its window.
  */
 export function useUnsavedPage(hasChanges: boolean): void {
+  const isAsked = useSettings().toggles.gen_confirm && hasChanges;
   useEffect(() => {
-    if (!hasChanges) return;
+    if (!isAsked) return;
     unsavedPages++;
     setActiveSaleInProgress(true);
     return () => {
       unsavedPages--;
       setActiveSaleInProgress(false);
     };
-  }, [hasChanges]);
+  }, [isAsked]);
 }
 
 let saving: Promise<unknown> | undefined;
 
-/** Stores what was typed into a page. The page isn't left before that is over, and its window asks before it closes. */
+/**
+ * Stores what was typed into a page. The page isn't left before that is over, and its window asks before it closes,
+ * whether or not the user wants to be asked about unsaved forms.
+ */
 export async function savingPage(save: () => Promise<void>): Promise<void> {
   setActiveSaleInProgress(true);
   try {
