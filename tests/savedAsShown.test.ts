@@ -5,7 +5,7 @@ import { chooseForRow, openListPage, rowOf } from './listPages';
 import { startNetworkPrinter } from './networkPrinter';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
-import { scan } from './till';
+import { SEARCH_BOX, scan } from './till';
 
 // What a window showed when Save was pressed is what the shop's file holds.
 
@@ -69,6 +69,7 @@ it('sells under the date that the till shows, and the next sale is for today aga
   }
   expect(await dateIn(till).inputValue()).toBe('05/12/2025');
   await dateIn(till).fill('');
+  await till.getByLabel(SEARCH_BOX).focus();
 
   for (const typed of ['31/06/2026', 'abc']) {
     await scan(till, 'Soap');
