@@ -19,7 +19,7 @@ const [DELETES_ITEM, DELETES_PARTY] = ['items.delete', 'parties.delete'] as cons
  * Who may read the records of each table: those whose role has a page that shows them or needs them for a figure. To all
  * others the host doesn't hand them out, whatever their page asks for. Parts of a record go with it, unless they stand here.
  */
-export const READ_NEEDS: { readonly [Table in BookTable]?: Need } = {
+const READ_NEEDS: { readonly [Table in BookTable]?: Need } = {
   companies: TRADE,
   products: GOODS,
   categories: GOODS,
