@@ -339,7 +339,8 @@ it('pays into the bank account that was added on the spot, and asks about typed 
 });
 
 it('keeps toasts off the sale, and lets a quick row of scans not pile them up', async () => {
-  await open();
+  // A narrower one has room for one notice.
+  await open({ viewport: { width: 1366, height: 768 } });
   for (let scans = 0; scans < 5; scans++) await scan('soap');
   const toasts = page.locator('[data-toaster-position] [role=listitem]');
   await eventually(() => toasts.count()).toBe(2);
