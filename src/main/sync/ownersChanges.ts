@@ -66,11 +66,14 @@ export function followOwnersChanges(options: Options): void {
     look();
   };
 
+  const followRole = async (run: Parameters<typeof readOwnRole>[0], userId: number): Promise<void> => {
+    const role = await readOwnRole(run, userId);
+    if (role) runOnceNoSaleIsOpen(() => takeRole(userId, role), 'The new role');
+  };
   sync.engine.onPullCompleted(async (run) => {
     const userId = await signedIn.userId();
     if (userId === undefined || (await signedIn.rights()).kind !== 'limited') return;
-    const role = await readOwnRole(run, userId);
-    if (role) runOnceNoSaleIsOpen(() => takeRole(userId, role), 'The new role');
+    await followRole(run, userId);
   });
   const endOnceNoSaleIsOpen = (token: string): void =>
     runOnceNoSaleIsOpen(() => endSignIn(token), 'The end of a sign-in');
@@ -84,7 +87,7 @@ export function followOwnersChanges(options: Options): void {
     if ((await signedIn.cloudBooks()) === null) return;
     const { token } = SESSION.parse(JSON.parse(stored));
     if (!token) return;
-    const role = await readOwnRole(
+    await followRole(
       {
         request: (path) => askService(token, path),
         failed(_step, error) {
@@ -93,7 +96,6 @@ export function followOwnersChanges(options: Options): void {
       },
       userId,
     );
-    if (role) runOnceNoSaleIsOpen(() => takeRole(userId, role), 'The new role');
   };
   every(clock, ASK_EVERY_MS, () =>
     ask().catch((error: unknown) => log.warn({ err: error }, "The service could not be asked for the owner's changes")),

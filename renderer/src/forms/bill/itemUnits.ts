@@ -61,7 +61,11 @@ export function unitFor(item: ItemRow, packing: Packing): ItemUnitOption {
   const name = packName(item);
   return (
     units.find(({ isBase, factor }) => isBase === (packing === 'unit') && withoutDust(factor / size) === 1) ?? {
-      ...{ id: BOX_UNIT_ID, label: name, short: name, factor: size, isBase: false },
+      id: BOX_UNIT_ID,
+      label: name,
+      short: name,
+      factor: size,
+      isBase: false,
     }
   );
 }

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { takenCode, updateItemAction, useFromBooks, type ItemRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { ReasonButton, notify } from '#kit';
+import { ReasonButton, notifyWhenDone } from '#kit';
 import { Row } from '#kit/page/cards';
 import { proposedCode } from './labelCodes';
 
@@ -30,8 +30,10 @@ export function NewBarcode({ item }: { item: ItemRow }) {
   const problem = barcode ? taken : 'Enter or generate a code first';
   const save = async (): Promise<void> => {
     setSaving(true);
-    if (await updateItemAction(itemEditOf(item, { barcode })))
-      notify({ title: 'Barcode saved', body: `${item.name} · ${barcode}` });
+    await notifyWhenDone(updateItemAction(itemEditOf(item, { barcode })), {
+      title: 'Barcode saved',
+      body: `${item.name} · ${barcode}`,
+    });
     setSaving(false);
   };
   return (

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { updateItemAction, type ItemRow } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { BoxSize } from '#forms/item/parts/BoxSize';
-import { ReasonButton, notify } from '#kit';
+import { ReasonButton, notifyWhenDone } from '#kit';
 import { Row } from '#kit/page/cards';
 import { itemEditOf } from '#shared/rules/itemEdits';
 
@@ -13,8 +13,10 @@ export function NewBoxSize({ item }: { item: ItemRow }) {
   const [isSaving, setSaving] = useState(false);
   const save = async (): Promise<void> => {
     setSaving(true);
-    if (await updateItemAction(itemEditOf(item, { packQty: Number(size) })))
-      notify({ title: 'Box saved', body: `${item.name} · ${size} in the box` });
+    await notifyWhenDone(updateItemAction(itemEditOf(item, { packQty: Number(size) })), {
+      title: 'Box saved',
+      body: `${item.name} · ${size} in the box`,
+    });
     setSaving(false);
   };
   const whyNot = Number(size) > 0 ? undefined : 'Enter how many the box holds first';
