@@ -69,10 +69,12 @@ function seriesFor({ store, account, query }: CloudCall): { success: true; serie
     .prepare<[number], { till: string; series: string }>('SELECT till, series FROM tills WHERE shop = ?')
     .all(shop);
   const isFree = (series: string): boolean => tills.every((one) => one.till === till || one.series !== series);
-  const had = [query.get('had'), tills.find((one) => one.till === till)?.series];
-  let series = had.find((one) => one != null && isSeries(one) && isFree(one)) ?? newSeries();
+  const known = tills.find((one) => one.till === till)?.series;
+  let series = [query.get('had'), known].find((one) => one != null && isSeries(one) && isFree(one)) ?? newSeries();
   while (!isFree(series)) series += newSeries();
-  store.prepare('INSERT OR REPLACE INTO tills (shop, till, series) VALUES (?, ?, ?)').run(shop, till, series);
+  // It asks in each cycle, and one in which nothing happens writes no file.
+  if (series !== known)
+    store.prepare('INSERT OR REPLACE INTO tills (shop, till, series) VALUES (?, ?, ?)').run(shop, till, series);
   return { success: true, series };
 }
 
