@@ -72,8 +72,8 @@ export interface Cloud {
 
 /** The cloud service for a shop without one: the same calls, answered on the shop's own computer. */
 export async function startCloud({ path, tellOwner, port, now = Date.now }: CloudOptions): Promise<Cloud> {
-  const store = openCloudStore(path);
-  store.exec(
+  const store = openCloudStore(
+    path,
     LOG_SCHEMA +
       MASTER_DATA_SCHEMA +
       PICTURES_SCHEMA +

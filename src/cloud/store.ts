@@ -70,11 +70,13 @@ const SCHEMA = `
 const LATER_COLUMNS = [
   ['tickets', 'staff_id', 'INTEGER'],
   ['tickets', 'is_read', 'INTEGER NOT NULL DEFAULT 0'],
+  ['entries', 'came', 'INTEGER NOT NULL DEFAULT 0'],
 ] as const;
 
 export type CloudStore = Database.Database;
 
-export function openCloudStore(path: string): CloudStore {
+/** `schema` has the tables of the service's parts. */
+export function openCloudStore(path: string, schema = ''): CloudStore {
   if (path !== ':memory:') mkdirSync(dirname(path), { recursive: true });
   const store = new Database(path);
   store.pragma('journal_mode = WAL');
@@ -82,10 +84,11 @@ export function openCloudStore(path: string): CloudStore {
   // must be on the disk before the answer.
   store.pragma('synchronous = FULL');
   store.pragma('foreign_keys = ON');
-  store.exec(SCHEMA);
+  store.exec(SCHEMA + schema);
   for (const [table, column, type] of LATER_COLUMNS) {
-    const isThere = store.prepare('SELECT 1 FROM pragma_table_info(?) WHERE name = ?').get(table, column);
-    if (!isThere) store.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
+    const columns = store.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table);
+    if (columns.length > 0 && !columns.includes(column))
+      store.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${type}`);
   }
   return store;
 }

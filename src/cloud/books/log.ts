@@ -24,6 +24,8 @@ export const LOG_SCHEMA = `
     version INTEGER NOT NULL,
     -- None of a deleted record.
     body TEXT,
+    -- When the service heard of it, by its own clock, in microseconds like a version.
+    came INTEGER NOT NULL DEFAULT 0,
     UNIQUE (shop, uid)
   );
   CREATE INDEX IF NOT EXISTS entries_place ON entries (shop, place);
@@ -111,7 +113,7 @@ function placeOf(store: CloudStore, shop: number, mark: string): number | undefi
 
 type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null };
 const ENTRY =
-  'place, uid, kind AS "table", version, body, earlier FROM entries LEFT JOIN earlier_names USING (shop, uid)';
+  'place, uid, kind AS "table", version, body, came, earlier FROM entries LEFT JOIN earlier_names USING (shop, uid)';
 
 const read = (entry: Omit<SharedRecord, 'body'>, body: string | null): SharedRecord => ({
   ...entry,
@@ -147,7 +149,7 @@ function laterThan({ store, account, query }: CloudCall): Later {
 }
 
 /** Stores what a till sends, unless it hasn't seen all that others have sent before. A version that is known changes nothing. */
-function add({ store, account, body }: CloudCall): { success: true; mark?: string } {
+function add({ store, account, body, now }: CloudCall): { success: true; mark?: string } {
   const shop = account?.id ?? 0;
   const records = Array.isArray(body.records) ? body.records : [];
   if (!records.every(isRecord)) throw new Refusal(422, 'The request holds something that is no record.');
@@ -158,12 +160,14 @@ function add({ store, account, body }: CloudCall): { success: true; mark?: strin
     const known = store.prepare<[number, string], Pick<Entry, 'version' | 'body'>>(
       'SELECT version, body FROM entries WHERE shop = ? AND uid = ?',
     );
-    const put = store.prepare('INSERT OR REPLACE INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)');
+    const put = store.prepare(
+      'INSERT OR REPLACE INTO entries (shop, uid, kind, version, body, came) VALUES (?, ?, ?, ?, ?, ?)',
+    );
     let last: number | bigint = place;
     for (const { uid, table, version, body: said } of records) {
       const before = known.get(shop, uid);
       if (before && before.version >= version) continue;
-      last = put.run(shop, uid, table, version, said && JSON.stringify(said)).lastInsertRowid;
+      last = put.run(shop, uid, table, version, said && JSON.stringify(said), Math.floor(now) * 1000).lastInsertRowid;
       tally(store, shop, table, before?.body ? JSON.parse(before.body) : null, said);
     }
     return { success: true, mark: markAt(store, shop, Number(last)) };

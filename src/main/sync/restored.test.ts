@@ -64,6 +64,14 @@ describe.each([
     });
   });
 
+  it('keeps what another till sells before the restore and sends before this one asks', async () => {
+    const backup = front.backUp();
+    await sell(back, 'INV-2', 500);
+    await front.restore(backup, { areDamaged });
+    await back.sync();
+    await expectEverywhere({ ledger: [{ ref: 'INV-2' }], parties: [{ balance: 500 }], items: [{ stock: 45 }] });
+  });
+
   it('leaves another till whole what it had not sent, with a party, an account and an item that the backup lacks', async () => {
     const backup = front.backUp();
     await front.write({ kind: 'createParty', form: { name: 'Asif', openingBalance: 50 } });
