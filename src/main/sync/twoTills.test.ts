@@ -418,6 +418,29 @@ it.each(['sale-order', 'proforma'] as const)(
   },
 );
 
+it('opens an order again when each till deletes one of its two sales', async () => {
+  const order = { isSale: true, ref: 'SO-1', date: '10/03/2025', partyId: 0, items: [], total: 100 };
+  await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...order } });
+  await untilQuiet(front, back);
+  const orderOf = async (till: TestTill) => (await till.books()).nonLedgerDocs['sale-order'][0];
+  for (const till of [front, back]) {
+    const sale = { docKey: 'sale-invoices', type: 'Sale', paymentMethod: 'cash', balance: 0 } as const;
+    const draft = { ...order, ...sale, ref: till === front ? 'INV-1' : 'INV-B1' };
+    await till.write({ kind: 'postLedgerTxn', draft, converts: (await orderOf(till))?.__src });
+  }
+  await untilQuiet(front, back);
+  for (const [till, at] of [
+    [front, 0],
+    [back, 1],
+  ] as const) {
+    const sale = (await till.books()).ledger.toSorted((one, other) => one.ref.localeCompare(other.ref))[at];
+    if (sale) await till.write({ kind: 'removeLedgerTxn', source: sale.__src });
+  }
+  await untilQuiet(front, back);
+  expect((await shown(front)).ledger).toEqual([]);
+  for (const till of [front, back]) expect(await orderOf(till)).toMatchObject({ status: 'Open' });
+});
+
 it("keeps an account's new name when the other till corrects what was paid into it", async () => {
   await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });
   const bankAccountId = (await front.books()).bankAccounts[0]?.id ?? 0;

@@ -4,6 +4,7 @@ import type { TableName } from '../../db/rows';
 import { keepOpening } from '../../erp/read/goneParties';
 import { encodePurchaseAllocations } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
+import { reopenConverted } from '../../erp/write/conversions';
 import { quietly } from '../../erp/write/deletions';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
@@ -57,6 +58,9 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
     ]);
+  // This till may have deleted the other sale of the same order.
+  if (table === 'sales' || table === 'purchases')
+    await exec.writeTx(await reopenConverted(exec, { table, pk: num(known.key) }));
   return drop(exec, known, version);
 }
 
