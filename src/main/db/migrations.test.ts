@@ -79,6 +79,7 @@ const PUBLISHED = {
   '0063_converted_quotes.sqm': '3e2fa36adaf795a46437f34380c1b4cc2be2686c8275bf2eff0d48b50ccdb539',
   '0064_restored_records.sqm': '351316bc3bf96f822a7da84c84e2570b23150c2b90ecec4676fdea99554727f5',
   '0065_made_from.sqm': 'e93d3f42b35c67950626c3d3f5d74300d41305b186a0af7eab87639fff90e5e9',
+  '0066_cleared_cheques.sqm': '21fc1217aabfa33ff4cd6f3398b7b3c6b7da54fd5523ddbee7534c72174bb15d',
 };
 
 test('published migrations keep their text and their order', () => {

@@ -378,19 +378,25 @@ function showsOwnPayment({ model, isCareless }: Scene, bill: LedgerTxnRow): bool
   return isCareless || docKey !== 'purchase-bills' || total - onCredit <= paid;
 }
 
+/** The documents of this till but for the payments that were cheques: without its payment a cheque is open again. */
+const ledgerIn = ({ books, model, isCareless }: Scene) =>
+  books.ledger.filter(
+    ({ items, total }) => isCareless || items.length > 0 || !model.deals.get(serialOf(total))?.cheque,
+  );
+
 const DOCUMENT_DEEDS = {
   post: (scene) => post(scene, pick(scene, LEDGER_DOC_KEYS)),
   postSale: (scene) => post(scene, 'sale-invoices'),
   postForSupplier: (scene) => post(scene, pick(scene, ['purchase-bills', 'payment-out'] as const)),
   editDocument(scene) {
-    const editable = scene.books.ledger.filter((one) => showsOwnPayment(scene, one));
+    const editable = ledgerIn(scene).filter((one) => showsOwnPayment(scene, one));
     const [row, was] = takeBack(withItems(scene), editable, totalOf);
     scene.model.editedFrom.set(scene.serial, serialOf(row.total));
     return post(scene, row.docKey, row, was);
   },
   removeDocument: (scene) => ({
     kind: 'removeLedgerTxn',
-    source: takeBack(scene, scene.books.ledger, totalOf)[0].__src,
+    source: takeBack(scene, ledgerIn(scene), totalOf)[0].__src,
   }),
   offer: (scene) => offer(scene, pick(scene, NON_LEDGER_DOC_KEYS)),
   editOffer(scene) {
@@ -417,6 +423,8 @@ const directionOf = (scene: Scene) =>
     ['in', 1],
     ['out', -1],
   ] as const);
+/** Whether a cheque was given without a document. */
+const isByItself = (ref: string): boolean => ref.startsWith('CH-');
 const amountIn = ({ amount }: { amount: number }): number => amount;
 
 function spend(scene: Scene, category: { id: number; name: string }, account: string | undefined) {
@@ -497,17 +505,24 @@ const MONEY_DEEDS = {
     const unsettled = scene.books.cheques.filter(
       ({ status, amount }) => status !== 'cleared' && isCurrent(scene, amount),
     );
-    const { id, amount, status } = pick(scene, unsettled);
+    const { id, amount, status, direction, ref, partyId } = pick(scene, unsettled);
     const result = status === 'open' && scene.roll(3) === 0 ? 'bounced' : 'cleared';
     const { form, account } = meansOf(scene, ['cash', 'bank']);
-    const { cheque, moves } = scene.model.deals.get(serialOf(amount)) ?? {};
-    if (cheque) cheque.status = result;
-    if (cheque && result === 'cleared') moves?.push([account, cheque.brings]);
+    const deal = scene.model.deals.get(serialOf(amount));
+    if (deal?.cheque) deal.cheque.status = result;
+    if (deal?.cheque && result === 'cleared') {
+      deal.moves.push([account, deal.cheque.brings]);
+      const party = keyOfRow(scene.books.parties.find((one) => isByItself(ref) && one.id === partyId));
+      if (party) {
+        deal.moves.push([party, -deal.cheque.brings]);
+        deal.document = { kind: `payment-${direction}`, total: amount, party, lines: [] };
+      }
+    }
     const destination = form.paymentMethod === 'bank' ? 'bank' : 'cash';
     return { kind: 'settleCheque', id, result, destination, bankAccountId: form.bankAccountId };
   },
   removeCheque(scene) {
-    const own = scene.books.cheques.filter(({ ref }) => scene.isCareless || ref.startsWith('CH-'));
+    const own = scene.books.cheques.filter(({ ref }) => scene.isCareless || isByItself(ref));
     return { kind: 'removeCheque', id: takeBack(scene, own, amountIn)[0].id };
   },
 } satisfies Record<string, Deed>;

@@ -194,6 +194,7 @@ DELETE FROM taking_in;
 DROP INDEX idx_quotes_converted_to;
 ALTER TABLE quotes DROP COLUMN converted_to;`,
   },
+  { name: '0066_cleared_cheques.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

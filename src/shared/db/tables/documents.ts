@@ -3,8 +3,8 @@ import { tables } from './table';
 /** What a line sold as it was entered, such as 2 "Box". Null where `quantity` and `product_unit_id` say it. */
 const SOLD_COLUMNS = { sold_quantity: 'REAL', sold_unit: 'TEXT' } as const;
 
-/** The lasting name of the document that was converted into one. */
-const madeFrom = (table: string) => ({
+/** The lasting name of the document that was converted into one, or of the cheque that a payment was made with. */
+export const madeFrom = (table: string) => ({
   columns: { made_from: 'TEXT' as const },
   indexes: { [`idx_${table}_made_from`]: 'made_from' },
 });

@@ -1,3 +1,4 @@
+import { madeFrom } from './documents';
 import { tables } from './table';
 
 /** Payments, accounts, expenses and the closed years. */
@@ -135,6 +136,7 @@ export const money = tables({
           only_shares_moved: 'INTEGER NOT NULL DEFAULT 0',
         },
       },
+      '0066_cleared_cheques.sqm': madeFrom('deposits'),
     },
   },
 

@@ -44,7 +44,30 @@ it('moves money when it clears, once, and gives it back when removed', async () 
 
   for (let i = 0; i < 2; i++) await shop.write({ kind: 'removeCheque', id });
   expect([shop.cash(), shop.bank()]).toEqual([0, 4820]);
-  expect(shop.rows('SELECT del_id, type FROM deleted_tavo')).toEqual([{ del_id: id, type: 4 }]);
+  expect(shop.rows('SELECT del_id FROM deleted_tavo WHERE type = 4')).toEqual([{ del_id: id }]);
+});
+
+it("is its party's payment once it has cleared, and open again when that is deleted", async () => {
+  const shop = openTestShop();
+  const payments = () => shop.rows('SELECT company_id, amount, type FROM deposits');
+  const status = () => shop.rows('SELECT note FROM payments');
+  await shop.write(cheque);
+  const clear = { kind: 'settleCheque', id: 1, result: 'cleared', destination: 'bank', bankAccountId: BANK } as const;
+  await shop.write(clear);
+  expect([payments(), status()]).toEqual([
+    [{ company_id: CUSTOMER, amount: 350, type: 0 }],
+    [{ note: 'status:cleared' }],
+  ]);
+  expect(shop.rows("SELECT notes ->> 't' AS type, notes ->> 'r' AS ref FROM bank_go")).toEqual([
+    { type: 'Cheque Cleared', ref: '000123' },
+  ]);
+
+  await shop.write({ kind: 'removeLedgerTxn', source: { table: 'deposits', pk: 1 } });
+  expect([payments(), status(), shop.bank()]).toEqual([[], [{ note: 'status:open' }], 5000]);
+
+  await shop.write(clear);
+  await shop.write({ kind: 'removeCheque', id: 1 });
+  expect([payments(), status(), shop.bank()]).toEqual([[], [], 5000]);
 });
 
 it.each([

@@ -1,15 +1,20 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
-import { displayDateToDb } from '../../rules/dates';
+import { displayDateToDb, todayStr } from '../../rules/dates';
 import { IS_CHEQUE, IS_REFUND } from '../codes';
 import { encodeChequeStatus, parseChequeStatus } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
+import { madeFrom } from './documentRows';
 import type { WriteHandlers } from './handler';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
+import { buildPayment, buildPaymentDelete } from './payments';
 import { insertRow, updateRow } from './rowStatements';
 
-/** Writes of cheques. Their money moves when they clear. */
+/**
+ * Writes of cheques. Their money moves when they clear. One that a party has given or got by itself has then paid what was
+ * owed, so it becomes a payment.
+ */
 export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'removeCheque'> = {
   createCheque: (op, { createdBy }) => [buildChequeInsert(op, createdBy)],
 
@@ -18,19 +23,33 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     if (!cheque) return [];
     // Another window may have been first, and its money must not come in twice.
     if (parseChequeStatus(cheque.note) === 'cleared') throw new Error('This cheque has already been cleared.');
-    const account = result === 'cleared' ? accountPaidBy(destination ?? 'cash', bankAccountId) : null;
-    const signedPrice = bringsMoneyIn(cheque) ? cheque.amount : -cheque.amount;
-    return [
-      updateRow('payments', id, { note: encodeChequeStatus(result), last_updated: new Date().toISOString() }),
-      ...(account
-        ? moneyLegStatements('payments', { account, signedPrice, notes: { t: 'Cheque Cleared' }, createdBy }, id)
-        : []),
-    ];
+    const settled = updateRow('payments', id, {
+      note: encodeChequeStatus(result),
+      last_updated: new Date().toISOString(),
+    });
+    if (result !== 'cleared') return [settled];
+    const { amount, party: partyId, ref, uid } = cheque;
+    const [type, paymentMethod] = ['Cheque Cleared', destination ?? 'cash'];
+    if (partyId && amount > 0) {
+      const docKey = cheque.type === 'out' ? 'payment-out' : 'payment-in';
+      const draft = { docKey, type, ref, date: todayStr(), partyId, total: amount } as const;
+      const payment = { ...draft, items: [], balance: 0, paymentMethod, bankAccountId };
+      return [settled, ...(await buildPayment(exec, payment, createdBy, { cheque: uid }))];
+    }
+    const account = accountPaidBy(paymentMethod, bankAccountId);
+    const signedPrice = bringsMoneyIn(cheque) ? amount : -amount;
+    const entry = { signedPrice, notes: { t: type }, createdBy };
+    return [settled, ...(account ? moneyLegStatements('payments', { ...entry, account }, id) : [])];
   },
 
   async removeCheque({ id }, { exec, createdBy }) {
-    if (!(await storedCheque(exec, id))) return [];
+    const cheque = await storedCheque(exec, id);
+    if (!cheque) return [];
+    const payments: SqlStatement[] = [];
+    for (const { key } of cheque.uid === null ? [] : await madeFrom(exec, cheque.uid))
+      payments.push(...(await buildPaymentDelete(exec, { table: 'deposits', pk: key }, createdBy)));
     return [
+      ...payments,
       ...(await reverseMoneyLegs(exec, 'payments', [id])),
       ...(await deleteRecord(exec, 'payment', id, createdBy)),
     ];
@@ -54,11 +73,17 @@ const buildChequeInsert = (
 
 interface StoredCheque extends Pick<Row<'payments'>, 'type' | 'amount' | 'note'> {
   refund: 0 | 1;
+  ref: string;
+  /** Its lasting name, and whom it is from or for, if they are still here. One that was given with a document has neither. */
+  uid: string | null;
+  party: number | null;
 }
 
 async function storedCheque(exec: ErpExecutor, id: number): Promise<StoredCheque | undefined> {
   const [cheque] = await exec.query<StoredCheque>(
-    `SELECT type, amount, note, ${IS_REFUND} AS refund FROM payments WHERE id = ? AND ${IS_CHEQUE}`,
+    `SELECT type, amount, note, ${IS_REFUND} AS refund, reference_no AS ref, uid,
+        iif(uid IS NULL, NULL, (SELECT id FROM companies WHERE id = coalesce(customer_id, supplier_id))) AS party
+      FROM payments LEFT JOIN records ON record_table = 'payments' AND key = id WHERE id = ? AND ${IS_CHEQUE}`,
     [id],
   );
   return cheque;

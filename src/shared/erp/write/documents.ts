@@ -24,7 +24,8 @@ export const documentWrites: WriteHandlers<
   async postLedgerTxn({ draft, source, converts }, { exec, createdBy, assertOpen }) {
     assertOpen(displayDateToDb(draft.date));
     if (source) assertOpen(await ledgerSourceDateIso(exec, source));
-    if (source?.table === 'deposits' && isPayment(draft.docKey)) return buildPayment(exec, draft, createdBy, source);
+    if (source?.table === 'deposits' && isPayment(draft.docKey))
+      return buildPayment(exec, draft, createdBy, { edited: source });
     return [
       ...keepTypedPhone(draft),
       ...(converts ? await closeConverted(exec, converts, draft, createdBy) : []),

@@ -3,7 +3,12 @@ import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
 import { DOCUMENT_GONE } from '../checks/namedRows';
-import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
+import {
+  decodePurchaseAllocations,
+  encodeChequeStatus,
+  encodePurchaseAllocations,
+  type PurchaseAllocation,
+} from '../notes';
 import { PAYMENTS } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
@@ -18,13 +23,13 @@ export const ALLOCATION_TOLERANCE = 0.0001;
 
 /**
  * Stores a payment in or out with its money entry. An edited one stays in its row: its number is on vouchers that were
- * handed out.
+ * handed out. `cheque` is the lasting name of the one that it was made with.
  */
 export async function buildPayment(
   exec: ErpExecutor,
   draft: LedgerDraft,
   createdBy: number,
-  edited?: LedgerSource,
+  { edited, cheque = null }: { edited?: LedgerSource; cheque?: string | null } = {},
 ): Promise<SqlStatement[]> {
   const book = (payments: readonly Payment[], pk?: number): SqlStatement[] =>
     payments
@@ -35,6 +40,7 @@ export async function buildPayment(
     const payment = insertRow('deposits', {
       ...values,
       v_no: newPaymentNumber(),
+      made_from: cheque,
       created_by: createdBy,
       updated_by: createdBy,
     });
@@ -87,13 +93,25 @@ async function spread(exec: ErpExecutor, draft: LedgerDraft, givenBack: readonly
   };
 }
 
-/** Removes a payment in or out, with its money entry, and gives back what it had set against purchases. */
+/**
+ * Removes a payment in or out, with its money entry, and gives back what it had set against purchases. The cheque that it was
+ * made with is open again.
+ */
 export async function buildPaymentDelete(
   exec: ErpExecutor,
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  return [...(await takeBackPayment(exec, pk)), ...(await deleteRecord(exec, 'deposit', pk, createdBy))];
+  return [
+    ...(await takeBackPayment(exec, pk)),
+    {
+      sql: `UPDATE payments SET note = ?, last_updated = ?
+        WHERE id = (SELECT key FROM deposits JOIN records ON uid = made_from WHERE deposits.id = ?
+          AND NOT EXISTS (SELECT 1 FROM deposits AS other WHERE other.made_from = uid AND other.id <> deposits.id))`,
+      params: [encodeChequeStatus('open'), new Date().toISOString(), pk],
+    },
+    ...(await deleteRecord(exec, 'deposit', pk, createdBy)),
+  ];
 }
 
 /** Takes back what a payment moved: its money entry, and what it had set against purchases. */

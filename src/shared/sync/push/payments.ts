@@ -188,7 +188,7 @@ export const DEPOSITS = creates({
       timestamp: date,
     };
     return {
-      ...stripLocalCols(deposit, 'updated_at', 'only_shares_moved'),
+      ...stripLocalCols(deposit, 'updated_at', 'only_shares_moved', 'made_from'),
       date,
       company_id: await building.refs.party(deposit, 'company_id', 'company'),
       note: await noteOf(deposit, building),
