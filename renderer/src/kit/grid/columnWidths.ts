@@ -69,7 +69,8 @@ export function contentWidths(columns: readonly GridColumn[], rows: readonly Gri
 
 /**
  * The least widths where those of the whole texts don't fit: the longest names are cut, so that the figures after them
- * stay in sight. A figure or a date is never cut, as it would read like another one.
+ * stay in sight. A figure or a date is never cut, as it would read like another one. What remains out of sight even so
+ * takes no room from the names.
  */
 export function letNamesGiveWay(
   columns: readonly GridColumn[],
@@ -89,7 +90,11 @@ export function letNamesGiveWay(
     }
     left -= width;
   }
-  return least.map((width, index) => (isName[index] ? Math.min(width, longest) : width));
+  const widths = least.map((width, index) => (isName[index] ? Math.min(width, longest) : width));
+  const shown = beforeCutFigure(columns, widths, available);
+  if (shown === widths.length) return widths;
+  const ofShown = letNamesGiveWay(columns.slice(0, shown), least.slice(0, shown), available, textScale);
+  return [...ofShown, ...widths.slice(shown)];
 }
 
 /** The width of each column once spare width is shared out by weight. The last one takes what rounding leaves. */
@@ -127,11 +132,17 @@ export function fitWidths(widths: readonly number[], least: readonly number[], a
  * the columns before it take the room that there is for a part of it.
  */
 export function hideCutFigure(columns: readonly GridColumn[], widths: readonly number[], available: number): number[] {
+  const shown = beforeCutFigure(columns, widths, available);
+  if (shown === widths.length) return [...widths];
+  return [...shareWidth(columns.slice(0, shown), widths.slice(0, shown), available), ...widths.slice(shown)];
+}
+
+/** How many columns stand before a figure that the grid's edge would cut; all of them where it cuts none. */
+function beforeCutFigure(columns: readonly GridColumn[], widths: readonly number[], available: number): number {
   let end = 0;
   const cut = widths.findIndex((width) => (end += width) > available);
   const column = columns[cut];
-  if (cut < 1 || !column || holdsNames(column)) return [...widths];
-  return [...shareWidth(columns.slice(0, cut), widths.slice(0, cut), available), ...widths.slice(cut)];
+  return cut < 1 || !column || holdsNames(column) ? widths.length : cut;
 }
 
 const holdsNames = ({ align, sortType = 'text' }: GridColumn): boolean => align !== 'right' && sortType === 'text';

@@ -117,7 +117,7 @@ const COLUMNS: readonly CartColumn[] = [
     Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} />,
   },
   { header: 'Qty', field: 'qty', width: 96, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
-  { header: 'Unit', width: 132, narrow: 90, required: true, Cell: UnitCell },
+  { header: 'Unit', width: 100, narrow: 90, required: true, Cell: UnitCell },
   { header: 'Price/Unit', field: 'price', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },
   {
     header: 'Disc %',
