@@ -11,6 +11,8 @@ const WARNING_SIGN = 20;
 const SMALLEST_COLUMN = 56;
 /** The width down to which a long name gives way. It still tells one party from another. */
 const CUT_NAME = 120;
+/** The share of the grid that a long name keeps where the grid scrolls sideways in any case. */
+const NAME_IN_WIDE_GRID = 0.25;
 // Must be the font of the cells. Measured in another one, the columns would get too wide and push amounts out of sight.
 const CELL_FONT = `600 ${USUAL_TEXT}px ${getLightThemeFor('').fontFamilyBase}`;
 const UNMEASURED_CHARACTER = 7;
@@ -69,8 +71,8 @@ export function contentWidths(columns: readonly GridColumn[], rows: readonly Gri
 
 /**
  * The least widths where those of the whole texts don't fit: the longest names are cut, so that the figures after them
- * stay in sight. A figure or a date is never cut, as it would read like another one. What remains out of sight even so
- * takes no room from the names.
+ * stay in sight. A figure or a date is never cut, as it would read like another one. Where some columns stay out of sight
+ * even so, the names before them keep more room.
  */
 export function letNamesGiveWay(
   columns: readonly GridColumn[],
@@ -90,7 +92,11 @@ export function letNamesGiveWay(
     }
     left -= width;
   }
-  const widths = least.map((width, index) => (isName[index] ? Math.min(width, longest) : width));
+  const cutTo = (most: number): number[] =>
+    least.map((width, index) => (isName[index] ? Math.min(width, most) : width));
+  const fitting = cutTo(longest);
+  if (sum(fitting) <= available) return fitting;
+  const widths = cutTo(Math.max(longest, Math.floor(available * NAME_IN_WIDE_GRID)));
   const shown = beforeCutFigure(columns, widths, available);
   if (shown === widths.length) return widths;
   const ofShown = letNamesGiveWay(columns.slice(0, shown), least.slice(0, shown), available, textScale);
