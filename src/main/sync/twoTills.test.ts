@@ -1011,6 +1011,21 @@ describe('a carton', () => {
     expect(await cartons()).toEqual([carton, carton, carton]);
   });
 
+  it('costs nothing once each till has deleted the bill of the other, and then what the next bill says', async () => {
+    const boughtFor = async (till: TestTill, short: string, ref: string, price: number) => {
+      const items = [{ itemId: 1, qty: 1, unitId: await idOf(till, short), price }];
+      await post(till, 'purchase-bills', { ref, items, total: price });
+    };
+    await boughtFor(front, 'Ctn', 'PUR-1', 250);
+    await boughtFor(back, 'Pcs', 'PUR-2', 22);
+    await untilQuiet(front, back);
+    await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 22)).__src });
+    await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 250)).__src });
+    expect(await cartons()).toEqual(Array(3).fill([12, 1200, 0, '']));
+    await boughtFor(front, 'Ctn', 'PUR-3', 300);
+    expect(await cartons()).toEqual(Array(3).fill([12, 1200, 300, '']));
+  });
+
   it('holds what it held, and costs as much, when each till renames one of its units', async () => {
     const rename = async (till: TestTill, from: string, to: string) =>
       till.write({ kind: 'updateUnit', id: await idOf(till, from), changes: { full: to, short: to } });
