@@ -441,6 +441,22 @@ it('opens an order again when each till deletes one of its two sales', async () 
   for (const till of [front, back]) expect(await orderOf(till)).toMatchObject({ status: 'Open' });
 });
 
+it('takes a cheque for cleared that one till has paid in and the other marked as bounced', async () => {
+  const partyId = (await front.books()).parties[0]?.id ?? 0;
+  const cheque = { date: '10/03/2025', ref: 'A-1', amount: 500, direction: 'in' } as const;
+  await front.write({ kind: 'createCheque', ...cheque, partyId });
+  await untilQuiet(front, back);
+  const idOn = async (till: TestTill) => (await till.books()).cheques[0]?.id ?? 0;
+  const clear = { kind: 'settleCheque', result: 'cleared', destination: 'cash' } as const;
+  await front.write({ ...clear, id: await idOn(front) });
+  await back.write({ kind: 'settleCheque', id: await idOn(back), result: 'bounced' });
+  await untilQuiet(front, back);
+  for (const till of [front, back]) {
+    expect(await shown(till)).toMatchObject({ cash: 500, cheques: [{ status: 'cleared' }] });
+    await expect(till.write({ ...clear, id: await idOn(till) })).rejects.toThrow('already been cleared');
+  }
+});
+
 it("keeps an account's new name when the other till corrects what was paid into it", async () => {
   await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });
   const bankAccountId = (await front.books()).bankAccounts[0]?.id ?? 0;
