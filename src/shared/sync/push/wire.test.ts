@@ -1,7 +1,7 @@
 // The requests as any cloud service knows them.
 import { beforeAll, describe, expect, it } from 'vitest';
 import { openBusyShop } from '../../erp/checks/testWrites';
-import { BANK, BOX, CUSTOMER, EGGS, SOAP, SUPPLIER, draftOf, openTestShop } from '../../erp/write/testShop';
+import { BANK, BOX, EGGS, SOAP, SUPPLIER, draftOf, openTestShop } from '../../erp/write/testShop';
 import { countPending, runPush } from '.';
 import type { Fields } from './fields';
 import { testRun, type Sent } from './testPush';
@@ -86,9 +86,9 @@ describe('with one of everything new, and then edited or deleted', () => {
     const loanPayment = { loanId: ids.loan, loanKind: 'payment', txnType: 'EMI', amount: 9, ref: '' } as const;
     await write({ kind: 'postLoanTxn', ...loanPayment, settlementMethod: 'cash' });
     await write({ kind: 'adjustStock', itemId: SOAP, delta: -2 });
-    // Nobody's, or it would be sent as a deposit.
-    await write({ kind: 'createCheque', date, ref: '77', amount: 5, direction: 'in', partyId: 0 });
-    await write({ kind: 'settleCheque', id: shop.number('SELECT max(id) FROM payments'), result: 'cleared' });
+    // The money of a party's cheque goes up with its payment.
+    db.exec(`UPDATE payments SET customer_id = 0 WHERE id = ${ids.cheque}`);
+    await write({ kind: 'settleCheque', id: ids.cheque, result: 'cleared' });
     await shop.post(draftOf('purchase-bills', { paymentMethod: 'cheque', balance: 400 }));
     const billCheque = shop.number('SELECT max(id) FROM payments');
     const till = testRun(shop.exec);
