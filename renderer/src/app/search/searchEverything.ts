@@ -20,11 +20,12 @@ import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/records/docu
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { PARTY_NUMBERS } from '#shared/rules/partyNumbers';
 import { nameFinderFor } from './names';
-import { isAlsoCalled } from './otherWords';
+import { OTHER_WORDS } from './otherWords';
 import { createRanking } from './ranking';
 import { searchSettings } from './searchSettings';
 import { source, type IndexedSource, type Ranking, type SearchHit } from './source';
 import { matchScore } from './textIndex';
+import { hasWords } from './words';
 
 export type { SearchHit };
 
@@ -49,8 +50,30 @@ const PAGE_ENTRIES: readonly SearchHit[] = [
   page(SETTINGS_NAV_ITEM),
 ];
 const PAGE_BONUS = 8;
-/** As if the words stood somewhere in the page's name. */
-const ALSO_CALLED = 45;
+/** With shorter words nearly every page would be found by its other words. */
+const TELLING = /[\p{L}\p{N}]{3}/u;
+
+/** How well a name matches a query. Words in another order, or other words for it, count as if they stood inside it. */
+const scoreOf = (query: string, name: string, otherWords = ''): number =>
+  matchScore(query, name) || (TELLING.test(query) && hasWords(query, `${name} ${otherWords}`) ? 45 : 0);
+
+const REPORTS: readonly SearchHit[] = REPORT_GROUPS.flatMap(({ reports }) =>
+  reports.map(({ key, label, description }) => ({
+    group: 'Reports',
+    label,
+    sub: description,
+    navKey: 'reports',
+    navLabel: 'Reports',
+    intent: { type: 'report', key },
+  })),
+);
+const reportScore = (wanted: string, { label, sub = '' }: SearchHit): number =>
+  Math.max(
+    matchScore(wanted, label),
+    // After a setting of just that name: "tax rates".
+    scoreOf(wanted, label) - 12,
+    scoreOf(wanted, sub, `${label} report`) - 20,
+  );
 
 const everything: MayOpen = () => true;
 
@@ -74,8 +97,12 @@ export function searchEverything(
   const offer = (score: number, hit: SearchHit): void => ranking.offer(score, hit.label, () => hit);
 
   for (const entry of PAGE_ENTRIES) {
-    const score = matchScore(wanted, entry.label) || (isAlsoCalled(entry.navKey, wanted) ? ALSO_CALLED : 0);
+    const score = scoreOf(wanted, entry.label, OTHER_WORDS[entry.navKey]);
     if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
+  }
+  for (const report of mayOpen('reports') ? REPORTS : []) {
+    const score = reportScore(wanted, report);
+    if (score > 0) offer(score, report);
   }
   const sources = SOURCES.filter(({ navKey, isHistory }) => mayOpen(navKey) && (withHistory || !isHistory));
   const searches = sources.map(({ open }) => open());
@@ -119,8 +146,6 @@ const documents = (docKey: DocKey) => {
   });
 };
 
-const REPORTS = REPORT_GROUPS.flatMap(({ reports }) => reports);
-
 const SOURCES: readonly IndexedSource[] = [
   source({
     navKey: 'party-details',
@@ -158,20 +183,6 @@ const SOURCES: readonly IndexedSource[] = [
     intent: ({ id }) => ({ type: 'item-category', id }),
   }),
   ...(Object.keys(DOC_KINDS) as DocKey[]).map(documents),
-  source({
-    navKey: 'reports',
-    navLabel: 'Reports',
-    group: 'Reports',
-    rows: () => REPORTS,
-    keyOf: (report) => REPORTS.indexOf(report),
-    texts: [
-      [({ label }) => label, 0],
-      [({ description }) => description, 20],
-    ],
-    label: ({ label }) => label,
-    sub: ({ description }) => description,
-    intent: ({ key }) => ({ type: 'report', key }),
-  }),
   source({
     navKey: 'expenses',
     navLabel: 'Expenses',
