@@ -42,7 +42,8 @@ export function HardwareSettings() {
         receiptPrinters={registered.value ?? []}
         systemPrinters={system.value && 'failure' in system.value ? undefined : system.value}
         onChange={registered.refresh}
-        onAdd={() => focusOn(newName.current)}
+        // The list takes the focus back when it closes.
+        onAdd={() => requestAnimationFrame(() => focusOn(newName.current))}
         onLookAgain={system.refresh}
       />
       <SystemPrinters list={system} busy={busy} />
