@@ -171,6 +171,8 @@ it('resets everything but the backup plan', async () => {
   await shows('Settings restored to defaults');
   const { backup, appearance, taxIntegration } = storedSettings();
   expect([backup?.retentionCount, appearance.fontSize, taxIntegration]).toEqual([30, 'md', undefined]);
+  // Receipts still carry the shop's name, which its account has.
+  await expect.poll(() => storedSettings().vals?.companyName, PATIENCE).toBe('Corner Shop');
   // The reset also switched the tours on again, which would disturb the next tests.
   await office.evaluate(() => api?.settings.set({ tour: { auto: false } }));
   expect(JSON.stringify(await office.evaluate(() => api?.secrets.load()))).not.toContain('hush-hush');
