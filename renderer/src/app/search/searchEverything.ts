@@ -25,7 +25,7 @@ import { createRanking } from './ranking';
 import { searchSettings } from './searchSettings';
 import { source, type IndexedSource, type Ranking, type SearchHit } from './source';
 import { matchScore } from './textIndex';
-import { hasWords } from './words';
+import { wordFinderFor } from './words';
 
 export type { SearchHit };
 
@@ -53,9 +53,15 @@ const PAGE_BONUS = 8;
 /** With shorter words nearly every page would be found by its other words. */
 const TELLING = /[\p{L}\p{N}]{3}/u;
 
-/** How well a name matches a query. Words in another order, or other words for it, count as if they stood inside it. */
-const scoreOf = (query: string, name: string, otherWords = ''): number =>
-  matchScore(query, name) || (TELLING.test(query) && hasWords(query, `${name} ${otherWords}`) ? 45 : 0);
+/**
+ * Makes a function that tells how well a name matches a query. Words in another order, or other words for it, count as
+ * if they stood inside it.
+ */
+function scorerFor(query: string) {
+  const hasWords = TELLING.test(query) ? wordFinderFor(query) : () => false;
+  return (name: string, otherWords = ''): number =>
+    matchScore(query, name) || (hasWords(`${name} ${otherWords}`) ? 45 : 0);
+}
 
 const REPORTS: readonly SearchHit[] = REPORT_GROUPS.flatMap(({ reports }) =>
   reports.map(({ key, label, description }) => ({
@@ -67,13 +73,6 @@ const REPORTS: readonly SearchHit[] = REPORT_GROUPS.flatMap(({ reports }) =>
     intent: { type: 'report', key },
   })),
 );
-const reportScore = (wanted: string, { label, sub = '' }: SearchHit): number =>
-  Math.max(
-    matchScore(wanted, label),
-    // After a setting of just that name: "tax rates".
-    scoreOf(wanted, label) - 12,
-    scoreOf(wanted, sub, `${label} report`) - 20,
-  );
 
 const everything: MayOpen = () => true;
 
@@ -96,12 +95,15 @@ export function searchEverything(
   const ranking: Ranking = createRanking(limit);
   const offer = (score: number, hit: SearchHit): void => ranking.offer(score, hit.label, () => hit);
 
+  const scoreOf = scorerFor(wanted);
   for (const entry of PAGE_ENTRIES) {
-    const score = scoreOf(wanted, entry.label, OTHER_WORDS[entry.navKey]);
+    const score = scoreOf(entry.label, OTHER_WORDS[entry.navKey]);
     if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
   }
   for (const report of mayOpen('reports') ? REPORTS : []) {
-    const score = reportScore(wanted, report);
+    const { label, sub = '' } = report;
+    // Other words count less than a setting of just that name: "tax rates".
+    const score = Math.max(matchScore(wanted, label), scoreOf(label) - 12, scoreOf(sub, `${label} report`) - 20);
     if (score > 0) offer(score, report);
   }
   const sources = SOURCES.filter(({ navKey, isHistory }) => mayOpen(navKey) && (withHistory || !isHistory));

@@ -7,7 +7,7 @@ import * as partyChecks from '#pages/settings/party/switches';
 import * as printChecks from '#pages/settings/print/switches';
 import { DEFAULT_SHORTCUTS } from '#shared/shortcuts/shortcuts';
 import { byLabel } from './ranking';
-import { hasWords } from './words';
+import { wordFinderFor } from './words';
 
 interface SettingsSearchRow {
   category: SettingsCategoryKey;
@@ -155,19 +155,18 @@ export const SETTINGS_SEARCH_INDEX: readonly SettingsSearchRow[] = [
 export function searchSettings(query: string, limit = 12): FoundSetting[] {
   const wanted = query.trim().toLowerCase();
   if (!wanted) return [];
-  return SETTINGS_SEARCH_INDEX.map((row) => {
-    const categoryLabel = catLabel(row.category);
-    return { ...row, categoryLabel, score: scoreOf(wanted, row, categoryLabel) };
-  })
+  const hasWords = wordFinderFor(wanted);
+  const scoreOf = ({ label, keywords, category }: SettingsSearchRow): number =>
+    nameScore(wanted, label.toLowerCase()) || (hasWords(`${label} ${keywords} ${catLabel(category)}`) ? 10 : 0);
+  return SETTINGS_SEARCH_INDEX.map((row) => ({ row, score: scoreOf(row) }))
     .filter(({ score }) => score > 0)
+    .map(({ row, score }) => ({ ...row, categoryLabel: catLabel(row.category), score }))
     .sort((a, b) => b.score - a.score || byLabel(a.label, b.label))
     .slice(0, limit);
 }
 
-function scoreOf(wanted: string, { label, keywords }: SettingsSearchRow, categoryLabel: string): number {
-  const name = label.toLowerCase();
+function nameScore(wanted: string, name: string): number {
   if (name === wanted) return 100;
   if (name.startsWith(wanted)) return 60;
-  if (name.includes(wanted)) return 40;
-  return hasWords(wanted, `${label} ${keywords} ${categoryLabel}`) ? 10 : 0;
+  return name.includes(wanted) ? 40 : 0;
 }
