@@ -220,6 +220,20 @@ it('keeps an edit that the cloud has refused, against any list', async () => {
   expect(await names()).toEqual(['Bilal Ahmed']);
 });
 
+it('shuts out again whom an older copy of the service brings back', async () => {
+  const { till, saveUser, signIn, names, other } = await openShop();
+  await saveUser({ password: PASSWORD });
+  const second = other();
+  await untilQuiet(till, second);
+  const copy = service.cloud.store.serialize();
+  await till.staff.removeUser('u_1');
+  await untilQuiet(till, second);
+  await service.putBack(copy, [till, second]);
+  expect(await signIn()).not.toBeNull();
+  await second.sync();
+  expect([await signIn(), await names(second)]).toEqual([null, []]);
+});
+
 it('keeps whom an older copy of the service has lost apart from whoever is hired next', async () => {
   const { till, saveUser, names, other } = await openShop();
   await untilQuiet(till);

@@ -48,7 +48,7 @@ export async function startTestService(): Promise<TestService> {
   const folders: string[] = [];
   const ask = (path: string, data: object) =>
     apiFetch(
-      { baseUrl: cloud.origin, token: '', apiKey: '' },
+      { baseUrl: service.cloud.origin, token: '', apiKey: '' },
       path,
       { method: 'POST', body: { data } },
       new AbortController().signal,
@@ -79,7 +79,7 @@ export async function startTestService(): Promise<TestService> {
       const key = isPlainObject(registered) && registered.registration_key;
       const answer = await ask('/api/validate-otp', { otp_code: code, registration_key: key });
       if (!isPlainObject(answer)) throw new Error('The service signed nobody in.');
-      return { token: String(answer.token), baseUrl: cloud.origin, cloudBooks: cloudBooksIn(answer) };
+      return { token: String(answer.token), baseUrl: service.cloud.origin, cloudBooks: cloudBooksIn(answer) };
     },
   };
   return service;

@@ -1,11 +1,12 @@
 // The shop's staff and its own roles.
 import type { ErpExecutor } from '../../db/executor';
 import { str } from '../../records/values';
+import { REMOVE_DISMISSED, forget } from '../push/staff';
 import { isUnimplementedBackendRoute, type SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf } from './cloudRows';
 import { withIds, type ListedRow } from './pager';
 import { linkUnanswered, pullEntity, type PullEntityConfig } from './pullEntity';
-import { commit, deleteRow, inStep, putRow, storedRows } from './rowWriter';
+import { commit, inStep, putRow, storedRows } from './rowWriter';
 
 export const CUSTOM_ROLES: PullEntityConfig = {
   table: 'custom_roles',
@@ -64,7 +65,7 @@ async function takeRoster(
   // Removed here before an answer to their create came. They would have their cloud id by now if the cloud had them.
   const neverArrived = await storedRows(exec, 'shared_users', 'deleted = 1 AND remote_id IS NULL');
   await commit(exec, [
-    ...[...gone, ...neverArrived].map(({ key }) => deleteRow('shared_users', key)),
+    ...[...gone, ...neverArrived].flatMap(({ key }) => forget('shared_users', key)),
     ...lost.map(({ key }) => ({
       sql: 'UPDATE shared_users SET remote_id = NULL, sync = 0 WHERE id = ?',
       params: [key],
@@ -87,7 +88,10 @@ async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<bool
     // The cloud has all of this row, also when its answer was lost.
     password: null,
   };
-  await commit(exec, putRow('shared_users', stored, { ...values, ...inStep('shared_users', stored, values, id) }));
+  await commit(exec, [
+    ...putRow('shared_users', stored, { ...values, ...inStep('shared_users', stored, values, id) }),
+    ...(stored ? [] : [REMOVE_DISMISSED]),
+  ]);
   return true;
 }
 

@@ -1,6 +1,7 @@
 // The shop's staff and its own roles.
 import type { SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
+import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import type { SyncRun } from '../run';
 import { isRemoved } from '../unsent';
 import { pick, type Fields } from './fields';
@@ -31,6 +32,23 @@ interface StaffList<T extends 'shared_users' | 'custom_roles'> {
   writeBack?: (row: Row<T>) => SqlStatement[];
 }
 
+/** SQL for the key in `app_kv` that says that a user was removed. None for another service, which may give an id again. */
+const DISMISSED = `'staff.dismissed.' || (SELECT value FROM app_kv WHERE key = '${CLOUD_BOOKS_KEY}') || '.' || remote_id`;
+
+/** Deletes the row of somebody who is gone from the service. An older copy of it may still have them. */
+export const forget = (table: 'shared_users' | 'custom_roles', key: number): SqlStatement[] => [
+  {
+    sql: `INSERT OR REPLACE INTO app_kv (key, value) SELECT ${DISMISSED}, '' FROM ${table} WHERE id = ? AND ${DISMISSED} IS NOT NULL`,
+    params: [key],
+  },
+  { sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] },
+];
+
+/** Whoever was removed before, and is there again, is removed once more. */
+export const REMOVE_DISMISSED: SqlStatement = {
+  sql: `UPDATE shared_users SET deleted = 1 WHERE deleted = 0 AND EXISTS (SELECT 1 FROM app_kv WHERE key = ${DISMISSED})`,
+};
+
 /** Removals and edits go first, since they may free the user name that a new user takes. */
 function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T>): readonly RowTask[] {
   const { table, called, short, record, passwordOf, writeBack } = list;
@@ -47,7 +65,7 @@ function staffTasks<T extends 'shared_users' | 'custom_roles'>(list: StaffList<T
       route: { path: `/api/sync/${path}-delete`, envelope: 'ids' },
       record: remoteIdIn,
       accepts,
-      writeBack: (key) => [{ sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] }],
+      writeBack: (key) => forget(table, key),
     }),
     updates({
       name: `${called} Updates`,
