@@ -1,5 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
+import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
+import { str } from '../../records/values';
 import { storedItemsOf } from '../read/itemNames';
 
 /** The stored document that a new one comes from, if there is one. */
@@ -128,4 +130,16 @@ export async function assertNumberFree(
   const ownId = replaced?.table === table ? replaced.pk : 0;
   const taken = await exec.query(`SELECT id FROM ${table} WHERE reference_no = ? AND id <> ?`, [ref, ownId]);
   if (taken.length > 0) throw new NumberTakenError(ref);
+}
+
+export const ledgerTable = ({ table }: LedgerSource) =>
+  table === 'purchases' || table === 'deposits' ? table : 'sales';
+
+/** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */
+export async function ledgerSourceDateIso(exec: ErpExecutor, source: LedgerSource): Promise<string | null> {
+  const [document] = await exec.query<Pick<Row<'sales'>, 'date'>>(
+    `SELECT date FROM ${ledgerTable(source)} WHERE id = ?`,
+    [source.pk],
+  );
+  return document ? str(document.date).slice(0, 10) : null;
 }
