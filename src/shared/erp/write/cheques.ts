@@ -6,7 +6,7 @@ import { encodeChequeStatus, parseChequeStatus } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
 import { todayIso } from './closedYear';
-import { ledgerSourceDateIso, madeFrom } from './documentRows';
+import { ledgerSourceDateIso } from './documentRows';
 import type { WriteHandlers } from './handler';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { buildPayment, buildPaymentDelete } from './payments';
@@ -49,7 +49,9 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     const cheque = await storedCheque(exec, id);
     if (!cheque) return [];
     const payments: SqlStatement[] = [];
-    for (const { key: pk } of cheque.uid === null ? [] : await madeFrom(exec, cheque.uid)) {
+    for (const { pk } of await exec.query<{ pk: number }>('SELECT id AS pk FROM deposits WHERE made_from = ?', [
+      cheque.uid,
+    ])) {
       const source = { table: 'deposits', pk } as const;
       assertOpen(await ledgerSourceDateIso(exec, source));
       payments.push(...(await buildPaymentDelete(exec, source, createdBy)));

@@ -32,19 +32,16 @@ export async function originOf(exec: ErpExecutor, { edited, converts }: MadeFrom
   return converts ? (table === 'sales' && made_from) || uid : made_from;
 }
 
-/** The documents that were made from one, or from a cheque. There are several only if several tills have done it. */
-export const madeFrom = (
-  exec: ErpExecutor,
-  origin: string,
-): Promise<{ ref: string; uid: string; told: number; key: number }[]> =>
+/** The documents that were made from one. There are several only if several tills have converted it. */
+export const madeFrom = (exec: ErpExecutor, origin: string): Promise<{ ref: string; uid: string; told: number }[]> =>
   exec.query(
-    (['sales', 'purchases', 'quotes', 'deposits'] as const)
+    (['sales', 'purchases', 'quotes'] as const)
       .map(
-        (table) => `SELECT ${table === 'deposits' ? 'v_no' : 'reference_no'} AS ref, uid, told, key FROM ${table}
+        (table) => `SELECT reference_no AS ref, uid, told FROM ${table}
           CROSS JOIN records ON record_table = '${table}' AND key = ${table}.id WHERE made_from = ?`,
       )
       .join(' UNION ALL '),
-    [origin, origin, origin, origin],
+    [origin, origin, origin],
   );
 
 /** The columns for note, amounts and tax, which all documents with lines share. */
