@@ -38,7 +38,10 @@ beforeEach(async () => {
   backup = own.backUp();
 });
 
-const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false, hasSameOwner: false };
+const NAMED_ALIKE = {
+  ...{ name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false, hasSameOwner: false },
+  hasLaterSettings: true,
+};
 
 /** The restored backup and what it replaces, as files. */
 function exchangeWith(till: TestTill): Exchange {
