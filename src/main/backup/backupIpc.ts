@@ -58,8 +58,8 @@ export function registerBackupIpc(
     receive: (caller, uploadId, chunk) => uploads.receive(caller, uploadId, chunk),
     describe: (_caller, source) =>
       withArchive(source, async (archive) => {
-        const { createdAt, sales } = await describeArchive(await backups.findArchive(archive));
-        return { madeAt: createdAt, sales };
+        const { shopName, createdAt, sales } = await describeArchive(await backups.findArchive(archive));
+        return { shopName, madeAt: createdAt, sales };
       }),
     restore: (_caller, source, laterChanges) => withArchive(source, (archive) => restore(archive, laterChanges)),
     startAfresh: () => startAfresh({ dataFolder, backups, settings }),
