@@ -18,6 +18,7 @@ import {
   yieldIfEarlier,
 } from '#shared/sync/books/restored';
 import { FORGET_MARK } from '#shared/sync/books/exchange';
+import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
@@ -123,6 +124,7 @@ export async function settleLaterChanges({
     if (answer === 'keep' && isInformed && !(await isAny(exec, laterIn('main'))))
       return { areKept: true, wereWhole: true };
     if (replaced) await keepTaxReports(exec);
+    if (replaced) await keepNumbers(exec);
     if (isInformed && answer === 'undo') await goBack(exec);
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
