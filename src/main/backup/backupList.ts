@@ -23,7 +23,7 @@ interface Options {
   log: Pick<Log, 'warn'>;
 }
 
-export interface BackupList {
+interface BackupList {
   /** In the order in which they were made. Those that aren't in reach are marked, and those that were deleted left out. */
   read(): Promise<BackupEntry[]>;
   add(made: BackupEntry): Promise<void>;
