@@ -47,7 +47,7 @@ export async function buildPayment(
     return [
       ...statements,
       payment,
-      ...(cheque === null ? [] : [nameByCheque(cheque)]),
+      ...(cheque === null ? [] : nameByCheque(cheque)),
       ...book(newPayments(draft, settlementOf(draft))),
     ];
   }
@@ -72,12 +72,20 @@ export async function buildPayment(
   ];
 }
 
-/** Two tills may clear the same cheque before they hear of each other. Both then have one and the same payment. */
-const nameByCheque = (cheque: string): SqlStatement => ({
-  sql: `UPDATE records SET uid = ? || '/' || (SELECT count(*) + 1 FROM records WHERE uid > ? || '/' AND uid < ? || '0')
-    WHERE record_table = 'deposits' AND key = (SELECT max(id) FROM deposits)`,
-  params: [cheque, cheque, cheque],
-});
+/** Two tills may clear the same cheque before they hear of each other. It has one payment all the same, also a second time. */
+function nameByCheque(cheque: string): SqlStatement[] {
+  const own = "record_table = 'deposits' AND key = (SELECT max(id) FROM deposits)";
+  const name = `${cheque}/payment`;
+  return [
+    {
+      sql: `INSERT INTO records (uid, record_table, version) SELECT ?, record_table, version FROM records WHERE ${own}
+        ON CONFLICT (uid) DO UPDATE SET gone = 0, version = max(version + 1, excluded.version)`,
+      params: [name],
+    },
+    { sql: `DELETE FROM records WHERE ${own}` },
+    { sql: 'UPDATE records SET key = (SELECT max(id) FROM deposits) WHERE uid = ?', params: [name] },
+  ];
+}
 
 /**
  * The columns of a payment. One to a supplier is spread over the supplier's unpaid purchases, oldest first. `givenBack`
