@@ -83,7 +83,7 @@ export const PURCHASES = makeLedgerDomain({
 });
 
 function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: LedgerKind): ImportExportDomain {
-  const { txnTitle, isSale, table } = DOC_KINDS[docKey];
+  const { txnTitle, isSale } = DOC_KINDS[docKey];
   const methods = METHODS.map(({ method }) => method).reverse();
   return {
     key,
@@ -136,8 +136,18 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         isExtra: true,
         alsoCalled: 'Amount, Line Total, Item Total, Value, رقم',
       },
-      { key: 'discount', label: 'Discount', isExtra: true, alsoCalled: 'Disc, Less, Discount Amount, رعایت, ڈسکاؤنٹ' },
-      { key: 'tax', label: 'Tax', isExtra: true, alsoCalled: 'Sale Tax, GST, VAT, Tax Amount, GST Amount, ٹیکس' },
+      {
+        key: 'discount',
+        label: 'Discount',
+        isExtra: true,
+        alsoCalled: 'Disc, Less, Discount Amount, Discount %, Disc %, رعایت, ڈسکاؤنٹ',
+      },
+      {
+        key: 'tax',
+        label: 'Tax',
+        isExtra: true,
+        alsoCalled: 'Sale Tax, GST, VAT, Tax Amount, GST Amount, Tax %, Sale Tax %, GST %, ٹیکس',
+      },
       {
         key: 'paid',
         label: 'Paid',
@@ -158,7 +168,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const bill = billOf(rows);
       const { ref = '', party: partyName = '', date: typedDate = '' } = bill;
       const date = dateIn(typedDate);
-      const stored = getTxnsByRef(ref).find(({ __src }) => ref && __src.table === table);
+      const [stored] = storedBills(key, ref);
       const isStored = (total: number | undefined): boolean =>
         !!stored && stored.date === date && formatRs(stored.total) === formatRs(total);
       const listed = amountIn(rows, 'total');
@@ -167,7 +177,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const lines = rows.map(lineIn);
       const party = partyOfBill(rows);
-      const needs = missingIn(rows, party, isSale ? 'salePrice' : 'purchasePrice');
+      const needs = missingIn(rows, party, isSale);
       if (partyName && !party && !bill['new party'])
         throw new Refusal(
           `party '${[partyName, bill.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
@@ -189,7 +199,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const text = () =>
         [
           `${named} of ${inWords(date)}`,
-          lines.map((line) => line.text).join(', '),
+          lines
+            .map((line) => line.text + (isSale ? '' : ` at ${formatRs(line.price * (1 - discount / (sum || 1)))}`))
+            .join(', '),
           formatRs(total),
           discount > 0 && `after ${formatRs(discount)} discount`,
           tax > 0 && `with ${formatRs(tax)} tax`,
@@ -329,19 +341,16 @@ const itemOfLine = ({ item, itemCode }: Cells): ItemRow | undefined =>
   recordOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
 
 /** The party and the items of a bill that were said to be new. */
-function missingIn(
-  rows: readonly ListRow[],
-  party: PartyRow | undefined,
-  price: 'salePrice' | 'purchasePrice',
-): ErpWriteOp[] {
+function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {
   const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
   const marks = Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]]));
   const items = new Map(
     rows
       .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
-      .map(({ number, cells: { item = '', unit, itemCode, price: paid } }) => [
+      .map(({ number, cells: { item = '', unit, itemCode, price } }) => [
         normLower(item),
-        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, [price]: paid } }]),
+        // A purchase bill gives it its purchase price, less the discount.
+        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, ...(isSale && { salePrice: price }) } }]),
       ]),
   );
   const parties =
@@ -413,6 +422,10 @@ function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'd
 
 export const inWords = (date: string): string =>
   parseDisplayDate(date)?.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year: 'numeric' }) ?? date;
+
+/** The documents in the books that have a number which a list's bill wants. Sales and purchases are numbered apart. */
+export const storedBills = (list: string, ref = ''): readonly LedgerTxnRow[] =>
+  ref.trim() ? getTxnsByRef(ref.trim()).filter(({ __src }) => __src.table === list) : [];
 
 /** The rows of bills without a number that are in the books, by their day, party, items and amounts. */
 export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[] {

@@ -200,6 +200,19 @@ describe('old sales', () => {
     ]);
   });
 
+  it('whose numbers the new till has used get others, once', async () => {
+    const [head, ...rows] = ['Date,Bill No,Customer,Item,Quantity,Price', '1/1/2027,INV-1,,Soap,1,50'];
+    await imported('sales', [head ?? '', ...rows]);
+    const old = ['14/10/2026,INV-1,Asif,Soap,1,50', ',INV-1,,Tea,1,70', '15/10/2026,INV-1,Asif,Soap,3,50'];
+    for (const created of [2, 0])
+      expect(await imported('sales', [head ?? '', ...old], { taken: 'other' })).toMatchObject({ created, errors: [] });
+    expect(SAMPLE_TXNS.map(({ ref, total }) => [ref, total])).toEqual([
+      ['INV-1', 50],
+      ['INV-1-2', 120],
+      ['INV-1-3', 150],
+    ]);
+  });
+
   it('with the month first change nothing when they come again', async () => {
     const list = ['Date,Bill No,Item,Quantity,Price', '03/10/2026,Z3,Soap,1,50', '03/25/2026,Z4,Soap,1,50'];
     expect(await imported('sales', list)).toMatchObject({ created: 2, errors: [] });
