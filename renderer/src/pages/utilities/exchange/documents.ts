@@ -11,6 +11,7 @@ import {
   nameOfItem,
   nextFormattedRef,
   normLower,
+  toBaseQty,
   txnsBetween,
   txnsByKind,
   type ItemRow,
@@ -40,10 +41,23 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { PARTY_FINDER, PARTY_LIST, PARTY_MARKS, isOtherParty, isSameParty, marksOf, typed } from './parties';
+import {
+  NAMESAKE,
+  PARTY_FINDER,
+  PARTY_LIST,
+  PARTY_MARKS,
+  isOtherParty,
+  isSameParty,
+  marksIn,
+  namesakeOf,
+  typed,
+} from './parties';
 import { ITEM_FINDER, PRODUCTS } from './products';
 import { recordOf } from './records';
-import { isPackOf, unitCalled, unitOfItem } from './units';
+import { isPackOf, unitCalled, unitIn, unitOfItem, type UnitOfItem } from './units';
+
+/** What a line moved in the stock. Only an export says it. */
+const MOVED = { key: 'moved', label: 'Moved in Stock' };
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -161,7 +175,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار',
       },
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
+      NAMESAKE,
       { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, SKU, Code' },
+      { ...MOVED, isExtra: true },
     ],
     gather: billsIn,
     plan(rows) {
@@ -331,7 +347,7 @@ function partyOfBill(rows: readonly ListRow[]): PartyRow | undefined {
   // With a column for all that tells parties apart, as an export has, an empty one says that there is none.
   if (isNew || PARTY_MARKS.every((field) => rows[0]?.cells[field] !== undefined)) {
     const namesakes = getPartiesByName(bill.party ?? '');
-    const [party, another] = namesakes.filter((one) => isSameParty(one, marksOf(bill)));
+    const [party, another] = namesakes.filter((one) => isSameParty(one, marksIn(bill)));
     if ((party && !another) || isNew) return party;
   }
   const party = recordOf({ cells: { ...bill, name: bill.party } }, PARTY_FINDER);
@@ -369,16 +385,19 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const amount = isFilled(cells.amount) ? cells.amount : cells.total;
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
-  const sold = item ? unitOfItem(cells.unit ?? '', item) : { unitId: unitCalled(cells.unit ?? '')?.id ?? 0, size: 1 };
+  const moved = item && sizeMoved(cells, item, qty);
+  const sold = moved ??
+    (item && unitOfItem(cells.unit ?? '', item)) ?? { unitId: unitCalled(cells.unit ?? '')?.id ?? 0, size: 1 };
+  const soldUnit = getUnitShort(sold.unitId) || (cells.unit?.trim() ?? '');
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =
-    item && isPackOf(item, sold)
+    item && (moved || isPackOf(item, sold))
       ? {
           qty: withoutDust(qty * sold.size),
           unitId: item.unitId ?? 0,
           price: price / sold.size,
           soldQty: qty,
-          soldUnit: getUnitShort(sold.unitId),
+          soldUnit,
         }
       : { qty, unitId: sold.unitId, price };
   return {
@@ -386,8 +405,16 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
     price,
     line: { itemId: item?.id ?? 0, ...line },
     baseQty: item?.kind === 'service' ? 0 : withoutDust(qty * sold.size),
-    text: [formatNum(qty), getUnitShort(sold.unitId), item?.name ?? itemName].filter(Boolean).join(' '),
+    text: [formatNum(qty), soldUnit, item?.name ?? itemName].filter(Boolean).join(' '),
   };
+}
+
+/** The unit of an exported line that its item has no more, or that holds another number now. */
+function sizeMoved({ unit = '', moved }: Cells, item: ItemRow, qty: number): UnitOfItem | undefined {
+  const size = withoutDust((figureIn(moved) ?? 0) / qty);
+  const known = unitIn(unit, item);
+  const isKnown = known && (known.unitId === item.unitId || withoutDust(known.size) === size);
+  return size > 0 && !isKnown ? { unitId: 0, size } : undefined;
 }
 
 type Amount = 'total' | 'discount' | 'tax' | 'paid' | 'unpaid';
@@ -453,7 +480,7 @@ export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[]
 interface ExportedLine {
   id: string;
   txn: LedgerTxnRow;
-  line?: LedgerLine;
+  line?: LedgerTxnRow['items'][number];
   isFirst: boolean;
 }
 
@@ -491,6 +518,8 @@ function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
       sortType: 'text',
       value: ({ txn }) => getPartyById(txn.partyId)?.[field],
     })),
+    { ...NAMESAKE, value: ({ txn }) => namesakeOf(getPartyById(txn.partyId)) },
     { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ line }) => getItemById(line?.itemId)?.itemCode },
+    { ...MOVED, value: ({ line }) => line && withoutDust(toBaseQty(getItemById(line.itemId), line)) },
   ];
 }

@@ -18,6 +18,7 @@ import { overhearToasts } from '#kit/toasts/notify';
 import { gridRowsToRecords } from '#services/spreadsheets';
 import { writeCsv, writeCsvSections, writeXlsx } from '#services/spreadsheets/writeFiles';
 import { BOX, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { codesOfItem } from '#shared/rules/itemCodes';
 import { getDomain } from './domains';
 import type { Answers } from './questions';
@@ -271,6 +272,8 @@ describe('an export', () => {
       { name: 'علی', phone: '+92 300 1234567', openingBalance: -1500.5, address: 'Main Road,\nLahore' },
       { name: 'علی', phone: '0300', openingBalance: 20, email: 'ali@example.com' },
       { name: 'علی', openingBalance: 500 },
+      { name: 'Ali', openingBalance: 30 },
+      { name: 'Ali', openingBalance: 70 },
       { name: 'Trader', gstin: '0012' },
     ])
       await write({ kind: 'createParty', form });
@@ -308,6 +311,23 @@ describe('an export', () => {
 
     const third = getPartiesByName('علی')[2]?.id;
     await post('sale-invoices', { ref: 'A-7', partyId: third, balance: 1000, paymentMethod: 'credit' });
+
+    // Two customers without a phone, a price with four decimals, and a carton that the item has no more.
+    for (const [place, { id: partyId }] of getPartiesByName('Ali').entries()) {
+      const ofSale = [{ itemId: SOAP, qty: 3000, unitId: PIECE, price: 6.9444 }];
+      const total = 20833.2;
+      await post('sale-invoices', { ref: `D-${place}`, partyId, items: ofSale, total, balance: total });
+    }
+    const juice = { name: 'Juice', unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, itemCode: 'J' };
+    await write({ kind: 'createItem', form: juice });
+    const { id } = item('juice');
+    await post('sale-invoices', {
+      ref: 'E-1',
+      items: [{ itemId: id, qty: 48, unitId: PIECE, price: 50, soldQty: 2, soldUnit: 'Tray' }],
+      total: 2400,
+    });
+    const opened = item('juice');
+    await write({ kind: 'updateItem', ...itemEditOf(opened, { secondaryUnitId: null, conversionRate: null }) });
 
     const before = structuredClone([ITEMS, PARTIES, SAMPLE_TXNS]);
     const all = LISTS.map((key) => ({ key, name: getDomain(key).label, rows: exportOf(key) }));

@@ -497,7 +497,7 @@ const QUESTIONS: readonly Question[] = [
       const unknown = billsIn(rows.filter(isNewIn(list))).flatMap((bill) =>
         bill.filter(({ cells }) => {
           const name = (key === 'party' ? billOf([{ number: 0, cells }]).party : cells.item) ?? '';
-          if (!isFilled(name) || named(name).length > 0 || (key === 'party' && isFilled(cells.which))) return false;
+          if (!isFilled(name) || named(name).length > 0 || (key === 'party' && isFilled(cells.namesake))) return false;
           names.add(name);
           return true;
         }),
@@ -583,7 +583,9 @@ const QUESTIONS: readonly Question[] = [
         const said = bill.filter(({ cells }) => percentIn(cells[key]));
         if (said.length === 0) return [];
         const cost = sumOf(bill, costIn);
-        const [discount, tax] = ['discount', 'tax'].map((one) => sumOf(bill, ({ cells }) => figureIn(cells[one]) ?? 0));
+        const [discount = 0, tax = 0] = ['discount', 'tax'].map((one) =>
+          sumOf(bill, ({ cells }) => figureIn(cells[one]) ?? 0),
+        );
         const taxed = key === 'tax' ? 1 - discount / cost : 1;
         // Written once, it is for the whole bill.
         const costOfSaid = (row: ListRow): number => (said.length === 1 ? cost : costIn(row));
