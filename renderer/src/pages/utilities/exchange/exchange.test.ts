@@ -260,10 +260,19 @@ describe('an export', () => {
     ['one CSV file of all lists', (_own, all) => writeCsvSections(all)],
   ])('as %s changes nothing here, and brings everything back into an empty shop', async (_format, save) => {
     for (const form of [
-      { name: 'Rice', salePrice: 0.125, stock: 1.235, itemCode: '007', altBarcodes: ['1'], unitId: PIECE },
+      { name: 'Rice', salePrice: 0.125, stock: 1.235, itemCode: '007', altBarcodes: ['1', 'A,b'], unitId: PIECE },
       { name: 'rice', salePrice: 99, itemCode: '=1+1', unitId: PIECE, batches: [{ batchNo: 'B', qty: 3 }], stock: 4 },
       { name: 'Repair', kind: 'service' as const, salePrice: 1_234_567 },
       { name: 'Cola', ...IN_CARTONS, salePrice: 60, boxPrice: 1320, packCost: 1150.5, boxBarcode: '9001' },
+      {
+        name: 'Jam',
+        unitId: PIECE,
+        mrp: 300,
+        isWholesaleEnabled: true,
+        wholesalePrice: 250,
+        minWholesaleQty: 12,
+        itemCode: 'JAM',
+      },
       { name: 'Old Soap', unitId: PIECE, salePrice: 90 },
       { name: 'Pills', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 10, salePrice: 25 },
     ])
@@ -350,6 +359,7 @@ describe('an export', () => {
       rows.map((row) => ({ ...row, 'Opening Balance': '', ...(row.Item === 'Old Soap' && { 'Item Code': '' }) }));
     for (const { key, rows } of all)
       expect(withoutOpening(exportOf(key)).slice(0, rows.length), key).toEqual(withoutOpening(rows));
+    expect(item('rice')).toMatchObject({ altBarcodes: ['1', 'A,b'] });
     expect(SAMPLE_TXNS.filter(({ discount }) => discount)).toMatchObject([{ ref: 'A-2', discount: 103 }, withTax]);
   });
 });
