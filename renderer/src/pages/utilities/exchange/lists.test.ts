@@ -532,6 +532,19 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
     { 'no date': 'above', 'same day': answer, shelf: 'change', money: 'change' },
   ]),
+  [
+    'an export, which writes the day first, with a total',
+    [
+      'Rows such as “Kul” are? / [totals of other rows] / items',
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea · Rs 200 · cash',
+      'Row 2: it is a total of other rows',
+    ],
+    'sales',
+    csvOf('Date,Item,Quantity,Price,Total,Moved in Stock', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
+    { shelf: 'change', money: 'change' },
+  ],
   ...(['rupees', 'percent'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a discount in ${answer}, and what one costs with it`,
     [
@@ -565,21 +578,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
-    'a phone that a workbook holds shortened',
+    'phones that a workbook may hold shortened, and a heading',
     [
+      'Rows with nothing but a name, such as “SUNDRY DEBTORS”, are? / [headings] / parties',
+      'Spreadsheet programs put zeros for digits that they have lost. The phone of “Zain” is? / [03001200000] / lost, and left out',
       'create Ali: owes nothing · Phone: 03001234567',
-      ...[2, 3].map(
+      'create Zain: owes nothing · Phone: 03001200000',
+      'Row 1: it has nothing but a name, like the heading of a group',
+      ...[4].map(
         (row) =>
-          `Row ${row}: the spreadsheet program shortened a number to ${row === 2 ? '3001200000' : '3.0012E+09'}. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`,
+          `Row ${row}: the spreadsheet program shortened a number to 3.0012E+09. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`,
       ),
     ],
     'parties',
     workbookOf([
       ['Name', 'Phone'],
+      ['SUNDRY DEBTORS'],
       ['Ali', '03001234567'],
       ['Zain', 3.0012e9],
       ['Omar', '3.0012E+09'],
     ]),
+    { 'phones: round': 'whole' },
   ],
   [
     'what is due of a bill',

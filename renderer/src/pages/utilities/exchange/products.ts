@@ -157,11 +157,11 @@ export const PRODUCTS: ImportExportDomain = {
       return tell(
         {
           ...factsOf({ ...after, itemCode: said.itemCode }, known?.short ?? unit, category),
-          ...(second && { [`1 ${second.name} = {}`]: `${second.size} ${unit}` }),
+          ...(second && sizeFact(second, unit)),
         },
         item && {
           ...factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
-          ...(before && { [`1 ${getUnitShort(before.unitId)} = {}`]: `${before.size} ${unit}` }),
+          ...(before && sizeFact({ name: getUnitShort(before.unitId), size: before.size }, unit)),
         },
       );
     };
@@ -330,6 +330,12 @@ function missingIn(rows: readonly ListRow[], unit: string): ErpWriteOp<'createUn
       : []),
   ];
 }
+
+/** A dozen as second unit of what is counted in pieces holds 12 of them; a piece of what is counted in dozens none. */
+const sizeFact = ({ name, size }: { name: string; size: number }, unit: string): Facts =>
+  size < 1
+    ? { [`1 ${unit} = {}`]: `${formatNum(1 / size)} ${name}` }
+    : { [`1 ${name} = {}`]: `${formatNum(size)} ${unit}` };
 
 function factsOf(item: Partial<ItemInput>, unit: string, category = getCategoryName(item.categoryId)): Facts {
   const { salePrice = 0, boxPrice, purchasePrice, secondaryUnitId } = item;

@@ -320,7 +320,23 @@ const QUESTIONS: readonly Question[] = [
         { id: 'written', label: `${phone}, as it is written` },
       ];
       const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
-      return [{ rows: without, text, answers, usual: 'zero' }];
+      const round = rows.filter((row) => isShortened(row) && /^3\d{9}$/.test(textIn([row], 'phone')));
+      return [
+        { rows: without, text, answers, usual: 'zero' },
+        {
+          about: 'round',
+          rows: round,
+          text: `Spreadsheet programs put zeros for digits that they have lost. The phone of “${textIn(round, 'name')}” is`,
+          answers: [
+            {
+              id: 'whole',
+              label: `0${textIn(round, 'phone')}`,
+              cells: (row) => ({ phone: `0${textIn([row], 'phone')}` }),
+            },
+            { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) },
+          ],
+        },
+      ];
     },
   },
   {
