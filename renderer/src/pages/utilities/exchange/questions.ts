@@ -478,6 +478,7 @@ const QUESTIONS: readonly Question[] = [
     of: DOCUMENTS,
     doubts(rows, _mapping, list) {
       const given = new Set<string>();
+      const tried = new Map<string, number>();
       const numbers = new Map<number, string>();
       const taken = billsIn(rows).filter((bill) => {
         const { ref = '', date = '' } = billOf(bill);
@@ -486,7 +487,10 @@ const QUESTIONS: readonly Question[] = [
           !given.has(number) &&
           storedBills(list, number).every((stored) => [dateIn(date), ...daysOf(row)].includes(stored.date));
         let number = ref;
-        for (let next = 2; number && !isFree(number); next++) number = `${ref}-${next}`;
+        // A column that is no number of bills has the same text thousands of times.
+        let next = tried.get(ref) ?? 2;
+        for (; number && !isFree(number); next++) number = `${ref}-${next}`;
+        tried.set(ref, next);
         given.add(number);
         for (const one of bill) numbers.set(one.number, number);
         return number !== ref;
