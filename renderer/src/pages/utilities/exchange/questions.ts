@@ -50,6 +50,8 @@ interface Question {
   id: string;
   /** The lists that it is asked about. */
   of: readonly string[];
+  /** Another question whose answer may settle this one. */
+  after?: string;
   doubts: (rows: readonly ListRow[], mapping: Mapping, list: string) => readonly Doubt[];
 }
 
@@ -74,6 +76,7 @@ export function askAbout(
   let rows = list === 'parties' ? partiesIn(listed).flat() : listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
+    if (questions.some(({ id, answer }) => id === question.after && !answer)) continue;
     const open = rows.filter(({ leftOut }) => !leftOut);
     for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(open, mapping, list)) {
       if (unclear.length === 0) continue;
@@ -262,6 +265,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'several rows',
+    after: 'same name',
     of: [...PRODUCTS, ...PARTIES],
     doubts(rows, _mapping, list) {
       const key = list === 'products' ? 'stock' : 'openingBalance';
@@ -639,6 +643,7 @@ const QUESTIONS: readonly Question[] = [
   })),
   ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
     id: `${key} of`,
+    after: `${key} in percent`,
     of: DOCUMENTS,
     doubts(rows) {
       const amountOf = ({ cells }: ListRow): number => figureIn(cells[key]) ?? 0;
