@@ -1,5 +1,6 @@
 import { read, utils, type CellObject, type WorkBook, type WorkSheet } from '@e965/xlsx';
 import { base64ToBytes } from '#basics/base64';
+import { withoutDust } from '#shared/rules/amounts';
 import { unguardFormula } from './formulas';
 import { distinctNames, type CellValue, type ParsedSheet, type ParsedWorkbook } from './sheets';
 
@@ -30,7 +31,7 @@ function open(base64Data: string, fileName: string): WorkBook {
 }
 
 function openWorkbook(bytes: Uint8Array): WorkBook {
-  const options = { dense: true, cellHTML: false, cellText: false };
+  const options = { dense: true, cellHTML: false, cellText: false, cellNF: true };
   const workbook = read(bytes, options);
   // Some workbooks from a Mac count their days from 1904. Only the days themselves mean the same in both.
   return workbook.Workbook?.WBProps?.date1904 ? read(bytes, { ...options, cellDates: true }) : workbook;
@@ -104,6 +105,8 @@ function valueOf(cell: CellObject | undefined): CellValue {
   // A failed formula reads as its "#DIV/0!". Its stored value is a code, which would pass for a price.
   if (cell?.t === 'e') return utils.format_cell(cell) || '#VALUE!';
   const value = cell?.v;
+  // 35 % is stored as 0.35, which would pass for an amount.
+  if (typeof value === 'number' && String(cell?.z).includes('%')) return `${withoutDust(value * 100)}%`;
   return value instanceof Date ? value.toISOString() : value === '' ? null : (value ?? null);
 }
 

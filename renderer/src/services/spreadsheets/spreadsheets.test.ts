@@ -188,16 +188,16 @@ describe('reading a workbook', () => {
     const sheet = utils.sheet_add_aoa(
       {},
       [
-        ['Name', null, 'Name', 'constructor', 2025],
-        ['Tea', true, null, { t: 'n', v: 45721, z: 'dd/mm/yyyy' }, { t: 'e', v: 7 }],
+        ['Name', null, 'Name', 'constructor', 2025, 'Less'],
+        ['Tea', true, null, { t: 'n', v: 45721, z: 'dd/mm/yyyy' }, { t: 'e', v: 7 }, { t: 'n', v: 0.35, z: '0.0%' }],
       ],
       { origin: 'B3' },
     );
     expect((await parseSheet({ ...sheet, '!ref': 'A1:Z2000' })).sheets.Sheet1).toEqual({
-      rows: [{ Name: 'Tea', 'Column B': true, 'Name (2)': null, constructor: 45721, 2025: '#DIV/0!' }],
+      rows: [{ Name: 'Tea', 'Column B': true, 'Name (2)': null, constructor: 45721, 2025: '#DIV/0!', Less: '35%' }],
       grid: [
-        ['Name', null, 'Name', 'constructor', 2025],
-        ['Tea', true, null, 45721, '#DIV/0!'],
+        ['Name', null, 'Name', 'constructor', 2025, 'Less'],
+        ['Tea', true, null, 45721, '#DIV/0!', '35%'],
       ],
     });
   });

@@ -244,6 +244,13 @@ describe('documents that move stock and money', () => {
     expect(soap()).toEqual(costs(600));
     await shop.write({ kind: 'removeLedgerTxn', source: later });
     expect(soap()).toEqual(costs(0));
+    const cheaper = { subtotal: 1000, discount: 350, total: 650 };
+    const discounted = await shop.post({ ...bill(560, [SOAP]), ...cheaper });
+    expect(soap()).toEqual(costs(364));
+    const atAThird = await shop.post({ ...bill(560, [SOAP]), ...cheaper, discount: 700, total: 300 }, discounted);
+    expect(soap()).toEqual(costs(168));
+    await shop.write({ kind: 'removeLedgerTxn', source: atAThird });
+    expect(soap()).toEqual(costs(0));
 
     const byBox = await shop.post(bill(1100 / 12), withoutSoap);
     expect(soap()).toEqual({ cost: 91.67, pack_cost: 1100 });

@@ -1,5 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { LedgerLine, LedgerSource } from '../../records/documents';
+import type { LedgerDraft, LedgerSource } from '../../records/documents';
 import { roundToCents, storedPrice, withoutDust } from '../../rules/amounts';
 import type { ItemPrices } from '../../rules/itemEdits';
 import { costsWhatIsInIt, packOfItem } from '../../rules/packs';
@@ -9,19 +9,19 @@ import { ITEM_COLUMNS } from './itemColumns';
 import { changedColumns, updateRow } from './rowStatements';
 
 /**
- * Gives the products of a purchase bill that have no purchase price yet the one that was paid, since profit and stock value
- * count by it. If `edited` is the stored form of the bill, the prices that came from it are corrected, too. Any other price
+ * Gives the products of a purchase bill that have no purchase price yet what was paid for one, since profit and stock value
+ * count by it. A discount on the bill makes each of its lines cheaper. If `edited` is the stored form of the bill, the prices that came from it are corrected, too. Any other price
  * is the owner's to change. `baseQtys` are the lines' quantities in base units.
  */
 export async function pricesFromBill(
   exec: ErpExecutor,
-  lines: readonly LedgerLine[],
+  { items, total, subtotal = total, discount = 0 }: LedgerDraft,
   baseQtys: readonly number[],
   edited?: LedgerSource,
 ): Promise<SqlStatement[]> {
   const paid = new Map<number, number[]>();
-  lines.forEach(({ itemId, qty, price }, i) => {
-    const ofOne = withoutDust((qty * price) / (baseQtys[i] || Infinity));
+  items.forEach(({ itemId, qty, price }, i) => {
+    const ofOne = withoutDust(((qty * price) / (baseQtys[i] || Infinity)) * (1 - discount / (subtotal || Infinity)));
     if (ofOne > 0) paid.set(itemId, [...(paid.get(itemId) ?? []), ofOne]);
   });
   const unpriced = await exec.query<{ id: number }>(
@@ -61,7 +61,8 @@ async function pricesGivenBy(exec: ErpExecutor, { table, pk }: LedgerSource) {
     .filter(({ cost, elsewhere }) => storedPrice(elsewhere) !== cost);
 }
 
-export const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity)`;
+export const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity
+  * (SELECT 1 - coalesce(total_discount / nullif(total, 0), 0) FROM purchases WHERE id = ${line}.purchase_id))`;
 /** The cost is stored in whole paisas. */
 export const isCost = (line: string): string => `abs(${paidForOne(line)} - products.cost) < 0.0051`;
 export const isOfBill = (line: string): string =>

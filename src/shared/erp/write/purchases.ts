@@ -84,7 +84,7 @@ export async function buildPurchaseInsert(
     ...noteReplaced('purchases', edited, purchaseId),
     ...lines,
     ...(await moveStockOfLines(exec, draft, baseQtys, isReturn ? -1 : 1)),
-    ...(isReturn ? [] : await pricesFromBill(exec, draft.items, baseQtys, edited)),
+    ...(isReturn ? [] : await pricesFromBill(exec, draft, baseQtys, edited)),
     ...allocations.map(({ depositId, shares }) => setAllocations(depositId, shares, purchaseId)),
     ...paymentStatements(payments, createdBy, ofPurchase),
   ];

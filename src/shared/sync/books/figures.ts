@@ -146,7 +146,7 @@ export function reckonLoan(account: number): SqlStatement {
  */
 export async function priceFromBills(exec: ErpExecutor): Promise<void> {
   const bills = `purchase_items AS line CROSS JOIN purchases ON purchases.id = line.purchase_id
-    WHERE line.product_id = products.id AND line.unit_cost > 0 AND ${isOfBill('line')}`;
+    WHERE line.product_id = products.id AND ${paidForOne('line')} > 0 AND ${isOfBill('line')}`;
   const bought = `(SELECT ${paidForOne('line')} FROM ${bills} ORDER BY purchases.date, purchases.reference_no, line.id LIMIT 1)`;
   const priced = await exec.query<{ id: number; paid: number }>(
     `SELECT id, coalesce(${bought}, 0) AS paid FROM products WHERE lower(type) <> 'service' AND (coalesce(cost, 0) = 0 AND ${bought} > 0

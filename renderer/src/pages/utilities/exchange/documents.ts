@@ -11,6 +11,7 @@ import {
   nameOfItem,
   nextFormattedRef,
   normLower,
+  toBaseQty,
   txnsBetween,
   txnsByKind,
   type ItemRow,
@@ -40,10 +41,23 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { PARTY_FINDER, PARTY_LIST, PARTY_MARKS, isOtherParty, isSameParty, marksOf, typed } from './parties';
+import {
+  NAMESAKE,
+  PARTY_FINDER,
+  PARTY_LIST,
+  PARTY_MARKS,
+  isOtherParty,
+  isSameParty,
+  marksIn,
+  namesakeOf,
+  typed,
+} from './parties';
 import { ITEM_FINDER, PRODUCTS } from './products';
 import { recordOf } from './records';
-import { isPackOf, unitCalled, unitOfItem } from './units';
+import { isPackOf, unitCalled, unitIn, unitOfItem, type UnitOfItem } from './units';
+
+/** What a line moved in the stock. Only an export says it. */
+const MOVED = { key: 'moved', label: 'Moved in Stock' };
 
 interface LedgerKind {
   key: 'sales' | 'purchases';
@@ -83,7 +97,7 @@ export const PURCHASES = makeLedgerDomain({
 });
 
 function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: LedgerKind): ImportExportDomain {
-  const { txnTitle, isSale, table } = DOC_KINDS[docKey];
+  const { txnTitle, isSale } = DOC_KINDS[docKey];
   const methods = METHODS.map(({ method }) => method).reverse();
   return {
     key,
@@ -136,8 +150,18 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         isExtra: true,
         alsoCalled: 'Amount, Line Total, Item Total, Value, رقم',
       },
-      { key: 'discount', label: 'Discount', isExtra: true, alsoCalled: 'Disc, Less, Discount Amount, رعایت, ڈسکاؤنٹ' },
-      { key: 'tax', label: 'Tax', isExtra: true, alsoCalled: 'Sale Tax, GST, VAT, Tax Amount, GST Amount, ٹیکس' },
+      {
+        key: 'discount',
+        label: 'Discount',
+        isExtra: true,
+        alsoCalled: 'Disc, Less, Discount Amount, Discount %, Disc %, رعایت, ڈسکاؤنٹ',
+      },
+      {
+        key: 'tax',
+        label: 'Tax',
+        isExtra: true,
+        alsoCalled: 'Sale Tax, GST, VAT, Tax Amount, GST Amount, Tax %, Sale Tax %, GST %, ٹیکس',
+      },
       {
         key: 'paid',
         label: 'Paid',
@@ -151,14 +175,16 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار',
       },
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
+      NAMESAKE,
       { key: 'itemCode', label: 'Item Code', isExtra: true, alsoCalled: 'Product Code, Barcode, SKU, Code' },
+      { ...MOVED, isExtra: true },
     ],
     gather: billsIn,
     plan(rows) {
       const bill = billOf(rows);
       const { ref = '', party: partyName = '', date: typedDate = '' } = bill;
       const date = dateIn(typedDate);
-      const stored = getTxnsByRef(ref).find(({ __src }) => ref && __src.table === table);
+      const [stored] = storedBills(key, ref);
       const isStored = (total: number | undefined): boolean =>
         !!stored && stored.date === date && formatRs(stored.total) === formatRs(total);
       const listed = amountIn(rows, 'total');
@@ -167,7 +193,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const lines = rows.map(lineIn);
       const party = partyOfBill(rows);
-      const needs = missingIn(rows, party, isSale ? 'salePrice' : 'purchasePrice');
+      const needs = missingIn(rows, party, isSale);
       if (partyName && !party && !bill['new party'])
         throw new Refusal(
           `party '${[partyName, bill.phone].filter(Boolean).join(', ')}' not found — import Parties first`,
@@ -189,7 +215,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       const text = () =>
         [
           `${named} of ${inWords(date)}`,
-          lines.map((line) => line.text).join(', '),
+          lines
+            .map((line) => line.text + (isSale ? '' : ` at ${formatRs(line.price * (1 - discount / (sum || 1)))}`))
+            .join(', '),
           formatRs(total),
           discount > 0 && `after ${formatRs(discount)} discount`,
           tax > 0 && `with ${formatRs(tax)} tax`,
@@ -319,7 +347,7 @@ function partyOfBill(rows: readonly ListRow[]): PartyRow | undefined {
   // With a column for all that tells parties apart, as an export has, an empty one says that there is none.
   if (isNew || PARTY_MARKS.every((field) => rows[0]?.cells[field] !== undefined)) {
     const namesakes = getPartiesByName(bill.party ?? '');
-    const [party, another] = namesakes.filter((one) => isSameParty(one, marksOf(bill)));
+    const [party, another] = namesakes.filter((one) => isSameParty(one, marksIn(bill)));
     if ((party && !another) || isNew) return party;
   }
   const party = recordOf({ cells: { ...bill, name: bill.party } }, PARTY_FINDER);
@@ -329,19 +357,16 @@ const itemOfLine = ({ item, itemCode }: Cells): ItemRow | undefined =>
   recordOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
 
 /** The party and the items of a bill that were said to be new. */
-function missingIn(
-  rows: readonly ListRow[],
-  party: PartyRow | undefined,
-  price: 'salePrice' | 'purchasePrice',
-): ErpWriteOp[] {
+function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {
   const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
   const marks = Object.fromEntries(PARTY_MARKS.map((field) => [field, bill[field]]));
   const items = new Map(
     rows
       .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
-      .map(({ number, cells: { item = '', unit, itemCode, price: paid } }) => [
+      .map(({ number, cells: { item = '', unit, itemCode, price } }) => [
         normLower(item),
-        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, [price]: paid } }]),
+        // A purchase bill gives it its purchase price, less the discount.
+        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, ...(isSale && { salePrice: price }) } }]),
       ]),
   );
   const parties =
@@ -360,16 +385,19 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const amount = isFilled(cells.amount) ? cells.amount : cells.total;
   if (!isFilled(cells.price) && !isFilled(amount)) throw new Refusal('price is required');
   const price = isFilled(cells.price) ? numberIn('Price', cells.price) : numberIn('Amount', amount) / qty;
-  const sold = item ? unitOfItem(cells.unit ?? '', item) : { unitId: unitCalled(cells.unit ?? '')?.id ?? 0, size: 1 };
+  const moved = item && sizeMoved(cells, item, qty);
+  const sold = moved ??
+    (item && unitOfItem(cells.unit ?? '', item)) ?? { unitId: unitCalled(cells.unit ?? '')?.id ?? 0, size: 1 };
+  const soldUnit = getUnitShort(sold.unitId) || (cells.unit?.trim() ?? '');
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =
-    item && isPackOf(item, sold)
+    item && (moved || isPackOf(item, sold))
       ? {
           qty: withoutDust(qty * sold.size),
           unitId: item.unitId ?? 0,
           price: price / sold.size,
           soldQty: qty,
-          soldUnit: getUnitShort(sold.unitId),
+          soldUnit,
         }
       : { qty, unitId: sold.unitId, price };
   return {
@@ -377,8 +405,16 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
     price,
     line: { itemId: item?.id ?? 0, ...line },
     baseQty: item?.kind === 'service' ? 0 : withoutDust(qty * sold.size),
-    text: [formatNum(qty), getUnitShort(sold.unitId), item?.name ?? itemName].filter(Boolean).join(' '),
+    text: [formatNum(qty), soldUnit, item?.name ?? itemName].filter(Boolean).join(' '),
   };
+}
+
+/** The unit of an exported line that its item has no more, or that holds another number now. */
+function sizeMoved({ unit = '', moved }: Cells, item: ItemRow, qty: number): UnitOfItem | undefined {
+  const size = withoutDust((figureIn(moved) ?? 0) / qty);
+  const known = unitIn(unit, item);
+  const isKnown = known && (known.unitId === item.unitId || withoutDust(known.size) === size);
+  return size > 0 && !isKnown ? { unitId: 0, size } : undefined;
 }
 
 type Amount = 'total' | 'discount' | 'tax' | 'paid' | 'unpaid';
@@ -414,6 +450,10 @@ function sumsOf(rows: readonly ListRow[], subtotal: number): Record<'total' | 'd
 export const inWords = (date: string): string =>
   parseDisplayDate(date)?.toLocaleDateString('en-GB', { day: 'numeric', month: 'long', year: 'numeric' }) ?? date;
 
+/** The documents in the books that have a number which a list's bill wants. Sales and purchases are numbered apart. */
+export const storedBills = (list: string, ref = ''): readonly LedgerTxnRow[] =>
+  ref.trim() ? getTxnsByRef(ref.trim()).filter(({ __src }) => __src.table === list) : [];
+
 /** The rows of bills without a number that are in the books, by their day, party, items and amounts. */
 export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[] {
   const unnumbered = billsIn(rows).filter((bill) => !billOf(bill).ref);
@@ -440,7 +480,7 @@ export function storedAlready(list: string, rows: readonly ListRow[]): ListRow[]
 interface ExportedLine {
   id: string;
   txn: LedgerTxnRow;
-  line?: LedgerLine;
+  line?: LedgerTxnRow['items'][number];
   isFirst: boolean;
 }
 
@@ -478,6 +518,8 @@ function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
       sortType: 'text',
       value: ({ txn }) => getPartyById(txn.partyId)?.[field],
     })),
+    { ...NAMESAKE, value: ({ txn }) => namesakeOf(getPartyById(txn.partyId)) },
     { key: 'itemCode', label: 'Item Code', sortType: 'text', value: ({ line }) => getItemById(line?.itemId)?.itemCode },
+    { ...MOVED, value: ({ line }) => line && withoutDust(toBaseQty(getItemById(line.itemId), line)) },
   ];
 }

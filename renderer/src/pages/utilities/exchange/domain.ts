@@ -3,7 +3,7 @@ import { moneyColumn } from '#forms/lists/columns';
 import { useListRows, type GridRow, type GridRows, type ListColumn } from '#kit';
 import type { ErpDomain } from '#shared/erp/snapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { rupees } from '#shared/rules/amounts';
+import { withoutDust } from '#shared/rules/amounts';
 
 /** A kind of record that can be imported from a spreadsheet and exported to one. */
 export interface ImportExportDomain extends ExportedList {
@@ -47,6 +47,8 @@ export interface ListRow {
   /** Its place in the file, counted from 1. */
   number: number;
   cells: Cells;
+  /** What it says in columns that feed no field, by their headings. */
+  others?: Cells;
   /** Why it isn't imported. */
   leftOut?: string;
   /** The id of its record where its name alone doesn't tell that, as other rows have it too; 0 for a new record. */
@@ -101,7 +103,7 @@ interface ExportedList {
   useExportRows: () => { rows: GridRows; all: () => readonly GridRow[] };
 }
 
-/** An amount as it is stored. Screens round it off where the owner wants that, and it would come back rounded. */
+/** An amount with all its decimals. Screens round it off, and it would come back rounded. */
 export const exactColumn = <T>(
   key: string,
   label: string,
@@ -110,9 +112,10 @@ export const exactColumn = <T>(
   ...moneyColumn(key, label, undefined, amountOf),
   value(record) {
     const amount = amountOf(record);
-    return amount === undefined ? '' : rupees(amount, false);
+    return amount === undefined ? '' : `${amount < 0 ? '-' : ''}Rs ${exact.format(Math.abs(withoutDust(amount)))}`;
   },
 });
+const exact = new Intl.NumberFormat('en-US', { maximumFractionDigits: 12 });
 
 interface Exported<T> {
   columns: readonly ListColumn<T>[];

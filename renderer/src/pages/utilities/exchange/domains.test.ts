@@ -23,6 +23,10 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     boxPrice: '280',
     packCost: '190',
     boxBarcode: '8964000123457',
+    altBarcodes: '8964000123458 | 77',
+    mrp: '35',
+    wholesalePrice: '28',
+    minWholesaleQty: '12',
   },
   categories: { name: 'Snacks' },
   units: { full: 'Kilogram', short: 'kg' },
@@ -42,6 +46,7 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     ref: 'S-77',
     discount: '10',
     tax: '5',
+    moved: '30',
     total: '114.50',
     paid: '100',
     phone: '0300',
@@ -58,6 +63,7 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
     ref: 'P-77',
     discount: '10',
     tax: '5',
+    moved: '30',
     total: '114.50',
     paid: '100',
     phone: '0300',
@@ -68,8 +74,8 @@ const FULL_ROWS: Record<string, Record<string, string>> = {
 /** Every party can be a customer and a supplier. The rows above say in other columns what stands in the others. */
 const NOT_IMPORTED = [
   ...['parties: type', 'parties: debit', 'parties: credit'],
-  ...['sales: amount', 'sales: unpaid', 'sales: email'],
-  ...['purchases: amount', 'purchases: unpaid', 'purchases: email'],
+  ...['parties: namesake', 'sales: amount', 'sales: unpaid', 'sales: email', 'sales: namesake'],
+  ...['purchases: amount', 'purchases: unpaid', 'purchases: email', 'purchases: namesake'],
 ];
 
 const BY_THE_DOZEN = { unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 0.0833, packQty: 12 };

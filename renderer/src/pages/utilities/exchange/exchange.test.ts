@@ -18,6 +18,7 @@ import { overhearToasts } from '#kit/toasts/notify';
 import { gridRowsToRecords } from '#services/spreadsheets';
 import { writeCsv, writeCsvSections, writeXlsx } from '#services/spreadsheets/writeFiles';
 import { BOX, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { codesOfItem } from '#shared/rules/itemCodes';
 import { getDomain } from './domains';
 import type { Answers } from './questions';
@@ -200,6 +201,19 @@ describe('old sales', () => {
     ]);
   });
 
+  it('whose numbers the new till has used get others, once', async () => {
+    const [head, ...rows] = ['Date,Bill No,Customer,Item,Quantity,Price', '1/1/2027,INV-1,,Soap,1,50'];
+    await imported('sales', [head ?? '', ...rows]);
+    const old = ['14/10/2026,INV-1,Asif,Soap,1,50', ',INV-1,,Tea,1,70', '15/10/2026,INV-1,Asif,Soap,3,50'];
+    for (const created of [2, 0])
+      expect(await imported('sales', [head ?? '', ...old], { taken: 'other' })).toMatchObject({ created, errors: [] });
+    expect(SAMPLE_TXNS.map(({ ref, total }) => [ref, total])).toEqual([
+      ['INV-1', 50],
+      ['INV-1-2', 120],
+      ['INV-1-3', 150],
+    ]);
+  });
+
   it('with the month first change nothing when they come again', async () => {
     const list = ['Date,Bill No,Item,Quantity,Price', '03/10/2026,Z3,Soap,1,50', '03/25/2026,Z4,Soap,1,50'];
     expect(await imported('sales', list)).toMatchObject({ created: 2, errors: [] });
@@ -246,10 +260,19 @@ describe('an export', () => {
     ['one CSV file of all lists', (_own, all) => writeCsvSections(all)],
   ])('as %s changes nothing here, and brings everything back into an empty shop', async (_format, save) => {
     for (const form of [
-      { name: 'Rice', salePrice: 0.125, stock: 1.235, itemCode: '007', altBarcodes: ['1'], unitId: PIECE },
+      { name: 'Rice', salePrice: 0.125, stock: 1.235, itemCode: '007', altBarcodes: ['1', 'A,b'], unitId: PIECE },
       { name: 'rice', salePrice: 99, itemCode: '=1+1', unitId: PIECE, batches: [{ batchNo: 'B', qty: 3 }], stock: 4 },
       { name: 'Repair', kind: 'service' as const, salePrice: 1_234_567 },
       { name: 'Cola', ...IN_CARTONS, salePrice: 60, boxPrice: 1320, packCost: 1150.5, boxBarcode: '9001' },
+      {
+        name: 'Jam',
+        unitId: PIECE,
+        mrp: 300,
+        isWholesaleEnabled: true,
+        wholesalePrice: 250,
+        minWholesaleQty: 12,
+        itemCode: 'JAM',
+      },
       { name: 'Old Soap', unitId: PIECE, salePrice: 90 },
       { name: 'Pills', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 10, salePrice: 25 },
     ])
@@ -258,6 +281,8 @@ describe('an export', () => {
       { name: 'علی', phone: '+92 300 1234567', openingBalance: -1500.5, address: 'Main Road,\nLahore' },
       { name: 'علی', phone: '0300', openingBalance: 20, email: 'ali@example.com' },
       { name: 'علی', openingBalance: 500 },
+      { name: 'Ali', openingBalance: 30 },
+      { name: 'Ali', openingBalance: 70 },
       { name: 'Trader', gstin: '0012' },
     ])
       await write({ kind: 'createParty', form });
@@ -296,6 +321,23 @@ describe('an export', () => {
     const third = getPartiesByName('علی')[2]?.id;
     await post('sale-invoices', { ref: 'A-7', partyId: third, balance: 1000, paymentMethod: 'credit' });
 
+    // Two customers without a phone, a price with four decimals, and a carton that the item has no more.
+    for (const [place, { id: partyId }] of getPartiesByName('Ali').entries()) {
+      const ofSale = [{ itemId: SOAP, qty: 3000, unitId: PIECE, price: 6.9444 }];
+      const total = 20833.2;
+      await post('sale-invoices', { ref: `D-${place}`, partyId, items: ofSale, total, balance: total });
+    }
+    const juice = { name: 'Juice', unitId: PIECE, secondaryUnitId: BOX, conversionRate: 1 / 24, itemCode: 'J' };
+    await write({ kind: 'createItem', form: juice });
+    const { id } = item('juice');
+    await post('sale-invoices', {
+      ref: 'E-1',
+      items: [{ itemId: id, qty: 48, unitId: PIECE, price: 50, soldQty: 2, soldUnit: 'Tray' }],
+      total: 2400,
+    });
+    const opened = item('juice');
+    await write({ kind: 'updateItem', ...itemEditOf(opened, { secondaryUnitId: null, conversionRate: null }) });
+
     const before = structuredClone([ITEMS, PARTIES, SAMPLE_TXNS]);
     const all = LISTS.map((key) => ({ key, name: getDomain(key).label, rows: exportOf(key) }));
     for (const own of all)
@@ -317,6 +359,7 @@ describe('an export', () => {
       rows.map((row) => ({ ...row, 'Opening Balance': '', ...(row.Item === 'Old Soap' && { 'Item Code': '' }) }));
     for (const { key, rows } of all)
       expect(withoutOpening(exportOf(key)).slice(0, rows.length), key).toEqual(withoutOpening(rows));
+    expect(item('rice')).toMatchObject({ altBarcodes: ['1', 'A,b'] });
     expect(SAMPLE_TXNS.filter(({ discount }) => discount)).toMatchObject([{ ref: 'A-2', discount: 103 }, withTax]);
   });
 });

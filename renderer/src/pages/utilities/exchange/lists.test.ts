@@ -195,13 +195,14 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two prices',
     [
+      '“Augmentin” stands in 2 rows, which are? / [one product] / different products, such as “Augmentin 300” and “Augmentin 330”',
       '“Augmentin” stands in several rows, with 100 and 50. It has? / [150, all together] / 50, the last of them',
       'create Augmentin: sells at Rs 300 a Pcs · 150 in stock',
       'Row 2: another row says something else about “Augmentin”. Give each its own name, or leave one out',
     ],
     'products',
     csvOf(HEAD, 'Augmentin,Pcs,300,,100,', 'Augmentin,Pcs,330,,50,'),
-    { 'several rows': 'together' },
+    { 'same name': 'one', 'several rows': 'together' },
   ],
   [
     'not clear',
@@ -430,12 +431,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills whose first row alone names the customer, and bills that share a number',
     [
+      'B-1 in row 4 is the number of another bill already. Such bills? / [get numbers of their own, such as B-1-2] / stay out',
       'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
       "Today's stock? / [change with these bills] / have them already, and stay",
       "Today's cash and balances? / [change with these bills] / have them already, and stay",
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
-      ...[4, 5].map((row) => `Row ${row}: “Asif” in another row has B-1 too`),
+      'create Rana: Sale of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
     ],
     'sales',
     csvOf(
@@ -447,7 +449,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ],
       ...['27/10/2026,B-1,Rana,03001111111,Tea,1,200', ',B-1,,,Tea,3,200'],
     ),
-    { shelf: 'change', money: 'change' },
+    { taken: 'other', shelf: 'change', money: 'change' },
   ],
   [
     'discounts, taxes, and totals of several bills',
@@ -494,21 +496,109 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { shelf: 'change', money: 'change' },
   ],
   [
-    'a phone that a workbook holds shortened',
+    'sizes of one name',
     [
+      '“Socket” stands in 3 rows, which are? / one product / [different products, such as “Socket ½"” and “Socket ¾"”] / different products, such as “Socket 55” and “Socket 90”',
+      'create Socket ½": sells at Rs 55 a Pcs · 100 in stock',
+      'create Socket ¾": sells at Rs 55 a Pcs · 80 in stock',
+      'create Socket 1": sells at Rs 90 a Pcs · 40 in stock',
+    ],
+    'products',
+    csvOf(
+      'S No,Item,Size,Unit,Price,Stock',
+      ...['1,Socket,½",Pcs,55,100', '2,Socket,¾",Pcs,55,80', '3,Socket,1",Pcs,90,40'],
+    ),
+    { 'same name': 'Size' },
+  ],
+  ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
+    `a day book with each date written once, whose rows without a name are ${answer}`,
+    [
+      'Rows without a date, such as “Tea” in row 3, are? / [of the day above them, such as 25/10/2026] / left out',
+      `Rows without a name below one with the same day, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of the bill above] / bills without a name' : 'of the bill above / [bills without a name]'}`,
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...(answer === 'one'
+        ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
+        : [
+            'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · on credit',
+            'create Walk-in customer: Sale of 25 October 2026 · 2 Kg Sugar · Rs 300 · cash',
+          ]),
+      'create Asif: Sale of 25 October 2026 · 1 Pcs Tea, 1 Kg Sugar · Rs 350 · on credit',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Payment',
+      ...['25/10/2026,Asif,Tea,2,200,credit', ',,Sugar,2,150,cash', ',Asif,Tea,1,200,credit', ',,Sugar,1,150,'],
+    ),
+    { 'no date': 'above', 'same day': answer, shelf: 'change', money: 'change' },
+  ]),
+  [
+    'an export, which writes the day first, with a total',
+    [
+      'Rows such as “Kul” are? / [totals of other rows] / items',
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea · Rs 200 · cash',
+      'Row 2: it is a total of other rows',
+    ],
+    'sales',
+    csvOf('Date,Item,Quantity,Price,Total,Moved in Stock', '09/12/2026,Tea,1,200,,1', ',Kul,,,200,'),
+    { shelf: 'change', money: 'change' },
+  ],
+  ...(['rupees', 'percent'] as const).map((answer): [string, string[], string, string, Answers] => [
+    `a discount in ${answer}, and what one costs with it`,
+    [
+      `The discount 35 in row 1 is? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
+      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
+        answer === 'rupees'
+          ? 'Rs 1,196.5 · Rs 11,965 · after Rs 35 discount'
+          : 'Rs 780 · Rs 7,800 · after Rs 4,200 discount'
+      } · on credit`,
+    ],
+    'purchases',
+    csvOf('Date,Supplier,Item,Qty,Rate,Discount', '25/10/2026,Asif,Tea,10,1200,35'),
+    { 'discount in percent': answer, shelf: 'change', money: 'change' },
+  ]),
+  [
+    'percentages that need no question',
+    [
+      "Today's stock? / [change with these bills] / have them already, and stay",
+      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 737.1 · after Rs 70 discount · with Rs 107.1 tax · cash',
+      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Discount,GST %,Payment',
+      ...['25/10/2026,Asif,Tea,2,200,10%,17,cash', ',,Sugar,2,150,10%,17,', '26/10/2026,Asif,Tea,1,200,0,0,cash'],
+    ),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'phones that a workbook may hold shortened, and a heading',
+    [
+      'Rows with nothing but a name, such as “SUNDRY DEBTORS”, are? / [headings] / parties',
+      'Spreadsheet programs put zeros for digits that they have lost. The phone of “Zain” is? / [03001200000] / lost, and left out',
       'create Ali: owes nothing · Phone: 03001234567',
-      ...[2, 3].map(
+      'create Zain: owes nothing · Phone: 03001200000',
+      'Row 1: it has nothing but a name, like the heading of a group',
+      ...[4].map(
         (row) =>
-          `Row ${row}: the spreadsheet program shortened a number to ${row === 2 ? '3001200000' : '3.0012E+09'}. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`,
+          `Row ${row}: the spreadsheet program shortened a number to 3.0012E+09. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`,
       ),
     ],
     'parties',
     workbookOf([
       ['Name', 'Phone'],
+      ['SUNDRY DEBTORS'],
       ['Ali', '03001234567'],
       ['Zain', 3.0012e9],
       ['Omar', '3.0012E+09'],
     ]),
+    { 'phones: round': 'whole' },
   ],
   [
     'what is due of a bill',

@@ -19,6 +19,9 @@ import { clearRecordOf, recordOf, saidBy, tell, type Facts, type Finder } from '
 /** The texts that follow the balance in an imported or exported list. */
 const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
 
+/** What an export says of a party whose name and nothing else tells it from others: "2 of 3". */
+export const NAMESAKE = { key: 'namesake', label: 'Which of That Name', isExtra: true } as const;
+
 const COLUMNS: ListColumn<PartyRow>[] = [
   { ...partyColumn('name'), label: 'Name', width: 200 },
   partyColumn('phone'),
@@ -26,6 +29,7 @@ const COLUMNS: ListColumn<PartyRow>[] = [
   { ...moneyColumn('balance', 'Balance', undefined, ({ balance }) => balance), value: ({ balance }) => sided(balance) },
   exactColumn('openingBalance', PARTY_FIELDS.openingBalance.label, ({ openingBalance }) => openingBalance),
   ...OTHER_TEXTS.map(partyColumn),
+  { ...NAMESAKE, value: namesakeOf },
 ];
 
 export const PARTY_LIST: ImportExportDomain = {
@@ -62,6 +66,7 @@ export const PARTY_LIST: ImportExportDomain = {
       words: /^\s*(dr|cr|debit|credit|بنام|جمع)\.?\s*$/i,
     },
     ...OTHER_TEXTS.map(typed),
+    NAMESAKE,
   ],
   gather: partiesIn,
   plan(rows) {
@@ -102,13 +107,24 @@ export const PARTY_MARKS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tel
 const markIn = (text = ''): string =>
   text.includes('@') ? normLower(text) : codeIn(text).replace(/\D/g, '').slice(-9);
 
-export const marksOf = (texts: Partial<Record<PartyText, string>>): string[] =>
+const numbersOf = (texts: Partial<Record<PartyText, string>>): string[] =>
   PARTY_MARKS.map((field) => markIn(texts[field])).filter(Boolean);
+
+export const marksIn = ({ namesake = '', ...texts }: Cells): string[] =>
+  [...numbersOf(texts), namesake.trim()].filter(Boolean);
+
+const marksOf = (party: PartyRow): string[] => [...numbersOf(party), namesakeOf(party)].filter(Boolean);
+
+export function namesakeOf(party?: PartyRow): string {
+  if (!party || numbersOf(party).length > 0) return '';
+  const alike = getPartiesByName(party.name).filter((one) => numbersOf(one).length === 0);
+  return alike.length < 2 ? '' : `${alike.findIndex(({ id }) => id === party.id) + 1} of ${alike.length}`;
+}
 
 export const PARTY_FINDER: Finder<PartyRow> = {
   toldBy: 'phone number',
   named: getPartiesByName,
-  marksIn: marksOf,
+  marksIn,
   marksOf,
 };
 
@@ -135,7 +151,7 @@ export function partiesIn(rows: readonly ListRow[]): ListRow[][] {
   for (const row of rows) {
     const party = {
       name: normLower(row.cells.name ?? ''),
-      marks: marksOf(row.cells),
+      marks: marksIn(row.cells),
       said: JSON.stringify(row.cells).toLowerCase(),
       rows: [row],
     };
@@ -169,7 +185,7 @@ function recordAmong(party: ListedParty, namesakes: readonly ListedParty[]): Pic
 
 /** Whether a list gives a party other numbers than it has. */
 export function isOtherParty(party: PartyRow, cells: Cells): boolean {
-  const [own, listed] = [marksOf(party), marksOf(cells)];
+  const [own, listed] = [marksOf(party), marksIn(cells)];
   return own.length > 0 && listed.length > 0 && !own.some((mark) => listed.includes(mark));
 }
 

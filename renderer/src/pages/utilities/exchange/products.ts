@@ -38,6 +38,8 @@ const NO_STOCK = '—';
 export const isService = (row: ListRow, item = itemOf(row)): boolean =>
   item ? item.kind === 'service' : row.cells.stock === NO_STOCK;
 
+const BETWEEN_CODES = ' | ';
+
 const COLUMNS: readonly ListColumn<ItemRow>[] = [
   { key: 'name', label: 'Name', width: 220, value: ({ name }) => name },
   { key: 'category', label: 'Category', value: ({ categoryId }) => getCategoryName(categoryId) },
@@ -60,6 +62,24 @@ const COLUMNS: readonly ListColumn<ItemRow>[] = [
   exactColumn('boxPrice', 'Second Unit Price', ({ boxPrice }) => boxPrice ?? undefined),
   exactColumn('packCost', 'Second Unit Cost', ({ packCost }) => packCost ?? undefined),
   { key: 'boxBarcode', label: 'Second Unit Barcode', sortType: 'text', value: ({ boxBarcode }) => boxBarcode },
+  {
+    key: 'altBarcodes',
+    label: 'Other Barcodes',
+    sortType: 'text',
+    value: ({ altBarcodes }) => altBarcodes.join(BETWEEN_CODES),
+  },
+  exactColumn('mrp', 'MRP', ({ mrp }) => mrp ?? undefined),
+  exactColumn(
+    'wholesalePrice',
+    'Wholesale Price',
+    (item) => (item.isWholesaleEnabled && item.wholesalePrice) || undefined,
+  ),
+  {
+    key: 'minWholesaleQty',
+    label: 'Wholesale From',
+    sortType: 'num',
+    value: ({ isWholesaleEnabled, minWholesaleQty }) => (isWholesaleEnabled ? minWholesaleQty : undefined),
+  },
 ];
 
 export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePrice' | 'stock' })[] = [
@@ -81,9 +101,12 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   },
 ];
 
-const OF_SECOND_UNIT = [
+const OTHER_FIGURES = [
   { key: 'boxPrice', label: 'Second Unit Price' },
   { key: 'packCost', label: 'Second Unit Cost' },
+  { key: 'mrp', label: 'MRP' },
+  { key: 'wholesalePrice', label: 'Wholesale Price' },
+  { key: 'minWholesaleQty', label: 'Wholesale From' },
 ] as const;
 
 export const PRODUCTS: ImportExportDomain = {
@@ -110,8 +133,9 @@ export const PRODUCTS: ImportExportDomain = {
     },
     { key: 'secondUnit', label: 'Second Unit' },
     { key: 'secondSize', label: 'Second Unit Holds' },
-    ...OF_SECOND_UNIT,
+    ...OTHER_FIGURES,
     { key: 'boxBarcode', label: 'Second Unit Barcode' },
+    { key: 'altBarcodes', label: 'Other Barcodes' },
   ],
   gather: (rows) => gatherBy(rows, ITEM_FINDER),
   plan(rows) {
@@ -133,11 +157,11 @@ export const PRODUCTS: ImportExportDomain = {
       return tell(
         {
           ...factsOf({ ...after, itemCode: said.itemCode }, known?.short ?? unit, category),
-          ...(second && { [`1 ${second.name} = {}`]: `${second.size} ${unit}` }),
+          ...(second && sizeFact(second, unit)),
         },
         item && {
           ...factsOf({ ...item, itemCode: said.itemCode && item.itemCode }, getUnitShort(item.unitId)),
-          ...(before && { [`1 ${getUnitShort(before.unitId)} = {}`]: `${before.size} ${unit}` }),
+          ...(before && sizeFact({ name: getUnitShort(before.unitId), size: before.size }, unit)),
         },
       );
     };
@@ -217,8 +241,10 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
       item && per.size === 1 && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item),
     );
   }
-  for (const { key, label } of OF_SECOND_UNIT)
-    if (isFilled(cells[key])) said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
+  for (const { key, label } of OTHER_FIGURES)
+    if (isFilled(cells[key]) && ofRow.size === 1)
+      said[key] = isAsExported(row, key, item) ? item?.[key] : numberIn(label, cells[key]);
+  if (said.wholesalePrice && said.minWholesaleQty) said.isWholesaleEnabled = true;
   const boxBarcode = codeIn(cells.boxBarcode ?? '');
   if (boxBarcode) said.boxBarcode = boxBarcode;
   const before = item && secondUnitOf(item);
@@ -274,15 +300,16 @@ function changesIn(form: Partial<ItemInput>, item: ItemRow): Partial<ItemInput> 
  */
 function codesOf(cells: Cells, item: ItemRow | undefined): Partial<ItemInput> {
   const itemCode = codeIn(cells.itemCode ?? '');
-  const [barcode = '', ...more] = codesIn(cells.barcode ?? '');
+  const others = (cells.altBarcodes ?? '').split(BETWEEN_CODES).map(codeIn).filter(Boolean);
+  const [barcode = '', ...more] = [...codesIn(cells.barcode ?? ''), ...others];
   if (!itemCode && !barcode) return {};
   const { itemCode: own = '', boxBarcode, altBarcodes = [] } = item ?? {};
   const code = itemCode || (newCodesOf({ barcode }, item).length > 0 ? barcode : own);
   const codes = { itemCode: code, barcode: code };
   // Often the row's barcode is the code that the item had.
   const given = [...new Map([barcode, ...more, own].map((one) => [codeKey(one), one])).values()];
-  const others = newCodesOf({ altBarcodes: given }, { ...codes, boxBarcode, altBarcodes });
-  return others.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...others] } : codes;
+  const added = newCodesOf({ altBarcodes: given }, { ...codes, boxBarcode, altBarcodes });
+  return added.length > 0 ? { ...codes, altBarcodes: [...altBarcodes, ...added] } : codes;
 }
 
 /** A scan of a carton's barcode must not sell a single piece. */
@@ -304,12 +331,21 @@ function missingIn(rows: readonly ListRow[], unit: string): ErpWriteOp<'createUn
   ];
 }
 
+/** A dozen as second unit of what is counted in pieces holds 12 of them; a piece of what is counted in dozens none. */
+const sizeFact = ({ name, size }: { name: string; size: number }, unit: string): Facts =>
+  size < 1
+    ? { [`1 ${unit} = {}`]: `${formatNum(1 / size)} ${name}` }
+    : { [`1 ${name} = {}`]: `${formatNum(size)} ${unit}` };
+
 function factsOf(item: Partial<ItemInput>, unit: string, category = getCategoryName(item.categoryId)): Facts {
   const { salePrice = 0, boxPrice, purchasePrice, secondaryUnitId } = item;
   const stock = item.kind === 'service' ? null : item.stock;
   return {
     'sells at {}': `${formatRs(salePrice)}${unit && ` a ${unit}`}`,
     [`{} a ${getUnitShort(secondaryUnitId) || 'Box'}`]: boxPrice ? formatRs(boxPrice) : '',
+    'MRP {}': item.mrp ? formatRs(item.mrp) : '',
+    [`{} from ${formatNum(item.minWholesaleQty)}`]:
+      item.isWholesaleEnabled && item.wholesalePrice ? formatRs(item.wholesalePrice) : '',
     'costs {}': purchasePrice ? formatRs(purchasePrice) : '',
     '{} in stock': stock === null || stock === undefined ? '' : formatNum(stock),
     '{}': category,

@@ -1,20 +1,21 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import {
-  UNITS,
-  formatNum,
-  formatRs,
-  getItemPack,
-  getItemsByName,
-  getPartiesByName,
-  getTxnsByRef,
-  getUnitShort,
-} from '#data/books';
+import { UNITS, formatNum, formatRs, getItemPack, getItemsByName, getPartiesByName, getUnitShort } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
-import { METHODS, WITH_ROW_ABOVE, amountIn, billOf, billsIn, inWords, isKnownMethod, storedAlready } from './documents';
+import {
+  METHODS,
+  WITH_ROW_ABOVE,
+  amountIn,
+  billOf,
+  billsIn,
+  inWords,
+  isKnownMethod,
+  storedAlready,
+  storedBills,
+} from './documents';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { balanceIn, isOtherParty, partiesIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
@@ -49,6 +50,8 @@ interface Question {
   id: string;
   /** The lists that it is asked about. */
   of: readonly string[];
+  /** Another question whose answer may settle this one. */
+  after?: string;
   doubts: (rows: readonly ListRow[], mapping: Mapping, list: string) => readonly Doubt[];
 }
 
@@ -73,6 +76,7 @@ export function askAbout(
   let rows = list === 'parties' ? partiesIn(listed).flat() : listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
+    if (questions.some(({ id, answer }) => id === question.after && !answer)) continue;
     const open = rows.filter(({ leftOut }) => !leftOut);
     for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(open, mapping, list)) {
       if (unclear.length === 0) continue;
@@ -121,16 +125,17 @@ const QUESTIONS: readonly Question[] = [
   })),
   {
     id: 'headings',
-    of: PRODUCTS,
-    doubts(rows) {
+    of: [...PRODUCTS, ...PARTIES],
+    doubts(rows, _mapping, list) {
+      const named = list === 'parties' ? getPartiesByName : getItemsByName;
       const bare = rows.filter(
         ({ cells: { name = '', ...others } }) =>
-          isFilled(name) && !Object.values(others).some(isFilled) && getItemsByName(name).length === 0,
+          isFilled(name) && !Object.values(others).some(isFilled) && named(name).length === 0,
       );
       const why = 'it has nothing but a name, like the heading of a group';
       const answers = [
         { id: 'headings', label: 'headings', leftOut: why },
-        { id: 'products', label: 'products' },
+        { id: 'records', label: list },
       ];
       const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
       return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual: 'headings' }];
@@ -224,7 +229,43 @@ const QUESTIONS: readonly Question[] = [
     },
   })),
   {
+    id: 'same name',
+    of: PRODUCTS,
+    doubts(rows) {
+      const textsOf = ({ cells, others }: ListRow): Cells => ({
+        ...others,
+        category: cells.category,
+        salePrice: cells.salePrice,
+      });
+      /** The rows of one name that each column tells apart, such as those for sizes and publishers. */
+      const told = new Map<string, Map<number, string>>();
+      const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
+        if (ofItem.length < 2 || new Set(ofItem.map((row) => textIn([row], 'unit'))).size > 1) return false;
+        const columns = Object.keys(ofItem[0] ? textsOf(ofItem[0]) : {}).filter((column) => {
+          const texts = ofItem.map((row) => textsOf(row)[column]?.trim() ?? '');
+          const areRowNumbers = ofItem.every(({ number }, place) => texts[place] === `${number}`);
+          if (areRowNumbers || new Set(texts).size === 1 || !texts.every(isFilled)) return false;
+          const names = told.get(column) ?? new Map<number, string>();
+          ofItem.forEach((row, place) => names.set(row.number, `${textIn([row], 'name')} ${texts[place]}`));
+          return told.set(column, names);
+        });
+        return columns.length > 0;
+      });
+      const different = [...told].map(([column, names]): Answer => {
+        const [first, second] = new Set(names.values());
+        return {
+          id: column,
+          label: `different products, such as “${first}” and “${second}”`,
+          cells: ({ number, cells }) => ({ name: names.get(number) ?? cells.name }),
+        };
+      });
+      const text = `“${textIn(several[0] ?? [], 'name')}” stands in ${several[0]?.length} rows, which are`;
+      return [{ rows: several.flat(), text, answers: [{ id: 'one', label: 'one product' }, ...different] }];
+    },
+  },
+  {
     id: 'several rows',
+    after: 'same name',
     of: [...PRODUCTS, ...PARTIES],
     doubts(rows, _mapping, list) {
       const key = list === 'products' ? 'stock' : 'openingBalance';
@@ -283,7 +324,23 @@ const QUESTIONS: readonly Question[] = [
         { id: 'written', label: `${phone}, as it is written` },
       ];
       const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
-      return [{ rows: without, text, answers, usual: 'zero' }];
+      const round = rows.filter((row) => isShortened(row) && /^3\d{9}$/.test(textIn([row], 'phone')));
+      return [
+        { rows: without, text, answers, usual: 'zero' },
+        {
+          about: 'round',
+          rows: round,
+          text: `Spreadsheet programs put zeros for digits that they have lost. The phone of “${textIn(round, 'name')}” is`,
+          answers: [
+            {
+              id: 'whole',
+              label: `0${textIn(round, 'phone')}`,
+              cells: (row) => ({ phone: `0${textIn([row], 'phone')}` }),
+            },
+            { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) },
+          ],
+        },
+      ];
     },
   },
   {
@@ -384,16 +441,87 @@ const QUESTIONS: readonly Question[] = [
       ];
     },
   },
+  {
+    id: 'no date',
+    of: DOCUMENTS,
+    doubts(rows) {
+      const days = new Map<number, string>();
+      let [day, method] = ['', ''];
+      const paidOtherwise = rows.filter((row) => {
+        const [before, own] = [method, textIn([row], 'paymentMethod').toLowerCase()];
+        day = textIn([row], 'date') || day;
+        method = own || (textIn([row], 'party') ? '' : method);
+        days.set(row.number, day);
+        const isNamed = ['date', 'party', 'ref'].some((key) => textIn([row], key));
+        return !isNamed && own && before && own !== before;
+      });
+      const ofDayAbove = ({ number }: ListRow): Cells => ({ date: days.get(number) });
+      const undated = billsIn(rows).flatMap(([first, ...others]) =>
+        first && days.get(first.number) && !billOf([first, ...others]).date ? [first] : [],
+      );
+      const [first] = undated;
+      const above = (first && days.get(first.number)) ?? '';
+      const text = `Rows without a date, such as “${textIn(undated, 'item')}” in row ${first?.number}, are`;
+      const answers = [
+        {
+          id: 'above',
+          label: `of the day above them, such as ${isDayNumber(above) ? inWords(dateIn(above) ?? '') : above}`,
+          cells: ofDayAbove,
+        },
+        { id: 'none', label: 'left out', leftOut: 'date is required' },
+      ];
+      return [
+        { rows: undated, text, answers },
+        // Another bill of that day, or one that was paid in two ways: the question on rows without a name asks.
+        { about: 'paid', rows: paidOtherwise, text, answers: [{ id: 'above', label: '', cells: ofDayAbove }] },
+      ];
+    },
+  },
+  {
+    id: 'taken',
+    of: DOCUMENTS,
+    doubts(rows, _mapping, list) {
+      const given = new Set<string>();
+      const tried = new Map<string, number>();
+      const numbers = new Map<number, string>();
+      const taken = billsIn(rows).filter((bill) => {
+        const { ref = '', date = '' } = billOf(bill);
+        const row = { number: 0, cells: { date } };
+        const isFree = (number: string): boolean =>
+          !given.has(number) &&
+          storedBills(list, number).every((stored) => [dateIn(date), ...daysOf(row)].includes(stored.date));
+        let number = ref;
+        // A column that is no number of bills has the same text thousands of times.
+        let next = tried.get(ref) ?? 2;
+        for (; number && !isFree(number); next++) number = `${ref}-${next}`;
+        tried.set(ref, next);
+        given.add(number);
+        for (const one of bill) numbers.set(one.number, number);
+        return number !== ref;
+      });
+      const [first = []] = taken;
+      const text = `${billOf(first).ref} in row ${first[0]?.number} is the number of another bill already. Such bills`;
+      const answers: Answer[] = [
+        {
+          id: 'other',
+          label: `get numbers of their own, such as ${numbers.get(first[0]?.number ?? 0)}`,
+          cells: ({ number }) => ({ ref: numbers.get(number) }),
+        },
+        { id: 'leave', label: 'stay out', leftOut: 'another bill has its number' },
+      ];
+      return [{ rows: taken.flat(), text, answers }];
+    },
+  },
   ...(['party', 'item'] as const).map((key): Question => ({
     id: `new ${key}`,
     of: DOCUMENTS,
-    doubts(rows) {
+    doubts(rows, _mapping, list) {
       const named = key === 'party' ? getPartiesByName : getItemsByName;
       const names = new Set<string>();
-      const unknown = billsIn(rows.filter(isNewBill)).flatMap((bill) =>
+      const unknown = billsIn(rows.filter(isNewIn(list))).flatMap((bill) =>
         bill.filter(({ cells }) => {
           const name = (key === 'party' ? billOf([{ number: 0, cells }]).party : cells.item) ?? '';
-          if (!isFilled(name) || named(name).length > 0) return false;
+          if (!isFilled(name) || named(name).length > 0 || (key === 'party' && isFilled(cells.namesake))) return false;
           names.add(name);
           return true;
         }),
@@ -411,14 +539,14 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'dates',
     of: DOCUMENTS,
-    doubts: (rows) => [
-      ...[false, true].map((areDays) => datesIn(rows.filter(isNewBill), areDays)),
+    doubts: (rows, mapping, list) => [
+      ...[false, true].map((areDays) => datesIn(rows.filter(isNewIn(list)), areDays, mapping)),
       // The books tell which day a bill means that they have.
       {
         about: 'stored',
-        rows: rows.filter(storedDayOf),
+        rows: rows.filter((row) => storedDayOf(list, row)),
         text: '',
-        answers: [{ id: 'stored', label: '', cells: (row) => ({ date: storedDayOf(row) }) }],
+        answers: [{ id: 'stored', label: '', cells: (row) => ({ date: storedDayOf(list, row) }) }],
       },
     ],
   },
@@ -448,7 +576,7 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows) {
       /** What its items cost beyond its total; below zero while some are missing, and above with a discount. */
       const beyond = (bill: readonly ListRow[]): number =>
-        withoutDust(bill.reduce((all, row) => all + costIn(row), 0)) - (figureIn(bill[0]?.cells.total) ?? Infinity);
+        sumOf(bill, costIn) - (figureIn(bill[0]?.cells.total) ?? Infinity);
       const isSum = (bill: readonly ListRow[]): boolean => beyond(bill) === 0;
       const bills: ListRow[][] = [];
       for (const row of rows) {
@@ -470,8 +598,52 @@ const QUESTIONS: readonly Question[] = [
       }));
     },
   },
+  ...(['discount', 'tax'] as const).map((key): Question => ({
+    id: `${key} in percent`,
+    of: DOCUMENTS,
+    doubts(rows, { [key]: heading = '' }) {
+      const amounts = new Map<number, string>();
+      const bills = billsIn(rows).flatMap((bill) => {
+        const said = bill.filter(({ cells }) => percentIn(cells[key]));
+        if (said.length === 0) return [];
+        const cost = sumOf(bill, costIn);
+        const [discount = 0, tax = 0] = ['discount', 'tax'].map((one) =>
+          sumOf(bill, ({ cells }) => figureIn(cells[one]) ?? 0),
+        );
+        const taxed = key === 'tax' ? 1 - discount / cost : 1;
+        // Written once, it is for the whole bill.
+        const costOfSaid = (row: ListRow): number => (said.length === 1 ? cost : costIn(row));
+        const part = sumOf(said, (row) => (taxed * costOfSaid(row) * (percentIn(row.cells[key]) ?? 0)) / 100);
+        bill.forEach(({ number }, place) => amounts.set(number, place === 0 ? `${part}` : ''));
+        const isTotal = (sum: number): boolean => Math.abs(sum - (totalIn(bill, sum) ?? NaN)) < 1;
+        const isPercent =
+          /%|percent/i.test(heading) ||
+          said.some(({ cells }) => cells[key]?.includes('%')) ||
+          isTotal(key === 'tax' ? cost - discount + part : cost - part + tax);
+        const meaning = isPercent ? 'percent' : isTotal(cost - discount + tax) ? 'rupees' : undefined;
+        return isFinite(part) ? [{ bill, said, meaning }] : [];
+      });
+      // The bills with a total show how the others are written.
+      const [known, another] = new Set(bills.flatMap(({ meaning = [] }) => meaning));
+      const usual = another ? undefined : known;
+      const rowsOf = (meant?: string) =>
+        bills.filter(({ meaning = usual }) => meaning === meant).flatMap(({ bill }) => bill);
+      const cells = ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) });
+      const [first] = bills.find(({ meaning }) => !meaning)?.said ?? [];
+      const figure = formatNum(figureIn(first?.cells[key]));
+      const answers = [
+        { id: 'rupees', label: `Rs ${figure}` },
+        { id: 'percent', label: `${figure} %`, cells },
+      ];
+      return [
+        { about: 'clear', rows: rowsOf('percent'), text: '', answers: answers.slice(1) },
+        { rows: rowsOf(), text: `The ${key} ${figure} in row ${first?.number} is`, answers },
+      ];
+    },
+  })),
   ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
     id: `${key} of`,
+    after: `${key} in percent`,
     of: DOCUMENTS,
     doubts(rows) {
       const amountOf = ({ cells }: ListRow): number => figureIn(cells[key]) ?? 0;
@@ -499,9 +671,8 @@ const QUESTIONS: readonly Question[] = [
     doubts(rows, { tax, total }) {
       if (tax || !total) return [];
       const more = billsIn(rows).flatMap((bill) => {
-        const sum = withoutDust(bill.reduce((all, row) => all + costIn(row) - (figureIn(row.cells.discount) ?? 0), 0));
-        const isClear = bill.every(({ cells }) => !isFilled(cells.total) || figureIn(cells.total) !== undefined);
-        const listed = (isClear && amountIn(bill, 'total', sum)) || 0;
+        const sum = sumOf(bill, (row) => costIn(row) - (figureIn(row.cells.discount) ?? 0));
+        const listed = totalIn(bill, sum) ?? 0;
         return listed - sum >= 1 ? [{ bill, sum, listed }] : [];
       });
       const taxes = new Map(more.map(({ bill, sum, listed }) => [bill[0]?.number, String(withoutDust(listed - sum))]));
@@ -530,10 +701,10 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'payment',
     of: DOCUMENTS,
-    doubts: (rows, { paid, unpaid }) =>
+    doubts: (rows, { paid, unpaid }, list) =>
       wordsIn(
         // One row of a bill says it for all.
-        billsIn(rows.filter(isNewBill)).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
+        billsIn(rows.filter(isNewIn(list))).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
         ({ cells: { paymentMethod = '', party = '', paid = '', unpaid = '' } }) =>
           isKnownMethod(paymentMethod) || (!isFilled(paymentMethod) && (!isFilled(party) || isFilled(paid + unpaid)))
             ? ''
@@ -554,9 +725,9 @@ const QUESTIONS: readonly Question[] = [
   ...(['shelf', 'money'] as const).map((id): Question => ({
     id,
     of: DOCUMENTS,
-    doubts: (rows) => [
+    doubts: (rows, _mapping, list) => [
       {
-        rows: rows.filter(isNewBill),
+        rows: rows.filter(isNewIn(list)),
         text: id === 'shelf' ? "Today's stock" : "Today's cash and balances",
         answers: [
           { id: 'change', label: 'change with these bills' },
@@ -570,7 +741,7 @@ const QUESTIONS: readonly Question[] = [
 const isShortened = (row: ListRow): boolean => whyShortened([textIn([row], 'phone')]) !== undefined;
 
 /** What rows are called that sum up those above. */
-const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
+const TOTAL = /(?<!\p{Letter})((sub|grand)?totals?|kul|(brought|carried) forward|کل|ٹوٹل|میزان|مجموعہ)(?!\p{Letter})/iu;
 const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode', 'phone'];
 
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
@@ -604,6 +775,21 @@ const LEAVE_BALANCE: Answer = {
   cells: () => ({ openingBalance: '' }),
 };
 
+/** The percentage that a cell can mean. */
+function percentIn(text = ''): number | undefined {
+  const figure = figureIn(text.replace('%', ''));
+  return figure && figure > 0 && figure <= 100 ? figure : undefined;
+}
+
+/** The total of a bill, if its rows have one that can be read. `sum` is what its items cost. */
+const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>
+  bill.every(({ cells }) => !isFilled(cells.total) || figureIn(cells.total) !== undefined)
+    ? amountIn(bill, 'total', sum)
+    : undefined;
+
+const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
+  withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
+
 /** What the item of a row costs, if the row has a price. */
 const costIn = ({ cells }: ListRow): number =>
   withoutDust((figureIn(cells.qty) ?? NaN) * (figureIn(cells.price) ?? NaN));
@@ -617,11 +803,14 @@ const hasAmountOf = (above: ListRow, row: ListRow): boolean =>
     return amount === figureIn(above.cells[key]) && [above, row].every((one) => amount > costIn(one));
   });
 
-const isNewBill = ({ cells }: ListRow): boolean => getTxnsByRef(cells.ref?.trim() ?? '').length === 0;
+const isNewIn =
+  (list: string) =>
+  ({ cells }: ListRow): boolean =>
+    storedBills(list, cells.ref).length === 0;
 
 /** The day of the bill in the books that a row is of, if its date can mean that. */
-const storedDayOf = (row: ListRow): string | undefined =>
-  getTxnsByRef(textIn([row], 'ref')).find(({ date }) => daysOf(row).includes(date))?.date;
+const storedDayOf = (list: string, row: ListRow): string | undefined =>
+  storedBills(list, row.cells.ref).find(({ date }) => daysOf(row).includes(date))?.date;
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
 function daysOf(row: ListRow): readonly (string | undefined)[] {
@@ -635,7 +824,7 @@ function daysOf(row: ListRow): readonly (string | undefined)[] {
  * A spreadsheet program that reads dates the other way makes another day of them when it opens a list, and leaves
  * 15/10/2026 a text. So cells with days are looked at apart from texts.
  */
-function datesIn(rows: readonly ListRow[], areDays: boolean): Doubt {
+function datesIn(rows: readonly ListRow[], areDays: boolean, { moved }: Mapping): Doubt {
   const isDay = (row: ListRow): boolean => isDayNumber(textIn([row], 'date'));
   const inFigures = rows.filter((row) => daysOf(row).some(Boolean));
   const dated = inFigures.filter((row) => isDay(row) === areDays);
@@ -647,7 +836,8 @@ function datesIn(rows: readonly ListRow[], areDays: boolean): Doubt {
   }));
   // A date such as 15/10/2026 shows how the others are written.
   const [isFirst, isOther] = [0, 1].map((place) => dated.some((row) => !daysOf(row)[1 - place]));
-  const known = !first || isFirst !== isOther ? Number(!isFirst && isOther) : undefined;
+  // An export of the program, which alone has this column, writes the day first.
+  const known = moved && !areDays ? 0 : !first || isFirst !== isOther ? Number(!isFirst && isOther) : undefined;
   return {
     about: areDays ? 'days' : 'texts',
     rows: dated,

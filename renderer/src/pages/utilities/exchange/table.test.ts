@@ -29,7 +29,7 @@ describe('the columns of a file', () => {
     [
       'products',
       ['Name', 'Wholesale Price', 'Stock Value', 'Min Stock', 'Unit Cost', 'Stockist'],
-      { name: 'Name', purchasePrice: 'Unit Cost' },
+      { name: 'Name', purchasePrice: 'Unit Cost', wholesalePrice: 'Wholesale Price' },
     ],
     [
       'products',
@@ -126,7 +126,10 @@ describe('the columns of a file', () => {
       { name: 'Item', purchasePrice: 'Cost Price', salePrice: 'Selling Price (Rs.)' },
     ],
     ['Barcode,Description,Price in Rs', { barcode: 'Barcode', name: 'Description', salePrice: 'Price in Rs' }],
-    ['Name,Price,Retail Price,Wholesale Price', { name: 'Name', salePrice: 'Retail Price' }],
+    [
+      'Name,Price,Retail Price,Wholesale Price',
+      { name: 'Name', salePrice: 'Retail Price', wholesalePrice: 'Wholesale Price' },
+    ],
     ['Name,Old Price,New Price', { name: 'Name', salePrice: 'New Price' }],
     ['Name,Sale Price,Price', { name: 'Name', salePrice: 'Sale Price' }],
     [

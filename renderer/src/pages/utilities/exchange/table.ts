@@ -1,7 +1,7 @@
 // From the sheet of a file to the headings and rows of its list, and to the field that each heading feeds.
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import { distinctNames } from '#services/spreadsheets/sheets';
-import type { ImportColumn, ImportExportDomain, ListRow } from './domain';
+import type { Cells, ImportColumn, ImportExportDomain, ListRow } from './domain';
 
 type Line = ParsedWorkbook['sheets'][string]['grid'][number];
 
@@ -194,9 +194,14 @@ const IDLE_WORDS = new Set(['rs', 'pkr', 'rupees', 'pcs', 'per', 'the', 'of', 'n
 
 /** The rows of a file with the texts of the fields that its columns feed. */
 export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[] {
+  const used = Object.values(mapping);
   const fields = Object.entries(mapping).map(([key, header]) => [key, headers.indexOf(header)] as const);
+  const others = headers.flatMap((header, place) => (used.includes(header) ? [] : [[header, place] as const]));
+  const textsOf = (line: Line, columns: typeof fields): Cells =>
+    Object.fromEntries(columns.map(([key, place]) => [key, String(line[place] ?? '')]));
   return rows.map((line, index) => ({
     number: index + 1,
-    cells: Object.fromEntries(fields.map(([key, place]) => [key, String(line[place] ?? '')])),
+    cells: textsOf(line, fields),
+    others: textsOf(line, others),
   }));
 }
