@@ -53,7 +53,8 @@ const DEEDS = {
     await typist.goToSearch();
     await typist.type(String(n + 1));
     await typist.scan('8964000999990');
-    await typist.wait(300);
+    // The form for a new item opens.
+    await typist.seeSaved(() => false);
     await typist.press('Escape');
     await typist.wait(300);
   },

@@ -9,7 +9,15 @@ import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
 import { packName, type Packing } from './itemUnits';
-import { findExactItemMatch, isBoxScan, isQtyFirst, isUnknownNumber, matchedItems, whyLeftOut } from './lookups';
+import {
+  findExactItemMatch,
+  isBoxScan,
+  isQtyFirst,
+  isUnknownNumber,
+  matchedItems,
+  qtyProblem,
+  whyLeftOut,
+} from './lookups';
 import {
   otherRowHolding,
   packingOf,
@@ -29,7 +37,7 @@ import {
 
 /** The ways in which an item comes into a bill: by its code, from a list, or from the form for a new one. */
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
-  const { kind, services, getState, set, change, type, termsFor, dialogs } = store;
+  const { kind, services, getState, set, change, type, termsFor, dialogs, markFault } = store;
   const setSearch = (search: string): void => type((draft) => draft, { search });
 
   const termsInRow = (draft: Draft): RowTerms => ({
@@ -136,6 +144,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     enterSearch(): void {
       const text = getState().search;
       if (text.trim() === '') return;
+      if (qtyProblem(text)) return void markFault();
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       setSearch('');
       dialogs.addWhenFree(() => {
@@ -153,6 +162,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       const code = text.trim();
       if (code === '') return;
       const typed = getState().search;
+      // Nobody knows how many are meant.
+      if (qtyProblem(typed)) return void markFault();
       if (isQtyFirst(typed)) change((draft) => withWaitingQty(draft, typed.trim()), { search: '' });
       const offer = (): void => offerNewItem({ pendingBarcodeValue: code }, code);
       dialogs.addWhenFree(() => addFound(code, () => findExactItemMatch(code), offer), code);
