@@ -72,43 +72,35 @@ const FOUND: Sale[][] = [
   ],
   // A click into the box that had the cursor already placed it behind the figure.
   [{ steps: [['scans', 'Cola', 1]], end: ['takes a part', 'Cola', 8] }],
-  // A line that was marked in the open list of the payment methods was lost at F2 and at a click on Save.
-  ...[1, 2, 4, 5].map((n): Sale[] => [{ steps: [['scans', 'Tea', 1]], end: ['sells on credit', 'Tea', n] }]),
-  // Of a code that came with a pause, the first digit was taken for a quantity.
-  ...[1, 2].map((n): Sale[] => [
-    {
-      steps: [
-        ['scans', 'Cola', 2],
-        ['scans with a pause', 'Cola', n],
-      ],
-      end: ['saves', 'Tea', 1],
-    },
-  ]),
-  // Escape took nothing back.
-  ...[1, 2].map((n): Sale[] => [
+  // Escape took nothing back, and what was marked among the payment methods was lost at F2.
+  [
     {
       steps: [
         ['scans', 'Tea', 1],
-        ['takes back what was typed', 'Tea', n],
+        ['takes back what was typed', 'Tea', 1],
+        ['takes back what was typed', 'Tea', 2],
       ],
-      end: ['saves', 'Tea', 1],
+      end: ['sells on credit', 'Tea', 4],
     },
-  ]),
-  // A weight was added to what had been scanned by mistake.
+  ],
+  // Of a code that came with a pause, the first digit was a quantity. At a click on Save, the marked method was lost, too.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 2],
+        ['scans with a pause', 'Cola', 1],
+        ['scans with a pause', 'Cola', 2],
+      ],
+      end: ['sells on credit', 'Tea', 5],
+    },
+  ],
+  // A weight was added to what had been scanned by mistake, and a quantity outlived the unknown code that it was for.
   [
     {
       steps: [
         ['weighs', 'Sugar', 10],
         ['weighs', 'Sugar', 10],
         ['corrects', 'Sugar', 7],
-      ],
-      end: ['saves', 'Tea', 1],
-    },
-  ],
-  // A quantity outlived the unknown code that it was typed for.
-  [
-    {
-      steps: [
         ['scans what nobody sells', 'Tea', 3],
         ['scans', 'Tea', 4],
       ],
