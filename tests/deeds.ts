@@ -1,6 +1,6 @@
 // What a cashier does at a till: each deed in keys, and in what is meant by it.
 import fc from 'fast-check';
-import { GOODS, Meant, PARTIES, type Good } from './meant';
+import { GOODS, Meant, PARTIES, round, type Good } from './meant';
 import type { Typist } from './typist';
 
 type Hand = (typist: Typist, meant: Meant, good: Good, n: number) => Promise<void>;
@@ -18,13 +18,12 @@ async function add(typist: Typist, meant: Meant, good: Good, qty: number): Promi
   meant.take(good, qty, meant.typedPrice(good, row?.price));
 }
 
-/** A whole number is for all that the row counts, and a weight for the last one. */
+/** What is typed stands for all that the row counts, and it may count one from before. */
 const weigh: Hand = async (typist, meant, good, n) => {
   await typist.scan(good.code);
   await typist.press('ArrowUp');
   const { row } = await typist.look();
-  const amount = amountOf(good, n);
-  await typist.type(String(Number.isInteger(amount) ? Number(row?.qty) - 1 + amount : amount));
+  await typist.type(String(round(Number(row?.qty) - 1 + amountOf(good, n))));
   await typist.press('Enter');
   await add(typist, meant, good, amountOf(good, n));
 };
@@ -42,6 +41,30 @@ const DEEDS = {
     await add(typist, meant, good, 1 + (n % 4));
   },
   weighs: weigh,
+  'scans with a pause': async (typist, meant, good, n) => {
+    if (good.isWeighed || good.code.length < 13) return;
+    if (n % 2 === 0) await typist.goToRow(isOf(good)).catch(() => undefined);
+    await typist.press(good.code.slice(0, 1));
+    await typist.wait(70);
+    await typist.scan(good.code.slice(1), 0);
+    await add(typist, meant, good, 1);
+  },
+  'scans what nobody sells': async (typist, _meant, _good, n) => {
+    await typist.goToSearch();
+    await typist.type(String(n + 1));
+    await typist.scan('8964000999990');
+    // The form for a new item opens.
+    await typist.seeSaved(() => false);
+    await typist.press('Escape');
+    await typist.wait(300);
+  },
+  'takes back what was typed': async (typist, meant, good, n) => {
+    if (!meant.has(good)) return;
+    await typist.goToRow(isOf(good));
+    if (n % 2 === 0) await typist.press('Tab');
+    await typist.type(String(n));
+    await typist.press('Escape');
+  },
   'types the quantity first': async (typist, meant, good, n) => {
     await typist.goToRow(({ item }) => item === '');
     await typist.type(String(amountOf(good, n)));
@@ -81,8 +104,7 @@ const DEEDS = {
   corrects: async (typist, meant, good, n) => {
     if (!meant.has(good)) return;
     const { qty, price } = await typist.goToRow(isOf(good));
-    // Where several were scanned, a weight would be that of the last one.
-    const amount = Number(qty) > 1 ? Math.ceil(amountOf(good, n)) : amountOf(good, n);
+    const amount = amountOf(good, n);
     await typist.type(String(amount));
     await typist.press('Enter');
     meant.take(good, amount - Number(qty), meant.typedPrice(good, price));
@@ -169,7 +191,14 @@ const ENDS = {
   'sells on credit': async (typist, meant, good, n) => {
     if (meant.party === null) await nameCustomer(typist, meant, good, n);
     meant.received = 0;
-    await typist.press('Alt+c', 'Tab', 'Tab', 'Enter', 'Home', 'Enter', 'F2');
+    const choice = [
+      ['Enter', 'Home', 'Enter'],
+      ['c', 'r'],
+      ['ArrowDown', 'Home'],
+    ][n % 3];
+    await typist.press('Alt+c', 'Tab', 'Tab', ...(choice ?? []));
+    if (n % 2 === 0) await typist.press('F2');
+    else await typist.click('Save', 'button');
   },
   'forgets to press Enter': async (typist, meant, good) => {
     await typist.goToSearch();

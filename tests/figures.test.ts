@@ -234,3 +234,71 @@ it('leaves no text behind at Tab, and leads from a question back to what it was 
   await till.keyboard.press('F2');
   await expect.poll(() => shop.stored('SELECT grand_total FROM sales ORDER BY id DESC LIMIT 1')).toEqual([[225]]);
 });
+
+it('takes what is marked in a list however it is left, and shows a total that it changes before storing it', async () => {
+  const unitId = Number(shop.stored('SELECT max(id) FROM units').flat()[0]);
+  const crate = { packQty: 12, boxPrice: 2640, boxBarcode: 'CRATE' };
+  await shop.write({ kind: 'createItem', form: { name: 'Eggs', unitId, salePrice: 220, stock: 99, ...crate } });
+  await shop.write({ kind: 'createParty', form: { name: 'Bilal', phone: '03001234567' } });
+  const till = await shop.openTill();
+  const press = async (...keys: string[]): Promise<void> => {
+    for (const key of keys) await till.keyboard.press(key, { delay: 60 });
+  };
+  const lastSale = () => shop.stored('SELECT grand_total, paid FROM sales ORDER BY id DESC LIMIT 1');
+  await scan(till, 'CRATE');
+  await expect.poll(() => cartOf(till)).toEqual(['1 Eggs 2640']);
+  const before = lastSale();
+  await press('ArrowUp', 'Tab', 'Shift+Tab', 'p', 'F2');
+  await till
+    .getByText(/changes the total/)
+    .last()
+    .waitFor();
+  expect([await cartOf(till), lastSale()]).toEqual([['1 Eggs 220'], before]);
+  await press('F2');
+  await expect.poll(lastSale).toEqual([[220, 220]]);
+
+  // A list that was only looked at changes nothing, not even a price that was typed.
+  await scan(till, 'CRATE');
+  await expect.poll(() => cartOf(till)).toEqual(['1 Eggs 2640']);
+  await press('ArrowUp', 'Tab', '7', 'Shift+Tab', 'Enter', 'Tab');
+  expect(await cartOf(till)).toEqual(['1 Eggs 7']);
+
+  // A scanner types into the list.
+  await press('Alt+c', ...'bilal', 'Enter', 'Alt+c', 'Tab', 'Tab', 'c', 'r');
+  await scan(till, 'Khatai');
+  await expect.poll(() => cartOf(till)).toEqual(['1 Eggs 7', '1 Khatai 250']);
+  await press('F2');
+  await expect.poll(lastSale).toEqual([[257, 0]]);
+});
+
+it('opens no form for who means an item, and one for who names a new customer', async () => {
+  const till = await shop.openTill();
+  const press = async (...keys: string[]): Promise<void> => {
+    for (const key of keys) await till.keyboard.press(key, { delay: 60 });
+  };
+  await press(...'khatai');
+  await till.getByRole('option', { name: 'Khatai' }).first().waitFor();
+  await press('ArrowDown', 'Enter');
+  await expect.poll(() => cartOf(till)).toEqual(['1 Khatai 250']);
+
+  await press(...'0,5');
+  await scan(till, 'CRATE');
+  await till.getByRole('alert').filter({ hasText: 'two figures' }).waitFor();
+  expect(await cartOf(till)).toEqual(['1 Khatai 250']);
+
+  await press('Alt+c', ...'Zubeda', 'Enter');
+  const form = till.getByRole('dialog');
+  const focused = () =>
+    till.evaluate(() => document.activeElement instanceof HTMLInputElement && document.activeElement.value);
+  await form.getByLabel('Party Name').waitFor();
+  await expect.poll(focused).toBe('Zubeda');
+  expect(await form.getByLabel('Party Name').inputValue()).toBe('Zubeda');
+  await press('Escape');
+  await form.waitFor({ state: 'detached' });
+
+  const phone = till.getByLabel('Phone No');
+  await phone.fill('0300');
+  await phone.selectText();
+  await press('x');
+  expect(await phone.inputValue()).toBe('0300');
+});

@@ -44,6 +44,13 @@ describe('a list of documents', () => {
     await page.getByText(`${ref} would be deleted`).first().waitFor();
   });
 
+  it('opens the menu of the row at Enter', async () => {
+    await open('sales');
+    await row(3).focus();
+    await page.keyboard.press('Enter');
+    await page.getByRole('menuitem').first().waitFor();
+  });
+
   it('gives a key to the row that has the focus, after a new record has moved it', async () => {
     await open('sales');
     await row(3).focus();

@@ -72,6 +72,41 @@ const FOUND: Sale[][] = [
   ],
   // A click into the box that had the cursor already placed it behind the figure.
   [{ steps: [['scans', 'Cola', 1]], end: ['takes a part', 'Cola', 8] }],
+  // Escape took nothing back, and what was marked among the payment methods was lost at F2.
+  [
+    {
+      steps: [
+        ['scans', 'Tea', 1],
+        ['takes back what was typed', 'Tea', 1],
+        ['takes back what was typed', 'Tea', 2],
+      ],
+      end: ['sells on credit', 'Tea', 4],
+    },
+  ],
+  // Of a code that came with a pause, the first digit was a quantity. At a click on Save, the marked method was lost, too.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 2],
+        ['scans with a pause', 'Cola', 1],
+        ['scans with a pause', 'Cola', 2],
+      ],
+      end: ['sells on credit', 'Tea', 5],
+    },
+  ],
+  // A weight was added to what had been scanned by mistake, and a quantity outlived the unknown code that it was for.
+  [
+    {
+      steps: [
+        ['weighs', 'Sugar', 10],
+        ['weighs', 'Sugar', 10],
+        ['corrects', 'Sugar', 7],
+        ['scans what nobody sells', 'Tea', 3],
+        ['scans', 'Tea', 4],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
 ];
 
 let shop: Shop;

@@ -48,10 +48,10 @@ export class Typist {
   }
 
   /** Clicks into a box, though the cursor may be there already. */
-  async click(box: string): Promise<void> {
+  async click(box: string, role: 'textbox' | 'button' = 'textbox'): Promise<void> {
     await this.wait(this.between(200, 600));
     this.pressed.push(`(${box})`);
-    await this.page.getByRole('textbox', { name: box }).click();
+    await this.page.getByRole(role, { name: box, exact: true }).click();
   }
 
   /** Types a text, and Enter. */
@@ -70,8 +70,8 @@ export class Typist {
   }
 
   /** Scans a code. The hand needs a moment to get there. */
-  async scan(code: string): Promise<void> {
-    await this.wait(this.between(120, 600));
+  async scan(code: string, after = this.between(120, 600)): Promise<void> {
+    await this.wait(after);
     this.pressed.push(`[${code}]`);
     await this.page.keyboard.type(`${code}\n`);
   }

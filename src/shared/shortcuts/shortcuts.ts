@@ -53,7 +53,7 @@ export const DEFAULT_SHORTCUTS: readonly ShortcutBinding[] = [
   { id: 'sale.focusParty', label: 'Find Party / Customer', category: 'sale', accelerator: 'Alt+C', menu: false },
   {
     id: 'sale.deleteLastRow',
-    label: 'Delete Last Item Row',
+    label: 'Delete Marked Item Row',
     category: 'sale',
     accelerator: 'CmdOrCtrl+Delete',
     menu: false,

@@ -24,6 +24,13 @@ const useStyles = makeStyles({
 /** Its key and its menu entry only say what to do instead, as no sale can be put on hold. */
 const WITHOUT_ACTION = 'sale.holdResume';
 
+/** What other keys do in a sale. Nobody can change them. */
+const KEYS_IN_SALE = [
+  { label: 'Last quantity, from the search box', keys: 'Up' },
+  { label: 'Unit, from the price', keys: 'Shift+Tab' },
+  { label: 'Take back what was typed in a box', keys: 'Esc' },
+];
+
 /** All keyboard shortcuts at a glance, as they are set now. Pages that the user may not view are left out. */
 export function ShortcutHelp({ open, onOpenChange }: { open: boolean; onOpenChange: (open: boolean) => void }) {
   const styles = useStyles();
@@ -61,6 +68,7 @@ export function ShortcutHelp({ open, onOpenChange }: { open: boolean; onOpenChan
                 .map(({ id, label, accelerator }) => (
                   <Shortcut key={id} label={label} keys={displayAccelerator(accelerator)} />
                 ))}
+              {categories.includes('sale') && KEYS_IN_SALE.map((key) => <Shortcut key={key.label} {...key} />)}
             </dl>
           </section>
         ))}

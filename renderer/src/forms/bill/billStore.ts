@@ -115,13 +115,20 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
   });
   const scans = createScans(() => state, show);
 
-  /** Changes the shown draft by keys typed into a box, which may turn out to be a scanner's. */
-  const type = (to: (draft: Draft) => Draft, patch?: Partial<State>): void =>
+  /** The bill without what was typed since the cursor came into its box, or since it changed otherwise. */
+  let beforeTyping: Entered | undefined;
+  const apply = (to: (draft: Draft) => Draft, patch?: Partial<State>): void =>
     show(state.lock ? state.draft : to(state.draft), patch);
+  /** Changes the shown draft by keys typed into a box, which may turn out to be a scanner's. */
+  const type: typeof apply = (to, patch) => {
+    beforeTyping ??= state;
+    apply(to, patch);
+  };
   /** Changes the shown draft by anything else. Neither changes one that is locked. */
-  const change: typeof type = (to, patch) => {
+  const change: typeof apply = (to, patch) => {
+    beforeTyping = undefined;
     if (!state.lock) scans.outlast(to, patch);
-    type(to, patch);
+    apply(to, patch);
   };
 
   /** Begins the next phase. `priceUpdateChanges` is for the one that asks about them. */
@@ -153,8 +160,22 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     show,
     type,
     change,
-    /** To be called before another tab is shown, to which no key of a scan was typed. */
-    forgetScan: scans.forget,
+    /** To be called before another tab is shown, into which nothing was typed. */
+    forgetTyped(): void {
+      beforeTyping = undefined;
+      scans.forget();
+    },
+    /** To be called when the cursor comes into a box. */
+    enterBox: (): void => void (beforeTyping = undefined),
+    /** Puts back what the box with the cursor held when that came there, and answers whether anything was typed since. */
+    takeBackTyped(): boolean {
+      const before = beforeTyping;
+      beforeTyping = undefined;
+      if (before?.draft.id !== state.draft.id) return false;
+      if (before.draft === state.draft && before.search === state.search) return false;
+      show(before.draft, { search: before.search });
+      return true;
+    },
 
     enter,
     /** Whether nothing is being saved or asked, so that a save may begin. */

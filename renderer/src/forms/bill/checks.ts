@@ -10,6 +10,7 @@ import type { BillKind } from './billKinds';
 import { dateOf, typedDateOf, type BillDraft } from './draft';
 import type { BillFault, RowField } from './faults';
 import type { ItemWise } from './figures';
+import { qtyProblem } from './lookups';
 import { isBlank, type CartRow } from './rows';
 
 export const NO_BANK_ACCOUNT: BillFault = {
@@ -79,7 +80,8 @@ export const lacksBankAccount = ({ paymentMethod, bankAccountId }: BillDraft): b
 export function searchProblem(search: string): BillFault | undefined {
   const text = search.trim();
   if (text === '') return undefined;
-  return { field: 'search', message: `"${text}" isn't on the bill yet — press Enter to add it, or empty the box` };
+  const message = qtyProblem(text) ?? `"${text}" isn't on the bill yet — press Enter to add it, or empty the box`;
+  return { field: 'search', message };
 }
 
 /** The first row with something in it but no item. */

@@ -1,5 +1,6 @@
 import { getItemById, getItemPack, getItemsByName, getUnitShort, packOf } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
+import { leaveList } from '#kit/fields/openList';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { playScanBeep } from '#services/scanning';
 import type { ItemRow } from '#shared/records/items';
@@ -8,9 +9,16 @@ import type { EntryState } from './billState';
 import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
 import { packName, type Packing } from './itemUnits';
-import { findExactItemMatch, isBoxScan, isQtyFirst, isUnknownNumber, matchedItems, whyLeftOut } from './lookups';
 import {
-  isLastOneWeighed,
+  findExactItemMatch,
+  isBoxScan,
+  isQtyFirst,
+  isUnknownNumber,
+  matchedItems,
+  qtyProblem,
+  whyLeftOut,
+} from './lookups';
+import {
   otherRowHolding,
   packingOf,
   rowCountedUp,
@@ -19,9 +27,9 @@ import {
   withAdded,
   withItem,
   withItemInRow,
-  withQtysTaken,
   withSerialsUnshared,
   withWaitingQty,
+  withoutWaitingQty,
   withoutCleared,
   type CartRow,
   type RowTerms,
@@ -29,7 +37,7 @@ import {
 
 /** The ways in which an item comes into a bill: by its code, from a list, or from the form for a new one. */
 export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
-  const { kind, services, getState, set, change, type, termsFor, dialogs } = store;
+  const { kind, services, getState, set, change, type, termsFor, dialogs, markFault } = store;
   const setSearch = (search: string): void => type((draft) => draft, { search });
 
   const termsInRow = (draft: Draft): RowTerms => ({
@@ -71,6 +79,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   /** One piece in its place would give a whole carton away at the price of that. */
   const askBoxSize = ({ id, name }: ItemRow, code: string): void => {
     if (services.can('items', 'edit')) return set({ boxSizeFor: { itemId: id, code } });
+    change(withoutWaitingQty);
     services.notify({
       title: `How many ${name} does this box hold?`,
       body: `Ask somebody who may edit items to enter it. To sell single pieces, enter "${name}".`,
@@ -81,6 +90,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   const offerNewItem = (newItemFor: EntryState['newItemFor'], sought: string): void => {
     const mayAdd = services.can('items', 'add');
     set({ search: '', ...(mayAdd && { newItemFor }) });
+    if (!mayAdd) change(withoutWaitingQty);
     services.notify({
       title: 'No matching item',
       body: mayAdd
@@ -116,25 +126,12 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /**
-   * Takes the typed quantities. Pieces that were added to one with a serial number get their own row, and are asked for
-   * theirs; so do those that were scanned before the one that was weighed, which the answer tells. While the quantity is
-   * typed it can't be known yet: 12 begins as 1.
+   * Somebody went on from a quantity box. Pieces that were added to one with a serial number get their own row, and are
+   * asked for theirs. While the quantity is typed it can't be known yet: 12 begins as 1.
    */
-  const takeQtys = (): string | undefined => {
-    const { rows } = getState().draft;
-    const isAsked = showsSerials({ ...kind, checks: getSettings().checks });
-    if (isAsked && rows.some(sharesSerial)) change(withSerialsUnshared);
-    if (rows.some(({ qtyTyped, qtyBeforeScan }) => qtyTyped && qtyBeforeScan !== undefined)) change(withQtysTaken);
-    const weighed = rows.find(isLastOneWeighed);
-    return (
-      weighed && `${weighed.item}: ${weighed.qty} is for the last one, and ${weighed.qtyBeforeScan} stays beside it`
-    );
-  };
-
-  /** Somebody went on from a quantity box. */
   const leaveQty = (): void => {
-    const body = takeQtys();
-    if (body) services.notify({ title: 'Both are on the bill', body, intent: 'warning' });
+    const isAsked = showsSerials({ ...kind, checks: getSettings().checks });
+    if (isAsked && getState().draft.rows.some(sharesSerial)) change(withSerialsUnshared);
   };
 
   return {
@@ -147,6 +144,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     enterSearch(): void {
       const text = getState().search;
       if (text.trim() === '') return;
+      if (qtyProblem(text)) return void markFault();
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       setSearch('');
       dialogs.addWhenFree(() => {
@@ -164,6 +162,8 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       const code = text.trim();
       if (code === '') return;
       const typed = getState().search;
+      // Nobody knows how many are meant.
+      if (qtyProblem(typed)) return void markFault();
       if (isQtyFirst(typed)) change((draft) => withWaitingQty(draft, typed.trim()), { search: '' });
       const offer = (): void => offerNewItem({ pendingBarcodeValue: code }, code);
       dialogs.addWhenFree(() => addFound(code, () => findExactItemMatch(code), offer), code);
@@ -181,12 +181,15 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
      */
     leaveItems(): string | undefined {
       if (dialogs.isOneComing()) return 'What you scanned is still on its way — save again when it is here';
+      const { grandTotal } = getState().figures;
+      leaveList();
+      if (getState().figures.grandTotal !== grandTotal)
+        return 'What you just chose changes the total — check it, then save again';
       const { rows } = getState().draft;
       const [picked] = rows.flatMap((row) => typedItemOf(row) ?? []);
       for (const { key } of rows) leaveItem(key);
       if (picked) return `${picked.name} was just added — check the total, then save again`;
-      const weighed = takeQtys();
-      if (weighed) return `${weighed} — check the total, then save again`;
+      leaveQty();
       const { draft, serialPickerRowKey } = getState();
       const asked = draft.rows.find(({ key }) => key === serialPickerRowKey);
       return asked && `Pick a serial number for each ${asked.item}, then save again`;
@@ -202,6 +205,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       dialogs.closed();
       set({ boxSizeFor: null });
       if (isKnown) add(item, packingOf(item, true));
+      else change(withoutWaitingQty);
     },
 
     /** Opens the form for a new item, for a code or for a row, if the user may add items. */
@@ -219,7 +223,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (!item && 'pendingBarcodeValue' in wanted) dialogs.forgetCode(wanted.pendingBarcodeValue);
       dialogs.closed();
       set({ newItemFor: null });
-      if (!item) return;
+      if (!item) return 'pendingItemRowKey' in wanted ? undefined : change(withoutWaitingQty);
       if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) {
         setSearch('');
         return addItemByScan(item, 'pendingBarcodeValue' in wanted ? wanted.pendingBarcodeValue : '');

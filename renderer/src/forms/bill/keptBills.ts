@@ -35,7 +35,6 @@ const ROW_FIELDS: Fields<CartRow> = {
   batch: text,
   serial: text,
   qtyTyped: z.boolean().optional(),
-  qtyBeforeScan: text.optional(),
   exp: text,
   mfg: text,
   model: text,

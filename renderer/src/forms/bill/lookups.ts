@@ -4,6 +4,7 @@ import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
+import { figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
 
 /**
@@ -22,6 +23,10 @@ export const isUnknownNumber = (text: string): boolean =>
 
 /** Whether a text in the search box is the quantity of what comes next: a number too short for one on a product. */
 export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,7}(\.\d+)?$/.test(text.trim());
+
+/** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5" or "3x". */
+export const qtyProblem = (text: string): string | undefined =>
+  /^\d[\d.,]*[x*]?$/i.test(text.trim()) && itemsMatching(text).length === 0 ? figureProblem(text) : undefined;
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
 export const isBoxScan = (item: ItemRow, text: string): boolean =>

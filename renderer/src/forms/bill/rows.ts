@@ -66,8 +66,6 @@ export interface CartRow extends EntryRow {
   serial: string;
   /** Whether a person typed the quantity. That of a stored row stays as it is until then. */
   qtyTyped?: boolean;
-  /** How many there were before the last one was scanned. Absent once a quantity was typed since. */
-  qtyBeforeScan?: string;
   exp: string;
   mfg: string;
   model: string;
@@ -95,7 +93,6 @@ const NO_ITEM = {
   itemId: null,
   item: '',
   qty: '',
-  qtyBeforeScan: undefined,
   discountPct: '',
   taxId: 'none',
   taxRate: undefined,
@@ -237,6 +234,12 @@ export const withWaitingQty = <Draft extends Rows>(draft: Draft, qty: string): D
   return free ? withRow(draft, free.key, { qty }) : draft;
 };
 
+/** Forgets that quantity: it goes with the next thing scanned, also if nothing came of that. */
+export function withoutWaitingQty<Draft extends Rows>(draft: Draft): Draft {
+  const waiting = waitingRow(draft);
+  return waiting ? patchRow(draft, waiting.key, NO_ITEM) : draft;
+}
+
 /** A stored row has no text if its item was deleted, but it isn't free. */
 const isFree = ({ item, itemId }: CartRow): boolean => item === '' && itemId === null;
 
@@ -298,8 +301,7 @@ const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedO
 
 /** Adds the quantity of another row, which is emptied, or else one. */
 function withMore<Draft extends Rows>(draft: Draft, { key, qty }: CartRow, other?: CartRow): Draft {
-  const before = num(qty) + (num(other?.qty) || 1) - 1;
-  const added = withAdded(draft, key, { qty: textOf(before + 1), qtyTyped: false, qtyBeforeScan: textOf(before) });
+  const added = withAdded(draft, key, { qty: textOf(num(qty) + (num(other?.qty) || 1)), qtyTyped: false });
   return other ? patchRow(added, other.key, NO_ITEM) : added;
 }
 
@@ -333,20 +335,6 @@ export const sharesSerial = (row: CartRow): boolean =>
 /** Leaves each serial number to one piece. The others of its row go into a row of their own. */
 export const withSerialsUnshared = <Draft extends Rows>(draft: Draft): Draft =>
   draft.rows.filter(sharesSerial).reduce((changed, { key, serial }) => withSerial(changed, key, serial), draft);
-
-/** Whether somebody scanned several, and then typed a weight. It can only be that of the last one. */
-export const isLastOneWeighed = (row: CartRow): boolean => num(row.qtyBeforeScan) > 0 && !isWhole(row);
-
-/** Takes the quantities as they were typed. What was scanned before the one that was weighed goes into a row of its own. */
-export const withQtysTaken = <Draft extends Rows>(draft: Draft): Draft => {
-  const rows = draft.rows.flatMap((row): CartRow[] => {
-    if (row.qtyBeforeScan === undefined || !row.qtyTyped) return [row];
-    const taken = { ...row, qtyBeforeScan: undefined };
-    const before = { ...taken, key: newRow().key, qty: row.qtyBeforeScan, storedLine: undefined };
-    return isLastOneWeighed(row) ? [before, taken] : [taken];
-  });
-  return { ...draft, rows: withPricesForOtherQtys(rows, piecesOn(draft.rows)) };
-};
 
 /** The text of the price box. It is the price that is charged, also where that is the wholesale price. */
 export const priceShownFor = ({ row, isWholesale, rowUnitPrice }: RowFigures<CartRow>): string =>
@@ -391,7 +379,7 @@ export function withUnit<Draft extends Rows>(
   const unit = getItemUnits(item.id).find((one) => one.id === id);
   if (!unit) return draft;
   const fields = inUnit(item, unit, terms);
-  return patchRow(draft, key, { ...fields, qtyBeforeScan: undefined, storedLine: undefined });
+  return patchRow(draft, key, { ...fields, storedLine: undefined });
 }
 
 /** A row's unit, with its size and price of today. */

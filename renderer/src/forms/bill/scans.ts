@@ -21,24 +21,28 @@ export function createScans<Draft extends BillDraft>(
   state: () => BillState<Draft>,
   show: (draft: Draft, patch: Omit<Typed<Draft>, 'draft'>) => void,
 ) {
-  /** The bill without the keys of what may be a scan. */
-  let untyped: Typed<Draft> | undefined;
+  /** The bill without the keys of what may be a scan, or its second part. */
+  let untyped: Typed<Draft>[] = [];
   const takeBack = (): (() => void) => {
     const { draft, search, fault } = state();
-    untyped = { draft, search, fault };
+    const before = { draft, search, fault };
+    untyped = [...untyped.slice(-1), before];
     return () => {
-      if (untyped) show(untyped.draft, { search: untyped.search, fault: untyped.fault });
-      untyped = undefined;
+      if (untyped.includes(before)) show(before.draft, { search: before.search, fault: before.fault });
+      untyped = [];
     };
   };
   return {
     /** To be called with each change that isn't typed, so that it isn't undone together with the keys of a scan. */
     outlast(to: (draft: Draft) => Draft, { search }: { search?: string } = {}): void {
-      if (untyped) untyped = { ...untyped, draft: to(untyped.draft), search: search ?? untyped.search };
+      for (const before of untyped) {
+        before.draft = to(before.draft);
+        before.search = search ?? before.search;
+      }
     },
     /** To be called when another draft is shown, into which no key of a scan was typed. */
     forget(): void {
-      untyped = undefined;
+      untyped = [];
     },
     /** Hands each scanned code to `take`, until the answer is called. */
     listen: (take: (code: string) => void): (() => void) => takeScans({ take, takeBack, isBill: true }),

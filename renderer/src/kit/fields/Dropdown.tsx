@@ -1,4 +1,14 @@
-import { Children, isValidElement, useRef, useState, type KeyboardEvent, type ReactNode, type Ref } from 'react';
+import {
+  Children,
+  isValidElement,
+  useEffect,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+} from 'react';
 import { flushSync } from 'react-dom';
 import {
   makeStyles,
@@ -15,6 +25,7 @@ import { bestMatches } from '#basics/bestMatches';
 import { AddOption } from './AddOption';
 import { ShownChoice } from './ShownChoice';
 import { HEARS_TAB } from './hearsTab';
+import { holdFocused, type WentTo } from './openList';
 
 /** After a longer pause, the next letter begins a new search. */
 const SEARCH_PAUSE_MS = 1000;
@@ -39,20 +50,52 @@ const BENEATH: DropdownProps['positioning'] = {
 
 /**
  * Fluent UI's drop-down list, with the keys of a `PickBox`: typing leaves the lines that match, from the first letter on
- * and across blanks, and marks the best.
+ * and across blanks, and marks the best. Whoever goes to a line has chosen it, however they leave the box, unless by Escape. Only Enter
+ * opens a form.
  */
 export function Dropdown({ ref = null, children, ...props }: DropdownProps & { ref?: Ref<HTMLButtonElement> }) {
   const styles = useStyles();
   const [typed, setTyped] = useState('');
   const lines = linesFor(typed, children);
-  const state = useDropdown_unstable({ positioning: BENEATH, ...props, children: lines }, ref);
+  const wentTo = useRef<WentTo>(undefined);
+  const onOptionSelect: DropdownProps['onOptionSelect'] = (event, data) => {
+    wentTo.current = undefined;
+    props.onOptionSelect?.(event, data);
+  };
+  const state = useDropdown_unstable({ positioning: BENEATH, ...props, onOptionSelect, children: lines }, ref);
   if (typed && !state.open) setTyped('');
-  const press = useSearchByKeys(state, { typed, setTyped, finds: (text) => linesFor(text, children).some(isChoice) });
+  const finds = (text: string): boolean => linesFor(text, children).some(isChoice);
+  const search = useSearchByKeys(state, { typed, setTyped, finds, wentTo });
+
+  const leave = (): void => {
+    if (!wentTo.current) return;
+    const { by, line } = wentTo.current;
+    wentTo.current = undefined;
+    state.setOpen(by, false);
+    // A line that opens a form has no text.
+    if (line?.text && !state.selectedOptions.includes(line.value)) state.selectOption(by, line);
+  };
+  useEffect(() => (state.hasFocus ? holdFocused({ wentTo, leave }) : undefined));
+  const handlers: typeof state.button = {
+    onBlur: (event) => {
+      leave();
+      state.button.onBlur?.(event);
+    },
+    onClick: (event) => {
+      wentTo.current = undefined;
+      state.button.onClick?.(event);
+    },
+    onKeyDown: (event) => {
+      // At once, as the choice may bring up the box that Tab goes to.
+      if (event.key === 'Tab') leave();
+      else search(event);
+    },
+  };
   const context = useComboboxContextValues(state);
   useDropdownStyles_unstable(state);
   const className = mergeClasses(state.button.className, styles[state.size]);
   const shown = typed ? <ShownChoice>{typed}</ShownChoice> : state.button.children;
-  const button = { ...state.button, ...HEARS_TAB, className, onKeyDown: press, children: shown };
+  const button = { ...state.button, ...HEARS_TAB, className, ...handlers, children: shown };
   const listbox = state.listbox && {
     ...state.listbox,
     className: mergeClasses(state.listbox.className, styles.list),
@@ -79,11 +122,14 @@ interface Search {
   setTyped: (text: string) => void;
   /** Whether a line matches the text. */
   finds: (text: string) => boolean;
+  wentTo: RefObject<WentTo | undefined>;
 }
+
+const MOVES = /^(Arrow(Up|Down)|Home|End|Page(Up|Down))$/;
 
 type KeyPress = KeyboardEvent<HTMLButtonElement>;
 
-function useSearchByKeys(state: DropdownState, { typed, setTyped, finds }: Search): (event: KeyPress) => void {
+function useSearchByKeys(state: DropdownState, { typed, setTyped, finds, wentTo }: Search): (event: KeyPress) => void {
   const lastTypedAt = useRef(0);
   const pressInFluent = state.button.onKeyDown;
   const { activeDescendantController: marks, getOptionById } = state;
@@ -94,6 +140,10 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds }: Searc
     const text = typed + key.toLowerCase();
     const mayBeginAnew = typedAt - lastTypedAt.current > SEARCH_PAUSE_MS || text === key.repeat(text.length);
     return mayBeginAnew && !finds(text) ? key.toLowerCase() : text;
+  };
+
+  const goTo = (by: KeyPress): void => {
+    wentTo.current = { by, line: getOptionById(marks.active() ?? '') };
   };
 
   return (event) => {
@@ -110,10 +160,13 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds }: Searc
         });
         if (!text || !marks.find((id) => Boolean(getOptionById(id)?.text))) marks.blur();
       }
+      goTo(event);
       lastTypedAt.current = typedAt;
       return;
     }
     lastTypedAt.current = 0;
+    if (key === 'Escape') wentTo.current = undefined;
     pressInFluent?.(event);
+    if (state.open && MOVES.test(key)) goTo(event);
   };
 }

@@ -131,11 +131,14 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const typed = chosen?.typed ?? value;
   const sought = pickedKey === undefined ? typed.trim() : '';
   const lines = useMemo(() => (open ? options(sought) : []), [open, options, sought]);
-  /** The line to mark: the one that was picked, else the best match. Typing alone opens a form only where Enter does. */
+  /** The line to mark: the one that was picked, else the best match. Where nothing matches, it is the form for a new one. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
     if (!sought || !marksFirst) return -1;
-    return onEnter ? 0 : all.findIndex(({ isAction }) => !isAction);
+    return Math.max(
+      0,
+      all.findIndex(({ isAction }) => !isAction),
+    );
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
@@ -175,7 +178,9 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     const all = open ? lines : options(sought);
     const from = open ? active : toMark(all);
     // Who presses an arrow key before the list shows hasn't seen that its best line is marked already.
-    const next = Math.min(all.length - 1, Math.max(0, open || from < 0 ? from + by : from));
+    const beside = Math.min(all.length - 1, Math.max(0, open || from < 0 ? from + by : from));
+    // Who presses an arrow key and Enter after typing means a line that matches, and no form.
+    const next = !chosen && sought && from >= 0 && all[beside]?.isAction ? from : beside;
     const line = all[next];
     if (!line) return;
     setChosen({ line: next, typed });

@@ -84,6 +84,8 @@ const useStyles = makeStyles({
   strike: { textDecorationLine: 'line-through' },
 });
 
+const pressMenu = (row: HTMLElement): void => row.querySelector<HTMLElement>('[aria-haspopup=menu]')?.click();
+
 export function GridTable({ name, columns, rows, onRowClick, selection }: GridTableProps) {
   const styles = useStyles();
   const { scroller, scrollerProps, width, textScale, covered } = useGridScroll(
@@ -153,7 +155,7 @@ export function GridTable({ name, columns, rows, onRowClick, selection }: GridTa
       ArrowRight: () => moveFocusInRow(row, target, forwards),
       ArrowLeft: () => moveFocusInRow(row, target, -forwards),
       ' ': isOnRow && selection ? () => selection.change(withToggled(selection.ids, record.id)) : undefined,
-      Enter: isOnRow && onRowClick ? () => onRowClick(record) : undefined,
+      Enter: isOnRow ? () => (onRowClick ? onRowClick(record) : pressMenu(row)) : undefined,
     }[key];
     if (!act) return;
     event.preventDefault();

@@ -15,6 +15,7 @@ import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
 import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
+import { useTakingBack } from '#forms/bill/views/useTakingBack';
 import { focusOn, notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
@@ -104,6 +105,7 @@ function Till({
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
   useToastsClearOf(bill, footer);
+  const takingBack = useTakingBack();
   const saving = useBill((state) => state.saving);
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
@@ -140,7 +142,7 @@ function Till({
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 
   return (
-    <div ref={page} className={styles.page}>
+    <div ref={page} className={styles.page} {...takingBack}>
       <SearchRow
         searchRef={searchRef}
         mayAddItems={can('items', 'add')}

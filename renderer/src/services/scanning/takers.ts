@@ -1,4 +1,5 @@
 import { getItemsByCode } from '#data/books';
+import { holdMarked } from '#kit/fields/openList';
 import { notify } from '#kit/toasts/notify';
 import { listenForKeyboardWedgeScans } from './wedge';
 
@@ -53,20 +54,25 @@ const FORMS: ScanTaker = {
 function listen(): () => void {
   /** A scanner types like a person, only faster, so its first keys land in the field that has the focus. */
   let undo = (): void => {};
+  let undoBefore = undo;
   return listenForKeyboardWedgeScans(
-    (code, enter) => {
+    (typed, enter, typedBefore) => {
+      const isHeldUp = !isKnown(typed) && isKnown(typedBefore + typed);
+      const code = isHeldUp ? typedBefore + typed : typed;
       const { target } = enter;
       if (target instanceof Element && target.closest('[data-takes-scans]')) return;
       const asked = takers.filter(({ isBill }) => (isBill ? isScanIntoBill : isScanIntoForm)(code, target)).reverse();
       if (asked.length === 0) return;
       enter.preventDefault();
       enter.stopImmediatePropagation();
-      undo();
+      if (isHeldUp) undoBefore();
+      else undo();
       asked.find(({ take }) => take(code) !== false);
     },
     {
       onFirstKey: ({ target }) => {
-        const undoes = [rememberField(target), ...takers.map(({ takeBack }) => takeBack?.())];
+        const undoes = [rememberField(target), ...takers.map(({ takeBack }) => takeBack?.()), holdMarked()];
+        undoBefore = undo;
         undo = () => undoes.forEach((one) => one?.());
       },
     },

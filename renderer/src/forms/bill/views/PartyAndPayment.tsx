@@ -123,7 +123,11 @@ export function PartyAndPayment({
             placeholder="Phone No."
             className={styles.control}
             value={draft.phone}
-            onChange={(_, { value }) => entry.update({ phone: sanitizePosPhoneInput(value) })}
+            onChange={(_, { value }) => {
+              const phone = sanitizePosPhoneInput(value);
+              // A letter doesn't empty the box whose text was selected.
+              if (phone || !value) entry.update({ phone });
+            }}
           />
         </Field>
         <Field label={{ children: 'Payment Method', className: styles.label }} required className={styles.method}>

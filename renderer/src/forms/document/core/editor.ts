@@ -98,7 +98,7 @@ export function createEditor(
   };
 
   const showTab = (draft: DocumentDraft, drafts: BillState<DocumentDraft>['drafts']): void => {
-    store.forgetScan();
+    store.forgetTyped();
     store.show(draft, { drafts });
     store.dialogs.addHeldBack();
   };

@@ -293,7 +293,7 @@ describe('rows', () => {
     ]);
   });
 
-  it('take a weight for the bag that was scanned last, and a whole number for all of them', async () => {
+  it('count what is typed, whatever was scanned before, and weigh the next bag apart', async () => {
     const till = await openTill();
     const type = (qty: string) => {
       till.checkout.setRow(till.checkout.getState().draft.lastAddedKey ?? '', { qty });
@@ -310,7 +310,7 @@ describe('rows', () => {
     scan('eggs', 'eggs');
     type('0.25');
     scan('eggs');
-    expect(till.rows()).toEqual(['2.5 Piece Soap 10', '1 Piece Eggs 5', '0.25 Piece Eggs 5', '1 Piece Eggs 5']);
+    expect(till.rows()).toEqual(['2.5 Piece Soap 10', '0.25 Piece Eggs 5', '1 Piece Eggs 5']);
   });
 
   it('take a number in the search box for the quantity of what is scanned next', async () => {

@@ -1,0 +1,22 @@
+import type { FocusEvent, KeyboardEvent } from 'react';
+import { flushSync } from 'react-dom';
+import { useBillEntry } from './useBill';
+
+/** For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and does nothing else then. */
+export function useTakingBack() {
+  const entry = useBillEntry();
+  return {
+    onFocus: (_: FocusEvent): void => entry.enterBox(),
+    onKeyDown: (event: KeyboardEvent): void => {
+      const { key, target, currentTarget } = event;
+      const isBox = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+      // A dialog over the bill has boxes of its own.
+      if (key !== 'Escape' || !isBox || !currentTarget.contains(target)) return;
+      if (!flushSync(entry.takeBackTyped)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      // What is typed next replaces it.
+      target.select();
+    },
+  };
+}
