@@ -124,6 +124,8 @@ export async function startHost(
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
   // A page that was left open from an earlier run may connect as soon as the web server listens.
   bridge.openBooks(await nameBooks(log));
+  bridge.openShift(await signedIn.shift());
+  signedIn.onChange((shift, page) => bridge.openShift(shift, page));
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     dataFolder,
@@ -132,8 +134,8 @@ export async function startHost(
     guard: {
       allow: ({ needs }) => assertAllowed(signedIn, [needs]),
       check: () => checkService(apiBaseUrl),
-      async takeAnswer(answer) {
-        await signedIn.takeAnswer(answer);
+      async takeAnswer(answer, page) {
+        await signedIn.takeAnswer(answer, page);
         await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
           log.warn({ err: error }, 'The passwords of the settings could not be read'),
         );

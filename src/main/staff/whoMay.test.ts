@@ -34,6 +34,7 @@ const isRefusal = (said: string): boolean => REFUSALS.some((one) => said.include
 let folder: string;
 let service: TestService;
 let authority: Server;
+let bridge: BridgeServer;
 let webServer: WebServer;
 let key: string;
 let signedIn: SignedIn;
@@ -72,7 +73,7 @@ beforeAll(async () => {
   const device = { read: async () => here, write: async (shop: DeviceOwner) => void (here = shop) };
   signedIn = openSignedIn(secrets, device, { warn: () => undefined });
   tokens = openTokens(secrets, signedIn);
-  const bridge = new BridgeServer((error) => (error instanceof Error ? error.message : String(error)));
+  bridge = new BridgeServer((error) => (error instanceof Error ? error.message : String(error)));
   bridge.checkCalls(
     openCallCheck({
       signedIn,
@@ -172,6 +173,7 @@ async function comeIn(person: Person): Promise<string> {
 async function connect(shown: string): Promise<WebSocket> {
   const address = new URL(`/bridge?session=${Math.random()}`, webServer.origin.replace('http', 'ws'));
   address.searchParams.set(PAGE_KEY.parameter, shown);
+  address.searchParams.set('loadedFor', bridge.loadedFor);
   const socket = new WebSocket(address, { origin: webServer.origin });
   await once(socket, 'open');
   return socket;

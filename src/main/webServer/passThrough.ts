@@ -3,6 +3,7 @@ import { request as httpsRequest } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 import { messageOf } from '#basics/errors';
+import { PAGE_KEY } from '#bridge/pageKey';
 import { SERVICES, UNREACHED_HEADER, pageCallTo, type PageCall, type ServiceName } from '#bridge/services';
 import { StrangeService } from '../account/knownServices';
 
@@ -19,8 +20,8 @@ export interface PageGuard {
   allow(call: PageCall): Promise<void>;
   /** Runs before each call. It fails if another program answers in the service's place. */
   check(): Promise<void>;
-  /** Gets the answer to each sign-in before the page does. Answers what the page may have of it. */
-  takeAnswer(answer: string): Promise<string>;
+  /** Gets the answer to each sign-in before the `page` on which it was made. Answers what that may have of it. */
+  takeAnswer(answer: string, page?: string): Promise<string>;
   /** The token for what a page shows in its place. */
   tokenOf(shown: string): Promise<string>;
 }
@@ -74,7 +75,8 @@ export function passThrough(
       const { statusCode = 502 } = answer;
       if (guard && known?.signsIn && statusCode < 300) {
         const handBack = async (): Promise<void> => {
-          const body = Buffer.from(await guard.takeAnswer((await buffer(answer)).toString()));
+          const page = pick(request, [PAGE_KEY.page])[PAGE_KEY.page];
+          const body = Buffer.from(await guard.takeAnswer((await buffer(answer)).toString(), page));
           const described = { ...pick(answer, HANDED_BACK), 'content-length': body.length };
           response.writeHead(statusCode, described).end(body);
         };
