@@ -61,6 +61,7 @@ import { isForOneRun, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
 import { openTokens, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
+import { readTillKey } from './sync/tillKeys';
 import { openUpdates } from './updates/updates';
 import { openUsageEvents } from './usage/usage';
 
@@ -134,6 +135,9 @@ export async function startHost(
     guard: {
       allow: ({ needs }) => assertAllowed(signedIn, [needs]),
       check: () => checkService(apiBaseUrl),
+      tillKey: async () =>
+        // Without the protected storage, the tries here count among all others.
+        readTillKey({ secrets, newOwnKey: cloud?.newTillKey }, await signedIn.cloudBooks()).catch(() => undefined),
       async takeAnswer(answer, page) {
         await signedIn.takeAnswer(answer, page);
         await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>

@@ -5,7 +5,9 @@ import { isMet, type Need } from '#shared/permissions/needs';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
 import { isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
-import type { Tokens } from './staff/tokens';
+import { tokenIn, type Tokens } from './staff/tokens';
+
+const NOT_THAT_SESSION = 'Somebody else is signed in. Sign out first, and then sign in again.';
 
 const isPersonsSecret = (name: string): boolean => name.startsWith('account.');
 /** The secrets that belong to the screens. Those of the host's own services never reach a page. */
@@ -14,12 +16,21 @@ const isScreenSecret = (name: string): boolean => isPersonsSecret(name) || isSet
 export function registerSecretsIpc(
   bridge: BridgeServer,
   secrets: Secrets,
-  signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights'>,
+  signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights' | 'isOwnToken'>,
   tokens: Tokens,
 ): void {
   const ownerText = async (): Promise<string | undefined> => {
     const owner = await signedIn.owner();
     return owner ? JSON.stringify(owner) : undefined;
+  };
+  /** By the stored session the host asks the service what its person may still do. So no page takes it away from there. */
+  const setSession = async (value: string | null): Promise<void> => {
+    const { kind } = await signedIn.rights();
+    const isIn = kind === 'owner' || kind === 'limited';
+    const session = value && tokens.reveal(value, await secrets.get(SESSION_SECRET));
+    if (isIn && !(await signedIn.isOwnToken(tokenIn(session ?? '')))) throw new Error(NOT_THAT_SESSION);
+    if (session) await secrets.set(SESSION_SECRET, session);
+    else await secrets.delete(SESSION_SECRET);
   };
   bridge.register('secrets', {
     load: async () => {
@@ -44,9 +55,8 @@ export function registerSecretsIpc(
         // Whose data is here follows from who is signed in, whatever a page says.
         if (value) await signedIn.takeDevice();
         stored = (await ownerText()) ?? null;
-      } else if (!value) await secrets.delete(name);
-      else if (name === SESSION_SECRET)
-        await secrets.edit((values) => void values.set(name, tokens.reveal(value, values.get(name))));
+      } else if (name === SESSION_SECRET) await setSession(stored);
+      else if (!value) await secrets.delete(name);
       else await secrets.set(name, value);
       // A page that was left open hears only that the session has changed, and asks for its own.
       bridge.pushExcept(caller, 'secrets:changed', { name, value: name === SESSION_SECRET ? null : stored });

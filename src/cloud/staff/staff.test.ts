@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { resolveRole } from '#shared/permissions/roles';
-import { OWNER_PASSWORD, startTestService, type Caller, type TestService } from '../books/testShops';
+import { TILL_KEY_PATH } from '#shared/sync/tillKey';
+import { Caller, OWNER_PASSWORD, startTestService, type TestService } from '../books/testShops';
 import { record } from '../endpoint';
 import { hashPassword } from '../passwords';
 import { openCloudStore } from '../store';
@@ -118,6 +119,21 @@ test('a user without a password stays out, and guessing one has to wait', async 
   for (const guess of '12345') await service.signIn('sara', guess);
   expect((await service.signIn('sara', PASSWORD)).welcome.status).toBe(429);
   expect((await service.signIn('amna', OWNER_PASSWORD)).welcome.status).toBe(200);
+});
+
+test('guesses from elsewhere keep nobody out at a till of the shop, which has a count of its own', async () => {
+  const tillOf = async (shop: Caller) => new Caller(service.cloud, { token: (await shop.post(TILL_KEY_PATH, {})).key });
+  const [own, others] = [await tillOf(owner), await tillOf(await service.newShop('bilal'))];
+  const statusAt = async (place: Caller, username: string, password: string) =>
+    (await place.post('/api/login', { username, password })).status;
+  const logins = { amna: OWNER_PASSWORD, sara: PASSWORD };
+  for (const [username, password] of Object.entries(logins)) {
+    for (const guess of '12345') await statusAt(new Caller(service.cloud), username, guess);
+    expect(await statusAt(others, username, password)).toBe(429);
+    expect(await statusAt(own, username, password)).toBe(200);
+    for (const guess of '12345') await statusAt(own, username, guess);
+    expect(await statusAt(own, username, password)).toBe(429);
+  }
 });
 
 test.each([

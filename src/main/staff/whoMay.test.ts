@@ -92,6 +92,7 @@ beforeAll(async () => {
     guard: {
       allow: ({ needs }) => assertAllowed(signedIn, [needs]),
       check: async () => undefined,
+      tillKey: async () => undefined,
       takeAnswer: async (answer) => answer,
       tokenOf: tokens.tokenOf,
     },

@@ -44,6 +44,7 @@ describe('for the pages of a program with a host', () => {
         if (needs !== 'anybody' && !isIn) throw new Error('You are signed out.');
       },
       check: async () => undefined,
+      tillKey: async () => 'till',
       async takeAnswer(text) {
         await new Promise((resolve) => setTimeout(resolve, 50));
         seen.push(text);
@@ -71,6 +72,7 @@ describe('for the pages of a program with a host', () => {
     const host = await startHost();
     const { token, ...others } = (await call(host, `${SERVICES.cloud}/api/login`)).body;
     expect([others, seen]).toEqual([{ success: true, user: { first_name: 'آمنہ' } }, [answer]]);
+    expect(heard).toEqual(['/tavo/api/login Bearer till']);
     expect(token).not.toBe('real');
 
     secrets.set(SESSION_SECRET, '{"user":{},"token":"real"}');

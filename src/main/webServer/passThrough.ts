@@ -20,6 +20,8 @@ export interface PageGuard {
   allow(call: PageCall): Promise<void>;
   /** Runs before each call. It fails if another program answers in the service's place. */
   check(): Promise<void>;
+  /** By it the service knows at which till somebody signs in. None before the owner's first sign-in here. */
+  tillKey(): Promise<string | undefined>;
   /** Gets the answer to each sign-in before the `page` on which it was made. Answers what that may have of it. */
   takeAnswer(answer: string, page?: string): Promise<string>;
   /** The token for what a page shows in its place. */
@@ -66,7 +68,9 @@ export function passThrough(
     if (refusal !== undefined) return refuse(403, refusal);
     if (guard && name === 'cloud') {
       await guard.check();
-      await putTokenIn(headers, guard);
+      const tillKey = known?.signsIn && (await guard.tillKey());
+      if (tillKey) headers.authorization = `Bearer ${tillKey}`;
+      else await putTokenIn(headers, guard);
     }
     if (response.destroyed) return;
     const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
