@@ -127,6 +127,7 @@ export function registerAllIpc(
       bridge.push('settings:changed', settings.getSettings());
       schedule.armScheduler(backups.getBackupSettings());
       await services.reminders.initReminders();
+      await reinstallMenu();
     },
     relaunch,
   });
