@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import { TILL_KEY_PATH } from '#shared/sync/tillKey';
 import { Caller, OWNER_PASSWORD, startTestService, type TestService } from '../books/testShops';
@@ -55,6 +56,17 @@ test('the list of accounts shows their balances to those who may read them', asy
   const [seen] = await till.list('/api/accounts', 'accounts');
   expect([seen?.a_title, seen?.a_balance]).toEqual(['Habib', undefined]);
   expect(await owner.list('/api/accounts', 'accounts')).toMatchObject([{ a_balance: 5000 }]);
+});
+
+test('a list that a role has no page for is empty', async () => {
+  await owner.post('/api/companies', { name: 'Bilal', phone: '0300' });
+  await owner.post('/api/accounts', { a_title: 'Habib', a_type: 'bank', a_balance: 5000 });
+  await owner.post('/api/products', { name: 'Soap', code: 'soap' });
+  await owner.send('users', { ...SARA, id: sara, permissions: makeGrid({ items: { view: true } }) });
+  const till = await service.signIn('sara', PASSWORD);
+  const lists = { companies: 'data', accounts: 'accounts', products: 'products' };
+  const counts = Object.entries(lists).map(async ([path, key]) => (await till.list(`/api/${path}`, key)).length);
+  expect(await Promise.all(counts)).toEqual([0, 0, 1]);
 });
 
 test("a role of the shop's own is known by its name, and is missed in the list once it is removed", async () => {

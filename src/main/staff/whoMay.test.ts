@@ -304,6 +304,7 @@ const BRIDGE: Outcome = {
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price
+    files: pick
     printing: addPrinter, removePrinter, sendReceiptsTo
     reminders: add, cancel, list
     secrets: set tax
@@ -317,7 +318,7 @@ const BRIDGE: Outcome = {
     drafts: drop, keep, take, waiting
     email: getGmailAccount, send, sendAll
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, write sale
-    files: pick, pickImages, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
+    files: pickImages, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
     notifications: isSupported, show
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing, testConnection
     secrets: set other
