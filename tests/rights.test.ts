@@ -196,6 +196,7 @@ it('lets a salesman with an account of his own neither take the computer over no
 }, 120_000);
 
 it('lets a tab that a salesman left open do nothing as the owner', async () => {
+  await signInAs('bilal');
   const leftOpen = await shop.openTill();
   await signOut();
   await leftOpen.getByRole('textbox', { name: 'Password' }).waitFor();

@@ -14,6 +14,7 @@ import { createUpdateClient } from '#platform/updateClient';
 import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
+import { SENT_WITH_SALES } from '#shared/settings/secrets';
 import { apiFetch } from '#shared/sync/client';
 import type { RequestOptions } from '#shared/sync/run';
 import { SYNC_STEPS } from '#shared/sync/steps';
@@ -145,6 +146,7 @@ export async function startHost(
         );
         return tokens.hide(answer);
       },
+      taxKey: (service) => secrets.get(SENT_WITH_SALES[service]),
       tokenOf: tokens.tokenOf,
     },
     clock: systemClock,

@@ -1,9 +1,9 @@
 import type { BridgeServer } from '#bridge/server';
 import { REPORT_SALES } from '#bridge/services';
 import type { Secrets } from '#platform/secrets';
-import { isMet, type Need } from '#shared/permissions/needs';
+import { isMet } from '#shared/permissions/needs';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
-import { isSettingsSecret } from '#shared/settings/secrets';
+import { KEPT_BY_HOST, SENT_WITH_SALES, isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
 import { tokenIn, type Tokens } from './staff/tokens';
 
@@ -34,11 +34,14 @@ export function registerSecretsIpc(
   };
   bridge.register('secrets', {
     load: async () => {
-      const mayRead = await readableBy(signedIn);
+      const shownOf = await readableBy(signedIn);
       // The program may have ended in the middle of a sign-out, before the page forgot its session.
       const isOver = (await signedIn.rights()).kind === 'signedOut';
       const own = Object.fromEntries(
-        [...(await secrets.all())].filter(([name]) => isPersonsSecret(name) || mayRead(name)),
+        [...(await secrets.all())].flatMap(([name, value]) => {
+          const shown = isPersonsSecret(name) ? value : shownOf(name, value);
+          return shown ? [[name, shown]] : [];
+        }),
       );
       const { [SESSION_SECRET]: session, ...others } = own;
       const owner = await ownerText();
@@ -64,20 +67,18 @@ export function registerSecretsIpc(
   });
 }
 
-/**
- * Which passwords and keys of the settings whoever is signed in may read. Two tax authorities want theirs with each sale,
- * and the page reports it. So those who sell need them.
- */
-async function readableBy({ rights }: Pick<SignedIn, 'rights'>): Promise<(name: string) => boolean> {
+/** What whoever is signed in gets to see of a password or key of the settings. Null for nothing at all. */
+async function readableBy({
+  rights,
+}: Pick<SignedIn, 'rights'>): Promise<(name: string, value: string | undefined) => string | null> {
   const now = await rights();
-  if (now.kind === 'owner') return isSettingsSecret;
-  if (now.kind !== 'limited') return () => false;
-  return (name) => isSettingsSecret(name) && isMet(needOfSecret(name), now.grid);
-}
-
-function needOfSecret(name: string): Need {
-  if (/^taxIntegration\.(pra|srb)\./.test(name)) return REPORT_SALES;
-  return name.startsWith('taxIntegration.') ? ['settings.edit'] : 'owner';
+  if (now.kind !== 'owner' && now.kind !== 'limited') return () => null;
+  const grid = now.kind === 'owner' ? 'owner' : now.grid;
+  return (name, value) => {
+    if (!value || !isSettingsSecret(name)) return null;
+    if (isMet(name.startsWith('taxIntegration.') ? ['settings.edit'] : 'owner', grid)) return value;
+    return Object.values(SENT_WITH_SALES).includes(name) && isMet(REPORT_SALES, grid) ? KEPT_BY_HOST : null;
+  };
 }
 
 /**
@@ -90,8 +91,8 @@ export async function tellSettingsSecrets(
   signedIn: Pick<SignedIn, 'rights'>,
   former: readonly string[] = [],
 ): Promise<void> {
-  const mayRead = await readableBy(signedIn);
+  const shownOf = await readableBy(signedIn);
   const all = await secrets.all();
   for (const name of new Set([...all.keys(), ...former].filter(isSettingsSecret)))
-    bridge.push('secrets:changed', { name, value: (mayRead(name) && all.get(name)) || null });
+    bridge.push('secrets:changed', { name, value: shownOf(name, all.get(name)) });
 }

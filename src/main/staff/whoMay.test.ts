@@ -94,6 +94,7 @@ beforeAll(async () => {
       check: async () => undefined,
       tillKey: async () => undefined,
       takeAnswer: async (answer) => answer,
+      taxKey: async () => undefined,
       tokenOf: tokens.tokenOf,
     },
     pages: (_request, response) => void response.end(),
