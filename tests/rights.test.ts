@@ -4,7 +4,6 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import type { LedgerDraft } from '#shared/records/documents';
-import type { SyncSession } from '#shared/sync/status';
 import { addButton, openListPage } from './listPages';
 import { OWNER, passWelcome } from './program';
 import { makeAccount, startShop, type Shop } from './shop';
@@ -226,16 +225,7 @@ it('lets a tab that a salesman left open do nothing as the owner', async () => {
   await leftOpen.close();
 }, 120_000);
 
-it('signs out who empties the books at the console, as a sign-out does', async () => {
-  const empty = () =>
-    page.evaluate(async () => {
-      const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as SyncSession;
-      await api!.sync.start({ token, cloudBooks: cloudBooks ?? null });
-      return (await api!.sync.wipeIfSynced()).kind;
-    });
-  await expect.poll(empty, { timeout: 60_000 }).toBe('wiped');
-  const write = page.evaluate(() => api!.erp.write({ kind: 'createUnit', full: 'Box', short: 'Bx' }));
-  await expect(write).rejects.toThrow('You are signed out');
-  await page.reload();
-  await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
-}, 120_000);
+it('empties the books for nobody where this computer keeps them', async () => {
+  await expect(page.evaluate(() => api!.sync.wipeIfSynced())).rejects.toThrow('they stay here');
+  expect(shop.stored('SELECT name FROM products')).toEqual([['Soap']]);
+});

@@ -94,7 +94,8 @@ it('stores a payment and an expense once, and calls them saved', async () => {
   const power = createPowerCut();
   const { origin } = new URL(shop.office.url());
   const key = await shop.office.evaluate((name) => localStorage.getItem(name), PAGE_KEY.storedAs);
-  const loadedFor = await shop.office.evaluate(() => {
+  const page = await shop.program.openPage();
+  const loadedFor = await page.evaluate(() => {
     const [loading] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
     return decodeURIComponent(loading?.serverTiming[0]?.description ?? '');
   });

@@ -130,7 +130,8 @@ export async function startWebServer({
     // A script can read neither this header nor the page that it comes with, nor name such a destination.
     if (headers['sec-fetch-dest'] === 'document') {
       response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
-      response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
+      // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens.
+      if (headers.host !== ownHost) response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
     }
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
     if (url === PAGE_KEY.outsidePath) return showOutside(response, colours());
