@@ -4,9 +4,12 @@ import type { Caller } from '#bridge/server';
 import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { resolveRole } from '#shared/permissions/roles';
+import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
+import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
 import { openTestDatabase } from '../db/testDatabase';
+import type { Rights } from '../staff/signedIn';
 import { ErpService, registerErpIpc } from './erpService';
 
 /** A host with two open pages, and what has reached each of them since it opened. */
@@ -218,6 +221,22 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
   expect(await hydrateAll(shop.service.executor)).toEqual(noBooks());
 });
 
+/** What the host stores of a document that a page sends. */
+async function storedOf(draft: object, settings: Partial<HostSettings>, rights: Rights): Promise<object> {
+  const { till, service } = await openShop();
+  let handlers: AreaHandlers<'erp', Caller> | undefined;
+  const write = vi.spyOn(service, 'write').mockResolvedValue({ revision: 1, follows: 0, changes: {} });
+  registerErpIpc(
+    { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
+    service,
+    { userId: async () => 1, rights: async () => rights },
+    { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
+    () => ({ ...HOST_DEFAULTS, ...settings }),
+  );
+  await handlers?.write(till, { kind: 'postLedgerTxn', draft } as never);
+  return (write.mock.lastCall?.[0] as { draft: object }).draft;
+}
+
 it.each([
   ['forbids', 'a new sale at the till', { isFromTill: true }, { allowNegativeStock: false, onlyInStock: true }],
   ['forbids', 'one of the editor', {}, { allowNegativeStock: false, onlyInStock: false }],
@@ -225,18 +244,20 @@ it.each([
 ])(
   'a shop that %s to sell beyond its stock does so for %s, whatever the page says',
   async (rule, _sale, sent, stored) => {
-    const { till, service } = await openShop();
-    let handlers: AreaHandlers<'erp', Caller> | undefined;
-    const write = vi.spyOn(service, 'write').mockResolvedValue({ revision: 1, follows: 0, changes: {} });
-    registerErpIpc(
-      { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
-      service,
-      { userId: async () => 1 },
-      { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
-      () => ({ ...HOST_DEFAULTS, toggles: { txn_negative_stock: rule === 'allows' } }),
-    );
     const lie = { allowNegativeStock: rule === 'forbids', onlyInStock: false };
-    await handlers?.write(till, { kind: 'postLedgerTxn', draft: { ...sent, ...lie } } as never);
-    expect(write.mock.lastCall?.[0]).toEqual({ kind: 'postLedgerTxn', draft: { ...sent, ...stored } });
+    const toggles = { txn_negative_stock: rule === 'allows' };
+    expect(await storedOf({ ...sent, ...lie }, { toggles }, { kind: 'owner' })).toEqual({ ...sent, ...stored });
   },
 );
+
+const SALESMAN: Rights = { kind: 'limited', grid: resolveRole('salesman').permissions, why: '' };
+
+it.each<[string, string, Rights, boolean]>([
+  ['a sale of a salesman is', 'sale-invoices', SALESMAN, true],
+  ['a return is not', 'sale-return', SALESMAN, false],
+  ["an owner's import is not", 'sale-invoices', { kind: 'owner' }, false],
+])('%s for the tax authority, whatever the page says', async (_what, docKey, rights, taxAuthorityPending) => {
+  const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' } as const;
+  const draft = { docKey, taxAuthorityPending: false };
+  expect(await storedOf(draft, { taxIntegration }, rights)).toMatchObject({ docKey, taxAuthorityPending });
+});

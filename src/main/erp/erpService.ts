@@ -3,12 +3,15 @@ import type { AreaHandlers } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { Books } from '#shared/erp/books/books';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { isMet } from '#shared/permissions/needs';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import type { HostSettings } from '#shared/settings/settings';
+import { reportsSales } from '#shared/settings/taxReporting';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
 import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
+import type { SignedIn } from '../staff/signedIn';
 import type { MissingReceipts } from '../printing/missingReceipts';
 import { storeWithLog } from './itemDeletionLog';
 
@@ -42,18 +45,24 @@ export class ErpService extends Books<Caller> {
   };
 }
 
-/** A page could say that anybody is writing, or that the shop sells what it hasn't got. So the host goes by what it knows. */
+/**
+ * A page could say that anybody is writing, that the shop sells what it hasn't got, or that a sale is none for the tax
+ * authority. So the host goes by what it knows.
+ */
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
-  { userId }: { userId(): Promise<number | undefined> },
+  { userId, rights }: Pick<SignedIn, 'userId' | 'rights'>,
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
 ): void =>
   bridge.register('erp', {
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
-      const op = withStockRule(asked, sellsWithoutStock(getSettings()));
+      const settings = getSettings();
+      const now = await rights();
+      const mayImport = now.kind !== 'limited' || isMet(['utilities.edit'], now.grid);
+      const op = withStockRule(mayImport ? asked : withTaxRule(asked, settings), sellsWithoutStock(settings));
       const createdBy = await userId();
       const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
       const receipt = receiptAfter(op);
@@ -73,6 +82,12 @@ const withStockRule = (op: ErpWriteOp, allowNegativeStock: boolean): ErpWriteOp 
         },
       }
     : op;
+
+/** Only an import brings sales that were reported elsewhere, or never had to be. */
+function withTaxRule(op: ErpWriteOp, { taxIntegration }: HostSettings): ErpWriteOp {
+  const isNewSale = op.kind === 'postLedgerTxn' && op.draft.docKey === 'sale-invoices' && !op.source && !op.converts;
+  return isNewSale ? { ...op, draft: { ...op.draft, taxAuthorityPending: reportsSales(taxIntegration) } } : op;
+}
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */
 function receiptAfter(op: ErpWriteOp): DueReceipt | undefined {
