@@ -88,4 +88,7 @@ it.each([
   expect(shop.stored(PARTIES)).toEqual(parties);
   await office.evaluate(() => api!.erp.write({ kind: 'createParty', form: { name: 'Came after the damage' } }));
   expect(shop.stored(PARTIES)).toHaveLength(parties.length + 1);
+  // No receipt gets a number that may be on one already.
+  const series = () => office.evaluate(async () => (await api!.settings.get()).sync?.series);
+  await expect.poll(series).toMatch(/^[A-Z]{2}$/);
 });

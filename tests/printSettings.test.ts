@@ -162,6 +162,8 @@ it.runIf(hasCups)("makes one of the system's printers the default, and sends it 
 
 it('sends receipts to the first printer that is added, and finds out when it is off', async () => {
   await open('Hardware');
+  await choosePrinter('Receipts', 'Add a receipt printer…');
+  await box('Name').and(office.locator(':focus')).waitFor();
   await addPrinter('  ', '127.0.0.1:9100');
   await shows('Name and address/port are required');
   await addPrinter('Counter', '127.0.0.1');

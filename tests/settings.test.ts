@@ -98,10 +98,10 @@ it('outlines the row of each setting that the search finds', async () => {
   const withoutRow =
     /^(MRP|Serial No|Batch No|Exp Date|Mfg Date|Model No|Size$|Additional Field|Enable Multi-Currency|Integration Type)/;
   const rows = SETTINGS_SEARCH_INDEX.filter(({ category, label }) => category === 'print' || !withoutRow.test(label));
-  // Queries that tell these print settings from item settings of the same name.
-  const askedAs: Record<string, string> = { Description: 'description column', 'Batch No.': 'batch no. column' };
+  // Their other words tell settings of the same name apart.
+  const isOneOfMany = (label: string) => SETTINGS_SEARCH_INDEX.filter((row) => row.label === label).length > 1;
   const queries = new Map(
-    rows.map(({ category, label }) => [(category === 'print' && askedAs[label]) || label, label]),
+    rows.map(({ label, keywords }) => [isOneOfMany(label) ? `${label} ${keywords}` : label, label]),
   );
   for (const [query, label] of queries) {
     await search(query);
@@ -171,6 +171,8 @@ it('resets everything but the backup plan', async () => {
   await shows('Settings restored to defaults');
   const { backup, appearance, taxIntegration } = storedSettings();
   expect([backup?.retentionCount, appearance.fontSize, taxIntegration]).toEqual([30, 'md', undefined]);
+  // Receipts still carry the shop's name, which its account has.
+  await expect.poll(() => storedSettings().vals?.companyName, PATIENCE).toBe('Corner Shop');
   // The reset also switched the tours on again, which would disturb the next tests.
   await office.evaluate(() => api?.settings.set({ tour: { auto: false } }));
   expect(JSON.stringify(await office.evaluate(() => api?.secrets.load()))).not.toContain('hush-hush');

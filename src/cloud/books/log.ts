@@ -111,7 +111,7 @@ function placeOf(store: CloudStore, shop: number, mark: string): number | undefi
   return isGiven ? num(place) : undefined;
 }
 
-type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null };
+type Entry = Omit<SharedRecord, 'body'> & { place: number; body: string | null; came: number };
 const ENTRY =
   'place, uid, kind AS "table", version, body, came, earlier FROM entries LEFT JOIN earlier_names USING (shop, uid)';
 
@@ -124,9 +124,9 @@ const unitsOf = (store: CloudStore, shop: number): SharedRecord[] =>
   store
     .prepare<[number], Entry>(`SELECT ${ENTRY} WHERE shop = ? AND kind = 'units' AND body IS NOT NULL`)
     .all(shop)
-    .map(({ place: _, body, ...entry }) => read(entry, body));
+    .map(({ place: _, came: __, body, ...entry }) => read(entry, body));
 
-function laterThan({ store, account, query }: CloudCall): Later {
+function laterThan({ store, account, query, now }: CloudCall): Later {
   const after = str(query.get('after'));
   // Until all of an earlier version is here, the till just asks again.
   if (takeInEarlier(store, account?.id ?? 0)) return { records: [], mark: after, more: true, anew: false };
@@ -138,10 +138,10 @@ function laterThan({ store, account, query }: CloudCall): Later {
   // In these the items are counted, and a till may sell before all has come.
   const records: SharedRecord[] = known === undefined ? unitsOf(store, shop) : [];
   let [last, length, count, more] = [known ?? 0, 0, 0, false];
-  for (const { place, body, ...entry } of entries) {
+  for (const { place, came, body, ...entry } of entries) {
     more = count++ === LONGEST_PAGE || length > LONGEST_ANSWER;
     if (more) break;
-    records.push(read(entry, body));
+    records.push({ ...read(entry, body), age: now * 1000 - came });
     length += body?.length ?? 0;
     last = place;
   }

@@ -127,7 +127,10 @@ test('a damaged shop without a backup begins again, and uses no number twice', (
     shop.stop();
     shop = await startComputer(folder);
     expect(salesOf(shop)).toEqual([]);
-    expect(shop.settings.getSettings()).toMatchObject({ vals: { companyName: 'Corner Shop' } });
+    expect(shop.settings.getSettings()).toMatchObject({
+      vals: { companyName: 'Corner Shop' },
+      sync: { series: expect.stringMatching(/^[A-Z]{2}$/) },
+    });
     expect(shop.settings.getSettings().syncCursors).toBeUndefined();
     const { lastInsertRowid } = shop.db().prepare("INSERT INTO brands (name) VALUES ('New')").run();
     expect(lastInsertRowid).toBeGreaterThan(1_000_000);

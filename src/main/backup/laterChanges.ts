@@ -18,6 +18,7 @@ import {
   yieldIfEarlier,
 } from '#shared/sync/books/restored';
 import { FORGET_MARK } from '#shared/sync/books/exchange';
+import { keepNumbers } from '#shared/sync/books/printedNumbers';
 import { keepTaxReports } from '#shared/sync/books/taxReports';
 import { linkedCloudBooks } from '#shared/sync/cloudBooks';
 import { hasSentAny } from '#shared/sync/onlyHere';
@@ -107,15 +108,20 @@ async function isOtherShop(
 
 /**
  * Prepares the restored books for their first sync. If the user keeps the later changes, and the present ones hold all that
- * the backup does, they stay. Then the restored ones are removed.
+ * the backup does, they stay. Then the restored ones are removed. Answers whether the present ones can still be read.
  */
-export async function settleLaterChanges({ answer, ...exchange }: Exchange & { answer: LaterChanges }): Promise<void> {
-  const areKept = await withBoth(exchange, async (exec, replaced) => {
+export async function settleLaterChanges({
+  answer,
+  ...exchange
+}: Exchange & { answer: LaterChanges }): Promise<{ wereWhole: boolean }> {
+  const { areKept, wereWhole } = await withBoth(exchange, async (exec, replaced) => {
     const isInformed = replaced !== undefined && ((await isShared(replaced)) || !(await isShared(exec)));
     const isEarlier = answer === 'keep' && (await yieldIfEarlier(exec));
     if (answer === 'keep' && replaced) await exec.writeTx([BRING_BACK_UNDONE]);
-    if (answer === 'keep' && isInformed && !(await isAny(exec, laterIn('main')))) return true;
+    if (answer === 'keep' && isInformed && !(await isAny(exec, laterIn('main'))))
+      return { areKept: true, wereWhole: true };
     if (replaced) await keepTaxReports(exec);
+    if (replaced) await keepNumbers(exec);
     if (isInformed && answer === 'undo') await goBack(exec);
     else if (answer === 'undo') await compareLater(exec, replaced);
     else if (replaced && (await isAny(exec, 'replaced.records'))) await keepLater(exec, replaced);
@@ -124,9 +130,10 @@ export async function settleLaterChanges({ answer, ...exchange }: Exchange & { a
     if (replaced && (await linkedCloudBooks(replaced)) === null && (await isSent(replaced)))
       await exec.writeTx(markRestoredRows());
     await exec.writeTx([FORGET_NAME, ...(isEarlier ? [FORGET_MARK] : [])]);
-    return false;
+    return { areKept: false, wereWhole: replaced !== undefined };
   });
   if (areKept) await rm(exchange.restored);
+  return { wereWhole };
 }
 
 /** Only the service can say what the shop has. It is named by the present books, or else by the backup. */

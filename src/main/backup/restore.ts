@@ -137,7 +137,8 @@ export function openRestore(options: Options): Restore {
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });
       // This can still refuse the restore, so the present shop is only backed up afterwards.
-      await runInWorker('settleLaterChanges', { ...exchange(), answer });
+      const { wereWhole } = await runInWorker('settleLaterChanges', { ...exchange(), answer });
+      if (!wereWhole) await numberAnew(join(preparationFolder(dataFolder), 'settings.json'));
       await backUp();
       if (answer === 'keep') await addLaterPictures(dataFolder);
       // What was never saved names items and parties of the present books.
@@ -232,6 +233,14 @@ async function fitSettings(
   }
   await writeJsonFile(path, fitted);
   return isPlainObject(vals) ? vals : {};
+}
+
+/** Damaged books can't say which numbers are on receipts, so the next ones get other letters. */
+async function numberAnew(path: string): Promise<void> {
+  const stored = existsSync(path) && parsed(await readFile(path, 'utf8'));
+  if (!isPlainObject(stored)) return;
+  const sync = isPlainObject(stored.sync) ? stored.sync : {};
+  await writeJsonFile(path, { ...stored, sync: { ...sync, series: newSeries() } });
 }
 
 /** Undefined for damaged settings, which stay as they are: the program can start with them. */

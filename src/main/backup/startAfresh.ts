@@ -1,4 +1,5 @@
 import { mkdir, rm } from 'node:fs/promises';
+import { newSeries } from '#shared/sync/books/series';
 import { bringUpToDate } from '../db/database';
 import type { Settings } from '../settings/settings';
 import type { Backups } from './backups';
@@ -26,8 +27,9 @@ export function startAfresh({ dataFolder, backups, settings }: Options): Promise
         // The cloud may know rows by any of the numbers that the damaged books have used.
         carryCountersOver(undefined, db);
       });
-      // The next sync then brings back all that the cloud has.
-      await settings.setSettings({ syncCursors: undefined });
+      // The next sync then brings back all that the cloud has. Nobody knows which numbers are on receipts, so the next ones get
+      // other letters.
+      await settings.setSettings({ syncCursors: undefined, sync: { series: newSeries() } });
       await commitPrepared(dataFolder);
     } finally {
       await rm(folder, { recursive: true, force: true });

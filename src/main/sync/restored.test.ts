@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { NoAnswer } from '#shared/apiError';
 import type { LedgerDraft } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -19,6 +19,13 @@ const shown = async (till: TestTill) => shownOf(await till.books());
 
 const idOf = (rows: { id: number; name: string }[], wanted: string): number =>
   rows.find(({ name }) => name === wanted)?.id ?? 0;
+
+/** The service keeps the right time meanwhile. */
+async function withClock(off: number, work: () => Promise<unknown>): Promise<void> {
+  const present = Date.now;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => present() + off);
+  await work().finally(() => clock.mockRestore());
+}
 
 const saleOf = ({ ref, partyId, itemId, total }: Record<'partyId' | 'itemId' | 'total', number> & { ref: string }) =>
   ({
@@ -70,6 +77,30 @@ describe.each([
     await front.restore(backup, { areDamaged });
     await back.sync();
     await expectEverywhere({ ledger: [{ ref: 'INV-2' }], parties: [{ balance: 500 }], items: [{ stock: 45 }] });
+  });
+
+  it.each([300_000, -86_400_000])(
+    'goes back to the restore and no further with a clock that is %d ms off',
+    async (off) => {
+      const backup = front.backUp();
+      await sell(front, 'INV-1', 300);
+      await untilQuiet(front, back);
+      await withClock(off, () => front.restore(backup, { areDamaged }));
+      await sell(back, 'INV-2', 500);
+      await back.sync();
+      await withClock(off, () => front.sync());
+      await expectEverywhere({ ledger: [{ ref: 'INV-2' }], parties: [{ balance: 500 }] });
+    },
+  );
+
+  it('heeds what another till deletes afterwards, also if the clock here is ahead', async () => {
+    await sell(back, 'INV-1', 300);
+    await untilQuiet(front, back);
+    const backup = front.backUp();
+    await withClock(600_000, () => front.restore(backup, { areDamaged }).then(() => front.sync()));
+    await back.sync();
+    await back.write({ kind: 'removeLedgerTxn', source: (await back.books()).ledger[0]!.__src });
+    await expectEverywhere({ ledger: [], parties: [{ balance: 0 }], items: [{ stock: 50 }] });
   });
 
   it('leaves another till whole what it had not sent, with a party, an account and an item that the backup lacks', async () => {

@@ -441,6 +441,22 @@ it('opens an order again when each till deletes one of its two sales', async () 
   for (const till of [front, back]) expect(await orderOf(till)).toMatchObject({ status: 'Open' });
 });
 
+it('takes a cheque for cleared that one till has paid in and the other marked as bounced', async () => {
+  const partyId = (await front.books()).parties[0]?.id ?? 0;
+  const cheque = { date: '10/03/2025', ref: 'A-1', amount: 500, direction: 'in' } as const;
+  await front.write({ kind: 'createCheque', ...cheque, partyId });
+  await untilQuiet(front, back);
+  const idOn = async (till: TestTill) => (await till.books()).cheques[0]?.id ?? 0;
+  const clear = { kind: 'settleCheque', result: 'cleared', destination: 'cash' } as const;
+  await front.write({ ...clear, id: await idOn(front) });
+  await back.write({ kind: 'settleCheque', id: await idOn(back), result: 'bounced' });
+  await untilQuiet(front, back);
+  for (const till of [front, back]) {
+    expect(await shown(till)).toMatchObject({ cash: 500, cheques: [{ status: 'cleared' }] });
+    await expect(till.write({ ...clear, id: await idOn(till) })).rejects.toThrow('already been cleared');
+  }
+});
+
 it("keeps an account's new name when the other till corrects what was paid into it", async () => {
   await front.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '42', opening: 1000 });
   const bankAccountId = (await front.books()).bankAccounts[0]?.id ?? 0;
@@ -972,7 +988,7 @@ describe('a carton', () => {
   };
 
   beforeEach(async () => {
-    for (const short of ['Pcs', 'Ctn']) await front.write({ kind: 'createUnit', full: short, short });
+    for (const short of ['Pcs', 'Ctn', 'Dz']) await front.write({ kind: 'createUnit', full: short, short });
     const unitId = await idOf(front, 'Pcs');
     await change((carton) => ({ unitId, secondaryUnitId: carton, conversionRate: 1 / 12, purchasePrice: 0 }))(front);
     await untilQuiet(front, back);
@@ -983,6 +999,10 @@ describe('a carton', () => {
   const cost = change(() => ({ purchasePrice: 25 }));
   const code = change(() => ({ boxBarcode: '222' }));
   const size = change(() => ({ conversionRate: 1 / 24 }));
+  const dozen = async (till: TestTill) => {
+    const secondaryUnitId = await idOf(till, 'Dz');
+    await change(() => ({ secondaryUnitId, conversionRate: 1 / 6 }))(till);
+  };
   const firstBill = async (till: TestTill) => {
     const items = [{ itemId: 1, qty: 1, unitId: await idOf(till, 'Ctn'), price: 250 }];
     await post(till, 'purchase-bills', { items, total: 250 });
@@ -993,6 +1013,8 @@ describe('a carton', () => {
     ['the first bill and a new price', firstBill, price, [12, 1320, 250, '']],
     ['a new price and another size', price, size, [24, 2640, 0, '']],
     ['a code and another size', code, size, [24, 2400, 0, '222']],
+    ['a code and another second unit', code, dozen, [12, 1200, 0, '222']],
+    ['another second unit and a code', dozen, code, [12, 1200, 0, '222']],
     ['the first bill and a code', firstBill, code, [12, 1200, 250, '222']],
     ['the first bill and a typed cost', firstBill, cost, [12, 1200, 300, '']],
     ['a price of its own and a code', ofCarton, code, [12, 1100, 0, '222']],
@@ -1003,6 +1025,21 @@ describe('a carton', () => {
     await late(back);
     await front.sync();
     expect(await cartons()).toEqual([carton, carton, carton]);
+  });
+
+  it('costs nothing once each till has deleted the bill of the other, and then what the next bill says', async () => {
+    const boughtFor = async (till: TestTill, short: string, ref: string, price: number) => {
+      const items = [{ itemId: 1, qty: 1, unitId: await idOf(till, short), price }];
+      await post(till, 'purchase-bills', { ref, items, total: price });
+    };
+    await boughtFor(front, 'Ctn', 'PUR-1', 250);
+    await boughtFor(back, 'Pcs', 'PUR-2', 22);
+    await untilQuiet(front, back);
+    await front.write({ kind: 'removeLedgerTxn', source: (await documentOf(front, 22)).__src });
+    await back.write({ kind: 'removeLedgerTxn', source: (await documentOf(back, 250)).__src });
+    expect(await cartons()).toEqual(Array(3).fill([12, 1200, 0, '']));
+    await boughtFor(front, 'Ctn', 'PUR-3', 300);
+    expect(await cartons()).toEqual(Array(3).fill([12, 1200, 300, '']));
   });
 
   it('holds what it held, and costs as much, when each till renames one of its units', async () => {

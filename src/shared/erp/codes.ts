@@ -35,6 +35,10 @@ export const PURCHASE_STATUS = { bill: 'received', return: 'returned' } as const
 export const IS_REFUND = `(EXISTS (SELECT 1 FROM sales WHERE id = payments.sale_id AND sale_status = '${SALE_STATUS.return}')
   OR EXISTS (SELECT 1 FROM purchases WHERE id = payments.purchase_id AND status = '${PURCHASE_STATUS.return}'))`;
 
+/** SQL that tells whether a row of `payments` is a cheque that became a payment of its party, whatever its own note says. */
+export const HAS_PAID = `EXISTS (SELECT 1 FROM records CROSS JOIN deposits ON made_from = uid
+  WHERE record_table = 'payments' AND records.key = payments.id)`;
+
 const methodsThat = (hold: (method: PaymentMethod) => boolean): string =>
   PAYMENT_METHODS.filter(hold)
     .map((method) => `'${method}'`)

@@ -4,6 +4,7 @@ import type { CheckKey, ScreenSettings } from '../settings/settings';
 import { n2w } from './amountInWords';
 import { sampleDoc, type PrintDoc, type PrintDocItem } from './document';
 import { build, type TotalLine } from './printModel';
+import { regularInvoice } from './regularInvoice';
 import { taxQrValue } from './taxQr';
 import { thermalReceipt } from './thermalReceipt';
 import { genericDocToDoc } from './toPrintDoc';
@@ -186,6 +187,18 @@ describe('a document ready to print', () => {
   it('says nothing about payment when none is known', () => {
     const quotation = genericDocToDoc({ items: [{ name: 'Tea', qty: 1, amount: 50 }], total: 50 });
     expect(lines(build(settings(), quotation).thTotals)).toEqual(['Sub Total 50.00', 'Tax 0.00', 'Total 50.00']);
+  });
+
+  it('says nothing of items on the paper of a payment', () => {
+    const payment = { ...genericDocToDoc({ total: 500 }), invNo: 'PAY-7', isPayment: true, receivedRatio: 1 };
+    for (const thermalTheme of [1, 9]) {
+      const model = build(settings({ print: { thermalTheme } }), payment);
+      expect(lines(model.thTotals).slice(0, 2)).toEqual(['Total 500.00', 'Received 500.00']);
+      for (const paper of [thermalReceipt(model).markup, regularInvoice(model).markup]) {
+        expect(paper).toContain('PAY-7');
+        expect(paper).not.toMatch(/>Item|Qty|Tax:|>Tax</);
+      }
+    }
   });
 
   it('tells what the wholesale price saved', () => {

@@ -18,6 +18,8 @@ export interface Printout extends TextRules {
   /** The lines to print. A preview shows only the first ones. */
   shownLines: LineFigures[];
   on(key: CheckKey): boolean;
+  /** A payment has no lines, and its paper says nothing of any. */
+  hasLines: boolean;
   /** Serial numbers also print when only the document has some. */
   serialOn: boolean;
 }
@@ -34,7 +36,8 @@ export function printoutOf(settings: PrintingSettings, doc: PrintDoc, mostLines?
   const on = (key: CheckKey): boolean => settings.checks[key];
   const serialOn = on('pr_dSerial') || doc.items.some(({ serial }) => isGiven(serial));
   const figures = figuresOf(doc);
-  return { settings, doc, figures, shownLines: figures.lines.slice(0, mostLines), on, ...textRules(on), serialOn };
+  const shownLines = figures.lines.slice(0, mostLines);
+  return { settings, doc, figures, shownLines, on, ...textRules(on), hasLines: doc.items.length > 0, serialOn };
 }
 
 function textRules(on: Printout['on']): TextRules {

@@ -72,14 +72,16 @@ function parties(model: PrintModel): Html {
 function itemTable(model: PrintModel): Html {
   const shares = model.regGridCols.split(' ').map(parseFloat);
   const all = shares.reduce((sum, share) => sum + share, 0);
+  const hasItems = model.regBodyRows.length > 0;
+  const heading = html`<thead style="background:${model.regColHeadBg};color:${model.regColHeadColor}">
+      <tr>${model.regHeaderCells.map(({ label, align }) => html`<th class="${align}">${label}</th>`)}</tr>
+    </thead>`;
   return html`<table>
     <colgroup>${shares.map((share) => html`<col style="width:${(share / all) * 100}%">`)}</colgroup>
-    <thead style="background:${model.regColHeadBg};color:${model.regColHeadColor}">
-      <tr>${model.regHeaderCells.map(({ label, align }) => html`<th class="${align}">${label}</th>`)}</tr>
-    </thead>
+    ${hasItems && heading}
     <tbody>
       ${model.regBodyRows.map(({ cells }) => html`<tr>${cells.map(itemCell)}</tr>`)}
-      ${model.regUseBands && html`<tr class="sums">${model.regItemsTotal.map(({ v, align }) => html`<td class="${align}">${v}</td>`)}</tr>`}
+      ${hasItems && model.regUseBands && html`<tr class="sums">${model.regItemsTotal.map(({ v, align }) => html`<td class="${align}">${v}</td>`)}</tr>`}
       <tr class="outcome"><td colspan="${shares.length}">${totals(model)} ${inWords(model)}</td></tr>
     </tbody>
   </table>`;

@@ -65,13 +65,13 @@ export function regularOf(printout: Printout): RegularModel {
 }
 
 function regularSummary(printout: Printout): TotalLine[] {
-  const { figures, on, money, grp } = printout;
+  const { figures, on, money, grp, hasLines } = printout;
   const totals = shownTotals([
-    ['Total Qty', grp(figures.qty), on('pr_totalQty')],
-    ['Sub Total', money(figures.subTotal), true],
+    ['Total Qty', grp(figures.qty), hasLines && on('pr_totalQty')],
+    ['Sub Total', money(figures.subTotal), hasLines],
     ...wholesaleTotals(printout),
     ['Discount', money(figures.discount), figures.discount > 0],
-    ['Tax', money(figures.tax), on('pr_taxDetails')],
+    ['Tax', money(figures.tax), hasLines && on('pr_taxDetails')],
     ['Total', money(figures.grandTotal), true],
     ...paymentTotals(printout),
   ]);

@@ -37,6 +37,11 @@ describe('the page of a list', () => {
     expect(gridReportPage(listOf(0), stationery)).toMatch(/>0 records<.*<\/thead><tbody><\/tbody><tfoot>/s);
   });
 
+  it('says above the rows what they come to', () => {
+    const figures = [{ label: 'Total Sale', value: 'Rs 10,400' }];
+    expect(gridReportPage({ ...listOf(2), figures }, stationery)).toMatch(/Total Sale<b>Rs 10,400<\/b>.*<table/s);
+  });
+
   it('prints typed markup as plain text', () => {
     const text = '</title><img src=x> & "';
     const list = { title: text, columns: [{ key: 'a', label: text }], rows: [{ cells: { a: text } }] };

@@ -19,6 +19,8 @@ export interface ReportGrid {
   title: string;
   columns: readonly ReportColumn[];
   rows: readonly ReportRow[];
+  /** What the rows come to. */
+  figures?: readonly { label: string; value: string }[];
 }
 
 /** The paper and the letterhead of a report. */
@@ -57,9 +59,11 @@ ${table(section, stationery.paper, body(section.columns, section.rows))}`,
 }
 
 function gridPage(grid: ReportGrid, drawn: readonly ReportRow[], stationery: Stationery): string {
-  const { title, columns, rows } = grid;
+  const { title, columns, rows, figures = [] } = grid;
+  const sums = figures.map(({ label, value }) => html`<div>${label}<b>${value}</b></div>`);
   const foot = html`<tfoot><tr><td colspan="${columns.length}">${typed(stationery.company)} · ${typed(title)}</td></tr></tfoot>`;
-  const content = table(grid, stationery.paper, html`${body(columns, drawn)}${foot}`);
+  const list = table(grid, stationery.paper, html`${body(columns, drawn)}${foot}`);
+  const content = sums.length > 0 ? html`<div class="figures">${sums}</div>${list}` : list;
   return page(title, counted(rows.length, 'record'), content, stationery);
 }
 

@@ -21,6 +21,8 @@ img { max-width: 100%; }
 .company { font-size: 13px; font-weight: bold; letter-spacing: 0.2px; }
 h1 { margin: 4px 0 0; font-size: 17px; font-weight: bold; }
 .meta { font-size: 10.5px; color: #666; text-align: right; line-height: 1.5; }
+.figures { display: flex; flex-wrap: wrap; gap: 6px 28px; margin-bottom: 14px; font-size: 10.5px; color: #666; }
+.figures b { display: block; font-size: 14px; color: #1a1a1a; unicode-bidi: plaintext; }
 .section-title { margin: 22px 0 8px; font-size: 14px; font-weight: bold; break-after: avoid; }
 .section-title:first-of-type { margin-top: 0; }
 table { width: 100%; border-collapse: collapse; font-size: ${TEXT_SIZE}px; line-height: 1.25; }

@@ -19,7 +19,7 @@ const MOST_EXTRA_LINES = 8;
 
 /** The fields of the print model that only receipts on a paper roll use. */
 export function thermalOf(printout: Printout): ThermalModel {
-  const { settings, doc, figures, on, grp, serialOn } = printout;
+  const { settings, doc, figures, on, grp, hasLines, serialOn } = printout;
   const theme = thermalTheme(settings.print.thermalTheme);
   const thFooter = footerLines(printout);
   const extraLines = Math.min(MOST_EXTRA_LINES, Math.max(0, Math.trunc(num(settings.vals.extraLines))));
@@ -37,7 +37,7 @@ export function thermalOf(printout: Printout): ThermalModel {
     thFooter,
     thHasFooter: thFooter.length > 0,
     thExtraArr: Array.from({ length: extraLines }, (_, k) => ({ k })),
-    thTotalQtyOn: on('pr_totalQty'),
+    thTotalQtyOn: hasLines && on('pr_totalQty'),
     thTotalQtyStr: `Total Items: ${doc.items.length}   Qty: ${grp(figures.qty)}`,
     thThanks: '*** Thank you, visit again ***',
   };
@@ -78,10 +78,10 @@ function thermalItem(printout: Printout, line: LineFigures, place: number): Ther
 }
 
 function thermalTotals(printout: Printout): TotalLine[] {
-  const { figures, on, money } = printout;
-  const taxDetails = on('pr_taxDetails');
+  const { figures, on, money, hasLines } = printout;
+  const taxDetails = hasLines && on('pr_taxDetails');
   const totals = shownTotals([
-    ['Sub Total', money(figures.subTotal), true],
+    ['Sub Total', money(figures.subTotal), hasLines],
     ...wholesaleTotals(printout),
     ['Discount', `-${money(figures.discount)}`, taxDetails && figures.discount > 0],
     ['Tax', money(figures.tax), taxDetails],

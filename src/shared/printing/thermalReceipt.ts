@@ -36,8 +36,7 @@ export function thermalReceipt(model: PrintModel, printMode = false): Html {
       <div class="strong">${typed(model.partyName)}</div>
       ${model.partyGstinStr && html`<div class="small strong">GSTIN: ${typed(model.partyGstinStr)}</div>`}
       ${divider()}
-      ${hasTable ? ThermalItemTable(model) : itemList(model, divider(6))}
-      ${divider(6)}
+      ${model.thItems.length > 0 && [hasTable ? ThermalItemTable(model) : itemList(model, divider(6)), divider(6)]}
       ${model.thTotalQtyOn && html`<div class="small strong typed">${model.thTotalQtyStr}</div>`}
       ${model.thTotals.map(({ label, value, bold, wt }) => html`<div class="pair ${bold && 'total'}" style="${!bold && `font-weight:${wt}`}"><span>${label}</span><span class="amount">${value}</span></div>`)}
       ${divider(6)}

@@ -2,7 +2,7 @@ import { changesOf } from '../records/changes';
 import type { ItemChanges, ItemEdit, ItemRow } from '../records/items';
 import { roundToCents } from './amounts';
 import { batchesAfter } from './batches';
-import { packOfItem } from './packs';
+import { boxSizeAfter, costsWhatIsInIt, packOfItem } from './packs';
 import { priceFromMrp } from './prices';
 
 // Two windows may have the same item open. Each stores only what its user changed, so that the other's changes stay. That
@@ -13,7 +13,7 @@ const WHOLESALE = ['wholesalePrice', 'minWholesaleQty'] as const;
 
 /** Fields that are stored together: an edit of one also stores the others, as its user saw them. */
 const STORED_TOGETHER = [
-  ['unitId', 'saleUnitId', 'purchaseUnitId', 'secondaryUnitId', 'conversionRate', 'packQty'],
+  ['unitId', 'saleUnitId', 'purchaseUnitId', 'secondaryUnitId', 'conversionRate'],
   WHOLESALE,
 ] as const;
 
@@ -46,7 +46,8 @@ export function fittingChanges(edit: ItemEdit, stored: ItemRow, code: string): I
   const { changes, opened } = edit;
   // Of the fields that `opened` has, those that say something else by now.
   const changedByOthers = new Set(Object.keys(changesOf(opened, stored)));
-  const fitting = withPricesThatFollow(withPriceFromMrp(changes, stored, changedByOthers), stored);
+  const sized = withBoxSize(changes, stored);
+  const fitting = withPricesThatFollow(withPriceFromMrp(sized, stored, changedByOthers), stored);
 
   // The one that this edit leaves alone stays as another window changed it, unless that one removed it.
   for (const field of WHOLESALE)
@@ -77,18 +78,34 @@ function withPriceFromMrp(changes: ItemChanges, stored: ItemRow, changedByOthers
     : changes;
 }
 
-/** Changes of an item. A price that somebody typed for the whole box goes up and down with that of what is in it. */
+/** The box that an item's code is on keeps its size, whatever becomes of the second unit that has said it. */
+export function withBoxSize<Changes extends ItemChanges>(changes: Changes, stored?: ItemRow): Changes {
+  const after = { packQty: null, secondaryUnitId: null, conversionRate: null, ...stored, ...definedOf(changes) };
+  if (changes.packQty !== undefined || (!after.boxBarcode && after.packQty === null)) return changes;
+  const isKnown = stored && (stored.packQty !== null || stored.boxBarcode !== '');
+  const packQty = boxSizeAfter(isKnown ? stored : after, after);
+  return packQty && packQty !== stored?.packQty ? { ...changes, packQty } : changes;
+}
+
+/**
+ * Changes of an item. A price that somebody typed for the whole box goes up and down with that of what is in it. One that
+ * differs only by a rounding goes.
+ */
 export function withPricesThatFollow<Changes extends Partial<ItemPrices>>(
   changes: Changes,
   stored: ItemPrices,
 ): Changes {
   const fitting = { ...changes };
   const after = { ...stored, ...definedOf(changes) };
+  const sizeBefore = packOfItem(stored)?.size ?? 0;
+  const size = packOfItem(after)?.size ?? 0;
   for (const [ofPiece, ofBox] of OF_PIECE_AND_BOX) {
-    const own = stored[ofBox];
-    const [was, is] = [stored, after].map((item) => item[ofPiece] * (packOfItem(item)?.size ?? 0));
-    if (own === null || changes[ofBox] !== undefined || was === is) continue;
-    Object.assign(fitting, { [ofBox]: was && is ? roundToCents((own * is) / was) : null });
+    const [was, is] = [stored[ofPiece] * sizeBefore, after[ofPiece] * size];
+    let own = after[ofBox];
+    if (own === null || (changes[ofBox] === undefined && was === is)) continue;
+    if (changes[ofBox] === undefined)
+      own = was && is && !costsWhatIsInIt(own, stored[ofPiece], sizeBefore) ? roundToCents((own * is) / was) : null;
+    Object.assign(fitting, { [ofBox]: own === roundToCents(is) ? null : own });
   }
   return fitting;
 }

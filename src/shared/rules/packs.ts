@@ -1,6 +1,5 @@
-import type { ItemRow } from '../records/items';
-import { roundToCents } from './amounts';
-import { secondUnitHolds } from './units';
+import { storedPrice } from './amounts';
+import { secondUnitHolds, type SecondUnit } from './units';
 
 /** The box or carton that an item is also sold in, and that its box code stands for. */
 export interface Pack {
@@ -10,8 +9,12 @@ export interface Pack {
   size: number;
 }
 
+export interface SaysPack extends SecondUnit {
+  packQty: number | null;
+}
+
 /** Without a size of its own it is the second unit, if that holds several of the first. */
-export function packOfItem(item: Pick<ItemRow, 'packQty' | 'secondaryUnitId' | 'conversionRate'>): Pack | undefined {
+export function packOfItem(item: SaysPack): Pack | undefined {
   const held = secondUnitHolds(item) ?? 0;
   const size = item.packQty ?? (held > 1 ? held : 0);
   if (size <= 0) return undefined;
@@ -19,6 +22,16 @@ export function packOfItem(item: Pick<ItemRow, 'packQty' | 'secondaryUnitId' | '
   return { kind: size === held ? 'second unit' : 'box', size };
 }
 
+/**
+ * How many a box holds that somebody has `seen`, once its item has other units. It stays the same box beside another second
+ * unit. If it is that unit, it gets the new size with it.
+ */
+export function boxSizeAfter(seen: SaysPack, now: SaysPack): number | undefined {
+  const box = packOfItem(seen);
+  const isSameUnit = box?.kind === 'second unit' && now.secondaryUnitId === seen.secondaryUnitId;
+  return (isSameUnit && packOfItem({ ...now, packQty: null })?.size) || box?.size;
+}
+
 /** Whether a pack costs as much as the single ones in it, but for a rounded paisa. */
 export const costsWhatIsInIt = (ofPack: number, ofSingle: number, size: number): boolean =>
-  roundToCents(ofPack / size) === roundToCents(ofSingle);
+  storedPrice(ofPack / size) === storedPrice(ofSingle);

@@ -15,8 +15,14 @@ export function inverseOf(rate: number): number {
   return Math.abs(short * rate - 1) < 1e-14 ? short : inverse;
 }
 
+export interface SecondUnit {
+  /** Its id, or what all tills call it. */
+  secondaryUnitId: number | string | null;
+  conversionRate: number | null;
+}
+
 /** How many of an item's base units one of its second unit holds. */
-export const secondUnitHolds = (item: Omit<UnitsOfItem, 'unitId'>): number | undefined =>
+export const secondUnitHolds = (item: SecondUnit): number | undefined =>
   item.secondaryUnitId && item.conversionRate && item.conversionRate > 0 ? inverseOf(item.conversionRate) : undefined;
 
 /** How many `to` units one `from` unit makes, if a conversion links the two. */

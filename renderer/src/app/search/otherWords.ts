@@ -1,13 +1,13 @@
 import type { NavKey } from '#data/navigation/nav';
 
 /** What people call a page, beside its name. Nouns in the plural, since a search finds the start of a word. */
-const OTHER_WORDS: Partial<Record<NavKey, string>> = {
+export const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   home: 'dashboard overview start',
-  'party-details': 'customers clients suppliers vendors contacts khata udhar debts credit',
-  items: 'products goods articles stock inventory prices services',
+  'party-details': 'customers clients suppliers vendors contacts khata udhar debts credit owed owes balances',
+  items: 'products goods articles stock inventory prices lists services',
   'sale-invoices': 'bills receipts sales sold',
   estimate: 'quotes offers',
-  'payment-in': 'received money collect',
+  'payment-in': 'received take money collect',
   'sale-return': 'refunds returned exchanges',
   tavo: 'pos checkout till counter selling',
   'purchase-bills': 'buying bought supplier invoices',
@@ -27,13 +27,3 @@ const OTHER_WORDS: Partial<Record<NavKey, string>> = {
   tickets: 'help contact problems complaints',
   settings: 'options preferences configuration',
 };
-
-/** With fewer letters nearly every page would be found. */
-const LEAST_LETTERS = 3;
-
-/** Whether each word of a query, in lower case, begins one of the page's other words. */
-export function isAlsoCalled(page: NavKey, query: string): boolean {
-  if (query.length < LEAST_LETTERS) return false;
-  const words = (OTHER_WORDS[page] ?? '').split(' ');
-  return query.split(/\s+/).every((typed) => words.some((word) => word.startsWith(typed)));
-}

@@ -20,11 +20,12 @@ import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/records/docu
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { PARTY_NUMBERS } from '#shared/rules/partyNumbers';
 import { nameFinderFor } from './names';
-import { isAlsoCalled } from './otherWords';
+import { OTHER_WORDS } from './otherWords';
 import { createRanking } from './ranking';
 import { searchSettings } from './searchSettings';
 import { source, type IndexedSource, type Ranking, type SearchHit } from './source';
 import { matchScore } from './textIndex';
+import { wordFinderFor } from './words';
 
 export type { SearchHit };
 
@@ -49,8 +50,29 @@ const PAGE_ENTRIES: readonly SearchHit[] = [
   page(SETTINGS_NAV_ITEM),
 ];
 const PAGE_BONUS = 8;
-/** As if the words stood somewhere in the page's name. */
-const ALSO_CALLED = 45;
+/** With shorter words nearly every page would be found by its other words. */
+const TELLING = /[\p{L}\p{N}]{3}/u;
+
+/**
+ * Makes a function that tells how well a name matches a query. Words in another order, or other words for it, count as
+ * if they stood inside it.
+ */
+function scorerFor(query: string) {
+  const hasWords = TELLING.test(query) ? wordFinderFor(query) : () => false;
+  return (name: string, otherWords = ''): number =>
+    matchScore(query, name) || (hasWords(`${name} ${otherWords}`) ? 45 : 0);
+}
+
+const REPORTS: readonly SearchHit[] = REPORT_GROUPS.flatMap(({ reports }) =>
+  reports.map(({ key, label, description }) => ({
+    group: 'Reports',
+    label,
+    sub: description,
+    navKey: 'reports',
+    navLabel: 'Reports',
+    intent: { type: 'report', key },
+  })),
+);
 
 const everything: MayOpen = () => true;
 
@@ -73,9 +95,16 @@ export function searchEverything(
   const ranking: Ranking = createRanking(limit);
   const offer = (score: number, hit: SearchHit): void => ranking.offer(score, hit.label, () => hit);
 
+  const scoreOf = scorerFor(wanted);
   for (const entry of PAGE_ENTRIES) {
-    const score = matchScore(wanted, entry.label) || (isAlsoCalled(entry.navKey, wanted) ? ALSO_CALLED : 0);
+    const score = scoreOf(entry.label, OTHER_WORDS[entry.navKey]);
     if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
+  }
+  for (const report of mayOpen('reports') ? REPORTS : []) {
+    const { label, sub = '' } = report;
+    // Other words count less than a setting of just that name: "tax rates".
+    const score = Math.max(matchScore(wanted, label), scoreOf(label) - 12, scoreOf(sub, `${label} report`) - 20);
+    if (score > 0) offer(score, report);
   }
   const sources = SOURCES.filter(({ navKey, isHistory }) => mayOpen(navKey) && (withHistory || !isHistory));
   const searches = sources.map(({ open }) => open());
@@ -119,8 +148,6 @@ const documents = (docKey: DocKey) => {
   });
 };
 
-const REPORTS = REPORT_GROUPS.flatMap(({ reports }) => reports);
-
 const SOURCES: readonly IndexedSource[] = [
   source({
     navKey: 'party-details',
@@ -158,20 +185,6 @@ const SOURCES: readonly IndexedSource[] = [
     intent: ({ id }) => ({ type: 'item-category', id }),
   }),
   ...(Object.keys(DOC_KINDS) as DocKey[]).map(documents),
-  source({
-    navKey: 'reports',
-    navLabel: 'Reports',
-    group: 'Reports',
-    rows: () => REPORTS,
-    keyOf: (report) => REPORTS.indexOf(report),
-    texts: [
-      [({ label }) => label, 0],
-      [({ description }) => description, 20],
-    ],
-    label: ({ label }) => label,
-    sub: ({ description }) => description,
-    intent: ({ key }) => ({ type: 'report', key }),
-  }),
   source({
     navKey: 'expenses',
     navLabel: 'Expenses',

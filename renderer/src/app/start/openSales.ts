@@ -7,10 +7,13 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 
 /** How often it is looked whether somebody has gone on with what was open. */
 const LOOKS_EVERY_MS = 2000;
+/** After that it has been read, and on a phone it covers what is needed next. What is open waits where it was entered. */
+const SHOWS_MS = 60_000;
 
 /**
  * Tells of sales and documents that were left open, in case nobody looks where they were entered. Each message shows
- * until nothing waits there any more, or until `end`. Who may enter none hears nothing of them.
+ * for a minute, unless nothing waits there any more before that, or `end` comes. Who may enter none hears nothing of
+ * them.
  */
 export async function tellOfOpenSales(end: AbortSignal, mayAddOn: (page: NavKey) => boolean): Promise<void> {
   const places = new Set<DraftPlace>();
@@ -19,12 +22,13 @@ export async function tellOfOpenSales(end: AbortSignal, mayAddOn: (page: NavKey)
     else if (mayAddOn(place === 'checkout' ? 'tavo' : place)) places.add(place);
   }
   if (end.aborted) return;
-  const ended = new Promise((resolve) => end.addEventListener('abort', resolve, { once: true }));
+  const over = AbortSignal.any([end, AbortSignal.timeout(SHOWS_MS)]);
+  const ended = new Promise((resolve) => over.addEventListener('abort', resolve, { once: true }));
   for (const place of places)
     notify({
       ...(place === 'checkout' ? OPEN_SALE : unsaved(DOC_KINDS[place].txnTitle)),
       intent: 'info',
-      until: Promise.race([ended, noneWaitsAt(place, end)]),
+      until: Promise.race([ended, noneWaitsAt(place, over)]),
     });
 }
 

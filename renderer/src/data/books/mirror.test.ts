@@ -365,6 +365,15 @@ describe('prices', () => {
     expect(getUsualPrice(spice, getItemUnitFactor(spice, GRAM), 'purchasePrice')).toBe(0.9);
   });
 
+  it.each([
+    ['a metre of what costs 300 a yard', 300, 1 / 0.9144, 328.08],
+    ['a roll of 22.75 metres', 133.33, 22.75, 3033.26],
+    ['a hundred tablets', 1.455, 100, 145.5],
+    ['a tablet with parts of a paisa', 1.455, 1, 1.455],
+  ])('are charged in paisas: %s', (_what, salePrice, size, price) => {
+    expect(getUsualPrice(item(1, { salePrice }), size)).toBe(price);
+  });
+
   it('are not rounded for a unit that is smaller than the base unit', () => {
     const rice = item(1, { salePrice: 400, secondaryUnitId: GRAM, conversionRate: 1000 });
     setSettings({ toggles: { txn_auto_round: true } });

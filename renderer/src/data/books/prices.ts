@@ -53,9 +53,14 @@ export function getUsualPrice(item: ItemRow, size: number, field: 'salePrice' | 
   return charged(ofWhole || item[field] * size, size);
 }
 
-/** Round-off spares a unit that is smaller than the base unit: a gram at 400 a kg would cost nothing. */
-const charged = (price: number, size: number): number =>
-  size < 1 ? roundToPaisas(price) : applyRoundOff(withoutDust(price));
+/**
+ * What is worked out for another unit than the base unit is charged in paisas. Round-off spares one that is smaller: a gram at
+ * 400 a kg would cost nothing.
+ */
+function charged(price: number, size: number): number {
+  if (size === 1) return applyRoundOff(withoutDust(price));
+  return size < 1 ? roundToPaisas(price) : applyRoundOff(roundToPaisas(price));
+}
 
 /**
  * The price that a party last paid for one base unit of an item. A walk-in customer has no last price. The checkout, which

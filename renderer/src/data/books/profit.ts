@@ -1,4 +1,5 @@
 import type { LedgerDocKey, LedgerTxnRow, MovedLine } from '#shared/records/documents';
+import { costOf } from '#shared/rules/amounts';
 import { ExactSum } from '#shared/rules/exactSum';
 import { txnsBetween, type DaySpan } from './days';
 import { getItemById } from './items';
@@ -33,7 +34,7 @@ export function lineCost(line: Pick<MovedLine, 'itemId' | 'qty' | 'unitId' | 'ba
  * spread over its lines, so that they add up to what it was sold for.
  */
 export function lineRevenues({ items, total, tax = 0 }: Pick<LedgerTxnRow, 'items' | 'total' | 'tax'>): number[] {
-  const gross = items.map(({ qty, price, discountAmt = 0 }) => qty * price - discountAmt);
+  const gross = items.map(({ qty, price, discountAmt = 0 }) => costOf(qty, price) - discountAmt);
   const sum = gross.reduce((all, amount) => all + amount, 0);
   const net = total - tax;
   return sum > 0 && net >= 0 ? gross.map((amount) => (amount * net) / sum) : gross;

@@ -8,6 +8,7 @@ import { newRow } from './rows';
 it.each([
   ['costs what is in it', null, '260', ['Cola: 10 to 10.83', { single: 10.83, box: 260 }]],
   ['has that as its own price', 240, '264', ['Cola: 10 to 11', { single: 11, box: 264 }]],
+  ['costs a rounded paisa more', 240.1, '240', ['Cola, Ctn: 240.1 to 240', { single: 10, box: 240 }]],
   ['costs less', 220, '216', ['Cola, Ctn: 220 to 216', { single: 10, box: 216 }]],
   ['costs less, and now as much as its pieces', 220, '240', ['Cola, Ctn: 220 to 240', { single: 10, box: 240 }]],
   ['costs less, and is sold for that', 220, '220', []],

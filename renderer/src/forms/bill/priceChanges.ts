@@ -53,9 +53,10 @@ function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | unde
   const isOfPieces = costsWhatIsInIt(usualBoxPrice, salePrice, size);
   const isForBoth = box !== undefined && single === undefined && isOfPieces;
   const prices = { single: isForBoth ? storedPrice(box / size) : (single ?? salePrice), box };
+  const ofPiece = { itemName: name, oldPrice: salePrice, newPrice: prices.single };
   const [first, second] = [
-    { itemName: name, oldPrice: salePrice, newPrice: prices.single },
-    ...(box === undefined || isForBoth
+    ofPiece,
+    ...(box === undefined || (isForBoth && isOther(salePrice, prices.single))
       ? []
       : [{ itemName: `${name}, ${ofBox[0]?.unit}`, oldPrice: usualBoxPrice, newPrice: box }]),
   ].filter(({ oldPrice, newPrice }) => isOther(oldPrice, newPrice));

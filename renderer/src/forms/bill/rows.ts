@@ -121,9 +121,12 @@ const NO_ITEM = {
 
 export const isBoxRow = (row: CartRow): boolean => (row.boxPack ?? 0) > 0;
 
-/** What the row's unit is called: on the screen, and from there on paper and in the books. It may have been renamed. */
-export function unitNameOf({ itemId, unitId, unit, boxPack }: CartRow): string {
-  if (boxPack || unitId === null) return unit;
+/**
+ * What the row's unit is called: on the screen, and from there on paper and in the books. It may have been renamed. A stored
+ * row keeps the name under which it was sold.
+ */
+export function unitNameOf({ itemId, unitId, unit, boxPack, storedLine }: CartRow): string {
+  if (boxPack || unitId === null || storedLine !== undefined) return unit;
   return getItemUnits(itemId).find(({ id }) => id === unitId)?.short ?? (getUnitShort(unitId) || unit);
 }
 

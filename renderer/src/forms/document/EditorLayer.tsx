@@ -103,7 +103,8 @@ function OpenEditor({ docKey, record, onSaved, onClose, author, unsaved }: OpenE
   useScreenTour('txn-form');
   const { discard, question } = useDiscardQuestion();
   const close = (): void => discard(editor.hasUnsaved(), editor.close);
-  useBack(close);
+  // On a phone, a finger that slips along the edge is enough to go back.
+  useBack(() => discard(editor.hasUnsaved(), editor.close, true));
 
   return (
     <Portal mountNode={{ className: styles.place }}>

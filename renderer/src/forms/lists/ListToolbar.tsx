@@ -28,7 +28,7 @@ export function ListToolbar({ list, printTitle = list.title, ...toolbar }: ListT
         title={heading}
         open={printing}
         onOpenChange={setPrinting}
-        onSubmit={(options) => printGridReport(heading, list.columns, list.rows, options)}
+        onSubmit={(options) => printGridReport(heading, list.columns, list.rows, options, list.figures)}
       />
     </>
   );

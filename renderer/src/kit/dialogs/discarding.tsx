@@ -35,16 +35,16 @@ export function AskBeforeDiscarding({ isWanted, children }: { isWanted: boolean;
 
 /**
  * For whatever drops typed changes when it is left. `discard` leaves, but first asks if there are changes and the user
- * wants to be asked. `question` is that dialog, for the view to draw.
+ * wants to be asked. With `mayBeSlip` it asks everybody. `question` is that dialog, for the view to draw.
  */
 export function useDiscardQuestion() {
   const lastField = useContext(Asking);
   const { target: leave, show, dialog } = useTarget<() => void>();
   const discard = useCallback(
-    (hasChanges: boolean, go: () => void): void => {
-      if (!lastField || !hasChanges) return go();
+    (hasChanges: boolean, go: () => void, mayBeSlip = false): void => {
+      if (!hasChanges || !(lastField || mayBeSlip)) return go();
       // The dialog gives the focus back to what has it now, and whoever stays goes on typing.
-      if (lastField.current?.isConnected) focusOn(lastField.current);
+      if (lastField?.current?.isConnected) focusOn(lastField.current);
       show(go);
     },
     [lastField, show],

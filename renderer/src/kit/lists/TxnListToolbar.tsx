@@ -12,6 +12,8 @@ export interface GridContent {
   title: string;
   columns: readonly GridColumn[];
   rows: RowSource;
+  /** The figures over all rows, which stand above them on paper. */
+  figures?: readonly { label: string; value: string }[];
 }
 
 interface TxnListToolbarProps {

@@ -153,7 +153,8 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
           search={search}
           onSearchChange={setSearch}
           searchPlaceholder="Search rows…"
-          list={{ title, columns: table.columns, rows: listed.all }}
+          // The figures count rows that a search has left out, too.
+          list={{ title, columns: table.columns, rows: listed.all, figures: search.trim() ? undefined : tiles }}
           printTitle={printTitle}
         />
         <TavoDataGrid name={title} columns={table.columns} rows={listed} emptyText="No records for this report" />

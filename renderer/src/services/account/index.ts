@@ -20,4 +20,4 @@ export {
 export { API_BASE_URL, HAS_OWN_ACCOUNTS, OUTSIDE_ADDRESSES, request, type ApiEndpoint } from '../cloud/client';
 export { useServiceAway, wayToService } from '../cloud/serviceAway';
 export { acceptedResponseSchema, type SessionBiller, type SessionUser } from '../cloud/answers';
-export { applyRegistration, withUnsentNoted } from './businessDetails';
+export { applyBusinessDetails, applyRegistration, withUnsentNoted } from './businessDetails';

@@ -6,7 +6,7 @@ import { rowsOf, type GridColumn, type RowSource } from '#kit/grid/gridModel';
 import { ORIENTATIONS, PAGE_SIZE_GROUPS, getPageSize, paperOf, type Orientation } from '#shared/printing/pageSizes';
 import type { SystemPrinter } from '#shared/printing/printers';
 import { counted } from '#shared/rules/counted';
-import { buildFirstPageHtml, orientationOf, type GridPrintOptions } from './gridReport';
+import { buildFirstPageHtml, orientationOf, type GridPrintOptions, type ReportSection } from './gridReport';
 import { getEffectiveDefaultPrinter, listSystemPrinters } from './printingService';
 import { SheetPreview } from './SheetPreview';
 import { usePrinters } from './usePrinters';
@@ -18,6 +18,7 @@ interface PrintOptionsDialogProps {
   columns?: readonly GridColumn[];
   /** Read only while the dialog is open. */
   rows?: RowSource;
+  figures?: ReportSection['figures'];
   onSubmit: (options: GridPrintOptions) => unknown;
 }
 
@@ -36,6 +37,7 @@ export function PrintOptionsDialog({
   title = '',
   columns,
   rows: source,
+  figures,
   onSubmit,
 }: PrintOptionsDialogProps) {
   const styles = useStyles();
@@ -55,13 +57,13 @@ export function PrintOptionsDialog({
   useEffect(() => {
     if (!columns || !rows) return setFirstPage('');
     let isCurrent = true;
-    void buildFirstPageHtml({ title, columns, rows }, orientation, pageSize).then(
+    void buildFirstPageHtml({ title, columns, rows, figures }, orientation, pageSize).then(
       (html) => isCurrent && setFirstPage(html),
     );
     return () => {
       isCurrent = false;
     };
-  }, [title, columns, rows, orientation, pageSize]);
+  }, [title, columns, rows, figures, orientation, pageSize]);
 
   return (
     <FormDialog

@@ -29,6 +29,7 @@ export interface ReportSection {
   title: string;
   columns: readonly GridColumn[];
   rows: RowSource;
+  figures?: ReportGrid['figures'];
 }
 
 /** Prints a list as a report. Never fails: a toast tells what went wrong. */
@@ -37,9 +38,10 @@ export async function printGridReport(
   columns: readonly GridColumn[],
   rows: RowSource,
   { orientation, pageSize, deviceName }: GridPrintOptions,
+  figures?: ReportGrid['figures'],
 ): Promise<void> {
   try {
-    await printHtml(await buildGridReportHtml(title, columns, rows, orientation, pageSize), {
+    await printHtml(await buildGridReportHtml({ title, columns, rows, figures }, orientation, pageSize), {
       pageSize: pageSizeToPrintOption(pageSize, orientation),
       landscape: orientation === 'landscape',
       deviceName,
@@ -50,13 +52,8 @@ export async function printGridReport(
 }
 
 /** One list under the shop's letterhead, as a page for `printHtml`. */
-const buildGridReportHtml = async (
-  title: string,
-  columns: readonly GridColumn[],
-  rows: RowSource,
-  orientation: Orientation = 'portrait',
-  pageSize = 'A4',
-): Promise<string> => gridReportPage(gridOf({ title, columns, rows }), await stationery(orientation, pageSize));
+const buildGridReportHtml = async (list: ReportSection, orientation: Orientation, pageSize: string): Promise<string> =>
+  gridReportPage(gridOf(list), await stationery(orientation, pageSize));
 
 /** The same for several lists. */
 export const buildMultiSectionReportHtml = async (
@@ -77,8 +74,9 @@ export const buildFirstPageHtml = async (
 export const orientationOf = (list: ReportSection, pageSize: string): Orientation =>
   orientationFor(gridOf(list), pageSize);
 
-const gridOf = ({ title, columns, rows }: ReportSection): ReportGrid => ({
+const gridOf = ({ title, columns, rows, figures }: ReportSection): ReportGrid => ({
   title,
+  figures,
   columns: columns.map((column) => ({ key: column.key, label: labelText(column), align: column.align })),
   rows: rowsOf(rows),
 });

@@ -97,6 +97,18 @@ END;
 UPDATE records SET base = json_object('told', json_object('name', base, 'code', base))
 WHERE record_table = 'expense_categories' AND gone = 1 AND base IS NOT NULL;`;
 
+/** The key in `app_kv` of the latest version that came from another till, where that is later than the clock here. */
+export const HEARD = 'sync.heard';
+
+/** From then on a change is also later than all that this till had heard of, whatever the clocks say. */
+export const HEED_OTHERS = (TABLES.map(triggersOf).join('') + PART_TRIGGERS)
+  .replace('base = OLD.name', 'base = base')
+  .replaceAll(/CREATE TRIGGER (\w+)/g, 'DROP TRIGGER $1;\nCREATE TRIGGER $1')
+  .replaceAll(
+    NOW,
+    `max(${NOW}, 1 + abs(random() % 1000) + coalesce((SELECT value FROM app_kv WHERE key = '${HEARD}'), 0))`,
+  );
+
 /** Which books at TAVO's own service the rows were synced with, if any. Their ids there are names that all tills know. */
 const BOOKS = "(SELECT substr(value, 1, 8) || '-' FROM app_kv WHERE key = 'sync.cloudBooks')";
 

@@ -34,6 +34,8 @@ const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
     purchases: purchasesNamedIn('ROW.note'),
     // The money entry of a payment shows its number.
     bank_go: `SELECT id FROM bank_go WHERE item_id = ROW.id AND type = ${DEPOSIT_LEG_TYPE}`,
+    // A cheque has cleared as long as its payment is there.
+    payments: "SELECT key FROM records WHERE uid = ROW.made_from AND record_table = 'payments'",
   },
   quotes: { quotes: 'SELECT ROW.id' },
   quote_items: { quotes: 'SELECT ROW.quote_id' },

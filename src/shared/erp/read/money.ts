@@ -19,6 +19,7 @@ import {
   A_TYPE_LOAN,
   DEPOSIT_LEG_TYPE,
   EXPENSE_LEG_TYPE,
+  HAS_PAID,
   IS_CHEQUE,
   IS_REFUND,
   type AccountType,
@@ -71,10 +72,10 @@ export const ENTRIES = reading([ENTRY_ROWS], (entries) => {
   };
 });
 
-type StoredCheque = Stored<'payments'> & { refund: 0 | 1 };
+type StoredCheque = Stored<'payments'> & { refund: 0 | 1; paid: 0 | 1 };
 
 const CHEQUE_ROWS: Select<StoredCheque> = (among) =>
-  `SELECT ${columnsOf('payments')}, ${IS_REFUND} AS refund
+  `SELECT ${columnsOf('payments')}, ${IS_REFUND} AS refund, ${HAS_PAID} AS paid
   FROM payments WHERE ${IS_CHEQUE} AND ${among('payments.id')} ORDER BY payments.id`;
 
 /** Cheques given and received, those paid with a document among them. */
@@ -167,7 +168,7 @@ function mapPaymentToCheque(cheque: StoredCheque): ChequeRow {
     partyId: num(given ? cheque.supplier_id : cheque.customer_id),
     ref: str(cheque.cheque_no) || str(cheque.reference_no),
     amount: num(cheque.amount),
-    status: parseChequeStatus(cheque.note),
+    status: cheque.paid ? 'cleared' : parseChequeStatus(cheque.note),
     direction: given === (cheque.refund === 1) ? 'in' : 'out',
   };
 }

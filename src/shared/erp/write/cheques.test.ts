@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { todayStr } from '../../rules/dates';
 import { BANK, CUSTOMER, SUPPLIER, draftOf, openTestShop } from './testShop';
 
 const cheque = {
@@ -68,6 +69,12 @@ it("is its party's payment once it has cleared, and open again when that is dele
   await shop.write(clear);
   await shop.write({ kind: 'removeCheque', id: 1 });
   expect([payments(), status(), shop.bank()]).toEqual([[], [], 5000]);
+
+  await shop.write(cheque);
+  const id = shop.number('SELECT id FROM payments');
+  await shop.write({ ...clear, id });
+  await shop.write({ kind: 'closeFiscalYear', periodStart: '01/01/2025', periodEnd: todayStr() });
+  await expect(shop.write({ kind: 'removeCheque', id })).rejects.toThrow('closed financial year');
 });
 
 it.each([

@@ -1,11 +1,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import { displayDateToDb, todayStr } from '../../rules/dates';
-import { IS_CHEQUE, IS_REFUND } from '../codes';
+import { HAS_PAID, IS_CHEQUE, IS_REFUND } from '../codes';
 import { encodeChequeStatus, parseChequeStatus } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
-import { madeFrom } from './documentRows';
+import { todayIso } from './closedYear';
+import { ledgerSourceDateIso } from './documentRows';
 import type { WriteHandlers } from './handler';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { buildPayment, buildPaymentDelete } from './payments';
@@ -18,11 +19,12 @@ import { insertRow, updateRow } from './rowStatements';
 export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'removeCheque'> = {
   createCheque: (op, { createdBy }) => [buildChequeInsert(op, createdBy)],
 
-  async settleCheque({ id, result, destination, bankAccountId }, { exec, createdBy }) {
+  async settleCheque({ id, result, destination, bankAccountId }, { exec, createdBy, assertOpen }) {
     const cheque = await storedCheque(exec, id);
     if (!cheque) return [];
     // Another window may have been first, and its money must not come in twice.
-    if (parseChequeStatus(cheque.note) === 'cleared') throw new Error('This cheque has already been cleared.');
+    if (cheque.paid || parseChequeStatus(cheque.note) === 'cleared')
+      throw new Error('This cheque has already been cleared.');
     const settled = updateRow('payments', id, {
       note: encodeChequeStatus(result),
       last_updated: new Date().toISOString(),
@@ -31,6 +33,7 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     const { amount, party: partyId, ref, uid } = cheque;
     const [type, paymentMethod] = ['Cheque Cleared', destination ?? 'cash'];
     if (partyId && amount > 0) {
+      assertOpen(todayIso());
       const docKey = cheque.type === 'out' ? 'payment-out' : 'payment-in';
       const draft = { docKey, type, ref, date: todayStr(), partyId, total: amount } as const;
       const payment = { ...draft, items: [], balance: 0, paymentMethod, bankAccountId };
@@ -42,12 +45,17 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
     return [settled, ...(account ? moneyLegStatements('payments', { ...entry, account }, id) : [])];
   },
 
-  async removeCheque({ id }, { exec, createdBy }) {
+  async removeCheque({ id }, { exec, createdBy, assertOpen }) {
     const cheque = await storedCheque(exec, id);
     if (!cheque) return [];
     const payments: SqlStatement[] = [];
-    for (const { key } of cheque.uid === null ? [] : await madeFrom(exec, cheque.uid))
-      payments.push(...(await buildPaymentDelete(exec, { table: 'deposits', pk: key }, createdBy)));
+    for (const { pk } of await exec.query<{ pk: number }>('SELECT id AS pk FROM deposits WHERE made_from = ?', [
+      cheque.uid,
+    ])) {
+      const source = { table: 'deposits', pk } as const;
+      assertOpen(await ledgerSourceDateIso(exec, source));
+      payments.push(...(await buildPaymentDelete(exec, source, createdBy)));
+    }
     return [
       ...payments,
       ...(await reverseMoneyLegs(exec, 'payments', [id])),
@@ -73,6 +81,7 @@ const buildChequeInsert = (
 
 interface StoredCheque extends Pick<Row<'payments'>, 'type' | 'amount' | 'note'> {
   refund: 0 | 1;
+  paid: 0 | 1;
   ref: string;
   /** Its lasting name, and whom it is from or for, if they are still here. One that was given with a document has neither. */
   uid: string | null;
@@ -81,7 +90,7 @@ interface StoredCheque extends Pick<Row<'payments'>, 'type' | 'amount' | 'note'>
 
 async function storedCheque(exec: ErpExecutor, id: number): Promise<StoredCheque | undefined> {
   const [cheque] = await exec.query<StoredCheque>(
-    `SELECT type, amount, note, ${IS_REFUND} AS refund, reference_no AS ref, uid,
+    `SELECT type, amount, note, ${IS_REFUND} AS refund, ${HAS_PAID} AS paid, reference_no AS ref, uid,
         iif(uid IS NULL, NULL, (SELECT id FROM companies WHERE id = coalesce(customer_id, supplier_id))) AS party
       FROM payments LEFT JOIN records ON record_table = 'payments' AND key = id WHERE id = ? AND ${IS_CHEQUE}`,
     [id],

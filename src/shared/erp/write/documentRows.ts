@@ -1,5 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
+import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
+import { str } from '../../records/values';
 import { storedItemsOf } from '../read/itemNames';
 
 /** The stored document that a new one comes from, if there is one. */
@@ -30,19 +32,16 @@ export async function originOf(exec: ErpExecutor, { edited, converts }: MadeFrom
   return converts ? (table === 'sales' && made_from) || uid : made_from;
 }
 
-/** The documents that were made from one, or from a cheque. There are several only if several tills have done it. */
-export const madeFrom = (
-  exec: ErpExecutor,
-  origin: string,
-): Promise<{ ref: string; uid: string; told: number; key: number }[]> =>
+/** The documents that were made from one. There are several only if several tills have converted it. */
+export const madeFrom = (exec: ErpExecutor, origin: string): Promise<{ ref: string; uid: string; told: number }[]> =>
   exec.query(
-    (['sales', 'purchases', 'quotes', 'deposits'] as const)
+    (['sales', 'purchases', 'quotes'] as const)
       .map(
-        (table) => `SELECT ${table === 'deposits' ? 'v_no' : 'reference_no'} AS ref, uid, told, key FROM ${table}
+        (table) => `SELECT reference_no AS ref, uid, told FROM ${table}
           CROSS JOIN records ON record_table = '${table}' AND key = ${table}.id WHERE made_from = ?`,
       )
       .join(' UNION ALL '),
-    [origin, origin, origin, origin],
+    [origin, origin, origin],
   );
 
 /** The columns for note, amounts and tax, which all documents with lines share. */
@@ -128,4 +127,16 @@ export async function assertNumberFree(
   const ownId = replaced?.table === table ? replaced.pk : 0;
   const taken = await exec.query(`SELECT id FROM ${table} WHERE reference_no = ? AND id <> ?`, [ref, ownId]);
   if (taken.length > 0) throw new NumberTakenError(ref);
+}
+
+export const ledgerTable = ({ table }: LedgerSource) =>
+  table === 'purchases' || table === 'deposits' ? table : 'sales';
+
+/** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */
+export async function ledgerSourceDateIso(exec: ErpExecutor, source: LedgerSource): Promise<string | null> {
+  const [document] = await exec.query<Pick<Row<'sales'>, 'date'>>(
+    `SELECT date FROM ${ledgerTable(source)} WHERE id = ?`,
+    [source.pk],
+  );
+  return document ? str(document.date).slice(0, 10) : null;
 }

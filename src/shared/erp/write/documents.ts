@@ -1,13 +1,11 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
-import { str } from '../../records/values';
 import { displayDateToDb } from '../../rules/dates';
 import { isPayment } from '../../rules/documentKinds';
 import { noteTillSale } from '../lastTillSale';
 import { keepTypedPhone } from './parties';
 import { closeConverted, reopenConverted } from './conversions';
-import { assertNumberFree, partyDisplayName, type MadeFrom } from './documentRows';
+import { assertNumberFree, ledgerSourceDateIso, ledgerTable, partyDisplayName, type MadeFrom } from './documentRows';
 import { takeBackPrices } from './firstPurchasePrices';
 import type { WriteHandlers } from './handler';
 import { keepFigures } from './oldBills';
@@ -120,14 +118,3 @@ function buildLedgerDelete(exec: ErpExecutor, source: LedgerSource, createdBy: n
 
 const buildNonLedgerDelete = (exec: ErpExecutor, source: LedgerSource, createdBy: number): Promise<SqlStatement[]> =>
   source.table === 'sales' ? buildSaleDelete(exec, source, createdBy) : buildQuoteDelete(exec, source.pk, createdBy);
-
-const ledgerTable = ({ table }: LedgerSource) => (table === 'purchases' || table === 'deposits' ? table : 'sales');
-
-/** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */
-async function ledgerSourceDateIso(exec: ErpExecutor, source: LedgerSource): Promise<string | null> {
-  const [document] = await exec.query<Pick<Row<'sales'>, 'date'>>(
-    `SELECT date FROM ${ledgerTable(source)} WHERE id = ?`,
-    [source.pk],
-  );
-  return document ? str(document.date).slice(0, 10) : null;
-}

@@ -67,7 +67,8 @@ export const isCost = (line: string): string => `abs(${paidForOne(line)} - produ
 export const isOfBill = (line: string): string =>
   `(SELECT lower(status) FROM purchases WHERE id = ${line}.purchase_id) IS NOT '${PURCHASE_STATUS.return}'`;
 
-async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>): Promise<SqlStatement[]> {
+/** Gives items the purchase prices that were `paid` for one, or none. */
+export async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>): Promise<SqlStatement[]> {
   if (prices.size === 0) return [];
   const stored = await readPrices(exec, [...prices.keys()]);
   const updated_at = new Date().toISOString();
@@ -79,10 +80,15 @@ async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, number>)
   });
 }
 
-/** A carton for Rs 250 keeps that cost, though 12 pieces at Rs 20.83 make less. One with a cost of its own keeps it, too. */
+/**
+ * A carton for Rs 250 keeps that cost, though 12 pieces at Rs 20.83 make less. One with a cost of its own keeps it, too, as
+ * long as its pieces have one.
+ */
 function costOfBox(paid: number, cost: number, item: ItemPrices): Partial<ItemPrices> {
   const { size } = packOfItem(item) ?? {};
-  if (!size || (item.packCost && !costsWhatIsInIt(item.packCost, item.purchasePrice, size))) return {};
+  if (!size) return {};
+  const { packCost, purchasePrice } = item;
+  if (packCost && purchasePrice && !costsWhatIsInIt(packCost, purchasePrice, size)) return {};
   const ofBox = roundToCents(paid * size);
   return { packCost: ofBox === roundToCents(cost * size) ? null : ofBox };
 }

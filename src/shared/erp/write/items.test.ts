@@ -243,6 +243,42 @@ describe('items', () => {
     expect(await soap()).toMatchObject(own);
   });
 
+  it.each([
+    [144, 100, 13_800, 95.83],
+    [1000, 0.4, 425, 0.43],
+    [300, 0.003, 1.2, 0.004],
+  ])(
+    'gives a box of %d a price that is only rounded no longer than until its pieces cost %d again',
+    async (packQty, price, ofBox, rounded) => {
+      const shop = openTestShop();
+      const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
+      await shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), { packQty }) });
+      await shop.write({ kind: 'setItemPrice', itemId: SOAP, price: rounded, boxPrice: ofBox });
+      await shop.write({ kind: 'setItemPrice', itemId: SOAP, price });
+      expect(await soap()).toMatchObject({ salePrice: price, boxPrice: null });
+    },
+  );
+
+  it.each([
+    ['another second unit', { secondaryUnitId: DOZEN, conversionRate: 1 / 12 }, 24],
+    ['no second unit', { secondaryUnitId: null, conversionRate: null }, 24],
+    ['another size of its second unit', { conversionRate: 1 / 12 }, 12],
+  ])('sells as many by the code on a box of 24 once the item has %s', async (_what, units, size) => {
+    const shop = openTestShop();
+    const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
+    const edit = async (edited: ItemChanges) => shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), edited) });
+    await edit({ secondaryUnitId: BOX, conversionRate: 1 / 24 });
+    await edit({ boxBarcode: '8101' });
+    // As earlier versions stored it.
+    for (const stored of [24, null]) {
+      shop.db.exec(
+        `UPDATE products SET pack_quantity = ${stored}, secondary_unit_id = ${BOX}, conversion_rate = 1.0 / 24 WHERE id = ${SOAP}`,
+      );
+      await edit(units);
+      expect((await soap()).packQty).toBe(size);
+    }
+  });
+
   it('stores the figures of many items together, or none of them', async () => {
     const shop = openTestShop();
     shop.db.exec(`UPDATE products SET pack_quantity = 12, pack_sale_price = 110 WHERE id = ${SOAP}`);

@@ -1,10 +1,8 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
-import { roundToCents } from '../../rules/amounts';
 import { newCodesOf } from '../../rules/itemCodes';
-import { fittingChanges, itemEditOf, withPricesThatFollow } from '../../rules/itemEdits';
-import { packOfItem } from '../../rules/packs';
+import { fittingChanges, itemEditOf, withBoxSize, withPricesThatFollow } from '../../rules/itemEdits';
 import { hydrateItems, readPrices } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
@@ -46,10 +44,7 @@ export const itemWrites: WriteHandlers<
   setItemCategory: ({ itemId, categoryId }) => editColumn(itemId, { category_id: categoryId ?? null }),
   async setItemPrice({ itemId, price, boxPrice }, { exec, createdBy }) {
     const [stored] = await hydrateItems(exec, [itemId]);
-    if (!stored) return [];
-    const ofPieces = roundToCents(price * (packOfItem(stored)?.size ?? 1));
-    const typed = boxPrice !== undefined && { boxPrice: boxPrice === ofPieces ? null : boxPrice };
-    return buildItemUpdate(exec, itemEditOf(stored, { salePrice: price, ...typed }), createdBy);
+    return stored ? buildChanges(exec, itemEditOf(stored, { salePrice: price, boxPrice }), stored, createdBy) : [];
   },
   setItemBrand: ({ itemId, brandId }) => editColumn(itemId, { brand: brandId ?? null }),
 };
@@ -64,7 +59,7 @@ function buildItemInsert(form: ItemInput, code: string, createdBy: number): SqlS
   const quantity = isService ? 0 : num(form.stock);
   const id = new Computed('SELECT id FROM products WHERE code = ?', [code]);
   return [
-    insertRow('products', { ...newColumns(ITEM_COLUMNS, form), code, quantity, created_by: createdBy }),
+    insertRow('products', { ...newColumns(ITEM_COLUMNS, withBoxSize(form)), code, quantity, created_by: createdBy }),
     ...(isService ? [] : [stockRow(id, quantity)]),
     ...listStatements(id, form),
   ];

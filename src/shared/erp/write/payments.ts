@@ -44,7 +44,12 @@ export async function buildPayment(
       created_by: createdBy,
       updated_by: createdBy,
     });
-    return [...statements, payment, ...book(newPayments(draft, settlementOf(draft)))];
+    return [
+      ...statements,
+      payment,
+      ...(cheque === null ? [] : [nameByCheque(cheque)]),
+      ...book(newPayments(draft, settlementOf(draft))),
+    ];
   }
   const { pk, said } = edited;
   const [stored] = (await read(exec, PAYMENTS, [pk])).deposits;
@@ -66,6 +71,13 @@ export async function buildPayment(
     ...book(payments, pk),
   ];
 }
+
+/** Two tills may clear the same cheque before they hear of each other. Both then have one and the same payment. */
+const nameByCheque = (cheque: string): SqlStatement => ({
+  sql: `UPDATE records SET uid = ? || '/' || (SELECT count(*) + 1 FROM records WHERE uid > ? || '/' AND uid < ? || '0')
+    WHERE record_table = 'deposits' AND key = (SELECT max(id) FROM deposits)`,
+  params: [cheque, cheque, cheque],
+});
 
 /**
  * The columns of a payment. One to a supplier is spread over the supplier's unpaid purchases, oldest first. `givenBack`

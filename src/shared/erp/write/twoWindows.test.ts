@@ -123,7 +123,7 @@ describe('of an item', () => {
 
   it.each(Object.keys(SECOND) as (keyof ItemInput)[])('changes %s alone', async (field) => {
     const opened = await item();
-    const elsewhere = PRICED.includes(field) ? { name: 'Best soap' } : { salePrice: 15, boxPrice: 180 };
+    const elsewhere = PRICED.includes(field) ? { name: 'Best soap' } : { salePrice: 15, boxPrice: 175 };
     await shop.write({ kind: 'updateItem', ...itemEditOf(opened, elsewhere) });
     await shop.write({ kind: 'updateItem', ...itemEditOf(opened, { [field]: SECOND[field] }) });
     const changed = field === 'custom' ? { custom: { ...opened.custom, field2: '' } } : { [field]: SECOND[field] };
@@ -133,7 +133,7 @@ describe('of an item', () => {
   const PACKED = { secondaryUnitId: BOX, purchaseUnitId: BOX, conversionRate: 1 / 12, packQty: null };
   const SINGLE = { secondaryUnitId: null, purchaseUnitId: PIECE, conversionRate: null, packQty: null };
   const IN_DOZENS = { unitId: DOZEN, saleUnitId: DOZEN };
-  const BOXED = { ...PACKED, salePrice: 10, purchasePrice: 8, boxPrice: 110, packCost: null };
+  const BOXED = { ...PACKED, boxBarcode: '', salePrice: 10, purchasePrice: 8, boxPrice: 110, packCost: null };
 
   it.each<[name: string, was: ItemChanges, first: ItemChanges, second: ItemChanges, result: ItemChanges]>([
     [
@@ -166,7 +166,7 @@ describe('of an item', () => {
     ],
     [
       'both units and their rate are those of one window',
-      { ...SINGLE, boxPrice: null, packCost: null },
+      { ...SINGLE, boxBarcode: '', boxPrice: null, packCost: null },
       PACKED,
       { ...IN_DOZENS, purchaseUnitId: DOZEN },
       { ...SINGLE, ...IN_DOZENS, purchaseUnitId: DOZEN },

@@ -64,15 +64,17 @@ export function layOutReceipt(model: PrintModel, receipt: ReceiptPaper): void {
   if (model.partyGstinStr) receipt.line(`GSTIN: ${model.partyGstinStr}`);
   receipt.rule();
 
-  row('Item', 'Amount');
-  receipt.rule();
+  if (model.thItems.length > 0) {
+    row('Item', 'Amount');
+    receipt.rule();
+  }
   for (const item of model.thItems) {
     row(item.showIdx ? `${item.idx}. ${isolated(item.name)}` : item.name, item.amount);
     if (item.meta) receipt.line(wholeDetails(item.meta));
     if (item.showDescr) receipt.line(item.descr, { italic: true });
     for (const extra of item.extraLines) receipt.line(extra);
   }
-  receipt.rule();
+  if (model.thItems.length > 0) receipt.rule();
 
   if (model.thTotalQtyOn) receipt.line(model.thTotalQtyStr, bold);
   for (const { label, value, wt } of model.thTotals) row(label, value, { bold: wt === '700' });

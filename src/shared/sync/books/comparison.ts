@@ -32,9 +32,10 @@ export const FORGET_COMPARISON: SqlStatement = { sql: 'DELETE FROM app_kv WHERE 
  * the restore arrives as always.
  */
 export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Promise<void> {
-  const { uid, table, version, body, came = 0 } = record;
+  const { uid, table, version, body, age = Infinity } = record;
+  const isSince = Date.now() * 1000 - age > (await wentBackAt(exec));
   // Another till has gone back to it, and nobody knows whether these books had heard of that.
-  if (body?.restored || Math.max(version, came) > (await wentBackAt(exec))) return take(exec, record);
+  if (body?.restored || isSince) return take(exec, record);
   const known = await knownAs(exec, uid);
   const isBehind = known?.version && known.version < version;
   const own = isBehind ? laterThan(version) : known?.version || (body ? version + 1 : version);

@@ -80,7 +80,7 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
   if (own)
     await exec.writeTx([
       tell(
-        `${str(body.reference_no ?? body.v_no)} and ${own.ref} were made on two tills, from one and the same document or cheque. If it happened once, delete one of the two`,
+        `${str(body.reference_no)} and ${own.ref} were made on two tills, from one and the same document. If the goods went out once, delete one of the two`,
       ),
     ]);
 }

@@ -2,6 +2,7 @@
 // till takes in what has come since it last asked, and then sends what the service hasn't heard of. Whether that is new, from
 // a restored backup, or lost by the service makes no difference.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { HEARD } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
 import { CycleEnded, type SyncRun } from '../run';
 import { FORGET_COMPARISON, holdAgainst, isComparisonDue } from './comparison';
@@ -68,6 +69,7 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     await run.inTurn(async (exec) => {
       if (!later.more && hasCome) await settle(exec);
       const notes = [
+        ...later.records.flatMap(({ version }) => (version > Date.now() * 1000 ? heed(version) : [])),
         ...(later.mark !== after && isKept ? [noteMark(later.mark), notePart(later.more)] : []),
         ...(isCompared && !later.more ? [FORGET_COMPARISON] : []),
       ];
@@ -165,6 +167,12 @@ export async function firstDue(exec: ErpExecutor): Promise<string | null> {
 
 const markOf = async (exec: ErpExecutor): Promise<string> =>
   (await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [MARK]))[0]?.value ?? '';
+
+/** Where another till's clock is ahead, what is changed here from now on is later all the same. */
+const heed = (version: number): SqlStatement => ({
+  sql: `INSERT INTO app_kv (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = max(CAST(value AS INTEGER), ?)`,
+  params: [HEARD, String(version), version],
+});
 
 const noteMark = (mark: string): SqlStatement => ({
   sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',

@@ -2,7 +2,7 @@
 // paid of a bill. Only where they begin travels with the record itself.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
-import { isCost, isOfBill, paidForOne } from '../../erp/write/firstPurchasePrices';
+import { isCost, isOfBill, paidForOne, setPrices } from '../../erp/write/firstPurchasePrices';
 import { reckonBalance } from '../../erp/write/loans';
 import { resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { num } from '../../records/values';
@@ -147,18 +147,12 @@ export function reckonLoan(account: number): SqlStatement {
 export async function priceFromBills(exec: ErpExecutor): Promise<void> {
   const bills = `purchase_items AS line CROSS JOIN purchases ON purchases.id = line.purchase_id
     WHERE line.product_id = products.id AND line.unit_cost > 0 AND ${isOfBill('line')}`;
-  const bought = `(SELECT round(${paidForOne('line')}, 2) FROM ${bills} ORDER BY purchases.date, purchases.reference_no, line.id LIMIT 1)`;
-  const priced = await exec.query<{ id: number }>(
-    `SELECT id FROM products WHERE lower(type) <> 'service' AND (coalesce(cost, 0) = 0 AND ${bought} > 0
+  const bought = `(SELECT ${paidForOne('line')} FROM ${bills} ORDER BY purchases.date, purchases.reference_no, line.id LIMIT 1)`;
+  const priced = await exec.query<{ id: number; paid: number }>(
+    `SELECT id, coalesce(${bought}, 0) AS paid FROM products WHERE lower(type) <> 'service' AND (coalesce(cost, 0) = 0 AND ${bought} > 0
       OR cost > 0 AND cost = billed_cost AND NOT EXISTS (SELECT 1 FROM ${bills} AND ${isCost('line')}))`,
   );
-  if (priced.length === 0) return;
-  await exec.writeTx([
-    {
-      sql: `UPDATE products SET cost = coalesce(${bought}, 0), billed_cost = ${bought} WHERE id IN (SELECT value FROM json_each(?))`,
-      params: [JSON.stringify(priced.map(({ id }) => id))],
-    },
-  ]);
+  if (priced.length > 0) await exec.writeTx(await setPrices(exec, new Map(priced.map(({ id, paid }) => [id, paid]))));
 }
 
 /**

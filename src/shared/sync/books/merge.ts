@@ -5,7 +5,7 @@ import { str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
 import { FORM, isNamed } from './forms';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
-import { literally, withFittingBoxPrices } from './packs';
+import { literally, withFittingBox } from './packs';
 
 /** What an edit is compared with. It is stored as `base` of each record that others name. */
 interface Base {
@@ -72,7 +72,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
     }
   }
   if (!isOtherwise) return body;
-  return known.record_table === 'products' ? withFittingBoxPrices(joined, [own, body]) : joined;
+  return known.record_table === 'products' ? withFittingBox(joined, [own, body]) : joined;
 }
 
 /** Each row is as whoever has changed it left it. */

@@ -20,8 +20,8 @@ export interface SharedRecord {
   body: Body | null;
   /** What a backup calls it that was made before records had names, and before it was sent. */
   earlier?: string | null;
-  /** When the service heard of this version, in microseconds. */
-  came?: number;
+  /** How long ago the service heard of this version, in microseconds. The clocks of the tills don't matter for it. */
+  age?: number;
 }
 
 /** A record as its till has noted it. */

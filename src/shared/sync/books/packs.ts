@@ -1,7 +1,7 @@
 // The packs of items in records of other tills.
 import type { ErpExecutor } from '../../db/executor';
-import { num } from '../../records/values';
-import { packOfItem } from '../../rules/packs';
+import { num, str } from '../../records/values';
+import { boxSizeAfter, packOfItem, type SaysPack } from '../../rules/packs';
 import { readPacks } from '../readPacks';
 import { SAYS_PACKS, type Body, type SharedRecord } from './pack';
 
@@ -42,25 +42,29 @@ const withoutNulls = (body: Body): Body =>
   Object.fromEntries(Object.entries(body).filter(([, value]) => value !== null));
 
 /**
- * An item that is joined of two edits. The price that somebody typed for a whole box is left out, unless one of them has it
- * with the same box and the same price of a piece: then it costs what is in it.
+ * An item that is joined of two edits. Its box holds what the one that has its size saw. The price that somebody typed for a
+ * whole box is left out, unless one of them has it with the same box and the same price of a piece: then it costs what is in
+ * it.
  */
-export function withFittingBoxPrices(joined: Body, edits: readonly Body[]): Body {
+export function withFittingBox(item: Body, edits: readonly Body[]): Body {
+  const seen = item.pack_quantity && edits.find((edit) => edit.pack_quantity === item.pack_quantity);
+  const held = seen ? boxSizeAfter(packIn(seen), packIn(item)) : undefined;
+  const joined: Body = { ...item, ...(held && { pack_quantity: held }) };
+  const size = packOfItem(packIn(joined))?.size;
   const fitting = { ...joined };
   for (const [ofPiece, ofBox] of [
     ['price', 'pack_sale_price'],
     ['cost', 'pack_cost'],
   ] as const) {
     const isOf = (edit: Body): boolean =>
-      edit[ofBox] === joined[ofBox] && edit[ofPiece] === joined[ofPiece] && sizeOf(edit) === sizeOf(joined);
+      edit[ofBox] === joined[ofBox] && edit[ofPiece] === joined[ofPiece] && packOfItem(packIn(edit))?.size === size;
     if (!edits.some(isOf)) delete fitting[ofBox];
   }
   return fitting;
 }
 
-const sizeOf = (item: Body): number | undefined =>
-  packOfItem({
-    packQty: num(item.pack_quantity) || null,
-    secondaryUnitId: item.secondary_unit_id ? 1 : null,
-    conversionRate: num(item.conversion_rate) || null,
-  })?.size;
+const packIn = (item: Body): SaysPack => ({
+  packQty: num(item.pack_quantity) || null,
+  secondaryUnitId: str(item.secondary_unit_id),
+  conversionRate: num(item.conversion_rate) || null,
+});

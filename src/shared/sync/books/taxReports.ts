@@ -1,8 +1,6 @@
 // The tax authority mustn't hear of a sale twice, whatever becomes of the shop's books. So a restore notes what the replaced
 // ones say of it, also for a backup that is restored later.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
-import { raiseSaleNumbers } from '../../erp/write/saleNumbers';
 import { TAX_COLUMNS } from '../onlyHere';
 import type { SharedRecord } from './pack';
 
@@ -12,9 +10,6 @@ const IS_NOTE = `key > '${REPORTED}' AND key < 'tax.reported/'`;
 
 /** Gives the restored sales the fiscal numbers that the books attached as `replaced` know. */
 export async function keepTaxReports(exec: ErpExecutor): Promise<void> {
-  const [numbers] = await exec.query<{ value: string }>('SELECT value FROM replaced.app_kv WHERE key = ?', [
-    REPORTED_SALE_NUMBERS,
-  ]);
   await exec.writeTx([
     { sql: `INSERT OR REPLACE INTO main.app_kv (key, value) SELECT key, value FROM replaced.app_kv WHERE ${IS_NOTE}` },
     {
@@ -24,8 +19,6 @@ export async function keepTaxReports(exec: ErpExecutor): Promise<void> {
           AND version IS NOT (SELECT version FROM main.records AS known WHERE known.uid = later.uid)`,
     },
     STORE_REPORTS,
-    // The next sale gets a number that was never reported.
-    ...(numbers ? [raiseSaleNumbers(REPORTED_SALE_NUMBERS, JSON.parse(numbers.value))] : []),
   ]);
 }
 

@@ -9,7 +9,7 @@ import { codesInBody, shareCode } from './codes';
 import { noteBefore } from './differences';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
-import { withFittingBoxPrices } from './packs';
+import { withFittingBox } from './packs';
 
 interface Twin {
   /** The record of this till. From now on it goes by the other one's name. */
@@ -85,7 +85,7 @@ function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin
   for (const group of together)
     if (group.some((field) => field in theirs)) for (const field of group) if (!(field in theirs)) delete body[field];
   if (table !== 'products') return { known, body, along: [] };
-  body = withFittingBoxPrices(body, [own, theirs]);
+  body = withFittingBox(body, [own, theirs]);
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
   const barcodes = [...onPieces(theirs).slice(1), ...onPieces(own)].filter(
     (code) => codeKey(code) !== codeKey(str(theirs.code)),

@@ -126,7 +126,7 @@ describe('references', () => {
     await till.write({ kind: 'createLoanAccount', name: 'Uncle', amount: 0, ref: '' });
     const loan = { loanId: BANK + 1, loanKind: 'disbursement', txnType: 'Loan', amount: 900, ref: '' } as const;
     await till.write({ kind: 'postLoanTxn', ...loan, settlementMethod: 'cash' });
-    await till.write({ kind: 'createCheque', date, ref: '77', amount: 5, direction: 'in', partyId: CUSTOMER });
+    await till.write({ kind: 'createCheque', date, ref: '77', amount: 5, direction: 'in', partyId: 0 });
     await till.write({ kind: 'settleCheque', id: 1, result: 'cleared', destination: 'bank', bankAccountId: BANK });
     expect(till.rows('SELECT DISTINCT type, item_id FROM bank_go WHERE id > 1')).toEqual([{ type: 1, item_id: 1 }]);
     const sent = await till.push();

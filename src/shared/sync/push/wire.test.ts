@@ -1,7 +1,7 @@
 // The requests as any cloud service knows them.
 import { beforeAll, describe, expect, it } from 'vitest';
 import { openBusyShop } from '../../erp/checks/testWrites';
-import { BANK, BOX, CUSTOMER, EGGS, SOAP, SUPPLIER, draftOf, openTestShop } from '../../erp/write/testShop';
+import { BANK, BOX, EGGS, SOAP, SUPPLIER, draftOf, openTestShop } from '../../erp/write/testShop';
 import { countPending, runPush } from '.';
 import type { Fields } from './fields';
 import { testRun, type Sent } from './testPush';
@@ -86,6 +86,8 @@ describe('with one of everything new, and then edited or deleted', () => {
     const loanPayment = { loanId: ids.loan, loanKind: 'payment', txnType: 'EMI', amount: 9, ref: '' } as const;
     await write({ kind: 'postLoanTxn', ...loanPayment, settlementMethod: 'cash' });
     await write({ kind: 'adjustStock', itemId: SOAP, delta: -2 });
+    // The money of a party's cheque goes up with its payment.
+    db.exec(`UPDATE payments SET customer_id = 0 WHERE id = ${ids.cheque}`);
     await write({ kind: 'settleCheque', id: ids.cheque, result: 'cleared' });
     await shop.post(draftOf('purchase-bills', { paymentMethod: 'cheque', balance: 400 }));
     const billCheque = shop.number('SELECT max(id) FROM payments');
@@ -208,7 +210,7 @@ it('fills the records with cloud ids, signs and sources', async () => {
   await shop.post(draftOf('sale-return', { items, total: 500, partyId: 0 }));
   await shop.post(draftOf('purchase-return', { items, total: 500 }));
   await shop.post(draftOf('payment-out', { total: 70, paymentMethod: 'bank', bankAccountId: BANK }));
-  await shop.write({ kind: 'createCheque', date, ref: '77', amount: 5, direction: 'out', partyId: CUSTOMER });
+  await shop.write({ kind: 'createCheque', date, ref: '77', amount: 5, direction: 'out', partyId: 0 });
   await shop.write({ kind: 'settleCheque', id: 3, result: 'cleared', destination: 'bank', bankAccountId: BANK });
   const order = { ...draftOf('purchase-bills'), docKey: 'purchase-order', partyId: SUPPLIER, isSale: false } as const;
   await shop.write({ kind: 'postNonLedgerDoc', draft: order });
@@ -234,7 +236,7 @@ it('fills the records with cloud ids, signs and sources', async () => {
     bank_detail: { a_id: id('accounts', BANK), price: 70, type: 1, source: 9, timestamp: '2025-03-10 00:00:00' },
   });
   expect(sent('payments')).toMatchObject({
-    ...{ customer_id: null, supplier_id: id('companies', CUSTOMER), note: 'status:cleared' },
+    ...{ customer_id: null, supplier_id: 0, note: 'status:cleared' },
     bank_detail: { a_id: id('accounts', BANK), item_id: 3, source: 23, type: 0, price: -5 },
   });
   expect(sent('POST /api/quotes')).toMatchObject({ customer_id: 0, customer: 'Bilal', biller: 'Main Branch' });

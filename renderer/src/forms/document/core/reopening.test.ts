@@ -292,7 +292,7 @@ it.each([
     const again = open(bill, doc());
     again.typeReceived('1000');
     await again.save(false);
-    expect(again.asked).toEqual([expect.stringContaining('has settled Rs 400 of it')]);
+    expect(again.asked).toEqual([expect.stringContaining('Rs 400 of it is settled by')]);
   },
 );
 

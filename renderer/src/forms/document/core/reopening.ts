@@ -121,7 +121,7 @@ function unitOf(line: MovedLine, item: ItemRow | undefined) {
   const hasName = ({ short }: { short: string }): boolean => short === unit;
   const sold = holding.find(hasName) ?? holding[0] ?? units.find(hasName);
   return sold && sold.id !== BOX_UNIT_ID
-    ? { unit: sold.short, unitId: sold.id, conversionFactor: size }
+    ? { unit, unitId: sold.id, conversionFactor: size }
     : { unit, unitId: null, boxPack: size, baseUnit: getUnitShort(countedIn) };
 }
 

@@ -34,7 +34,7 @@ export function doublePayment({ kind, draft, figures }: EnteredBill<DocumentDraf
   if (twice <= 0) return undefined;
   return {
     title: `Is ${opened.doc.ref} paid twice?`,
-    message: `${settled.by} has settled ${formatRs(settled.amount)} of it. With what you entered, ${formatRs(twice)} would be paid once more.`,
+    message: `${formatRs(settled.amount)} of it is settled by ${settled.by}. With what you entered, ${formatRs(twice)} would be paid once more.`,
     confirmLabel: 'Save anyway',
   };
 }

@@ -61,6 +61,7 @@ it('makes up no code that finds an item already', () => {
 
 /** A crate holds 24 bottles. */
 const IN_CRATES = { secondaryUnitId: BOX, conversionRate: String(1 / 24) };
+const IN_DOZENS = { secondaryUnitId: DOZEN, conversionRate: String(1 / 12) };
 
 it.each<[Partial<ItemFormState>, Partial<ItemSettings>, string | undefined]>([
   [{ name: ' ', salePrice: '' }, {}, 'name'],
@@ -159,7 +160,7 @@ describe('an edit sends what the user changed, though another window changed the
     [
       'a unit with its rate',
       () => ({ secondaryUnitId: DOZEN, conversionRate: '12' }),
-      { secondaryUnitId: DOZEN, purchaseUnitId: DOZEN, conversionRate: 12 },
+      { secondaryUnitId: DOZEN, purchaseUnitId: DOZEN, conversionRate: 12, packQty: 12 },
     ],
   ])('%s', (_name, typed, changes) => {
     const form = { ...openedForm(), ...typed(openedForm()) };
@@ -178,6 +179,9 @@ it.each<[string, Partial<ItemFormState>[], size: string]>([
   ['the code after the units', [IN_CRATES, { boxBarcode: '9' }], '24'],
   ['the code before the units', [{ boxBarcode: '9' }, IN_CRATES], '24'],
   ['other units after the code', [IN_CRATES, { boxBarcode: '9' }, { conversionRate: String(1 / 12) }], '12'],
+  ['another second unit after the code', [IN_CRATES, { boxBarcode: '9' }, IN_DOZENS], '24'],
+  ['another base unit after the code', [IN_CRATES, { boxBarcode: '9' }, { ...IN_DOZENS, unitId: BOX }], '12'],
+  ['a yard, which is no box of feet', [{ ...IN_CRATES, conversionRate: '0.9144' }, { boxBarcode: '9' }], ''],
   ['the code of a larger box', [IN_CRATES, { boxBarcode: '9', packQty: '48' }, { boxBarcode: '99' }], '48'],
   ['a second unit that is smaller', [{ secondaryUnitId: PC, conversionRate: '10' }, { boxBarcode: '9' }], ''],
   ['units alone', [IN_CRATES], ''],
@@ -189,12 +193,12 @@ it.each<[string, Partial<ItemFormState>[], size: string]>([
   expect(form.packQty).toBe(size);
 });
 
-it('keeps the size of a box as typed, but none where the second unit says it', () => {
+it('stores the size of a box as its form shows it', () => {
   const typed = { boxBarcode: '9', packQty: '24' };
   expect(edited({}, typed).packQty).toBe(24);
   const inTwelves = { secondaryUnitId: BOX, conversionRate: String(1 / 12) };
   expect(edited({}, { ...typed, ...inTwelves }).packQty).toBe(24);
-  expect(edited({}, { ...typed, ...inTwelves, packQty: '12' }).packQty).toBeNull();
+  expect(edited({}, { ...typed, ...inTwelves, packQty: '12' }).packQty).toBe(12);
   expect(edited({ packQty: 24, secondaryUnitId: BOX, conversionRate: 1 / 12 }, { name: 'Good soap' }).packQty).toBe(24);
 });
 

@@ -7,7 +7,6 @@ import { priceFromMrp } from '#shared/rules/prices';
 import { numberIn } from '#shared/rules/typedFigures';
 import { packOfItem } from '#shared/rules/packs';
 import { isOvertaken, overtaken } from '../../overtaken';
-import { ownBoxSize } from '../parts/boxes';
 import { defaultUnit, newItemCode } from '../parts/newItem';
 import { bomLinesOf, bomRowFromLine, type BomFormRow } from './bom';
 import { codesIn, codesText } from './codeList';
@@ -251,9 +250,13 @@ export function itemChangesOf(form: ItemFormState, opened: ItemRow, settings: It
   const untouched = itemInputOf(formOfItem(opened));
   const changes = changesOf(untouched, entered);
   const { mrp, mrpDiscPercent } = entered;
+  const { packQty } = entered;
+  const hasOtherUnits = changes.secondaryUnitId !== undefined || changes.conversionRate !== undefined;
   const isNewMrp = changes.mrp !== undefined || changes.mrpDiscPercent !== undefined;
   return {
     ...changes,
+    // The user saw what the box holds beside these units.
+    ...(hasOtherUnits && packQty && { packQty }),
     ...(changes.custom && { custom: changesOf(opened.custom, changes.custom) }),
     // An MRP that was typed and taken back has left its price. The two are stored together, as the user saw them.
     ...(isPriceFromMrp(form, settings) && changes.salePrice !== undefined && !isNewMrp && { mrp, mrpDiscPercent }),
@@ -275,7 +278,7 @@ function productValues(form: ItemFormState): Pick<ItemRow, keyof typeof SERVICE_
   const minimum = numberIn(form.minWholesaleQty);
   return {
     stock: toNumber(form.stock),
-    packQty: asksBoxSize(form) ? ownBoxSize(form.packQty, form) : null,
+    packQty: numberIn(form.packQty) || null,
     // The form doesn't ask for these. One that was typed elsewhere follows the price of the pieces when the item is stored.
     boxPrice: form.opened?.boxPrice ?? null,
     packCost: form.opened?.packCost ?? null,

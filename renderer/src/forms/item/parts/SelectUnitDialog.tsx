@@ -55,11 +55,16 @@ const useStyles = makeStyles({
 const nameOf = ({ full, short }: UnitRow): string => (full ? `${full} (${short})` : short);
 const fullNameOf = ({ full, short }: UnitRow): string => full || short;
 
-/** The line "1 Carton = 12 Piece" as it is typed. Turned, it begins with the second unit. */
+/**
+ * The line "1 Carton = 12 Piece" as it is typed. Turned, it begins with the second unit. Of "1 Yard = 0.9144 Metre" and
+ * "1 Metre = 1.0936132983377078 Yard", only the short one was typed. Where both are short, the bigger unit begins.
+ */
 const lineOf = ({ unitId, secondaryUnitId, conversionRate }: ItemUnits) => {
   const rate = Number(conversionRate);
-  const isTurned = rate > 0 && rate < 1;
-  return { unitId, secondaryUnitId, isTurned, typed: isTurned ? String(inverseOf(rate)) : conversionRate };
+  const turned = rate > 0 ? String(inverseOf(rate)) : '';
+  const [isShort, isTurnedShort] = [conversionRate, turned].map((text) => text.length < 10);
+  const isTurned = rate > 0 && (isShort === isTurnedShort ? rate < 1 : isTurnedShort === true);
+  return { unitId, secondaryUnitId, isTurned, typed: isTurned ? turned : conversionRate };
 };
 
 /**

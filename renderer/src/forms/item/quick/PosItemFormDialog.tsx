@@ -19,7 +19,7 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import type { ItemInput } from '#shared/records/items';
 import { secondOfName } from '../../takenNames';
 import { BoxSize, boxCodeHint } from '../parts/BoxSize';
-import { boxChange, ownBoxSize } from '../parts/boxes';
+import { boxChange } from '../parts/boxes';
 import { enterToStock } from '../parts/enterToStock';
 import { Generate } from '../parts/Generate';
 import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
@@ -284,7 +284,7 @@ function itemOf(form: ReturnType<typeof freshForm>): ItemInput {
     itemCode,
     barcode,
     boxBarcode,
-    packQty: boxBarcode.trim() ? ownBoxSize(form.packQty, form) : null,
+    packQty: boxBarcode.trim() ? Number(form.packQty) || null : null,
     categoryId,
     unitId,
     secondaryUnitId,

@@ -28,9 +28,11 @@ export async function persistSale(entered: EnteredBill, notify: Notify): Promise
   if (ref === undefined) return undefined;
   const posted = { ...sale, ref };
 
+  // The next sale is on the screen before the money is out of the drawer.
+  const change = figures.balance < 0 && `Change ${formatRs(-figures.balance)}`;
   notify({
     title: 'Sale completed',
-    body: [posted.ref, formatRs(figures.grandTotal), draft.party.trim()].filter(Boolean).join(' · '),
+    body: [posted.ref, formatRs(figures.grandTotal), change, draft.party.trim()].filter(Boolean).join(' · '),
   });
   trackNewSale(posted);
   return posted;

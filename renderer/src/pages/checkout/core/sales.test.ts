@@ -49,7 +49,9 @@ it('sells for cash: the stock, the cash and the numbers follow', async () => {
   await till.checkout.completeSale();
   expect(till.titles()).toEqual([]);
   till.checkout.applyBarcode('tea');
+  till.checkout.typeReceived('50');
   await till.checkout.completeSale();
+  expect(till.titles().slice(-1)).toEqual(['Sale completed: INV-2 · Rs 20 · Change Rs 30']);
   expect(getTxnByRef('INV-2')?.total).toBe(20);
 });
 

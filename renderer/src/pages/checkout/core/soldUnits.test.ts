@@ -182,6 +182,7 @@ it.each(SHOPS)('%s gives its units each other’s names, and nothing else change
     expect(paper && (await receiptOf(paper)).rows.map((row) => row.unit)).toEqual([shown]);
     expect(till.shop.stock(SOAP)).toBeCloseTo(before - moved, 9);
 
+    await rename();
     const editor = openEditor('sale-invoices', latest('sale-invoices'));
     const row = editor.getState().draft.rows[0];
     expect([row?.qty, row?.price, editor.total()]).toEqual([String(qty), String(price), amount]);
@@ -193,8 +194,7 @@ it.each(SHOPS)('%s gives its units each other’s names, and nothing else change
     enter(unitId, 1);
     expect(till.checkout.getState().draft.rows[0]?.price).toBe(String(price));
     till.checkout.cancelSale();
-    await rename();
-    // The stored sale goes on naming its unit as it was called that day.
+    // The sale goes on naming its unit as it was called that day, also once it is corrected.
     expect(await printed(latest('sale-invoices'))).toEqual([
       [qty + 1, shown, price, Number((amount + price).toFixed(6))],
     ]);

@@ -2,6 +2,7 @@ import { Button } from '@fluentui/react-components';
 import { ArrowResetRegular } from '@fluentui/react-icons';
 import { resetSettings } from '#data/settings/settingsStore';
 import { ConfirmDialog, SettingRow, notify, reasonOf, useTarget } from '#kit';
+import { applyBusinessDetails, getSession } from '#services/account';
 import { Card } from '../parts/layout';
 
 export function ResetCard() {
@@ -26,8 +27,8 @@ export function ResetCard() {
               transactions) is not affected. This can’t be undone.
             </span>
             <span>
-              The business profile and the tax-authority keys are reset too. The backup settings and the staff with
-              their roles are kept.
+              The tax-authority keys and the business profile are reset too, except the name, address, phone and e-mail
+              in your account. The backup settings and the staff with their roles are kept.
             </span>
           </>
         }
@@ -43,6 +44,8 @@ async function reset(): Promise<boolean> {
   try {
     // The backup settings are kept: resetting them to 5 archives would make the next backup delete all older ones.
     await resetSettings(['backup', 'sync']);
+    // Without this, receipts would say "My Business" until the next sign-in.
+    applyBusinessDetails(getSession());
     notify('Settings restored to defaults');
     return true;
   } catch (error) {

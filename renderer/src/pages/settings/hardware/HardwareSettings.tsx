@@ -1,5 +1,5 @@
-import { useState } from 'react';
-import { reasonOf } from '#kit';
+import { useRef, useState } from 'react';
+import { focusOn, reasonOf } from '#kit';
 import { printingService } from '#services/printing';
 import { CardStack } from '../parts/layout';
 import { BluetoothState } from './BluetoothState';
@@ -35,16 +35,20 @@ export function HardwareSettings() {
   };
   const registered = useReading(readRegistered);
   const system = useReading(readSystem);
+  const newName = useRef<HTMLInputElement>(null);
   return (
     <CardStack>
       <QuickSetup
         receiptPrinters={registered.value ?? []}
         systemPrinters={system.value && 'failure' in system.value ? undefined : system.value}
         onChange={registered.refresh}
+        // The list takes the focus back when it closes.
+        onAdd={() => requestAnimationFrame(() => focusOn(newName.current))}
+        onLookAgain={system.refresh}
       />
       <SystemPrinters list={system} busy={busy} />
       <BluetoothState />
-      <RegisteredPrinters list={registered} busy={busy} />
+      <RegisteredPrinters list={registered} busy={busy} newName={newName} />
     </CardStack>
   );
 }

@@ -5,6 +5,7 @@ import { OptionDropdown } from '#kit';
 import { pagePrinterOf } from '#services/printing';
 import type { RegistryPrinter, SystemPrinter } from '#shared/printing/printers';
 import { Card, Entries, Entry } from '../parts/layout';
+import { LOOK_AGAIN } from './parts';
 import { sendReceiptsTo, setAsDefault } from './printerActions';
 
 interface QuickSetupProps {
@@ -12,10 +13,14 @@ interface QuickSetupProps {
   /** Undefined until the system has listed them. */
   systemPrinters: readonly SystemPrinter[] | undefined;
   onChange: () => void;
+  /** Leads to the form for a new receipt printer. */
+  onAdd: () => void;
+  /** Lists the system's printers anew. */
+  onLookAgain: () => void;
 }
 
 /** What prints where at the moment, and the one place to change it. */
-export function QuickSetup({ receiptPrinters, systemPrinters, onChange }: QuickSetupProps) {
+export function QuickSetup({ receiptPrinters, systemPrinters, onChange, onAdd, onLookAgain }: QuickSetupProps) {
   const { checks, print } = useSettings();
   const forReceipts = receiptPrinters.find(({ isDefault }) => isDefault);
   const forPages = pagePrinterOf(systemPrinters);
@@ -27,6 +32,7 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange }: QuickS
     ofSystem.push({ value: forPages, label: pages });
 
   const chooseReceiptPrinter = (id: string): void => {
+    if (id === ADD_PRINTER.value) return onAdd();
     const chosen = receiptPrinters.find((printer) => printer.id === id);
     if (chosen) void sendReceiptsTo(chosen).then(onChange);
     else void setAsDefault(id);
@@ -38,11 +44,12 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange }: QuickS
           what="Receipts"
           when="After each sale at the checkout"
           // Two receipt printers may have one name.
-          choices={
-            receiptPrinters.length > 0
+          choices={[
+            ...(receiptPrinters.length > 0
               ? receiptPrinters.map(({ id, name, address }) => ({ value: id, label: `${name} · ${address}` }))
-              : ofSystem.map(({ value, label }) => ({ value, label: `${label} · ${layout}` }))
-          }
+              : ofSystem.map(({ value, label }) => ({ value, label: `${label} · ${layout}` }))),
+            ADD_PRINTER,
+          ]}
           value={forReceipts?.id ?? forPages ?? pages}
           onChoose={chooseReceiptPrinter}
         />
@@ -59,15 +66,16 @@ export function QuickSetup({ receiptPrinters, systemPrinters, onChange }: QuickS
         <Printed
           what="Reports"
           when="With lists, labels, and invoices that print on pages"
-          choices={ofSystem}
+          choices={[...ofSystem, LOOK_AGAIN]}
           value={forPages ?? pages}
-          onChoose={(name) => void setAsDefault(name)}
+          onChoose={(name) => (name === LOOK_AGAIN.value ? onLookAgain() : void setAsDefault(name))}
         />
       </Entries>
     </Card>
   );
 }
 
+const ADD_PRINTER = { value: 'add', label: 'Add a receipt printer…' };
 const NO_PRINTER = isDesktopBuild() ? 'No printer chosen' : 'Print dialog';
 
 function nameOf(printer: string, listed: readonly SystemPrinter[] | undefined): string {

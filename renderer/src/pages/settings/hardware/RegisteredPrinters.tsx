@@ -1,4 +1,4 @@
-import { useState, type FormEvent } from 'react';
+import { useState, type FormEvent, type RefObject } from 'react';
 import { Button, Field, Input, makeStyles, type BadgeProps, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
 import { OptionDropdown, showFaults } from '#kit';
@@ -7,7 +7,7 @@ import { printingService } from '#services/printing';
 import type { ConnectionType, PluggedInPrinter, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
 import { DeleteButton } from '../parts/fields';
 import { Card } from '../parts/layout';
-import { PrinterRow, Status, type BusyMarker } from './parts';
+import { LOOK_AGAIN, PrinterRow, Status, type BusyMarker } from './parts';
 import {
   addRegistryPrinter,
   faultOf,
@@ -48,9 +48,11 @@ const useStyles = makeStyles({
 interface RegisteredPrintersProps {
   list: Reading<RegistryPrinter[]>;
   busy: BusyMarker;
+  /** Where the form for a new printer begins. */
+  newName: RefObject<HTMLInputElement | null>;
 }
 
-export function RegisteredPrinters({ list, busy }: RegisteredPrintersProps) {
+export function RegisteredPrinters({ list, busy, newName }: RegisteredPrintersProps) {
   const { value: printers = [], isLoading, refresh } = list;
   return (
     <Card
@@ -85,12 +87,12 @@ export function RegisteredPrinters({ list, busy }: RegisteredPrintersProps) {
           />
         </PrinterRow>
       ))}
-      <AddPrinterForm onAdded={refresh} />
+      <AddPrinterForm name={newName} onAdded={refresh} />
     </Card>
   );
 }
 
-function AddPrinterForm({ onAdded }: { onAdded: () => void }) {
+function AddPrinterForm({ name, onAdded }: { name: RegisteredPrintersProps['newName']; onAdded: () => void }) {
   const styles = useStyles();
   const [printer, setPrinter] = useState(NEW_PRINTER);
   const [isAdding, setAdding] = useState(false);
@@ -119,6 +121,7 @@ function AddPrinterForm({ onAdded }: { onAdded: () => void }) {
     <form className={styles.form} autoComplete="off" onSubmit={(event) => void add(event)}>
       <Field label="Name" validationMessage={problemOf('name')}>
         <Input
+          ref={name}
           placeholder="Kitchen Printer"
           value={printer.name}
           onChange={(_, { value }) => change({ name: value })}
@@ -188,5 +191,3 @@ function UsbPrinterField({ address, problem, onChoose }: UsbPrinterFieldProps) {
     </Field>
   );
 }
-
-const LOOK_AGAIN = { value: 'again', label: 'Look again' };

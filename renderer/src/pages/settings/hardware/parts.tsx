@@ -52,3 +52,6 @@ export const RefreshButton = ({ disabled, onClick }: { disabled?: boolean; onCli
     Refresh
   </Button>
 );
+
+/** Stands last in a list of printers that were found, for one that is plugged in or installed only now. */
+export const LOOK_AGAIN = { value: 'again', label: 'Look again' };

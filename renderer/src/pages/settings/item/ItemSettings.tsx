@@ -1,35 +1,12 @@
 import { Button } from '@fluentui/react-components';
-import { ITEM_SETTING_CHECKS } from '#data/settings/itemSettings';
 import { setSettings, setVal, useSettings } from '#data/settings/settingsStore';
 import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { DeleteButton } from '../parts/fields';
 import { Card, CardColumns, Entries, Entry, Line } from '../parts/layout';
-import { Checks, type Check } from '../parts/switches';
+import { Checks } from '../parts/switches';
 import { AddCustomFieldDialog } from './AddCustomFieldDialog';
-
-const ITEM_CHECKS: readonly Check[] = [
-  { key: 'it_enableItem', label: 'Enable Item', info: 'Turn item tracking on for this business' },
-  { key: 'it_barcode', label: 'Barcode Scan', info: 'Scan barcodes to add items to a transaction' },
-  { key: 'it_stock', label: 'Stock Maintenance', info: 'Track available quantity per item' },
-  {
-    key: ITEM_SETTING_CHECKS.manufacturing,
-    label: 'Manufacturing',
-    info: 'Show the Manufacturing tab on the item form for recording raw materials and Bill of Materials cost',
-  },
-  { key: ITEM_SETTING_CHECKS.unitManagement, label: 'Items Unit', info: 'Track items by unit (pcs, kg, box, etc.)' },
-  { key: 'it_defaultUnit', label: 'Default Unit', info: 'Pre-fill a default unit on new items' },
-  { key: ITEM_SETTING_CHECKS.itemCategory, label: 'Item Category', info: 'Group items into categories' },
-];
-
-const DESCRIPTION: readonly Check[] = [
-  {
-    key: ITEM_SETTING_CHECKS.description,
-    label: 'Description',
-    info: 'Add a free-text description field to items',
-    changeText: true,
-  },
-];
+import { DESCRIPTION, ITEM_CHECKS } from './switches';
 
 const WHAT_SELL_OPTIONS = ['Product/Service', 'Product', 'Service'];
 

@@ -4,21 +4,7 @@ import { setVal, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, SETTING_ROW, SimplePlaceholderDialog, useTarget } from '#kit';
 import { Card, CardColumns, Line } from '../parts/layout';
 import { Checks, type Check } from '../parts/switches';
-
-const RECIPIENTS: readonly Check[] = [
-  { key: 'tm_toParty', label: 'Send Message to Party', info: 'Message the party when a transaction is saved' },
-  {
-    key: 'tm_update',
-    label: 'Send Transaction Update Message',
-    info: 'Message the party again when a transaction is edited',
-  },
-  { key: 'tm_self', label: 'Send Message Copy to Self', info: 'Also receive a copy of every message sent' },
-];
-
-const CONTENT: readonly Check[] = [
-  { key: 'tm_balance', label: 'Party Current Balance in Message', info: "Include the party's running balance" },
-  { key: 'tm_weblink', label: 'Web invoice link in Message', info: 'Include a link to view the invoice online' },
-];
+import { CONTENT, RECIPIENTS } from './switches';
 
 const AUTO_MSG_ROWS: readonly Check[] = [
   { key: 'tm_sales', label: 'Sales' },

@@ -25,6 +25,8 @@ export function TogglesCard({ category }: { category: SettingsCategoryKey }) {
 export interface Check {
   key: CheckKey;
   label: string;
+  /** Other words that a user might type in the settings search, in lower case. */
+  words?: string;
   info?: string;
   changeText?: boolean;
 }

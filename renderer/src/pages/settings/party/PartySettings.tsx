@@ -6,16 +6,10 @@ import { Chevron, InfoTip, NumberStepper, OptionDropdown, useTarget } from '#kit
 import { Caption } from '#kit/page/cards';
 import { getGmailAccount } from '#services/files';
 import { Card, CardColumns, Line } from '../parts/layout';
-import { Checks, type Check } from '../parts/switches';
+import { Checks } from '../parts/switches';
 import { GmailAccountDialog } from './GmailAccountDialog';
 import { ReminderMessageDialog } from './ReminderMessageDialog';
-
-const PARTY_CHECKS: readonly Check[] = [
-  { key: 'pt_grouping', label: 'Party Grouping', info: 'Organize parties into groups' },
-  { key: 'pt_shipping', label: 'Shipping Address', info: 'Add a separate shipping address to parties' },
-  { key: 'pt_status', label: 'Manage Party Status', info: 'Mark parties as active/inactive' },
-  { key: 'pt_reminder', label: 'Enable Payment Reminder', info: 'Remind parties about upcoming dues' },
-];
+import { PARTY_CHECKS } from './switches';
 
 const FIELD_NUMBERS = [1, 2, 3, 4] as const;
 const DATE_FORMAT = 'dd/mm/yy';

@@ -37,6 +37,7 @@ const ONLY_ON: Record<TemplateMode, readonly string[]> = {
     'Thermal Printer',
     MAKE_DEFAULT.thermal,
     'Printing Type',
+    'Printer Scale',
     'Extra lines at the end',
     'Number of copies',
     ...THERMAL_PAPER.map(({ label }) => label),

@@ -1,62 +1,66 @@
 import type { Check } from '../parts/switches';
 
-export const REGULAR_PAPER: readonly Check[] = [{ key: 'pr_repeatHeader', label: 'Print repeat header in all pages' }];
+export const REGULAR_PAPER: readonly Check[] = [
+  { key: 'pr_repeatHeader', label: 'Print repeat header in all pages', words: 'heading top every page' },
+];
 
 export const THERMAL_PAPER: readonly Check[] = [
-  { key: 'pr_textStyling', label: 'Use Text Styling(Bold)' },
-  { key: 'pr_autoCut', label: 'Auto Cut Paper After Printing' },
-  { key: 'pr_cashDrawer', label: 'Open Cash Drawer After Printing' },
+  { key: 'pr_textStyling', label: 'Use Text Styling(Bold)', words: 'font strong' },
+  { key: 'pr_autoCut', label: 'Auto Cut Paper After Printing', words: 'cutter receipt' },
+  { key: 'pr_cashDrawer', label: 'Open Cash Drawer After Printing', words: 'till kick money' },
 ];
 
 export const HEADER: readonly Check[] = [
-  { key: 'pr_dateTime', label: 'Show Date & Time on Invoice' },
+  { key: 'pr_dateTime', label: 'Show Date & Time on Invoice', words: 'clock when' },
   {
     key: 'pr_partyGstin',
     label: "Party's GSTIN",
+    words: 'tax number registration ntn customer',
     info: "Prints the customer's own tax registration number (set on their party record) in the Bill To block",
   },
 ];
 
 export const ITEM_TABLE: readonly Check[] = [
-  { key: 'pr_sNo', label: 'S.No' },
-  { key: 'pr_units', label: 'Units of Measurement' },
-  { key: 'pr_mrp', label: 'MRP' },
-  { key: 'pr_descr', label: 'Description' },
+  { key: 'pr_sNo', label: 'S.No', words: 'serial row number column' },
+  { key: 'pr_units', label: 'Units of Measurement', words: 'piece kg column' },
+  { key: 'pr_mrp', label: 'MRP', words: 'maximum retail price column' },
+  { key: 'pr_descr', label: 'Description', words: 'item details column' },
 ];
 
 export const ITEM_DETAILS: readonly Check[] = [
-  { key: 'pr_dBatch', label: 'Batch No.' },
-  { key: 'pr_dExp', label: 'Exp. Date' },
-  { key: 'pr_dMfg', label: 'Mfg. Date' },
-  { key: 'pr_dSize', label: 'Size' },
-  { key: 'pr_dModel', label: 'Model No.' },
-  { key: 'pr_dSerial', label: 'Serial No.' },
+  { key: 'pr_dBatch', label: 'Batch No.', words: 'lot number column' },
+  { key: 'pr_dExp', label: 'Exp. Date', words: 'expiry column' },
+  { key: 'pr_dMfg', label: 'Mfg. Date', words: 'manufacturing column' },
+  { key: 'pr_dSize', label: 'Size', words: 'dimensions column' },
+  { key: 'pr_dModel', label: 'Model No.', words: 'variant column' },
+  { key: 'pr_dSerial', label: 'Serial No.', words: 'imei column' },
 ];
 
 export const TOTALS: readonly Check[] = [
-  { key: 'pr_totalQty', label: 'Total Item Quantity' },
-  { key: 'pr_amtDecimal', label: 'Amount with Decimal' },
-  { key: 'pr_received', label: 'Received Amount' },
-  { key: 'pr_balance', label: 'Balance Amount' },
-  { key: 'pr_currentBal', label: 'Current Balance of Party' },
-  { key: 'pr_taxDetails', label: 'Tax Details' },
-  { key: 'pr_youSaved', label: 'You Saved' },
-  { key: 'pr_grouping', label: 'Print Amount with Grouping' },
+  { key: 'pr_totalQty', label: 'Total Item Quantity', words: 'count pieces sum' },
+  { key: 'pr_amtDecimal', label: 'Amount with Decimal', words: 'paisa cents rounding' },
+  { key: 'pr_received', label: 'Received Amount', words: 'paid money' },
+  { key: 'pr_balance', label: 'Balance Amount', words: 'due unpaid' },
+  { key: 'pr_currentBal', label: 'Current Balance of Party', words: 'due outstanding customer' },
+  { key: 'pr_taxDetails', label: 'Tax Details', words: 'gst vat breakdown' },
+  { key: 'pr_youSaved', label: 'You Saved', words: 'discount savings' },
+  { key: 'pr_grouping', label: 'Print Amount with Grouping', words: 'thousands separator comma' },
 ];
 
 export const ABOVE_SIGNATURE: readonly Check[] = [
-  { key: 'pr_fDescr', label: 'Print Description' },
-  { key: 'pr_fTerms', label: 'Print Terms and Conditions' },
-  { key: 'pr_fReceived', label: 'Print Received by details' },
-  { key: 'pr_fDelivered', label: 'Print Delivered by details' },
+  { key: 'pr_fDescr', label: 'Print Description', words: 'note remarks' },
+  { key: 'pr_fTerms', label: 'Print Terms and Conditions', words: 'policy footer' },
+  { key: 'pr_fReceived', label: 'Print Received by details', words: 'receiver name' },
+  { key: 'pr_fDelivered', label: 'Print Delivered by details', words: 'driver name' },
 ];
 
 export const BELOW_SIGNATURE: readonly Check[] = [
-  { key: 'pr_fPayMode', label: 'Payment Mode' },
-  { key: 'pr_fAck', label: 'Print Acknowledgement' },
+  { key: 'pr_fPayMode', label: 'Payment Mode', words: 'cash bank cheque method' },
+  { key: 'pr_fAck', label: 'Print Acknowledgement', words: 'slip proof' },
   {
     key: 'pr_bankDetails',
     label: 'Print Bank Details',
+    words: 'account iban footer',
     info: 'Prints your bank name, account number and IFSC/routing code in the footer, next to Terms & Conditions',
   },
 ];
