@@ -4,12 +4,10 @@ import type { Caller } from '#bridge/server';
 import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { resolveRole } from '#shared/permissions/roles';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
 import { openTestDatabase } from '../db/testDatabase';
-import type { Rights } from '../staff/signedIn';
 import { ErpService, registerErpIpc } from './erpService';
 
 /** A host with two open pages, and what has reached each of them since it opened. */
@@ -222,14 +220,14 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
 });
 
 /** What the host stores of a document that a page sends. */
-async function storedOf(draft: object, settings: Partial<HostSettings>, rights: Rights): Promise<object> {
+async function storedOf(draft: object, settings: Partial<HostSettings>, mayImport = true): Promise<object> {
   const { till, service } = await openShop();
   let handlers: AreaHandlers<'erp', Caller> | undefined;
   const write = vi.spyOn(service, 'write').mockResolvedValue({ revision: 1, follows: 0, changes: {} });
   registerErpIpc(
     { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
     service,
-    { userId: async () => 1, rights: async () => rights },
+    { userId: async () => 1, mayImport: async () => mayImport },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
     () => ({ ...HOST_DEFAULTS, ...settings }),
   );
@@ -246,18 +244,16 @@ it.each([
   async (rule, _sale, sent, stored) => {
     const lie = { allowNegativeStock: rule === 'forbids', onlyInStock: false };
     const toggles = { txn_negative_stock: rule === 'allows' };
-    expect(await storedOf({ ...sent, ...lie }, { toggles }, { kind: 'owner' })).toEqual({ ...sent, ...stored });
+    expect(await storedOf({ ...sent, ...lie }, { toggles })).toEqual({ ...sent, ...stored });
   },
 );
 
-const SALESMAN: Rights = { kind: 'limited', grid: resolveRole('salesman').permissions, why: '' };
-
-it.each<[string, string, Rights, boolean]>([
-  ['a sale of a salesman is', 'sale-invoices', SALESMAN, true],
-  ['a return is not', 'sale-return', SALESMAN, false],
-  ["an owner's import is not", 'sale-invoices', { kind: 'owner' }, false],
-])('%s for the tax authority, whatever the page says', async (_what, docKey, rights, taxAuthorityPending) => {
+it.each([
+  ['a sale of a salesman is', 'sale-invoices', false, true],
+  ['a return is not', 'sale-return', false, false],
+  ['what somebody may import is not', 'sale-invoices', true, false],
+])('%s for the tax authority, whatever the page says', async (_what, docKey, mayImport, taxAuthorityPending) => {
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' } as const;
   const draft = { docKey, taxAuthorityPending: false };
-  expect(await storedOf(draft, { taxIntegration }, rights)).toMatchObject({ docKey, taxAuthorityPending });
+  expect(await storedOf(draft, { taxIntegration }, mayImport)).toMatchObject({ docKey, taxAuthorityPending });
 });

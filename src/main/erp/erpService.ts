@@ -3,7 +3,6 @@ import type { AreaHandlers } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { Books } from '#shared/erp/books/books';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { isMet } from '#shared/permissions/needs';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import type { HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
@@ -11,7 +10,6 @@ import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
 import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
 import type { Log } from '../log';
-import type { SignedIn } from '../staff/signedIn';
 import type { MissingReceipts } from '../printing/missingReceipts';
 import { storeWithLog } from './itemDeletionLog';
 
@@ -52,7 +50,7 @@ export class ErpService extends Books<Caller> {
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
-  { userId, rights }: Pick<SignedIn, 'userId' | 'rights'>,
+  { userId, mayImport }: { userId(): Promise<number | undefined>; mayImport(): Promise<boolean> },
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
 ): void =>
@@ -60,9 +58,8 @@ export const registerErpIpc = (
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
       const settings = getSettings();
-      const now = await rights();
-      const mayImport = now.kind !== 'limited' || isMet(['utilities.edit'], now.grid);
-      const op = withStockRule(mayImport ? asked : withTaxRule(asked, settings), sellsWithoutStock(settings));
+      const reported = (await mayImport()) ? asked : withTaxRule(asked, settings);
+      const op = withStockRule(reported, sellsWithoutStock(settings));
       const createdBy = await userId();
       const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
       const receipt = receiptAfter(op);

@@ -282,9 +282,20 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
 
 it('lets a role with only the settings move no money and enter no records', async () => {
   await signIn({ ...SALESMAN, tavo_permissions: makeGrid({ settings: { view: true, edit: true } }) });
-  const kinds = ['createItem', 'createParty', 'createExpense', 'postCashTxn', 'postBankTxn', 'createCheque', 'postLoanTxn'];
+  const kinds = [
+    'createItem',
+    'createParty',
+    'createExpense',
+    'postCashTxn',
+    'postBankTxn',
+    'createCheque',
+    'postLoanTxn',
+  ];
   for (const kind of kinds)
-    expect([kind, await call('erp:write', { kind })]).toEqual([kind, expect.stringContaining("Your role doesn't allow")]);
+    expect([kind, await call('erp:write', { kind })]).toEqual([
+      kind,
+      expect.stringContaining("Your role doesn't allow"),
+    ]);
   expect(await sell()).toContain("Your role doesn't allow");
 });
 

@@ -10,7 +10,10 @@ const TAX_SECRETS: Record<string, readonly string[]> = {
 };
 
 /** Two authorities want theirs with each sale. The host puts them in, as those who sell needn't know them. */
-export const SENT_WITH_SALES = { fiscal: 'taxIntegration.pra.productionApiKey', salesTax: 'taxIntegration.srb.posPass' };
+export const SENT_WITH_SALES = {
+  fiscal: 'taxIntegration.pra.productionApiKey',
+  salesTax: 'taxIntegration.srb.posPass',
+};
 /** What a page gets in their place, which tells it that there is one. */
 export const KEPT_BY_HOST = '(kept by TAVO)';
 

@@ -88,9 +88,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
   };
   const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
   const isPath = lastPart(name) !== name;
-  const warning = isPath
-    ? 'A name has no slashes. Choose the folder above.'
-    : clash && FILE_IS_THERE;
+  const warning = isPath ? 'A name has no slashes. Choose the folder above.' : clash && FILE_IS_THERE;
   const result = folder
     ? { open: chosen, save: name.trim() && !warning ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[
         mode
@@ -167,7 +165,10 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
           <Button onClick={() => onAnswer([])}>Cancel</Button>
           <ReasonButton
             appearance="primary"
-            whyNot={result.length === 0 && (mode === 'save' ? warning || 'Give the file a name first.' : 'Choose a file first.')}
+            whyNot={
+              result.length === 0 &&
+              (mode === 'save' ? warning || 'Give the file a name first.' : 'Choose a file first.')
+            }
             onClick={() => onAnswer(result)}
           >
             {ACTIONS[mode]}
