@@ -159,6 +159,7 @@ it('lets a storekeeper count the stock, and shows them no money of the shop', as
   const before = Number((shop.stored('SELECT quantity FROM warehouses_products')[0] as number[])[0]);
   await page.getByRole('button', { name: 'Save Adjustment' }).click();
   await told('Stock adjusted');
+  await page.getByRole('button', { name: 'Done', exact: true }).click();
   expect(shop.stored('SELECT quantity FROM warehouses_products')).toEqual([[before + 5]]);
   const sale = page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }), saleOf('INV-9'));
   await expect(sale).rejects.toThrow("Your role doesn't allow that");
