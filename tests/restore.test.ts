@@ -36,7 +36,9 @@ async function restoreDropped(office: Page, path: string): Promise<void> {
   await office.getByText('Drop a backup file here').dispatchEvent('drop', { dataTransfer });
   // The list is sorted by date. Below this backup stands the automatic one of the first start.
   await office.getByRole('button', { name: 'Restore', exact: true }).first().click();
-  await office.getByRole('dialog').getByRole('button', { name: 'Restore', exact: true }).click();
+  const dialog = office.getByRole('dialog');
+  await dialog.getByText('Your books afterwards: Carried Shop, as of').waitFor();
+  await dialog.getByRole('button', { name: 'Restore', exact: true }).click();
 }
 
 it('a shop moves to a new computer by its backup, and its new owner there stays signed in', async () => {

@@ -2,6 +2,7 @@ import type {
   BackupEntry,
   BackupKind,
   BackupSource,
+  DescribedBackup,
   HostBackupSettings,
   LaterChanges,
   LaterChangesQuestion,
@@ -173,10 +174,7 @@ export const CHANNELS = {
   'backup:delete': request<[id: string], { removed: boolean }>(RESTORE),
   /** Takes the bytes of a dropped file piece by piece. Null starts an upload, and each answer is its id. */
   'backup:receive': request<[uploadId: string | null, chunk: Uint8Array], string>(RESTORE),
-  /** What a backup says of itself, before it is restored. */
-  'backup:describe': request<[source: BackupSource], { madeAt: string | undefined; sales: number | undefined }>(
-    RESTORE,
-  ),
+  'backup:describe': request<[source: BackupSource], DescribedBackup>(RESTORE),
   /**
    * Call `backup:relaunch` after it: until then nothing can be stored. Where the cloud holds later changes, the first
    * answer is a question; then call it again with the user's answer.

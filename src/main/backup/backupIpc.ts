@@ -6,7 +6,8 @@ import type { ErpExecutor } from '#shared/db/executor';
 import type { FileDialogs } from '../files/fileDialogs';
 import { assertMayKeepIn, assertMayRestore } from '../files/ownFiles';
 import type { Settings } from '../settings/settings';
-import { defaultBackupFolder, type ArchiveSource, type Backups } from './backups';
+import { defaultBackupFolder } from './backupList';
+import type { ArchiveSource, Backups } from './backups';
 import { takeNotice, type Restore } from './restore';
 import type { BackupSchedule } from './schedule';
 import { describeArchive } from './unpack';
@@ -57,8 +58,8 @@ export function registerBackupIpc(
     receive: (caller, uploadId, chunk) => uploads.receive(caller, uploadId, chunk),
     describe: (_caller, source) =>
       withArchive(source, async (archive) => {
-        const { createdAt, sales } = await describeArchive(await backups.findArchive(archive));
-        return { madeAt: createdAt, sales };
+        const { shopName, createdAt, sales } = await describeArchive(await backups.findArchive(archive));
+        return { shopName, madeAt: createdAt, sales };
       }),
     restore: (_caller, source, laterChanges) => withArchive(source, (archive) => restore(archive, laterChanges)),
     startAfresh: () => startAfresh({ dataFolder, backups, settings }),

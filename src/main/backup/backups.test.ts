@@ -23,7 +23,7 @@ import type { BackupKind } from '#shared/backup/backups';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { explain } from '../failures';
-import { MANIFEST_FILE_NAME } from './backups';
+import { MANIFEST_FILE_NAME } from './backupList';
 import { unfinishedArchive } from './pack';
 import { openBackupSchedule } from './schedule';
 import { startComputer, type Computer } from './testComputer';
@@ -49,6 +49,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
+const archivesIn = (path: string) => readdirSync(path).filter((name) => name.endsWith('.tavobackup'));
 const trade = () => fillShop(shop.db(), tradeOf({ sales: 300, items: 20, parties: 20 }));
 const SALE = `INSERT INTO sales (reference_no, customer_id, customer, biller_id, biller, total, grand_total, paymentmethod)
   VALUES (hex(randomblob(8)), 1, 'Asif', 1, '', 50, 50, 'cash')`;
@@ -129,7 +130,7 @@ async function make(
     await shop.backups.createBackup(kind === 'empty' ? 'auto' : kind);
   }
   const left = await shop.backups.listBackups();
-  expect(readdirSync(into).sort().reverse()).toEqual(left.map(({ fileName }) => fileName));
+  expect(archivesIn(into).sort().reverse()).toEqual(left.map(({ fileName }) => fileName));
   return left.map(({ createdAt }) => String(new Date(createdAt).getUTCDate()));
 }
 
@@ -187,6 +188,7 @@ test('backups on a disk that is unplugged stay in the list, and are pruned once 
   await shop.backups.saveBackupSettings({ folder: stick });
   await make(['manual', 'manual'], 5, stick);
   renameSync(stick, drawer);
+  vi.setSystemTime(Date.UTC(2026, 0, 3));
   await shop.backups.saveBackupSettings({ folder: '', retentionCount: 1 });
   const here = await shop.backups.createBackup('manual');
   const [first, ...away] = await shop.backups.listBackups();
@@ -201,7 +203,41 @@ test('backups on a disk that is unplugged stay in the list, and are pruned once 
   ]);
   const last = await shop.backups.createBackup('manual');
   expect((await shop.backups.listBackups()).map(({ id }) => id)).toEqual([last.id]);
-  expect(readdirSync(stick)).toEqual([]);
+  expect(archivesIn(stick)).toEqual([]);
+});
+
+test('two sticks in turn each keep as many backups, and the latest of either is known', async () => {
+  const [stick, drawer] = [inFolder('stick'), inFolder('drawer')];
+  mkdirSync(stick);
+  mkdirSync(drawer);
+  await shop.backups.saveBackupSettings({ folder: stick, retentionCount: 2 });
+  sellTea();
+  const made: string[] = [];
+  for (let day = 0; day < 10; day++) {
+    made.push((await shop.backups.createBackup('auto')).fileName);
+    renameSync(stick, inFolder('other'));
+    renameSync(drawer, stick);
+    renameSync(inFolder('other'), drawer);
+    const left = await shop.backups.listBackups();
+    expect(left.map(({ fileName }) => fileName)).toEqual(made.slice(-4).reverse());
+    expect(left.filter(({ isDisconnected }) => !isDisconnected)).toHaveLength(Math.min(2, (day + 1) >> 1));
+  }
+  expect([stick, drawer].map(archivesIn)).toEqual([
+    [made[6], made[8]],
+    [made[7], made[9]],
+  ]);
+});
+
+test('with a full disk in the computer, what reaches the stick is known and pruned', async () => {
+  await shop.backups.saveBackupSettings({ folder: inFolder('stick'), retentionCount: 2 });
+  sellTea();
+  await shop.backups.createBackup('auto');
+  // Nothing can be written in the place of this folder.
+  mkdirSync(inFolder(`${MANIFEST_FILE_NAME}.partial`));
+  const made: string[] = [];
+  for (let day = 0; day < 3; day++) made.push((await shop.backups.createBackup('auto')).fileName);
+  expect((await shop.backups.listBackups()).map(({ fileName }) => fileName)).toEqual([made[2], made[1]]);
+  expect(archivesIn(inFolder('stick'))).toEqual([made[1], made[2]]);
 });
 
 test('backups that overlap with each other and with a delete all keep their entries', async () => {

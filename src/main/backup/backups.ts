@@ -1,28 +1,20 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync } from 'node:fs';
 import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
-import { DamagedFile, JsonFile, allWritten, isThere, readJsonFile, writeJsonFile } from '#platform/files';
+import { allWritten, isThere, readJsonFile, writeJsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
 import type { BackupEntry, BackupKind, HostBackupSettings } from '#shared/backup/backups';
 import { databasePath } from '../db/database';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
-import { findArchives } from './foundArchives';
+import { defaultBackupFolder, openBackupList } from './backupList';
 import { CHOOSE_FOLDER } from './pack';
 import { NOT_FOUND } from './unpack';
 import { endJobs, runInWorker } from './workerThread';
-
-/**
- * The list of backups. It lies in the data folder, so that it stays there when the user chooses another backup folder.
- */
-export const MANIFEST_FILE_NAME = 'backup-manifest.json';
-
-export const defaultBackupFolder = (dataFolder: string): string => join(dataFolder, 'backups');
 
 interface Options {
   dataFolder: string;
@@ -75,23 +67,6 @@ const KEPT_AFTER_RESTORE_MS = 7 * 24 * 60 * 60 * 1000;
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
 
 export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Options): Backups {
-  const index = new JsonFile<BackupEntry[]>(join(dataFolder, MANIFEST_FILE_NAME), (stored) => {
-    if (stored === undefined) return [];
-    if (Array.isArray(stored)) return stored as BackupEntry[];
-    throw new DamagedFile(MANIFEST_FILE_NAME, undefined);
-  });
-  const readIndex = async (): Promise<BackupEntry[]> => {
-    try {
-      return await index.read();
-    } catch (error) {
-      if (!(error instanceof DamagedFile)) throw error;
-      log.warn({ err: error }, 'The list of backups is damaged, and is made anew from the backups themselves');
-      const folders = [defaultBackupFolder(dataFolder), getBackupSettings().folder];
-      await writeJsonFile(index.path, await findArchives(dataFolder, folders));
-      return index.read();
-    }
-  };
-
   const lastRestorePath = join(dataFolder, 'last-restore.json');
   const noteRestore = (restore: LastRestore): Promise<void> => writeJsonFile(lastRestorePath, restore);
 
@@ -127,6 +102,8 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
     return known;
   };
 
+  const list = openBackupList({ dataFolder, folder: () => getBackupSettings().folder, isOutside, log });
+
   const isRestoreRecent = async (): Promise<boolean> => {
     // A damaged note still tells that there was a restore.
     const restore = await readJsonFile(lastRestorePath).catch(() => ({}));
@@ -141,33 +118,33 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
   };
 
   /**
-   * Removes all but the newest backups. It never removes `made`, even if the clock was set back, nor backups from
-   * before a restore or an update.
+   * Removes all but the newest backups in reach. So two sticks that are used in turn each keep as many. It never removes
+   * `made`, even if the clock was set back, nor backups from before a restore or an update.
    */
   const pruneOldBackups = async (retentionCount: number, made: BackupEntry): Promise<void> => {
     if (await isRestoreRecent()) return;
-    const others = newestFirst(await index.read()).filter(
-      ({ id, kind }) => id !== made.id && !KEPT_UNTIL_DELETED.includes(kind),
-    );
+    const others = (await list.read())
+      .toReversed()
+      .filter(
+        ({ path, kind, isDisconnected }) => path !== made.path && !isDisconnected && !KEPT_UNTIL_DELETED.includes(kind),
+      );
     const newest = (entries: BackupEntry[]): BackupEntry[] => entries.slice(0, retentionCount - 1);
     // Backups of an empty shop count too, but must not replace any that has records.
     const kept = new Set([...newest(others), ...newest(others.filter(({ isEmpty }) => !isEmpty))]);
-    const removed = new Set<string>();
-    // One on a disk that isn't connected stays in the list, and is removed after a backup that finds the disk there.
-    for (const { id, path } of others.filter((entry) => !kept.has(entry) && isFolderThere(entry))) {
+    const removed: BackupEntry[] = [];
+    for (const entry of others.filter((one) => !kept.has(one))) {
       // An old backup may lie on a disk that can't be written to now. The next backup tries again.
-      const isGone = await rm(path, { force: true }).then(
-        () => true,
-        (error: unknown) => log.warn({ err: error }, `The old backup ${path} could not be removed`),
+      await rm(entry.path, { force: true }).then(
+        () => removed.push(entry),
+        (error: unknown) => log.warn({ err: error }, `The old backup ${entry.path} could not be removed`),
       );
-      if (isGone) removed.add(id);
     }
-    if (removed.size > 0) await index.change((entries) => entries.filter(({ id }) => !removed.has(id)));
+    await list.remove(removed);
   };
 
   const writeBackup = async (kind: BackupKind): Promise<BackupEntry> => {
     const { folder, retentionCount } = getBackupSettings();
-    const known = await readIndex();
+    const known = await list.read();
     // Made anew on this computer's own disk, the folder would pass for the one on the disk that isn't connected.
     const isUnplugged = folder !== defaultBackupFolder(dataFolder) && !(await isThere(folder));
     if (isUnplugged && known.some(({ path }) => dirname(path) === folder))
@@ -188,7 +165,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
         ...{ id: randomUUID(), path: join(folder, packed.fileName), kind, ...packed },
         isOutside: await isOutside(folder),
       };
-      await index.change((entries) => [...entries, made]);
+      await list.add(made);
       // An empty shop's backup and one from before a restore or an update remove no others, so that the last good
       // backup stays.
       if (!made.isEmpty && !KEPT_UNTIL_DELETED.includes(kind)) await pruneOldBackups(retentionCount, made);
@@ -215,43 +192,32 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log }: Op
         }),
       ),
 
-    async listBackups() {
-      const entries = await readIndex();
-      const left = entries.filter((entry) => !isGone(entry));
-      if (left.length < entries.length) await index.change((stored) => stored.filter((entry) => !isGone(entry)));
-      return newestFirst(left).map((entry): BackupEntry =>
-        isFolderThere(entry) ? entry : { ...entry, isDisconnected: true },
-      );
-    },
+    listBackups: async () => (await list.read()).toReversed(),
 
     async findArchive({ id, filePath }) {
-      const path = filePath || (await readIndex()).find((entry) => entry.id === id)?.path;
+      const path = filePath || (await list.read()).find((entry) => entry.id === id)?.path;
       if (!path) throw new Error(NOT_FOUND);
       return path;
     },
 
     isOutside,
     async latestOutside() {
-      const copies = (await readIndex()).filter(
+      const copies = (await list.read()).filter(
         ({ kind, createdAt, isEmpty, isDamaged }) =>
           // What a restore has replaced isn't what the shop has now. A time to come was a wrong clock's.
           kind !== 'pre-restore' && !isEmpty && !isDamaged && createdAt <= new Date().toISOString(),
       );
-      for (const entry of newestFirst(copies)) {
-        const folder = dirname(entry.path);
-        const isConnected = await isThere(folder);
-        if (isConnected && !(await isThere(entry.path))) continue;
+      for (const entry of copies.toReversed())
         // Earlier versions didn't note it.
-        if (entry.isOutside ?? (isConnected && (await isOutside(folder)))) return entry;
-      }
+        if (entry.isOutside ?? (!entry.isDisconnected && (await isOutside(dirname(entry.path))))) return entry;
       return undefined;
     },
 
     async deleteBackup(id) {
-      const entry = (await readIndex()).find((one) => one.id === id);
+      const entry = (await list.read()).find((one) => one.id === id);
       if (!entry) return { removed: false };
       await rm(entry.path, { force: true });
-      await index.change((entries) => entries.filter((one) => one.id !== id));
+      await list.remove([entry]);
       return { removed: true };
     },
 
@@ -281,15 +247,6 @@ async function removeLeftovers(): Promise<void> {
     if (age > DAY_MS) await rm(path, { recursive: true, force: true }).catch(() => undefined);
   }
 }
-
-const isFolderThere = ({ path }: BackupEntry): boolean => existsSync(dirname(path));
-const isGone = (entry: BackupEntry): boolean => isFolderThere(entry) && !existsSync(entry.path);
-
-/**
- * The list is in the order in which the backups were made. Their dates would have those of a clock that once ran ahead
- * outlast every later one.
- */
-const newestFirst = (entries: readonly BackupEntry[]): BackupEntry[] => entries.toReversed();
 
 /** At least 1. With fewer, each new backup would remove itself. */
 const wholeFromOne = (count: number): number => Math.max(1, Math.trunc(Number(count)) || 1);

@@ -1,5 +1,4 @@
 // The archives themselves know what they are. So a damaged list of them is made anew from their folders.
-import { randomUUID } from 'node:crypto';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { BackupEntry, BackupKind } from '#shared/backup/backups';
@@ -14,18 +13,28 @@ export async function findArchives(dataFolder: string, folders: readonly string[
   const found: BackupEntry[] = [];
   for (const folder of new Set(folders))
     for (const fileName of (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.tavobackup'))) {
-      const path = join(folder, fileName);
-      // One that can't be read is no backup of anything.
-      const described = await describeArchive(path).catch(() => undefined);
-      const isOwn = folder.startsWith(dataFolder) || (here !== undefined && described?.shop === here.id);
-      if (!described?.createdAt || !isOwn) continue;
-      const { createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;
-      found.push({
-        ...{ id: randomUUID(), fileName, path, createdAt, dbChecksum, sizeBytes: (await stat(path)).size },
-        // Pruning never removes what it doesn't know.
-        kind: KINDS.find((kind) => kind === described.kind) ?? 'pre-update',
-        ...{ sales, isEmpty, isDamaged },
-      });
+      const archive = await describeFound(folder, fileName);
+      const isOwn = folder.startsWith(dataFolder) || (here !== undefined && archive?.shop === here.id);
+      if (archive && isOwn) found.push(archive.entry);
     }
   return found.sort((a, b) => a.createdAt.localeCompare(b.createdAt));
+}
+
+/** Undefined for a file that can't be read: it is no backup of anything. */
+export async function describeFound(
+  folder: string,
+  fileName: string,
+): Promise<{ shop: string | undefined; entry: BackupEntry } | undefined> {
+  const path = join(folder, fileName);
+  const described = await describeArchive(path).catch(() => undefined);
+  if (!described?.createdAt) return undefined;
+  const { shop, createdAt, dbChecksum, sales, isEmpty, isDamaged } = described;
+  const entry = {
+    // The same each time, as the list may not be stored.
+    ...{ id: fileName, fileName, path, createdAt, dbChecksum, sizeBytes: (await stat(path)).size },
+    // Pruning never removes what it doesn't know.
+    kind: KINDS.find((kind) => kind === described.kind) ?? 'pre-update',
+    ...{ sales, isEmpty, isDamaged },
+  };
+  return { shop, entry };
 }

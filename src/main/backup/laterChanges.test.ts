@@ -38,7 +38,10 @@ beforeEach(async () => {
   backup = own.backUp();
 });
 
-const NAMED_ALIKE = { name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false, hasSameOwner: false };
+const NAMED_ALIKE = {
+  ...{ name: 'Corner Shop', isFromHere: false, isNamedOtherwise: false, hasSameOwner: false },
+  hasLaterSettings: true,
+};
 
 /** The restored backup and what it replaces, as files. */
 function exchangeWith(till: TestTill): Exchange {
@@ -148,6 +151,8 @@ it('names the sales that go for good, and loses nothing if later changes are kep
   const exchange = exchangeWith(own);
   const { losses } = (await askAboutLaterChanges({ ...exchange, archived: NAMED_ALIKE }))!;
   expect(losses).toEqual({ undo: expect.stringContaining('2 sales that were never sent'), keep: '' });
+  const withEarlierSettings = { ...exchange, archived: { ...NAMED_ALIKE, hasLaterSettings: false } };
+  expect((await askAboutLaterChanges(withEarlierSettings))?.losses.keep).toContain('settings will be those');
   await settleLaterChanges({ ...exchange, answer: 'keep' });
   expect(existsSync(exchange.restored)).toBe(false);
 });

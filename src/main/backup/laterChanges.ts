@@ -42,6 +42,8 @@ export interface ArchivedShop {
   isNamedOtherwise: boolean;
   /** Whether shop and owner are called as here, by which a shop is known on a new computer. */
   hasSameOwner: boolean;
+  /** Whether the shop's settings here are later ones, which stay if the later changes are kept. */
+  hasLaterSettings: boolean;
 }
 
 /**
@@ -56,16 +58,17 @@ export const askAboutLaterChanges = ({
   'suggested' | 'losses' | 'sales' | 'isMoreToCome' | 'otherShop'
 > | null> =>
   withBoth(exchange, async (exec, replaced) => {
+    const keep = archived.hasLaterSettings ? '' : 'The settings will be those of the backup.';
     const backupIsShared = await isShared(exec);
     const backedUp = await countSales(exec);
     if (!replaced) {
-      const losses = { undo: 'Whatever was never sent is lost with the damaged books.', keep: '' };
+      const losses = { undo: 'Whatever was never sent is lost with the damaged books.', keep };
       const sales = { undo: backedUp, keep: backedUp };
       return backupIsShared ? { suggested: 'keep', losses, sales, isMoreToCome: true } : null;
     }
     await exec.writeTx([BRING_BACK_UNDONE]);
     const found = {
-      losses: { undo: await unsentThatGo(exec), keep: '' },
+      losses: { undo: await unsentThatGo(exec), keep },
       sales: { undo: backedUp, keep: await countSalesOfBoth(exec) },
     };
     if (!isEmptyShop(exchange.replaced) && (await isOtherShop(exec, replaced, archived)))

@@ -123,9 +123,12 @@ const FAST = 2;
  * always the same, so a new backup overwrites what a killed one left behind.
  */
 export function unfinishedArchive(backupFolder: string, dataFolder: string): string {
-  const mark = createHash('sha256').update(`${hostname()} ${dataFolder}`).digest('hex').slice(0, 16);
-  return join(backupFolder, `tavo-backup-${mark}.partial`);
+  return join(backupFolder, `tavo-backup-${markOf(dataFolder)}.partial`);
 }
+
+/** Tells apart in a shared folder what belongs to which computer. */
+export const markOf = (owner: string): string =>
+  createHash('sha256').update(`${hostname()} ${owner}`).digest('hex').slice(0, 16);
 
 async function readConfig(dataFolder: string): Promise<{ name: string; content: Buffer }[]> {
   const there = CONFIG_FILES.filter((name) => existsSync(join(dataFolder, name)));

@@ -140,7 +140,7 @@ test('the present shop comes back as it was, and takes no change until the resta
   expect(existsSync(inFolder('images', 'later.png'))).toBe(true);
 });
 
-test('a shop that keeps its later changes keeps its books and pictures, and gets back the settings', async () => {
+test('a shop that keeps its later changes keeps its books, pictures and settings', async () => {
   const { id } = await shop.backups.createBackup('manual');
   shop.db().exec("INSERT INTO brands (name) VALUES ('Later'); DELETE FROM sales WHERE id < 50");
   const later = { ...whole(), brands: rows('SELECT name FROM brands') };
@@ -150,11 +150,50 @@ test('a shop that keeps its later changes keeps its books and pictures, and gets
   await restart();
   expect({ ...whole(), brands: rows('SELECT name FROM brands') }).toMatchObject({
     ...{ sales: later.sales, items: later.items, brands: later.brands },
-    settings: { companyName: 'Corner Shop' },
+    settings: { companyName: 'Renamed' },
     images: [...later.images, ['later.png', 'a picture']].sort(),
   });
   expect(shop.settings.getSettings().syncCursors).toBeUndefined();
   await shop.erp.executor.writeTx([{ sql: "INSERT INTO brands (name) VALUES ('New')" }]);
+
+  // What a restore has replaced comes back with its settings.
+  await shop.restore({ id });
+  await restart();
+  expect(whole().settings.companyName).toBe('Corner Shop');
+  await shop.restore({ id: (await shop.backups.listBackups())[0]?.id }, 'keep');
+  await restart();
+  expect(whole().settings.companyName).toBe('Renamed');
+});
+
+test('what belongs to the computer stays on it, whatever is restored there', async () => {
+  const [usb, drawer] = ['usb', 'drawer'].map((name) => join(root, name));
+  const setUp = async (folder: string | undefined, printer: string) => {
+    await shop.settings.setSettings({ backup: { folder }, hardware: { defaultPrinterName: printer } });
+    writeFileSync(inFolder('printers.json'), JSON.stringify([printer]));
+    writeFileSync(inFolder('reminders.json'), JSON.stringify([printer]));
+  };
+  const filesHere = () => ['printers.json', 'reminders.json'].map((name) => readFileSync(inFolder(name), 'utf8'));
+  await setUp(usb, 'old');
+  const { path } = await shop.backups.createBackup('manual');
+  await setUp(drawer, 'new');
+  await shop.restore({ filePath: path }, 'undo');
+  await restart();
+  expect(shop.settings.getSettings()).toMatchObject({
+    ...{ backup: { folder: drawer }, hardware: { defaultPrinterName: 'new' } },
+  });
+  expect(filesHere()).toEqual(['["new"]', '["old"]']);
+
+  shop.stop();
+  await start('new');
+  await shop.settings.setSettings({
+    backup: { lastBackupAt: '2026-01-01T00:00:00.000Z', lastBackupResult: 'success' },
+  });
+  await shop.restore({ filePath: path });
+  await restart();
+  expect(shop.settings.getSettings().hardware.defaultPrinterName).toBe('old');
+  expect(filesHere()).toEqual(['["old"]', '["old"]']);
+  // Nothing of this computer has been copied to the folder that came with the backup.
+  expect(shop.backups.getBackupSettings()).toMatchObject({ folder: usb, lastBackupAt: null });
 });
 
 test('a week of restores, each from a day earlier, costs no backup', async () => {

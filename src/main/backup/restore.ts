@@ -1,5 +1,4 @@
-import { existsSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
@@ -8,9 +7,6 @@ import { str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject } from '#shared/settings/merge';
-import { withoutBadValues } from '#shared/settings/readSettings';
-import { BUSINESS_DETAILS, type BusinessDetailKey, type HostSettings } from '#shared/settings/settings';
-import { newSeries } from '#shared/sync/books/series';
 import { readShop, shopsPutAway } from '../shopHere';
 import { closeDatabase, databasePath, getDb, initDatabase, refuseWrites } from '../db/database';
 import type { ErpService } from '../erp/erpService';
@@ -18,6 +14,7 @@ import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
 import { runInWorker } from './workerThread';
 import type { ArchiveSource, Backups } from './backups';
+import { fitToComputer, numberAnew, readArchivedSettings } from './fitToComputer';
 import { CONFIG_FILES } from './format';
 import type { ArchivedShop, Exchange } from './laterChanges';
 import {
@@ -97,29 +94,35 @@ export function openRestore(options: Options): Restore {
     };
   };
 
-  const prepare = async (
-    source: ArchiveSource,
-  ): Promise<{ isForeign: boolean; madeAt: string | undefined; archived: ArchivedShop }> => {
+  const prepare = async (source: ArchiveSource): Promise<{ madeAt: string | undefined; archived: ArchivedShop }> => {
     const known = await backups.listBackups();
     const archive = await backups.findArchive(source);
     const into = preparationFolder(dataFolder);
     await rm(into, { recursive: true, force: true });
-    const { dbChecksum, shop, createdAt } = await runInWorker('unpackShop', { archive, into });
+    const { dbChecksum, shop, createdAt, kind } = await runInWorker('unpackShop', { archive, into });
     // Whoever has put it away here must not get at its data by one of its backups.
     const other = shop && (await shopsPutAway(dataFolder)).find(({ id }) => id === shop);
     if (other) throw new Error(backupOf(other.username));
-    const isForeign = !known.some((entry) => entry.dbChecksum === dbChecksum);
-    const present = settings.getSettings();
-    const details = await fitSettings(join(into, 'settings.json'), present, isForeign, hasOtherTills);
+    const present = settings.getSettings().vals;
+    const vals = (await readArchivedSettings(dataFolder))?.vals;
+    const details = isPlainObject(vals) ? vals : {};
     const name = str(details.companyName);
     const here = await readShop(dataFolder).catch(() => undefined);
-    const isFromHere = !isForeign || (shop !== undefined && shop === here?.id);
-    const isNamed = [name, present.vals.companyName].every((one) => one && one !== HOST_DEFAULTS.vals.companyName);
-    const isNamedAlike = isSameName(name, present.vals.companyName);
-    const { companyEmail } = present.vals;
-    const hasSameOwner = isNamed && isNamedAlike && !!companyEmail && isSameName(details.companyEmail, companyEmail);
-    const archived = { name, isFromHere, isNamedOtherwise: isNamed && !isNamedAlike, hasSameOwner };
-    return { isForeign, madeAt: createdAt, archived };
+    const isFromHere =
+      known.some((entry) => entry.dbChecksum === dbChecksum) || (shop !== undefined && shop === here?.id);
+    const isNamed = !!name && name !== HOST_DEFAULTS.vals.companyName;
+    const isPresentNamed = !!present.companyName && present.companyName !== HOST_DEFAULTS.vals.companyName;
+    const isNamedAlike = isSameName(name, present.companyName);
+    const isSameOwner = !!present.companyEmail && isSameName(details.companyEmail, present.companyEmail);
+    const archived = {
+      name,
+      isFromHere,
+      isNamedOtherwise: isNamed && isPresentNamed && !isNamedAlike,
+      hasSameOwner: isNamed && isPresentNamed && isNamedAlike && isSameOwner,
+      // Settings that have lost the shop's name were damaged. Those that a restore has replaced are wanted back.
+      hasLaterSettings: isFromHere && kind !== 'pre-restore' && (isPresentNamed || !isNamed),
+    };
+    return { madeAt: createdAt, archived };
   };
 
   const exchange = (): Exchange => ({
@@ -127,18 +130,26 @@ export function openRestore(options: Options): Restore {
     replaced: databasePath(dataFolder),
   });
 
-  const replace = async (isForeign: boolean, answer: LaterChanges, backUp: () => Promise<unknown>): Promise<void> => {
+  const replace = async (
+    { isFromHere, hasLaterSettings }: ArchivedShop,
+    answer: LaterChanges,
+    backUp: () => Promise<unknown>,
+  ): Promise<void> => {
     const release = await holdChanges();
     try {
       refuseDuringSale();
+      await fitToComputer({
+        ...{ dataFolder, hasOtherTills, present: settings.getSettings(), isForeign: !isFromHere },
+        staysAsSet: answer === 'keep' && hasLaterSettings,
+      });
       changePrepared(dataFolder, (db) => {
         carryCountersOver(getDb, db);
-        if (isForeign)
+        if (!isFromHere)
           db.prepare('INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)').run(NOTICE_KEY, ENTER_KEYS_AGAIN);
       });
       // This can still refuse the restore, so the present shop is only backed up afterwards.
       const { wereWhole } = await runInWorker('settleLaterChanges', { ...exchange(), answer });
-      if (!wereWhole) await numberAnew(join(preparationFolder(dataFolder), 'settings.json'));
+      if (!wereWhole) await numberAnew(dataFolder);
       await backUp();
       if (answer === 'keep') await addLaterPictures(dataFolder);
       // What was never saved names items and parties of the present books.
@@ -166,13 +177,13 @@ export function openRestore(options: Options): Restore {
       if (isReplaced) throw new Error(UNTIL_RESTART);
       refuseDuringSale();
       try {
-        const { isForeign, madeAt, archived } = await prepare(source);
+        const { madeAt, archived } = await prepare(source);
         if (!laterChanges) {
           await syncBefore();
           const question = await runInWorker('askAboutLaterChanges', { ...exchange(), archived });
           if (question) return { asksAbout: 'laterChanges', ...question, madeAt, hasOtherTills };
         }
-        await replace(isForeign, laterChanges ?? 'undo', backUp);
+        await replace(archived, laterChanges ?? 'undo', backUp);
       } finally {
         await rm(preparationFolder(dataFolder), { recursive: true, force: true });
       }
@@ -180,76 +191,6 @@ export function openRestore(options: Options): Restore {
       await reopen().catch((error: unknown) => log.error({ err: error }, 'The restored shop is not in its place yet'));
       return { restarting: true };
     });
-}
-
-/**
- * Adapts the settings of an archive to this computer, and leaves out the values that the program can't use. Answers what
- * they say of the shop.
- */
-async function fitSettings(
-  path: string,
-  present: HostSettings,
-  isForeign: boolean,
-  hasOtherTills: boolean,
-): Promise<Partial<Record<BusinessDetailKey, unknown>>> {
-  if (!existsSync(path)) return {};
-  const stored = parsed(await readFile(path, 'utf8'));
-  if (!isPlainObject(stored)) return {};
-  // The sync reads from its beginning again, whichever books it finds.
-  const { syncCursors: _, ...settings } = withoutBadValues(stored);
-  const { vals, sync } = settings;
-  const ownBackup = present.backup ?? {};
-  const backup = isPlainObject(settings.backup) ? settings.backup : {};
-  const isFolderThere = typeof backup.folder === 'string' && existsSync(backup.folder);
-  const fitted: Record<string, unknown> = {
-    ...settings,
-    backup: {
-      ...backup,
-      ...(backup.folder !== undefined && !isFolderThere && { folder: ownBackup.folder }),
-      // When this computer last backed up doesn't depend on which shop it holds. By the archive's time, a backup would
-      // be overdue at once.
-      lastBackupAt: ownBackup.lastBackupAt ?? null,
-      lastBackupResult: ownBackup.lastBackupResult ?? null,
-    },
-    // Whether this computer syncs, and who works in the shop, is no matter of its books. The other computer may still number
-    // its documents.
-    sync: isForeign
-      ? {
-          ...(isPlainObject(sync) && sync),
-          enabled: present.sync?.enabled,
-          series: present.sync?.series ?? (hasOtherTills ? newSeries() : undefined),
-          till: present.sync?.till,
-        }
-      : present.sync,
-  };
-  // Marks the shop's details as not yet sent to the account. Otherwise the next sign-in would overwrite them with those
-  // of the account.
-  if (isPlainObject(vals)) {
-    const { unsentDetails = [], ...own } = present.vals;
-    const isUnsent = (key: BusinessDetailKey) =>
-      vals[key] && (isForeign || vals[key] !== own[key] || unsentDetails.includes(key));
-    const unsent = BUSINESS_DETAILS.filter(isUnsent);
-    fitted.vals = { ...vals, unsentDetails: unsent.length > 0 ? unsent : undefined };
-  }
-  await writeJsonFile(path, fitted);
-  return isPlainObject(vals) ? vals : {};
-}
-
-/** Damaged books can't say which numbers are on receipts, so the next ones get other letters. */
-async function numberAnew(path: string): Promise<void> {
-  const stored = existsSync(path) && parsed(await readFile(path, 'utf8'));
-  if (!isPlainObject(stored)) return;
-  const sync = isPlainObject(stored.sync) ? stored.sync : {};
-  await writeJsonFile(path, { ...stored, sync: { ...sync, series: newSeries() } });
-}
-
-/** Undefined for damaged settings, which stay as they are: the program can start with them. */
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 /** The notice for the owner after a restore. It is answered once, and then removed. */

@@ -73,21 +73,24 @@ export function openBackupSchedule({
     if (isStopped()) return;
     // A folder that was chosen meanwhile has no copy yet.
     const isMoved = (): boolean => backups.getBackupSettings().folder !== folder;
+    const outcome = {
+      lastBackupAt: new Date(clock.now()).toISOString(),
+      lastBackupResult: failure === undefined ? ('success' as const) : ('failed' as const),
+    };
     // While the folder is away, nothing new is noted every minute.
     if (!isMoved() && (failure === undefined || failure !== failedBefore))
-      await note(failure === undefined ? 'success' : 'failed');
+      await backups
+        .saveBackupSettings(outcome)
+        .catch((error: unknown) => log.error({ err: error }, 'The time of the backup could not be noted'));
     const isFolderThere = await isThere(folder);
     if (isStopped()) return;
     phase = 'waiting';
     const settings = backups.getBackupSettings();
-    if (failure === undefined || !settings.autoEnabled || isMoved()) return armScheduler(settings);
+    if (!settings.autoEnabled || isMoved()) return armScheduler(settings);
+    // On a full disk the time of the backup may not have been noted.
+    if (failure === undefined) return armScheduler({ ...settings, ...outcome });
     cancel = clock.after(isFolderThere ? TRY_AGAIN_MS : LOOK_FOR_FOLDER_MS, runScheduledBackup);
   };
-
-  const note = (lastBackupResult: 'success' | 'failed'): Promise<unknown> =>
-    backups
-      .saveBackupSettings({ lastBackupAt: new Date(clock.now()).toISOString(), lastBackupResult })
-      .catch((error: unknown) => log.error({ err: error }, 'The time of the backup could not be noted'));
 
   return {
     armScheduler,

@@ -53,6 +53,8 @@ interface Habits {
   /** Where the backups go to. Else they lie beside the data. */
   hasStick?: true;
   isStickIn?(day: number): boolean;
+  /** Whether another stick is put in each evening, in the same place. */
+  hasTwoSticks?: true;
   signsOut?: true;
   isDiskFull?(day: number): boolean;
 }
@@ -62,6 +64,7 @@ const SHOPS: Habits[] = [
   { shop: 'one till with a stick that stays in', hasStick: true, says: '..............' },
   { shop: 'sign-out each evening, with a stick', hasStick: true, signsOut: true, says: '..............' },
   { shop: 'a stick on Sundays', hasStick: true, isStickIn: (day) => day % 7 === 0, says: '.SSSSSS.SSSSSS' },
+  { shop: 'two sticks in turn', hasStick: true, hasTwoSticks: true, says: '..............' },
   { shop: 'a shared service on the same disk', signsOut: true, says: '.NNNNNNNNNNNNN' },
   { shop: 'browser only', hasHost: false, says: '.NNNNNNNNNNNNN' },
   {
@@ -86,6 +89,7 @@ it.each(SHOPS)(
     ];
     mkdirSync(data);
     mkdirSync(stick);
+    if (habits.hasTwoSticks) mkdirSync(drawer);
     const session = signsOut && (await service.openShop());
 
     // SQLite dates the records by the real time, so the two weeks begin now.
@@ -135,6 +139,11 @@ it.each(SHOPS)(
         if (hour === 2 && !isIn) continue;
         if (hour === 2 && habits.isStickIn && day > 0) renameSync(drawer, stick);
       }
+      if (habits.hasTwoSticks) {
+        renameSync(stick, join(root, 'hand'));
+        renameSync(drawer, stick);
+        renameSync(join(root, 'hand'), drawer);
+      }
       said = hasHost ? await homePageOf(shop, schedule, clock) : await withoutHost(shop, clock);
       says += said === null ? '.' : said.since === null ? 'N' : 'S';
       if (day === 13) break;
@@ -152,12 +161,13 @@ it.each(SHOPS)(
     disk.isFull = false;
     const left = [stick, drawer].flatMap((folder) => {
       try {
-        return readdirSync(folder).map((name) => join(folder, name));
+        const archives = readdirSync(folder).filter((name) => name.endsWith('.tavobackup'));
+        return archives.map((name) => ({ name, path: join(folder, name) }));
       } catch {
         return [];
       }
     });
-    const newest = left.sort().at(-1);
+    const newest = left.sort((a, b) => a.name.localeCompare(b.name)).at(-1)?.path;
     let saved: unknown[] = [];
     mkdirSync(data);
     computer = await startComputer(data);

@@ -9,6 +9,7 @@ import { z } from 'zod';
 import { getFileNameLowLevel, openPromise, type Entry, type ZipFile } from 'yauzl';
 import { codeOf, findByCode } from '#basics/errors';
 import { isMissing, readJsonFile, syncFolder } from '#platform/files';
+import { str } from '#shared/records/values';
 import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
 import { bringUpToDate, getLatestMigrationName } from '../db/database';
@@ -44,9 +45,18 @@ export const unpackShop = ({ archive, into }: { archive: string; into: string })
     return described;
   });
 
-/** What an archive says of itself. The books in it aren't checked. */
-export const describeArchive = (archive: string): Promise<Described> =>
-  readArchive(archive, async (_file, _entries, _database, described) => described);
+/** What an archive says of itself, and the name of the shop in it. The books aren't checked. */
+export const describeArchive = (archive: string): Promise<Described & { shopName: string }> =>
+  readArchive(archive, async (file, entries, _database, described) => {
+    const entry = entries.get('settings.json');
+    const settings =
+      entry &&
+      (await readText(file, entry)
+        .then(parse)
+        .catch(() => undefined));
+    const vals = isPlainObject(settings) && isPlainObject(settings.vals) ? settings.vals : {};
+    return { ...described, shopName: str(vals.companyName) };
+  });
 
 async function readArchive<T>(
   archive: string,
@@ -120,11 +130,15 @@ const DESCRIBED = z.object({
 type Described = z.infer<typeof DESCRIBED>;
 
 async function readManifest(file: ZipFile, entry: Entry): Promise<Described> {
-  const chunks: Uint8Array[] = [];
-  for await (const chunk of contentOf(file, entry)) chunks.push(chunk);
-  const manifest = parse(Buffer.concat(chunks).toString('utf8'));
+  const manifest = parse(await readText(file, entry));
   if (!isPlainObject(manifest) || manifest.version !== BACKUP_FORMAT_VERSION) throw new Error(OTHER_VERSION);
   return DESCRIBED.parse(manifest);
+}
+
+async function readText(file: ZipFile, entry: Entry): Promise<string> {
+  const chunks: Uint8Array[] = [];
+  for await (const chunk of contentOf(file, entry)) chunks.push(chunk);
+  return Buffer.concat(chunks).toString('utf8');
 }
 
 function parse(text: string): unknown {

@@ -41,6 +41,13 @@ export interface ShownBackupSettings extends HostBackupSettings {
 /** Which archive to restore. A file dropped on a page has no path: its bytes go to `backup:receive` first. */
 export type BackupSource = { id: string } | { filePath: string } | { uploadId: string };
 
+/** What a backup says of itself before it is restored. It may not say all of it. */
+export interface DescribedBackup {
+  shopName?: string | undefined;
+  madeAt?: string | undefined;
+  sales?: number | undefined;
+}
+
 /** How long lies between two automatic backups. */
 const frequencyMs = (frequency: string | undefined): number => (frequency === 'weekly' ? 7 : 1) * 86_400_000;
 

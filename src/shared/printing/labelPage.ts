@@ -79,6 +79,9 @@ ${styleOf(size, content)}
   };
 }
 
+/** Clamping to a single line would cut into the dots that stand for the rest. */
+const ONE_LINE = html`white-space: nowrap; text-overflow: ellipsis;`;
+
 function styleOf(size: LabelSize, content: Html): Html {
   const { heightMm, nameLines, gap } = LABEL_DIMENSIONS_MM[size];
   // Urdu letters reach further down, and would be cut off at the normal line height.
@@ -88,13 +91,13 @@ function styleOf(size: LabelSize, content: Html): Html {
   * { box-sizing: border-box; }
   .label { display: flex; flex-direction: column; align-items: center; justify-content: center; height: ${heightMm}mm; padding: 2mm; overflow: hidden; break-inside: avoid; text-align: center; }
   .label > * { flex-shrink: 0; max-width: 100%; overflow: hidden; }
-  .name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: ${nameLines}; margin-bottom: ${gap}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
+  .name { ${nameLines === 1 ? ONE_LINE : html`display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: ${nameLines};`} margin-bottom: ${gap}mm; font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
   .label > .bars, .label > .square { flex-shrink: 1; min-height: 0; }
   .bars { width: 100%; height: calc(12mm + 4px); padding: 2px 4px; }
   .square { width: 84px; height: 84px; object-fit: contain; image-rendering: pixelated; }
   .code { margin-top: ${gap}mm; font: 9px/1.2 ui-monospace, Menlo, monospace; letter-spacing: 0.12em; white-space: nowrap; color: #333; }
   .price { margin-top: ${gap}mm; font-size: 10px; color: #555; }
-  .note { margin-top: ${gap}mm; font-size: 9px; white-space: nowrap; text-overflow: ellipsis; color: #555; }
+  .note { margin-top: ${gap}mm; font-size: 9px; ${ONE_LINE} color: #555; }
   ${isUrdu && '.name, .code, .note { line-height: 1.5; }'}
 }`;
 }

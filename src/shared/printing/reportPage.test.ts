@@ -112,6 +112,11 @@ describe('the page of a list', () => {
       );
     });
 
+    it('keeps an account number whole beside amounts', () => {
+      const bank = { Number: 'PK36MEZN0001230104567891', Opening: 'Rs 98,765,432.5', Balance: 'Rs 219,277,908.4' };
+      for (const size of ['A4', 'A5']) expect(widthsOn(size, bank)[0]).toBeGreaterThan(7 * bank.Number.length);
+    });
+
     it('gives an amount the room of its currency too', () => {
       const [bare = 0, whole = 0] = widthsOn('A4', { Total: '98,765,432.5', Balance: 'Rs 98,765,432.5' });
       expect(whole - bare).toBeGreaterThan(15);

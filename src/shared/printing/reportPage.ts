@@ -106,9 +106,9 @@ function body(columns: readonly ReportColumn[], rows: readonly ReportRow[]): Htm
 /** The height in pixels of a row without any text. */
 const LOWEST_ROW = 13;
 /** About how wide a character is, in pixels. Headings are in bold capitals. */
-const CHARACTER = { digit: 6.4, letter: 7.2, heading: 8.4 };
-/** A longer word can't be a date or an amount, so it may break. */
-const LONGEST_WHOLE_WORD = 16;
+const CHARACTER = { digit: 7, letter: 7.2, heading: 8.4 };
+/** That of an account number. A longer word may break. */
+const LONGEST_WHOLE_WORD = 34;
 
 /** How small the text may get, as a share of its usual size. */
 const SMALLEST = 0.65;

@@ -1,5 +1,5 @@
 import { useRef, useState, type KeyboardEvent } from 'react';
-import { Button, Field, Input, makeStyles, type InputProps } from '@fluentui/react-components';
+import { Button, Field, Input, makeStyles, mergeClasses, type InputProps } from '@fluentui/react-components';
 import { CalendarMonthRegular } from '@fluentui/react-icons';
 import { useSelectedOnEntry } from './figureBoxes';
 import { dbDateToDisplay, displayDateToDb, readTypedDate, type DayOfMonth } from '#shared/rules/dates';
@@ -13,6 +13,8 @@ interface DateBoxProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 
 }
 
 const useStyles = makeStyles({
+  // In a narrow column the box gets smaller, instead of reaching into the next one.
+  box: { minWidth: 0 },
   calendar: { width: 0, padding: 0, border: 'none', opacity: 0 },
 });
 
@@ -20,7 +22,7 @@ const useStyles = makeStyles({
  * A date to type or to choose from a calendar. Each key counts at once, so a form can be saved from within the box. What
  * was typed stays there, even if it can't be read. Whoever keeps the text tells what is wrong with it.
  */
-export function DateBox({ value, onType, dayOfMonth, onFocus, onBlur, ...field }: DateBoxProps) {
+export function DateBox({ value, onType, dayOfMonth, onFocus, onBlur, className, ...field }: DateBoxProps) {
   const styles = useStyles();
   const selected = useSelectedOnEntry();
   const [isTyping, setTyping] = useState(false);
@@ -38,6 +40,7 @@ export function DateBox({ value, onType, dayOfMonth, onFocus, onBlur, ...field }
       placeholder="dd/mm/yyyy"
       autoComplete="off"
       {...field}
+      className={mergeClasses(styles.box, className)}
       // Once the box is left, it shows how its text was read, and does so until another one is typed.
       value={isTyping ? value : (day ?? value)}
       onChange={(_, data) => {

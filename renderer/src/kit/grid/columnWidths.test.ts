@@ -32,6 +32,13 @@ describe('column widths', () => {
     expect(letNamesGiveWay(columns, whole, 400)).toEqual([100, 120, 90, 120, 160]);
   });
 
+  it('leave names the room of the figures that are out of sight in any case', () => {
+    const price = (key: string): GridColumn => ({ ...column(key), align: 'right', sortType: 'num' });
+    const columns = [column('Name'), price('Price'), price('Cost'), price('Stock')];
+    expect(letNamesGiveWay(columns, [600, 200, 200, 200], 600)).toEqual([200, 200, 200, 200]);
+    expect(letNamesGiveWay(columns, [600, 200, 200, 200], 700)).toEqual([300, 200, 200, 200]);
+  });
+
   it('leave no figure cut at the edge, and a name as it is', () => {
     const columns: GridColumn[] = [column('Party'), column('Phone'), { ...column('Balance'), align: 'right' }];
     expect(hideCutFigure(columns, [150, 100, 90], 300)).toEqual([175, 125, 90]);

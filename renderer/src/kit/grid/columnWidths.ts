@@ -11,6 +11,8 @@ const WARNING_SIGN = 20;
 const SMALLEST_COLUMN = 56;
 /** The width down to which a long name gives way. It still tells one party from another. */
 const CUT_NAME = 120;
+/** The share of the grid that a long name keeps where the grid scrolls sideways in any case. */
+const NAME_IN_WIDE_GRID = 0.25;
 // Must be the font of the cells. Measured in another one, the columns would get too wide and push amounts out of sight.
 const CELL_FONT = `600 ${USUAL_TEXT}px ${getLightThemeFor('').fontFamilyBase}`;
 const UNMEASURED_CHARACTER = 7;
@@ -69,7 +71,8 @@ export function contentWidths(columns: readonly GridColumn[], rows: readonly Gri
 
 /**
  * The least widths where those of the whole texts don't fit: the longest names are cut, so that the figures after them
- * stay in sight. A figure or a date is never cut, as it would read like another one.
+ * stay in sight. A figure or a date is never cut, as it would read like another one. Where some columns stay out of sight
+ * even so, the names before them keep more room.
  */
 export function letNamesGiveWay(
   columns: readonly GridColumn[],
@@ -89,7 +92,15 @@ export function letNamesGiveWay(
     }
     left -= width;
   }
-  return least.map((width, index) => (isName[index] ? Math.min(width, longest) : width));
+  const cutTo = (most: number): number[] =>
+    least.map((width, index) => (isName[index] ? Math.min(width, most) : width));
+  const fitting = cutTo(longest);
+  if (sum(fitting) <= available) return fitting;
+  const widths = cutTo(Math.max(longest, Math.floor(available * NAME_IN_WIDE_GRID)));
+  const shown = beforeCutFigure(columns, widths, available);
+  if (shown === widths.length) return widths;
+  const ofShown = letNamesGiveWay(columns.slice(0, shown), least.slice(0, shown), available, textScale);
+  return [...ofShown, ...widths.slice(shown)];
 }
 
 /** The width of each column once spare width is shared out by weight. The last one takes what rounding leaves. */
@@ -127,11 +138,17 @@ export function fitWidths(widths: readonly number[], least: readonly number[], a
  * the columns before it take the room that there is for a part of it.
  */
 export function hideCutFigure(columns: readonly GridColumn[], widths: readonly number[], available: number): number[] {
+  const shown = beforeCutFigure(columns, widths, available);
+  if (shown === widths.length) return [...widths];
+  return [...shareWidth(columns.slice(0, shown), widths.slice(0, shown), available), ...widths.slice(shown)];
+}
+
+/** How many columns stand before a figure that the grid's edge would cut; all of them where it cuts none. */
+function beforeCutFigure(columns: readonly GridColumn[], widths: readonly number[], available: number): number {
   let end = 0;
   const cut = widths.findIndex((width) => (end += width) > available);
   const column = columns[cut];
-  if (cut < 1 || !column || holdsNames(column)) return [...widths];
-  return [...shareWidth(columns.slice(0, cut), widths.slice(0, cut), available), ...widths.slice(cut)];
+  return cut < 1 || !column || holdsNames(column) ? widths.length : cut;
 }
 
 const holdsNames = ({ align, sortType = 'text' }: GridColumn): boolean => align !== 'right' && sortType === 'text';

@@ -39,8 +39,9 @@ const useStyles = makeStyles({
   title: {
     minWidth: 0,
     ...ONE_LINE,
-    fontSize: tokens.fontSizeBase400,
-    lineHeight: tokens.lineHeightBase400,
+    // Smaller than the title of the page, or of the record, that the list belongs to.
+    fontSize: tokens.fontSizeBase300,
+    lineHeight: tokens.lineHeightBase300,
     fontWeight: tokens.fontWeightSemibold,
   },
   search: { flex: '1 1 0', minWidth: 0 },

@@ -4,7 +4,7 @@ import { pageZoom } from '../window/pageZoom';
 
 /** How far toasts stand from the window's bottom and end edges in pixels, and how many successes show at once. */
 interface ToastPlace {
-  kind: 'corner' | 'besideWork';
+  kind: 'corner' | 'besideWork' | 'besideTiles';
   vertical: number;
   horizontal: number;
   most: number;
@@ -13,6 +13,8 @@ interface ToastPlace {
 const CORNER: ToastPlace = { kind: 'corner', vertical: 16, horizontal: 20, most: Infinity };
 /** Wider than in the corner, so that a sentence takes fewer lines. */
 export const WIDTH_BESIDE_WORK = 340;
+/** So narrow that the tiles beneath the rows can still be read and pressed where a toast lies over their ends. */
+export const WIDTH_BESIDE_TILES = 216;
 const GAP = 12;
 /** The room beside the figures from which on the toasts leave the buttons there free. */
 const ROOM_FOR_TWO = 2 * WIDTH_BESIDE_WORK;
@@ -59,8 +61,8 @@ export function useToastsAbove(part: RefObject<HTMLElement | null>): void {
 
 /**
  * Keeps toasts from covering a busy page such as the checkout, for as long as it shows. They stand above its `foot`,
- * and beside its `figures`, if it has any, where there is room. Two successes show at a time, or only one where a second
- * would lie over the buttons beneath the rows.
+ * and beside its `figures`, if it has any, where there is room. Two successes show at a time, or only a narrow one where
+ * they would lie over the buttons beneath the rows.
  */
 export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {
@@ -71,11 +73,13 @@ export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: R
       const zoom = pageZoom();
       const isRtl = getComputedStyle(document.documentElement).direction === 'rtl';
       const room = beside ? (isRtl ? innerWidth - beside.right : beside.left) / zoom : 0;
+      const isBeside = room >= WIDTH_BESIDE_WORK + GAP;
+      const isRoomy = room >= ROOM_FOR_TWO;
       move({
-        kind: 'besideWork',
+        kind: isBeside && !isRoomy ? 'besideTiles' : 'besideWork',
         vertical: (innerHeight - below.top) / zoom + GAP,
-        horizontal: room >= WIDTH_BESIDE_WORK + GAP ? innerWidth / zoom - room + GAP : GAP,
-        most: room >= ROOM_FOR_TWO ? 2 : 1,
+        horizontal: isBeside ? innerWidth / zoom - room + GAP : GAP,
+        most: isRoomy ? 2 : 1,
       });
     };
     const sizes = new ResizeObserver(measure);

@@ -23,7 +23,7 @@ import { toastsToRemove, mustBeRead } from './crowding';
 import { returnFocus } from './focusBefore';
 import { registerToastDispatch, type Dispatch, type ToastMessage } from './notify';
 import { markAsStaying } from './underToasts';
-import { WIDTH_BESIDE_WORK, toastPlace, useToastPlace } from './toastPlace';
+import { WIDTH_BESIDE_TILES, WIDTH_BESIDE_WORK, toastPlace, useToastPlace } from './toastPlace';
 
 /** The one toaster of a window. */
 const APP_TOASTER_ID = 'tavo-app-toaster';
@@ -43,7 +43,9 @@ const useStyles = makeStyles({
   },
   // On a phone a toast has the same margin on both sides.
   toaster: { [windowUpTo(480)]: { width: 'calc(100cqi - 24px)' } },
-  wide: { width: `${WIDTH_BESIDE_WORK}px`, maxWidth: 'calc(100cqi - 24px)' },
+  corner: {},
+  besideWork: { width: `${WIDTH_BESIDE_WORK}px`, maxWidth: 'calc(100cqi - 24px)' },
+  besideTiles: { width: `${WIDTH_BESIDE_TILES}px` },
   low: { paddingBlock: tokens.spacingVerticalS },
   lowBody: { paddingTop: 0 },
   // In several lines, a success with a long name in it would cover the page's content.
@@ -66,7 +68,7 @@ export function ToastHost() {
     let shown: (ToastMessage & { toastId: string })[] = [];
     const show: Dispatch = (message) => {
       const { title, body, intent = 'success', until, action, onDismiss } = message;
-      const isLow = toastPlace().kind === 'besideWork';
+      const isLow = toastPlace().kind !== 'corner';
       const isCut = isLow && !mustBeRead(message);
       const toastId = crypto.randomUUID();
       const dismiss = (
@@ -136,7 +138,7 @@ export function ToastHost() {
     <Toaster
       toasterId={APP_TOASTER_ID}
       position="bottom-end"
-      className={mergeClasses(kind === 'besideWork' && styles.wide, styles.toaster)}
+      className={mergeClasses(styles[kind], styles.toaster)}
       offset={{ horizontal, vertical }}
     />
   );

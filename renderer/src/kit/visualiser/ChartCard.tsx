@@ -45,20 +45,21 @@ const useStyles = makeStyles({
 /** The total of a measure over its chart: a line over two or more dates, else a bar for each group. */
 export function ChartCard({ rows, measure, groupBy }: ChartCardProps) {
   const styles = useStyles();
+  const label = labelText(measure);
   const unit = useMemo(() => detectUnit(measure, rows), [measure, rows]);
   const { points, total } = useMemo(() => sumByGroup(rows, measure, groupBy), [rows, measure, groupBy]);
   const chart = {
     data: points,
     formatValue: (value: number) => unit + formatNum(value),
     formatAxisValue: (value: number) => unit + compact(value),
-    ariaLabel: `${labelText(measure)} by ${labelText(groupBy)}`,
+    ariaLabel: `${label} by ${labelText(groupBy)}`,
   };
 
   return (
     <div className={styles.card}>
       <div className={styles.head}>
         <div>
-          <div>Total {labelText(measure)}</div>
+          <div>{/^total\b/i.test(label) ? label : `Total ${label}`}</div>
           <div className={mergeClasses(styles.total, total < 0 && styles.loss)}>{chart.formatValue(total)}</div>
         </div>
         <div>{counted(points.length, labelText(groupBy) || 'group')}</div>

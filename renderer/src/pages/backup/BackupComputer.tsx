@@ -185,7 +185,7 @@ const folderEntry = ({ path }: BackupEntry): RowMenuItem => ({
 function deletionOf(backup: BackupEntry | undefined): string {
   const made = formatDateTime(backup?.createdAt);
   return backup?.isDisconnected
-    ? `The disk with the backup from ${made} isn't connected. This takes the backup from the list, but its file stays on that disk.`
+    ? `The disk with the backup from ${made} isn't connected. Its file stays there, and the backup is missing from the list until the disk is back.`
     : `This will permanently remove the backup from ${made}. This cannot be undone.`;
 }
 

@@ -9,6 +9,7 @@ import type {
   BackupEntry,
   BackupKind,
   BackupSource,
+  DescribedBackup,
   HostBackupSettings,
   LaterChanges,
   LaterChangesQuestion,
@@ -82,10 +83,9 @@ function tellFailure(title: string, error: unknown): void {
   notify({ title, body: reasonOf(error), intent: 'error' });
 }
 
-/** What a backup says of itself: when it was made, and how many sales it has. */
-export async function describeBackup(source: RestoreSource): ReturnType<HostApi['backup']['describe']> {
+export async function describeBackup(source: RestoreSource): Promise<DescribedBackup> {
   const { api } = globalThis;
-  return api ? api.backup.describe(await archiveOf(api, source)) : { madeAt: undefined, sales: undefined };
+  return api ? api.backup.describe(await archiveOf(api, source)) : {};
 }
 
 /**

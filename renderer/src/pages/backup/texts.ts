@@ -2,6 +2,7 @@ import { formatDateTime, inWords } from '#kit';
 import {
   msToNextBackup,
   type BackupEntry,
+  type DescribedBackup,
   type HostBackupSettings,
   type LaterChanges,
   type LaterChangesQuestion,
@@ -37,11 +38,11 @@ export const marksOf = ({ kind, isDamaged, isDisconnected }: BackupEntry): strin
   ...(isDisconnected ? ['not connected'] : []),
 ];
 
-/** What the books are once a backup has taken their place. It may not say all of it. */
-export function booksOf({ madeAt, sales }: { madeAt?: string | undefined; sales?: number | undefined }): string {
-  const parts = [madeAt && `as of ${inWords(madeAt)}`, sales !== undefined && counted(sales, 'sale')].filter(Boolean);
-  return parts.join(', ');
-}
+/** What the books are once a backup has taken their place. */
+export const booksOf = ({ shopName, madeAt, sales }: DescribedBackup): string =>
+  [shopName, madeAt && `as of ${inWords(madeAt)}`, sales !== undefined && counted(sales, 'sale')]
+    .filter(Boolean)
+    .join(', ');
 
 /** What the books are after each answer to the question about later changes. */
 export function booksAfter(

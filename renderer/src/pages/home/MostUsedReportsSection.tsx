@@ -2,7 +2,7 @@ import { Button, makeStyles, mergeClasses, tokens } from '@fluentui/react-compon
 import { setNavIntent } from '#data/navigation/intent';
 import type { Navigate } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
-import { Chevron, useResponsiveLayout } from '#kit';
+import { Chevron, useResponsiveLayout, windowUpTo } from '#kit';
 
 const MOST_USED_REPORTS = [
   { key: 'sale', label: 'Sale Report' },
@@ -13,7 +13,11 @@ const MOST_USED_REPORTS = [
 
 const useStyles = makeStyles({
   grid: { display: 'grid', gap: tokens.spacingHorizontalM },
-  desktop: { gridTemplateColumns: 'repeat(4, minmax(0, 1fr))' },
+  desktop: {
+    gridTemplateColumns: 'repeat(4, minmax(0, 1fr))',
+    // Without the arrow, each name stays on one line.
+    [windowUpTo(1100)]: { '& .fui-Button__icon': { display: 'none' } },
+  },
   tablet: { gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
   phone: { gridTemplateColumns: 'minmax(0, 1fr)' },
   card: {

@@ -57,7 +57,7 @@ export function ShareDialog({ open, onOpenChange, ...shared }: ShareDialogProps)
   const styles = useStyles();
   const close = (): void => onOpenChange(false);
   return (
-    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={440}>
+    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={480}>
       {() => (
         <DialogBody>
           <DialogTitle

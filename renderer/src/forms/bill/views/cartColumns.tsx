@@ -4,6 +4,7 @@ import { withText } from '#kit';
 import { dbDateToDisplay } from '#shared/rules/dates';
 import type { ScreenSettings } from '#shared/settings/settings';
 import type { RowField } from '../faults';
+import { getItemUnits } from '../itemUnits';
 import { hasBatchChoice, hasSerials, showsBatches, showsSerials } from '../itemLabels';
 import {
   AmountCell,
@@ -27,9 +28,9 @@ export interface CartColumn {
   header: string;
   /** In pixels at the usual text size. */
   width: number;
-  /** The width of a column without figures where the bill would otherwise scroll sideways, or where it is empty. */
+  /** The width of a column without figures where the bill would otherwise scroll sideways, or where `isEmpty` holds. */
   narrow?: number;
-  /** Whether a row has nothing to show or to choose here. */
+  /** Whether a row has nothing to choose here, and at most a short text to show. */
   isEmpty?: (figures: CellProps['figures']) => boolean;
   /** Whether it gets the room that the others leave. */
   grows?: boolean;
@@ -117,7 +118,14 @@ const COLUMNS: readonly CartColumn[] = [
     Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} />,
   },
   { header: 'Qty', field: 'qty', width: 96, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
-  { header: 'Unit', width: 132, narrow: 90, required: true, Cell: UnitCell },
+  {
+    header: 'Unit',
+    width: 132,
+    narrow: 90,
+    isEmpty: ({ row }) => getItemUnits(row.itemId).length < 2,
+    required: true,
+    Cell: UnitCell,
+  },
   { header: 'Price/Unit', field: 'price', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },
   {
     header: 'Disc %',

@@ -31,7 +31,6 @@ const useStyles = makeStyles({
     insetInlineStart: tokens.spacingHorizontalL,
     boxSizing: 'border-box',
     display: 'grid',
-    justifyItems: 'end',
     gap: tokens.spacingVerticalS,
     width: `min(360px, 100vw - 2 * ${tokens.spacingHorizontalL})`,
     padding: tokens.spacingHorizontalL,
@@ -39,7 +38,7 @@ const useStyles = makeStyles({
     boxShadow: tokens.shadow28,
     backgroundColor: tokens.colorNeutralBackground1,
   },
-  heading: { justifySelf: 'start', fontSize: tokens.fontSizeBase500, fontWeight: tokens.fontWeightSemibold },
+  heading: { flexGrow: 1, fontSize: tokens.fontSizeBase500, fontWeight: tokens.fontWeightSemibold },
   error: { color: tokens.colorStatusDangerForeground1 },
   question: { color: tokens.colorBrandForeground1 },
   subtitle: { color: tokens.colorNeutralForeground3, marginBottom: tokens.spacingVerticalS, overflowWrap: 'anywhere' },
@@ -169,11 +168,14 @@ export function PosLowStockDialog({ onOpenChange, itemName, remainingQty, unitSh
     // In a layer of its own, so that it lies over the toast of the same item where there is no room beside it.
     <Portal>
       <div role="alert" className={styles.beside}>
-        <div className={mergeClasses(styles.title, styles.heading)}>
+        <div className={styles.title}>
           <span className={mergeClasses(styles.icon, styles.warning)}>
             <WarningFilled />
           </span>
-          Low Stock Warning
+          <span className={styles.heading}>Low Stock Warning</span>
+          <Button appearance="primary" onClick={() => onOpenChange(false)}>
+            Got it
+          </Button>
         </div>
         <div className={styles.text}>
           Stock for <b>{itemName}</b> is running low — only{' '}
@@ -182,9 +184,6 @@ export function PosLowStockDialog({ onOpenChange, itemName, remainingQty, unitSh
           </b>{' '}
           left. Please restock this item soon.
         </div>
-        <Button appearance="primary" onClick={() => onOpenChange(false)}>
-          Got it
-        </Button>
       </div>
     </Portal>
   );

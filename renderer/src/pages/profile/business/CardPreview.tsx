@@ -41,7 +41,7 @@ export function CardPreview({ card }: { card: BusinessCard }) {
         </div>
       </Row>
       <Stack className={styles.body}>
-        {LINES.map(([field, Icon]) => (
+        {LINES.filter(([field]) => card[field]).map(([field, Icon]) => (
           <Row key={field} className={styles.line}>
             <Icon className={styles.icon} />
             <bdi>{card[field]}</bdi>

@@ -13,7 +13,8 @@ import { openLink } from './openLink';
 const SANDBOX = 'allow-scripts allow-same-origin allow-forms allow-popups';
 
 const useStyles = makeStyles({
-  card: { flexGrow: 1, gap: 0, minHeight: '420px', padding: 0, overflow: 'hidden' },
+  card: { flexGrow: 1, gap: 0, padding: 0, overflow: 'hidden' },
+  withSite: { minHeight: '420px' },
   toolbar: {
     gap: tokens.spacingHorizontalS,
     padding: `${tokens.spacingVerticalS} ${tokens.spacingHorizontalM}`,
@@ -46,7 +47,7 @@ export function StorePreview({ url }: { url: string }) {
     );
   }
   return (
-    <Panel aria-label="Preview" className={styles.card}>
+    <Panel aria-label="Preview" className={mergeClasses(styles.card, styles.withSite)}>
       <Row className={styles.toolbar}>
         <GlobeRegular fontSize={18} />
         <Text size={200} truncate block wrap={false} dir="ltr" className={styles.address}>

@@ -25,7 +25,7 @@ const useStyles = makeStyles({
   frame: { overflowX: 'auto', border: LINE, borderRadius: tokens.borderRadiusXLarge },
   table: {
     width: '100%',
-    minWidth: '680px',
+    minWidth: '600px',
     borderCollapse: 'collapse',
     '& th, & td': {
       boxSizing: 'border-box',
@@ -41,6 +41,7 @@ const useStyles = makeStyles({
     fontSize: tokens.fontSizeBase200,
     fontWeight: tokens.fontWeightSemibold,
     textTransform: 'uppercase',
+    whiteSpace: 'nowrap',
   },
   name: {
     display: 'flex',

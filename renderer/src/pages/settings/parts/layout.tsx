@@ -41,7 +41,7 @@ const useStyles = makeStyles({
     alignItems: 'center',
     gap: tokens.spacingHorizontalS,
     minHeight: '32px',
-    paddingBlock: tokens.spacingVerticalXS,
+    paddingBlock: tokens.spacingVerticalS,
     borderBottom: LINE,
     ':last-child': { borderBottomStyle: 'none' },
   },

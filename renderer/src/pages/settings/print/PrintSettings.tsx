@@ -52,10 +52,10 @@ const useStyles = makeStyles({
   phonePreview: STACKED_PREVIEW,
   head: {
     display: 'flex',
+    flexWrap: 'wrap',
     alignItems: 'baseline',
     justifyContent: 'space-between',
-    gap: tokens.spacingHorizontalM,
-    textAlign: 'end',
+    columnGap: tokens.spacingHorizontalM,
   },
   title: { flexShrink: 0, fontSize: tokens.fontSizeBase200, textTransform: 'uppercase' },
   sample: { flex: 1, minHeight: 0 },

@@ -117,9 +117,7 @@ function AdjustBar({ bulk }: { bulk: BulkUpdating }) {
             onType={bulk.setPercent}
             onEnter={bulk.applyBulkAdjust}
           />
-          <Button size="small" onClick={bulk.applyBulkAdjust}>
-            Apply to {counted(visible.length, 'item')}
-          </Button>
+          <Button onClick={bulk.applyBulkAdjust}>Apply to {counted(visible.length, 'item')}</Button>
         </Row>
       </Field>
     </Row>

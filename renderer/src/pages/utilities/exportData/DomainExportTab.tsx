@@ -22,11 +22,11 @@ const TICKED_AT_FIRST = 4;
 const useStyles = makeStyles({
   cards: {
     display: 'grid',
-    gridTemplateColumns: 'minmax(0, 360px) minmax(0, 1fr)',
+    gridTemplateColumns: 'minmax(0, 380px) minmax(0, 1fr)',
     gap: tokens.spacingHorizontalM,
     [windowUpTo(900)]: { gridTemplateColumns: 'minmax(0, 1fr)' },
   },
-  ticks: { display: 'grid', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
+  ticks: { display: 'grid', gridTemplateColumns: 'repeat(2, auto)' },
   previewTitle: { justifyContent: 'space-between' },
   grid: { display: 'flex', flexDirection: 'column', height: 'max(240px, 100cqb - 410px)', minHeight: 0 },
   settings: { alignSelf: 'start' },

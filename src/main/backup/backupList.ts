@@ -1,0 +1,126 @@
+// The list of the shop's backups lies in the data folder. What lies on a stick is known by the stick: two that are used in turn
+// have the same path. So each backup folder also has a list of the shop's archives in it.
+import { readdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { SerialQueue } from '#basics/serialQueue';
+import { DamagedFile, readJsonFile, writeJsonFile } from '#platform/files';
+import type { BackupEntry } from '#shared/backup/backups';
+import type { Log } from '../log';
+import { readShop } from '../shopHere';
+import { describeFound, findArchives } from './foundArchives';
+import { markOf } from './pack';
+
+export const MANIFEST_FILE_NAME = 'backup-manifest.json';
+
+export const defaultBackupFolder = (dataFolder: string): string => join(dataFolder, 'backups');
+
+interface Options {
+  dataFolder: string;
+  /** Where backups go to now. */
+  folder(): string;
+  isOutside(folder: string): Promise<boolean>;
+  log: Pick<Log, 'warn'>;
+}
+
+interface BackupList {
+  /** In the order in which they were made. Those that aren't in reach are marked, and those that were deleted left out. */
+  read(): Promise<BackupEntry[]>;
+  add(made: BackupEntry): Promise<void>;
+  remove(entries: readonly BackupEntry[]): Promise<void>;
+}
+
+export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log }: Options): BackupList {
+  const ownFolder = defaultBackupFolder(dataFolder);
+  const path = join(dataFolder, MANIFEST_FILE_NAME);
+  const stored = async (): Promise<BackupEntry[]> => {
+    try {
+      const entries = (await readJsonFile(path)) ?? [];
+      if (Array.isArray(entries)) return entries as BackupEntry[];
+      throw new DamagedFile(MANIFEST_FILE_NAME, undefined);
+    } catch (error) {
+      if (!(error instanceof DamagedFile)) throw error;
+      log.warn({ err: error }, 'The list of backups is damaged, and is made anew from the backups themselves');
+      const found = await findArchives(dataFolder, [ownFolder, folderInUse()]);
+      await writeJsonFile(path, found);
+      return found;
+    }
+  };
+  /** On a full disk the list stays as it was. It is compared with the backups themselves each time it is read. */
+  const warn = (error: unknown): void => log.warn({ err: error }, 'The list of backups could not be stored');
+  const queue = new SerialQueue();
+  const change = (edit: (entries: BackupEntry[]) => BackupEntry[]): Promise<void> =>
+    queue.run(async () => writeJsonFile(path, edit(await stored())));
+
+  /** Several shops and tills may use one folder. */
+  const listIn = async (folder: string): Promise<string> => {
+    const shop = await readShop(dataFolder).catch(() => undefined);
+    return join(folder, `tavo-backups-${markOf(`${dataFolder} ${shop?.id ?? ''}`)}.json`);
+  };
+  const namesIn = async (folder: string): Promise<unknown[]> => {
+    if (folder === ownFolder) return [];
+    const names = await readJsonFile(await listIn(folder)).catch(() => undefined);
+    // Earlier versions kept no list there.
+    return Array.isArray(names) ? names : (await findArchives(dataFolder, [folder])).map(({ fileName }) => fileName);
+  };
+
+  /** Compares the entries of one folder with what lies there now. */
+  const compare = async (entries: BackupEntry[], folder: string): Promise<BackupEntry[]> => {
+    const there = await readdir(folder).catch(() => undefined);
+    const listed = there ? await namesIn(folder) : [];
+    const left = entries.flatMap((entry) => {
+      if (dirname(entry.path) !== folder || there?.includes(entry.fileName)) return [entry];
+      const isDeleted = there && (folder === ownFolder || listed.includes(entry.fileName));
+      return isDeleted ? [] : [{ ...entry, isDisconnected: true as const }];
+    });
+    for (const name of there?.filter((one) => listed.includes(one)) ?? []) {
+      if (left.some((entry) => entry.path === join(folder, name))) continue;
+      const found = (await describeFound(folder, name))?.entry;
+      if (!found) continue;
+      const at = left.findLastIndex(({ createdAt }) => createdAt <= found.createdAt) + 1;
+      left.splice(at, 0, { ...found, isOutside: await isOutside(folder) });
+    }
+    return left;
+  };
+
+  const read = (): Promise<BackupEntry[]> =>
+    queue.run(async () => {
+      const before = await stored();
+      let entries = before;
+      for (const folder of new Set([...before.map((entry) => dirname(entry.path)), folderInUse()]))
+        entries = await compare(entries, folder);
+      // The same disk may be back under another path.
+      const inReach = new Set(entries.filter((one) => !one.isDisconnected).map(({ fileName }) => fileName));
+      entries = entries.filter(({ fileName, isDisconnected }) => !isDisconnected || !inReach.has(fileName));
+      const after = entries.map(({ isDisconnected: _, ...entry }) => entry);
+      if (!isDeepStrictEqual(before, after)) await writeJsonFile(path, after).catch(warn);
+      return entries;
+    });
+
+  const listOnItsDisk = async ({ path: madePath, fileName }: BackupEntry): Promise<void> => {
+    const folder = dirname(madePath);
+    const there = (await read()).filter((entry) => dirname(entry.path) === folder && !entry.isDisconnected);
+    // Those that were deleted stay listed, as they would else pass for another stick's.
+    const names = new Set([...(await namesIn(folder)), ...there.map((entry) => entry.fileName), fileName]);
+    await writeJsonFile(await listIn(folder), [...names]);
+  };
+
+  return {
+    read,
+    async add(made) {
+      const others = (entries: BackupEntry[]) => entries.filter((entry) => entry.path !== made.path);
+      const written = await Promise.allSettled([
+        change((entries) => [...others(entries), made]),
+        ...(dirname(made.path) === ownFolder ? [] : [listOnItsDisk(made)]),
+      ]);
+      // One list is enough, as either disk may be full.
+      const failures = written.flatMap((one) => (one.status === 'rejected' ? [one.reason as unknown] : []));
+      if (failures.length === written.length) throw failures[0];
+      failures.forEach(warn);
+    },
+    async remove(gone) {
+      const ids = new Set(gone.map(({ id }) => id));
+      if (ids.size > 0) await change((entries) => entries.filter(({ id }) => !ids.has(id))).catch(warn);
+    },
+  };
+}
