@@ -193,7 +193,7 @@ it('puts the shop away when another user takes the computer over, leaves them no
 
   await button('Profile').click();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
-  await page.getByText('A sale is still open in another window.').waitFor();
+  await page.getByText('A sale is still open in another window.').first().waitFor();
   expect(await row.inputValue()).toBe('Sugar');
   await till.getByRole('button', { name: 'Cancel', exact: true }).click();
   await signOut();

@@ -4,9 +4,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
 import type { LedgerDraft } from '#shared/records/documents';
-import type { SyncSession } from '#shared/sync/status';
 import { addButton, openListPage } from './listPages';
-import { passWelcome } from './program';
+import { OWNER, passWelcome } from './program';
 import { makeAccount, startShop, type Shop } from './shop';
 import { SEARCH_BOX, scan } from './till';
 
@@ -55,9 +54,9 @@ async function signInAs(username: keyof typeof STAFF): Promise<void> {
   await signIn(username);
 }
 
-async function signIn(username: keyof typeof STAFF): Promise<void> {
+async function signIn(username: string, password = 'password1'): Promise<void> {
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(username);
-  await page.getByRole('textbox', { name: 'Password' }).fill('password1');
+  await page.getByRole('textbox', { name: 'Password' }).fill(password);
   await page.keyboard.press('Enter');
   await passWelcome(page);
 }
@@ -99,6 +98,11 @@ it('gives a salesman at the console no more than the screens do, and lets them s
     expect(answers.filter(([, answer]) => !/Ask the (shop's )?owner/.test(answer))).toEqual([]);
   }
   await page.evaluate((text) => api!.secrets.set('account.session', text), session);
+  // With it the host asks the service whether they are still with the shop.
+  for (const none of [null, JSON.stringify({ ...JSON.parse(session), token: 'another' })]) {
+    const set = page.evaluate((text) => api!.secrets.set('account.session', text), none);
+    await expect(set).rejects.toThrow('Sign out first');
+  }
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual([[1]]);
 
   await openListPage(page, 'Parties', 'Party Details');
@@ -155,6 +159,7 @@ it('lets a storekeeper count the stock, and shows them no money of the shop', as
   const before = Number((shop.stored('SELECT quantity FROM warehouses_products')[0] as number[])[0]);
   await page.getByRole('button', { name: 'Save Adjustment' }).click();
   await told('Stock adjusted');
+  await page.getByRole('button', { name: 'Done', exact: true }).click();
   expect(shop.stored('SELECT quantity FROM warehouses_products')).toEqual([[before + 5]]);
   const sale = page.evaluate((draft) => api!.erp.write({ kind: 'postLedgerTxn', draft }), saleOf('INV-9'));
   await expect(sale).rejects.toThrow("Your role doesn't allow that");
@@ -190,16 +195,38 @@ it('lets a salesman with an account of his own neither take the computer over no
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual(sales);
 }, 120_000);
 
-it('signs out who empties the books at the console, as a sign-out does', async () => {
-  const empty = () =>
-    page.evaluate(async () => {
-      const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as SyncSession;
-      await api!.sync.start({ token, cloudBooks: cloudBooks ?? null });
-      return (await api!.sync.wipeIfSynced()).kind;
-    });
-  await expect.poll(empty, { timeout: 60_000 }).toBe('wiped');
-  const write = page.evaluate(() => api!.erp.write({ kind: 'createUnit', full: 'Box', short: 'Bx' }));
-  await expect(write).rejects.toThrow('You are signed out');
-  await page.reload();
-  await page.getByRole('textbox', { name: 'Username or Email' }).waitFor();
+it('lets a tab that a salesman left open do nothing as the owner', async () => {
+  await signInAs('bilal');
+  const leftOpen = await shop.openTill();
+  await signOut();
+  await leftOpen.getByRole('textbox', { name: 'Password' }).waitFor();
+  await leftOpen.evaluate(() => {
+    const boss = { localId: 'u_1', name: 'Bilal', phone: '', role: 'admin', username: 'bilal', password: '' };
+    const note = (error: Error) => localStorage.setItem('told', error.message);
+    setInterval(() => void api!.sharedUsers.upsert({ ...boss, permissions: null }).catch(note), 5);
+  });
+  await expect.poll(() => leftOpen.evaluate(() => localStorage.getItem('told'))).toContain('signed out');
+  const loadedAnew = leftOpen.waitForEvent('load');
+  await signIn('amna', OWNER.password);
+  await loadedAnew;
+  // It goes on by itself, for the owner.
+  await leftOpen.getByRole('button', { name: 'Save', exact: true }).waitFor();
+  expect(shop.stored("SELECT name FROM shared_users WHERE role = 'admin'")).toEqual([]);
+  // Nor does a tab reach the pages that it opens, or learn what a page needs to be let in.
+  const reached = await leftOpen.evaluate(async () => {
+    const opened = window.open('/');
+    await new Promise((done) => setTimeout(done, 2000));
+    try {
+      return String((opened as unknown as typeof globalThis).api);
+    } catch {
+      return (await fetch('/')).headers.get('server-timing');
+    }
+  });
+  expect(reached).toBeNull();
+  await leftOpen.close();
 }, 120_000);
+
+it('empties the books for nobody where this computer keeps them', async () => {
+  await expect(page.evaluate(() => api!.sync.wipeIfSynced())).rejects.toThrow('they stay here');
+  expect(shop.stored('SELECT name FROM products')).toEqual([['Soap']]);
+});

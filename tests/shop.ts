@@ -76,7 +76,11 @@ export async function signInOwner(
   opened?: Page,
 ): Promise<Page> {
   const page = opened ?? (await program.openPage());
+  // Its answer signs somebody in on no page that is open, so one with a host loads anew.
+  const hasHost = await page.evaluate(() => globalThis.api !== undefined);
+  const loadedAnew = hasHost && page.waitForEvent('load');
   await makeAccount(program, page, { ...OWNER, phone: `+92${OWNER.phone}`, username: 'amna' });
+  await loadedAnew;
 
   await page.evaluate((key) => localStorage.setItem(key, '1'), WELCOME_DISMISSED);
   await page.getByRole('textbox', { name: 'Username or Email' }).fill(OWNER.email);
@@ -98,13 +102,11 @@ export async function makeAccount(
   return askService(page, 'validate-otp', { otp_code: code, registration_key });
 }
 
-const askService = (page: Page, call: string, data: object): Promise<Record<string, unknown>> =>
-  page.evaluate(
-    async ({ url, body, key }) => {
-      const headers = { 'content-type': 'application/json', [key.header]: localStorage.getItem(key.storedAs) ?? '' };
-      const answer = await fetch(url, { method: 'POST', headers, body });
-      if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
-      return (await answer.json()) as Record<string, unknown>;
-    },
-    { url: `${SERVICES.cloud}/api/${call}`, body: JSON.stringify({ data }), key: PAGE_KEY },
-  );
+async function askService(page: Page, call: string, data: object): Promise<Record<string, unknown>> {
+  const key = await page.evaluate((name) => localStorage.getItem(name), PAGE_KEY.storedAs);
+  const headers = { 'content-type': 'application/json', [PAGE_KEY.header]: key ?? '' };
+  const url = `${new URL(page.url()).origin}${SERVICES.cloud}/api/${call}`;
+  const answer = await fetch(url, { method: 'POST', headers, body: JSON.stringify({ data }) });
+  if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
+  return (await answer.json()) as Record<string, unknown>;
+}

@@ -9,6 +9,7 @@ import { hydrateAll } from '#shared/erp/read/testSnapshot';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
+import type { SyncSession } from '#shared/sync/status';
 import { passWelcome, startProgram } from './program';
 import { SEARCH_BOX, scan } from './till';
 
@@ -114,6 +115,16 @@ it.concurrent(
     expect((await shown()).items).toEqual([]);
     await signIn();
     expect((await shown()).items[0]?.batches).toHaveLength(1);
+
+    // Whoever empties them at the console is signed out too.
+    const empty = () =>
+      page.evaluate(async () => {
+        const { token, cloudBooks } = JSON.parse((await api!.secrets.load())['account.session'] ?? '') as SyncSession;
+        await api!.sync.start({ token, cloudBooks: cloudBooks ?? null });
+        return (await api!.sync.wipeIfSynced()).kind;
+      });
+    await expect.poll(empty, { timeout: 60_000 }).toBe('wiped');
+    await expect(write({ kind: 'createUnit', full: 'Box', short: 'Bx' })).rejects.toThrow('You are signed out');
   },
 );
 

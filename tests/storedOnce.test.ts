@@ -94,7 +94,13 @@ it('stores a payment and an expense once, and calls them saved', async () => {
   const power = createPowerCut();
   const { origin } = new URL(shop.office.url());
   const key = await shop.office.evaluate((name) => localStorage.getItem(name), PAGE_KEY.storedAs);
+  const page = await shop.program.openPage();
+  const loadedFor = await page.evaluate(() => {
+    const [loading] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    return decodeURIComponent(loading?.serverTiming[0]?.description ?? '');
+  });
   const connection = connectBridge({
+    loadedFor,
     url: `${origin.replace('http', 'ws')}/bridge?${PAGE_KEY.parameter}=${key}`,
     openSocket(url) {
       const socket = new WebSocket(url, { origin }).on('error', () => undefined);

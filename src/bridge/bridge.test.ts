@@ -16,13 +16,14 @@ const listen = (server: BridgeServer): void => {
   sockets.removeAllListeners('connection');
   sockets.on('connection', (socket, request) => {
     const query = new URL(request.url ?? '', 'http://host').searchParams;
-    const books = query.get('books') ?? undefined;
-    server.connect(socket, { session: query.get('session') ?? '', seen: Number(query.get('seen')), books });
+    const loadedFor = query.get('loadedFor') ?? undefined;
+    server.connect(socket, { session: query.get('session') ?? '', seen: Number(query.get('seen')), loadedFor });
   });
 };
 const cutAll = (): void => sockets.clients.forEach((socket) => socket.terminate());
-const openPage = (): BridgeConnection => {
-  const page = connectBridge({ url: `ws://127.0.0.1:${port}/`, openSocket: (url) => new WebSocket(url) });
+const openPage = ({ loadedFor } = bridge): BridgeConnection => {
+  const url = `ws://127.0.0.1:${port}/`;
+  const page = connectBridge({ url, loadedFor, openSocket: (address) => new WebSocket(address) });
   pages.push(page);
   return page;
 };
@@ -120,7 +121,8 @@ test('a page connects again only to the host, and not to a program that has its 
   let isThere = false;
   const isHostThere = vi.fn(async () => isThere);
   const openSocket = vi.fn((url: string) => new WebSocket(url));
-  const page = connectBridge({ url: `ws://127.0.0.1:${port}/`, openSocket, isHostThere });
+  const { loadedFor } = bridge;
+  const page = connectBridge({ url: `ws://127.0.0.1:${port}/`, loadedFor, openSocket, isHostThere });
   pages.push(page);
   await expect.poll(page.state).toBe('connected');
   cutAll();
@@ -143,8 +145,8 @@ test('a page that was opened on other books is refused, whenever they were repla
   bridge.openBooks("Amna's");
   const [till, office] = [openPage(), openPage()];
   const ended: string[] = [];
-  till.onBooksReplaced(() => ended.push('till'));
-  office.onBooksReplaced(() => ended.push('office'));
+  till.onOver(() => ended.push('till'));
+  office.onOver(() => ended.push('office'));
   await Promise.all([till.api.secrets.set('first', null), office.api.secrets.load()]);
 
   await office.api.account.takeOver();
@@ -163,8 +165,41 @@ test('a page that was opened on other books is refused, whenever they were repla
   await vi.waitFor(() => expect(office.state()).toBe('lost'));
   await expect(office.api.secrets.set("Bilal's stock", null)).rejects.toThrow('Load it anew');
   expect(ended).toEqual(['till', 'office']);
-  await openPage().api.secrets.set("Chand's price", null);
+  await openPage(next).api.secrets.set("Chand's price", null);
   expect(stored).toEqual(['first', "Bilal's price", "Chand's price"]);
+});
+
+test('a page acts for whoever signed in on it or was in when it was loaded, and hears nothing of anybody else', async () => {
+  const stored: string[] = [];
+  bridge.register('secrets', { load: () => ({}), set: (_page, name) => void stored.push(name) });
+  bridge.openShift('Bilal');
+  const [leftOpen, signInPage] = [openPage(), openPage()];
+  await Promise.all([leftOpen.api.secrets.load(), signInPage.api.secrets.load()]);
+  // A script in a page can keep its own line to the host, whatever the program's code does.
+  const former = bridge.loadedFor;
+  const heard: string[] = [];
+  const script = new WebSocket(`ws://127.0.0.1:${port}/?session=script&seen=0&loadedFor=${former}`);
+  script.on('message', (data) => heard.push(String(data)));
+  await once(script, 'message');
+  // Somebody may come in while a call of the one before is still being checked.
+  bridge.checkCalls(async (_page, _channel, [name]) => {
+    if (name === 'slow') bridge.openShift('Amna', signInPage.id);
+  });
+  const call = (name: string) => JSON.stringify({ call: { number: 1, channel: 'secrets:set', args: [name] }, seen: 0 });
+  script.send(call('slow'));
+  await expect.poll(() => heard.at(-1)).toContain('Load it anew');
+
+  bridge.push('secrets:changed', { name: "Amna's", value: 'secret' });
+  await signInPage.api.secrets.set('by Amna', null);
+  await expect(leftOpen.api.secrets.set('by Bilal', null)).rejects.toThrow('Load it anew');
+  const anew = new WebSocket(`ws://127.0.0.1:${port}/?session=anew&seen=0&loadedFor=${former}`);
+  anew.on('message', (data) => heard.push(String(data)));
+  await once(anew, 'message');
+  anew.send(call('by Bilal'));
+  await expect.poll(() => heard.at(-1)).toContain('Load it anew');
+  expect([stored, heard.join().includes('secret')]).toEqual([['by Amna'], false]);
+  await openPage().api.secrets.set('loaded anew', null);
+  expect(stored).toEqual(['by Amna', 'loaded anew']);
 });
 
 test('each subscription hears every push until it ends, and a closed page is gone at once', async () => {

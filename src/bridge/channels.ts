@@ -46,6 +46,8 @@ const SET_UP = ['settings.edit'] as const;
 const BACK_UP = ['sync.view'] as const;
 /** A restored backup takes the place of all that the shop has. */
 const RESTORE = ['sync.edit'] as const;
+/** Only their pages open lists of all kinds. */
+const IMPORT = ['utilities.view', 'utilities.add', 'utilities.edit'] as const;
 /** E-mails go out in the owner's name. Only the pages of the parties send any. */
 const REMIND = ['parties.view'] as const;
 
@@ -57,7 +59,7 @@ export const CHANNELS = {
   'permissions:check': request<[kind: string], string>('anybody'),
   'permissions:request': request<[kind: string], 'granted' | 'denied'>('anybody'),
 
-  'files:pick': request<[options?: { filters?: FileFilter[]; multiple?: boolean }], OpenDialogAnswer>('signedIn'),
+  'files:pick': request<[options?: { filters?: FileFilter[]; multiple?: boolean }], OpenDialogAnswer>(IMPORT),
   'files:pickImages': request<[options?: { multiple?: boolean }], OpenDialogAnswer>('signedIn'),
   'files:pickSaveLocation': request<[options?: { defaultPath?: string; filters?: FileFilter[] }], SaveDialogAnswer>(
     'signedIn',
@@ -359,6 +361,8 @@ export interface PageDialog {
   /** The folder that shows first. */
   startFolder: string;
 }
+
+export const FILE_IS_THERE = 'A file of this name is there already. Choose another name.';
 
 export interface FolderListing {
   path: string;

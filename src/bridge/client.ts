@@ -1,6 +1,6 @@
 import { Listeners } from '#basics/listeners';
 import { CHANNELS, areaOf, verbOf, type HostApi } from './channels';
-import { BOOKS_REPLACED, packArgs, type Greeting, type HostMessage, type PageMessage } from './protocol';
+import { LOAD_ANEW, packArgs, type Greeting, type HostMessage, type PageMessage } from './protocol';
 
 export type ConnectionState = 'connecting' | 'connected' | 'lost';
 
@@ -13,10 +13,12 @@ export interface BridgeConnection {
    */
   onHostRestarted(listener: () => void): () => void;
   /**
-   * Runs when the host has put other books in the place of those that this page was opened on. Every call fails from then
-   * on, so the page has to be loaded anew.
+   * Runs when the host has other books than those that this page was loaded for, or somebody has signed in on another
+   * page. Every call fails from then on, so the page has to be loaded anew.
    */
-  onBooksReplaced(listener: () => void): () => void;
+  onOver(listener: () => void): () => void;
+  /** By which the host knows this page. */
+  id: string;
   close(): void;
 }
 
@@ -31,6 +33,8 @@ interface Socket {
 interface Options {
   /** Where the host listens, with the window's id if it has one: `ws://127.0.0.1:4100/bridge?window=1`. */
   url: string;
+  /** The books and the sign-in for which the host has loaded the page. */
+  loadedFor?: string | undefined;
   openSocket?: (url: string) => Socket;
   /** Whether the host still listens there, and no other program. Asked before each new connection but the first. */
   isHostThere?: () => Promise<boolean>;
@@ -81,6 +85,7 @@ export async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise
 /** The page's end of the bridge. It reconnects by itself, and a call sent just before a break is never run twice. */
 export function connectBridge({
   url,
+  loadedFor,
   openSocket = openWebSocket,
   isHostThere = async () => true,
 }: Options): BridgeConnection {
@@ -89,9 +94,8 @@ export function connectBridge({
   const listeners = new Map<string, Listeners<unknown>>();
   const stateListeners = new Listeners<ConnectionState>();
   const restartListeners = new Listeners();
-  const replacedListeners = new Listeners();
-  let books: string | undefined;
-  let areReplaced = false;
+  const overListeners = new Listeners();
+  let isOver = false;
   let state: ConnectionState = 'connecting';
   let socket: Socket | undefined;
   let greeted = false;
@@ -129,18 +133,17 @@ export function connectBridge({
     call.settle(outcome);
   };
 
-  const endWithBooks = (): void => {
-    if (areReplaced) return;
-    areReplaced = true;
-    // A call that is repeated now would reach the other books.
-    for (const number of [...calls.keys()]) settle(number, { error: BOOKS_REPLACED });
+  const end = (): void => {
+    if (isOver) return;
+    isOver = true;
+    for (const number of [...calls.keys()]) settle(number, { error: LOAD_ANEW });
     close();
-    replacedListeners.tell();
+    overListeners.tell();
   };
 
   const greet = ({ resumed, lastCall: received, ...greeting }: Greeting): void => {
-    books = greeting.books;
-    if (greeting.areReplaced) return endWithBooks();
+    loadedFor = greeting.loadedFor;
+    if (greeting.isOver) return end();
     const restarted = greeted && !resumed;
     greeted = true;
     attempt = 0;
@@ -169,7 +172,7 @@ export function connectBridge({
     const address = new URL(url);
     address.searchParams.set('session', session);
     address.searchParams.set('seen', String(seen));
-    if (books !== undefined) address.searchParams.set('books', books);
+    if (loadedFor !== undefined) address.searchParams.set('loadedFor', loadedFor);
     const opened = openSocket(address.href);
     socket = opened;
     opened.addEventListener('message', (event) => receive(JSON.parse(String(event.data)) as HostMessage));
@@ -197,7 +200,7 @@ export function connectBridge({
 
   const call = (channel: string, args: unknown[]): Promise<unknown> =>
     new Promise((resolve, reject) => {
-      if (areReplaced) return reject(new Error(BOOKS_REPLACED));
+      if (isOver) return reject(new Error(LOAD_ANEW));
       const message = { number: ++lastCall, channel, args: packArgs(args) };
       const sent = state === 'connected';
       const timeout = sent ? undefined : setTimeout(() => settle(message.number, { error: NOT_RUNNING }), TIMEOUT_MS);
@@ -227,7 +230,8 @@ export function connectBridge({
     state: () => state,
     onState: stateListeners.add,
     onHostRestarted: restartListeners.add,
-    onBooksReplaced: replacedListeners.add,
+    onOver: overListeners.add,
+    id: session,
     close,
   };
 }

@@ -8,6 +8,10 @@ export const PAGE_KEY = {
   storedAs: 'tavo.doorKey',
   /** Carries it in a call over HTTP. */
   header: 'x-tavo-key',
+  /** Names the page that makes a call over HTTP, as the bridge knows it. */
+  page: 'x-tavo-page',
+  /** Tells a page what it was loaded for. Browsers let no page read this of another one. */
+  loadedFor: 'loaded-for',
   /** Carries it in the address of the bridge, since a page can give a WebSocket no header. */
   parameter: 'key',
   /** Answers a page's question so that it shows who has the key, without telling it. */

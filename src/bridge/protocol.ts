@@ -14,18 +14,18 @@ export type HostMessage =
   | { number: number; push: string; value: unknown }
   | { hello: Greeting };
 
-/** The host's first message on each connection. Comes again when the host has put other books in the place of the last. */
+/** The host's first message on each connection. Comes again when other books are there, or somebody has signed in. */
 export interface Greeting {
   resumed: boolean;
   lastCall: number;
-  /** The books that the page works on. It names them when it connects again. */
-  books: string;
-  /** Set once the host has other books. From then on it refuses all that the page asks for. */
-  areReplaced: boolean;
+  /** The books and the sign-in that the page was loaded for. It names them when it connects again. */
+  loadedFor: string;
+  /** Set once that is over. From then on the host refuses all that the page asks for. */
+  isOver: boolean;
 }
 
-export const BOOKS_REPLACED =
-  'Other books have taken the place of those that this window was opened on. Load it anew, then try again.';
+export const LOAD_ANEW =
+  'Somebody has signed in, or other books are here, since this window was opened. Load it anew, then try again.';
 
 /** Reads a message from a page. Undefined when the text isn't one. */
 export function readPageMessage(text: string): PageMessage | undefined {

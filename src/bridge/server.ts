@@ -7,7 +7,7 @@ import {
   type PushChannel,
   type ValueOf,
 } from './channels';
-import { BOOKS_REPLACED, readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
+import { LOAD_ANEW, readPageMessage, unpackArgs, type HostMessage, type PageMessage } from './protocol';
 
 /** One open page. It outlives a lost connection for a while, so that nothing is lost with it. */
 export interface Caller {
@@ -32,8 +32,8 @@ interface PageInfo {
   windowId?: string | undefined;
   /** The newest host message that the page has. */
   seen: number;
-  /** The books that the page was opened on. A page that connects for the first time names none. */
-  books?: string | undefined;
+  /** What the page was loaded for, as `BridgeServer.loadedFor` told it then. */
+  loadedFor?: string | undefined;
 }
 
 type HandlersByArea = { [A in Area]: AreaHandlers<A, Caller> };
@@ -52,6 +52,7 @@ export class BridgeServer {
   private readonly watchers = new Set<(caller: Caller) => void>();
   private check: CallCheck | undefined;
   private books = '';
+  private shift = '';
 
   /** `explain` turns a failure into the sentence that the page shows. */
   constructor(private readonly explain: (error: unknown, channel: string) => string) {}
@@ -67,9 +68,30 @@ export class BridgeServer {
    */
   openBooks(name: string, except?: Caller): void {
     this.books = name;
+    this.endPages(except?.id);
+  }
+
+  /**
+   * Names the time for which somebody is signed in. A page acts for the person who signed in on it, or who was signed in
+   * when it was loaded, and for nobody else: a tab may have been left open with a script in it. So all pages but the one
+   * `signedInOn` are refused until they are loaded anew.
+   */
+  openShift(name: string, signedInOn?: string): void {
+    if (name === this.shift) return;
+    this.shift = name;
+    this.endPages(signedInOn);
+  }
+
+  /** The books and the sign-in for which a page is loaded now. Only a page that the browser itself loads may learn it. */
+  get loadedFor(): string {
+    return `${this.books}/${this.shift}`;
+  }
+
+  private endPages(except?: string): void {
+    const { loadedFor } = this;
     for (const page of this.pages.values()) {
-      if (page === except) page.books = name;
-      page.greet(name, true);
+      if (page.id === except) page.loadedFor = loadedFor;
+      page.greet(loadedFor, true);
     }
   }
 
@@ -108,16 +130,17 @@ export class BridgeServer {
 
   pushExcept<C extends PushChannel>(except: Caller | undefined, channel: C, value: ValueOf<C>): void {
     const text = JSON.stringify(value);
-    for (const page of this.pages.values()) if (page !== except) page.pushText(channel, text);
+    for (const page of this.pages.values())
+      if (page !== except && page.loadedFor === this.loadedFor) page.pushText(channel, text);
   }
 
   /** Takes over a connection whose sender has been checked. */
   connect(socket: BridgeSocket, info: PageInfo): void {
     const known = this.pages.get(info.session);
     const page =
-      known ?? new Page(info.session, info.windowId, info.books ?? this.books, () => this.pages.delete(info.session));
+      known ?? new Page(info.session, info.windowId, info.loadedFor ?? '', () => this.pages.delete(info.session));
     this.pages.set(info.session, page);
-    page.take(socket, info.seen, this.books, known !== undefined);
+    page.take(socket, info.seen, this.loadedFor, known !== undefined);
     socket.on('message', (data) => {
       const message = readPageMessage(data.toString());
       // Closing the connection loses nothing: a page of the program connects again and repeats the calls that didn't
@@ -131,11 +154,12 @@ export class BridgeServer {
 
   private async answer(page: Page, { number, channel, args }: NonNullable<PageMessage['call']>): Promise<void> {
     try {
-      if (page.books !== this.books) throw new Error(BOOKS_REPLACED);
       const handler = this.handlers.get(channel);
       if (!handler) throw new Error(`This part of the program isn't there yet (${areaOf(channel)}).`);
       const unpacked = unpackArgs(args);
       if (this.check) await this.check(page, channel, unpacked);
+      // Asked last, because somebody may have signed in during the check.
+      if (page.loadedFor !== this.loadedFor) throw new Error(LOAD_ANEW);
       const result = await handler(page, ...unpacked);
       page.send({ answer: number, result });
     } catch (error) {
@@ -158,8 +182,7 @@ class Page implements Caller {
   constructor(
     readonly id: string,
     readonly windowId: string | undefined,
-    /** The books that it works on. */
-    public books: string,
+    public loadedFor: string,
     private readonly leave: () => void,
   ) {}
 
@@ -214,11 +237,11 @@ class Page implements Caller {
     });
   }
 
-  /** Tells the page which books it works on, and whether they are still the present ones. */
+  /** Tells the page what it was loaded for, and whether that is over. */
   greet(present: string, resumed: boolean): void {
-    const { lastCall, books } = this;
-    const areReplaced = books !== present;
-    this.socket?.send(JSON.stringify({ hello: { resumed, lastCall, books, areReplaced } } satisfies HostMessage));
+    const { lastCall, loadedFor } = this;
+    const isOver = loadedFor !== present;
+    this.socket?.send(JSON.stringify({ hello: { resumed, lastCall, loadedFor, isOver } } satisfies HostMessage));
   }
 
   private post(number: number, text: string): void {

@@ -3,7 +3,7 @@ import { billerOf } from './biller';
 import { booksOf, isBegun } from './books/log';
 import { Refusal, record, text, type Account, type CloudCall, type Endpoint } from './endpoint';
 import { readGoogleIdentity } from './googleIdentity';
-import { countTry, forgetTries } from './guessing';
+import { countTry, forgetTries, tillOf } from './guessing';
 import { SHORTEST_PASSWORD, digest, hashStrangersPassword, isPassword, randomToken } from './passwords';
 import { awaitCode, useTypedCode } from './registrations';
 import { describeStaff, isStaffName, newStaffToken, staffNamed, staffOfToken, type StaffLogin } from './staff/logins';
@@ -132,18 +132,20 @@ function readSetUp(call: CloudCall): unknown {
 async function logIn(call: CloudCall): Promise<unknown> {
   const found = accountNamed(call.store, text(call.body.username));
   if (!found) return logInStaff(call, staffNamed(call.store, text(call.body.username)));
-  countTry(call, found.id);
+  const login = { whose: 'owner', id: found.id, till: tillOf(call, found.id) } as const;
+  countTry(call, login);
   if (!(await isPassword(passwordIn(call.body), found.password))) refuseLogin();
-  forgetTries(call.store, found.id);
+  forgetTries(call.store, login);
   return signedIn(call, found);
 }
 
 async function logInStaff(call: CloudCall, staff: StaffLogin | undefined): Promise<unknown> {
   if (!staff?.password) refuseLogin();
-  countTry(call, staff.id, 'staff');
+  const login = { whose: 'staff', id: staff.id, till: tillOf(call, staff.shop) } as const;
+  countTry(call, login);
   if (!(await isPassword(passwordIn(call.body), staff.password))) refuseLogin();
   const token = newStaffToken(call, staff) ?? refuseLogin();
-  forgetTries(call.store, staff.id, 'staff');
+  forgetTries(call.store, login);
   const shop = accountById(call, staff.shop);
   const ofShop = { company: shop.company, tavo_owner_username: shop.username, tavo_owner_email: shop.email };
   return welcome(call, shop, { ...describeStaff(call, staff), ...ofShop }, token);

@@ -4,33 +4,49 @@ import type { CloudStore } from './store';
 /** Wrong passwords that cost no wait, since people mistype. */
 const FREE_TRIES = 5;
 const FIRST_WAIT_MS = 30_000;
-/** While somebody guesses passwords, the owner has to wait too. So no wait is longer than a shop can bear. */
+/** While somebody guesses passwords at a till, the owner has to wait there too. So no wait is longer than a shop can bear. */
 const LONGEST_WAIT_MS = 15 * 60_000;
 
-/** Owners and staff have ids of their own. */
-const TRIES = { owner: 'password_tries', staff: 'staff_password_tries' };
-type Whose = keyof typeof TRIES;
+/** A password that somebody tries. Owners and staff have ids of their own. */
+interface Login {
+  whose: 'owner' | 'staff';
+  id: number;
+  /** The till of that shop at which it is tried; empty for any other place. */
+  till: string;
+}
 
 /**
- * Counts a try of an account's password, or refuses it: after a few wrong ones, each makes the next wait twice as long.
- * It counts before the password is checked, so that tries sent all at once gain nothing.
+ * Each till of a shop has a count of its own. So nobody keeps the owner out there by guessing from elsewhere. The key of
+ * another shop's till counts for nothing: its owner can have as many as they like.
  */
-export function countTry({ store, now }: CloudCall, accountId: number, whose: Whose = 'owner'): void {
+export const tillOf = ({ isTill, account, caller }: CloudCall, shop: number): string =>
+  isTill && account?.id === shop ? caller : '';
+
+/**
+ * Counts a try of a password, or refuses it: after a few wrong ones, each makes the next wait twice as long. It counts
+ * before the password is checked, so that tries sent all at once gain nothing.
+ */
+export function countTry({ store, now }: CloudCall, login: Login): void {
   const { tries, last_at } = store
-    .prepare<[number], { tries: number; last_at: number }>(`SELECT * FROM ${TRIES[whose]} WHERE account_id = ?`)
-    .get(accountId) ?? { tries: 0, last_at: now };
+    .prepare<[Login], { tries: number; last_at: number }>(
+      'SELECT tries, last_at FROM sign_in_tries WHERE whose = :whose AND id = :id AND till = :till',
+    )
+    .get(login) ?? { tries: 0, last_at: now };
   const wait = tries < FREE_TRIES ? 0 : Math.min(FIRST_WAIT_MS * 2 ** (tries - FREE_TRIES), LONGEST_WAIT_MS);
   const passed = now - last_at;
   // A clock that was put back must not keep the owner out until it has caught up.
   if (Math.abs(passed) < wait)
     throw new Refusal(429, `Too many wrong passwords. Wait ${inWords(wait - passed)}, then try again.`);
   store
-    .prepare(`INSERT OR REPLACE INTO ${TRIES[whose]} (account_id, tries, last_at) VALUES (?, ?, ?)`)
-    .run(accountId, tries + 1, now);
+    .prepare('INSERT OR REPLACE INTO sign_in_tries VALUES (:whose, :id, :till, :tries, :now)')
+    .run({ ...login, tries: tries + 1, now });
 }
 
-export function forgetTries(store: CloudStore, accountId: number, whose: Whose = 'owner'): void {
-  store.prepare(`DELETE FROM ${TRIES[whose]} WHERE account_id = ?`).run(accountId);
+/** Those at one till, or at all places. */
+export function forgetTries(store: CloudStore, { whose, id, till }: Omit<Login, 'till'> & Partial<Login>): void {
+  store
+    .prepare('DELETE FROM sign_in_tries WHERE whose = ? AND id = ? AND till = coalesce(?, till)')
+    .run(whose, id, till ?? null);
 }
 
 const inWords = (ms: number): string => (ms <= 60_000 ? 'a minute' : `${Math.ceil(ms / 60_000)} minutes`);

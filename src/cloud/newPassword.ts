@@ -14,6 +14,6 @@ export async function setNewPassword(store: CloudStore, accountId: number, passw
     store.prepare('UPDATE accounts SET password = ? WHERE id = ?').run(hash, accountId);
     store.prepare('DELETE FROM tokens WHERE account_id = ?').run(accountId);
     store.prepare('DELETE FROM till_keys WHERE shop = ?').run(accountId);
-    forgetTries(store, accountId);
+    forgetTries(store, { whose: 'owner', id: accountId });
   })();
 }

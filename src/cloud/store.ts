@@ -33,11 +33,18 @@ const SCHEMA = `
     account_id INTEGER NOT NULL REFERENCES accounts(id) ON DELETE CASCADE,
     created_at INTEGER NOT NULL
   );
-  CREATE TABLE IF NOT EXISTS password_tries (
-    account_id INTEGER PRIMARY KEY REFERENCES accounts(id) ON DELETE CASCADE,
+  CREATE TABLE IF NOT EXISTS sign_in_tries (
+    whose TEXT NOT NULL,
+    id INTEGER NOT NULL,
+    -- The digest of a till's key; empty for all who show none.
+    till TEXT NOT NULL,
     tries INTEGER NOT NULL,
-    last_at INTEGER NOT NULL
+    last_at INTEGER NOT NULL,
+    PRIMARY KEY (whose, id, till)
   );
+  -- Earlier versions counted the tries of all places together.
+  DROP TABLE IF EXISTS password_tries;
+  DROP TABLE IF EXISTS staff_password_tries;
   CREATE TABLE IF NOT EXISTS tickets (
     id INTEGER PRIMARY KEY,
     account_id INTEGER REFERENCES accounts(id) ON DELETE CASCADE,

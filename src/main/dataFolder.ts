@@ -85,6 +85,8 @@ const SHOPS_ENTRIES = [
   'drafts.json',
   'missing-receipts.json',
   'reminders.json',
+  'printers.json',
+  'shortcuts.json',
   'gmail-account.json',
   'images',
   'backups',

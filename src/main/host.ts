@@ -14,6 +14,7 @@ import { createUpdateClient } from '#platform/updateClient';
 import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
+import { SENT_WITH_SALES } from '#shared/settings/secrets';
 import { apiFetch } from '#shared/sync/client';
 import type { RequestOptions } from '#shared/sync/run';
 import { SYNC_STEPS } from '#shared/sync/steps';
@@ -61,6 +62,7 @@ import { isForOneRun, openSignOut } from './staff/signOut';
 import { openStaff } from './staff/staff';
 import { openTokens, type Tokens } from './staff/tokens';
 import { openSync } from './sync/sync';
+import { readTillKey } from './sync/tillKeys';
 import { openUpdates } from './updates/updates';
 import { openUsageEvents } from './usage/usage';
 
@@ -124,6 +126,8 @@ export async function startHost(
   const deviceId = await readOrMakeId(dataFolder).catch(() => randomUUID());
   // A page that was left open from an earlier run may connect as soon as the web server listens.
   bridge.openBooks(await nameBooks(log));
+  bridge.openShift(await signedIn.shift());
+  signedIn.onChange((shift, page) => bridge.openShift(shift, page));
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     dataFolder,
@@ -132,13 +136,17 @@ export async function startHost(
     guard: {
       allow: ({ needs }) => assertAllowed(signedIn, [needs]),
       check: () => checkService(apiBaseUrl),
-      async takeAnswer(answer) {
-        await signedIn.takeAnswer(answer);
+      tillKey: async () =>
+        // Without the protected storage, the tries here count among all others.
+        readTillKey({ secrets, newOwnKey: cloud?.newTillKey }, await signedIn.cloudBooks()).catch(() => undefined),
+      async takeAnswer(answer, page) {
+        await signedIn.takeAnswer(answer, page);
         await tellSettingsSecrets(bridge, secrets, signedIn).catch((error: unknown) =>
           log.warn({ err: error }, 'The passwords of the settings could not be read'),
         );
         return tokens.hide(answer);
       },
+      taxKey: (service) => secrets.get(SENT_WITH_SALES[service]),
       tokenOf: tokens.tokenOf,
     },
     clock: systemClock,

@@ -32,7 +32,7 @@ import { registerSettingsIpc, type Settings } from './settings/settings';
 import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
-import { openCallCheck } from './staff/callNeeds';
+import { assertAllowed, openCallCheck } from './staff/callNeeds';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';
@@ -127,10 +127,16 @@ export function registerAllIpc(
       bridge.push('settings:changed', settings.getSettings());
       schedule.armScheduler(backups.getBackupSettings());
       await services.reminders.initReminders();
+      await reinstallMenu();
     },
     relaunch,
   });
-  registerErpIpc(bridge, services.erp, signedIn, missingReceipts, settings.getSettings);
+  const mayImport = (): Promise<boolean> =>
+    assertAllowed(signedIn, [['utilities.edit']]).then(
+      () => true,
+      () => false,
+    );
+  registerErpIpc(bridge, services.erp, { ...signedIn, mayImport }, missingReceipts, settings.getSettings);
   registerBackupIpc(bridge, {
     ...services.backup,
     dataFolder,

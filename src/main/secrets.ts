@@ -1,11 +1,13 @@
 import type { BridgeServer } from '#bridge/server';
 import { REPORT_SALES } from '#bridge/services';
 import type { Secrets } from '#platform/secrets';
-import { isMet, type Need } from '#shared/permissions/needs';
+import { isMet } from '#shared/permissions/needs';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
-import { isSettingsSecret } from '#shared/settings/secrets';
+import { KEPT_BY_HOST, SENT_WITH_SALES, isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
-import type { Tokens } from './staff/tokens';
+import { tokenIn, type Tokens } from './staff/tokens';
+
+const NOT_THAT_SESSION = 'Somebody else is signed in. Sign out first, and then sign in again.';
 
 const isPersonsSecret = (name: string): boolean => name.startsWith('account.');
 /** The secrets that belong to the screens. Those of the host's own services never reach a page. */
@@ -14,20 +16,32 @@ const isScreenSecret = (name: string): boolean => isPersonsSecret(name) || isSet
 export function registerSecretsIpc(
   bridge: BridgeServer,
   secrets: Secrets,
-  signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights'>,
+  signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights' | 'isOwnToken'>,
   tokens: Tokens,
 ): void {
   const ownerText = async (): Promise<string | undefined> => {
     const owner = await signedIn.owner();
     return owner ? JSON.stringify(owner) : undefined;
   };
+  /** By the stored session the host asks the service what its person may still do. So no page takes it away from there. */
+  const setSession = async (value: string | null): Promise<void> => {
+    const { kind } = await signedIn.rights();
+    const isIn = kind === 'owner' || kind === 'limited';
+    const session = value && tokens.reveal(value, await secrets.get(SESSION_SECRET));
+    if (isIn && !(await signedIn.isOwnToken(tokenIn(session ?? '')))) throw new Error(NOT_THAT_SESSION);
+    if (session) await secrets.set(SESSION_SECRET, session);
+    else await secrets.delete(SESSION_SECRET);
+  };
   bridge.register('secrets', {
     load: async () => {
-      const mayRead = await readableBy(signedIn);
+      const shownOf = await readableBy(signedIn);
       // The program may have ended in the middle of a sign-out, before the page forgot its session.
       const isOver = (await signedIn.rights()).kind === 'signedOut';
       const own = Object.fromEntries(
-        [...(await secrets.all())].filter(([name]) => isPersonsSecret(name) || mayRead(name)),
+        [...(await secrets.all())].flatMap(([name, value]) => {
+          const shown = isPersonsSecret(name) ? value : shownOf(name, value);
+          return shown ? [[name, shown]] : [];
+        }),
       );
       const { [SESSION_SECRET]: session, ...others } = own;
       const owner = await ownerText();
@@ -44,9 +58,8 @@ export function registerSecretsIpc(
         // Whose data is here follows from who is signed in, whatever a page says.
         if (value) await signedIn.takeDevice();
         stored = (await ownerText()) ?? null;
-      } else if (!value) await secrets.delete(name);
-      else if (name === SESSION_SECRET)
-        await secrets.edit((values) => void values.set(name, tokens.reveal(value, values.get(name))));
+      } else if (name === SESSION_SECRET) await setSession(stored);
+      else if (!value) await secrets.delete(name);
       else await secrets.set(name, value);
       // A page that was left open hears only that the session has changed, and asks for its own.
       bridge.pushExcept(caller, 'secrets:changed', { name, value: name === SESSION_SECRET ? null : stored });
@@ -54,20 +67,18 @@ export function registerSecretsIpc(
   });
 }
 
-/**
- * Which passwords and keys of the settings whoever is signed in may read. Two tax authorities want theirs with each sale,
- * and the page reports it. So those who sell need them.
- */
-async function readableBy({ rights }: Pick<SignedIn, 'rights'>): Promise<(name: string) => boolean> {
+/** What whoever is signed in gets to see of a password or key of the settings. Null for nothing at all. */
+async function readableBy({
+  rights,
+}: Pick<SignedIn, 'rights'>): Promise<(name: string, value: string | undefined) => string | null> {
   const now = await rights();
-  if (now.kind === 'owner') return isSettingsSecret;
-  if (now.kind !== 'limited') return () => false;
-  return (name) => isSettingsSecret(name) && isMet(needOfSecret(name), now.grid);
-}
-
-function needOfSecret(name: string): Need {
-  if (/^taxIntegration\.(pra|srb)\./.test(name)) return REPORT_SALES;
-  return name.startsWith('taxIntegration.') ? ['settings.edit'] : 'owner';
+  if (now.kind !== 'owner' && now.kind !== 'limited') return () => null;
+  const grid = now.kind === 'owner' ? 'owner' : now.grid;
+  return (name, value) => {
+    if (!value || !isSettingsSecret(name)) return null;
+    if (isMet(name.startsWith('taxIntegration.') ? ['settings.edit'] : 'owner', grid)) return value;
+    return Object.values(SENT_WITH_SALES).includes(name) && isMet(REPORT_SALES, grid) ? KEPT_BY_HOST : null;
+  };
 }
 
 /**
@@ -80,8 +91,8 @@ export async function tellSettingsSecrets(
   signedIn: Pick<SignedIn, 'rights'>,
   former: readonly string[] = [],
 ): Promise<void> {
-  const mayRead = await readableBy(signedIn);
+  const shownOf = await readableBy(signedIn);
   const all = await secrets.all();
   for (const name of new Set([...all.keys(), ...former].filter(isSettingsSecret)))
-    bridge.push('secrets:changed', { name, value: (mayRead(name) && all.get(name)) || null });
+    bridge.push('secrets:changed', { name, value: shownOf(name, all.get(name)) });
 }

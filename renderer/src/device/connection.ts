@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { connectBridge, type BridgeConnection, type ConnectionState } from '#bridge/client';
 import { PAGE_KEY } from '#bridge/pageKey';
-import { fetchWithKey, holdCalls, isHostThere, takePageKey } from './pageKey';
+import { fetchWithKey, holdCalls, isHostThere, namePage, readLoadedFor, takePageKey } from './pageKey';
 
 let connection: BridgeConnection | undefined;
 
@@ -13,10 +13,11 @@ export function connectToHost(): BridgeConnection {
   if (windowId) url.searchParams.set('window', windowId);
   url.searchParams.set(PAGE_KEY.parameter, takePageKey());
   void leaveIfNotLetIn();
-  connection = connectBridge({ url: url.href, isHostThere });
+  connection = connectBridge({ url: url.href, loadedFor: readLoadedFor(), isHostThere });
+  namePage(connection.id);
   connection.onState((state) => holdCalls(state === 'lost'));
   globalThis.api = connection.api;
-  connection.onBooksReplaced(loadAnew);
+  connection.onOver(loadAnew);
   // A persisted page is only in the browser's back/forward cache and may come back, so it keeps its connection.
   addEventListener('pagehide', (event) => !event.persisted && connection?.close());
   return connection;
@@ -38,7 +39,7 @@ export function askWhetherSignedIn(ask: () => boolean): void {
   isSignedIn = ask;
 }
 
-/** Shows the books that the host has now. What was typed for the earlier ones has no place there. */
+/** Shows the books that the host has now, to whoever is signed in. What was typed for the earlier ones has no place there. */
 function loadAnew(): void {
   if (!isRestartAwaited && isSignedIn()) sessionStorage.setItem(LOADED_ANEW, '1');
   // Nobody is asked whether to stay: nothing of this page can be saved any more.

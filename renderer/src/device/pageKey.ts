@@ -4,6 +4,7 @@ import { PAGE_KEY } from '#bridge/pageKey';
 const PROOF_MS = 5000;
 
 let key = '';
+let page = '';
 let isHostLost = false;
 
 /** Reads the key that the host stored in this browser when it let the browser in. Empty if there is none. */
@@ -14,6 +15,18 @@ export function takePageKey(): string {
     key = '';
   }
   return key;
+}
+
+/** What the host has loaded this page for. It comes with the page itself, where no other page can read it. */
+export function readLoadedFor(): string | undefined {
+  const [loading] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  const told = loading?.serverTiming.find(({ name }) => name === PAGE_KEY.loadedFor);
+  return told && decodeURIComponent(told.description);
+}
+
+/** Has the page's own calls over HTTP say from which page they come. */
+export function namePage(id: string): void {
+  page = id;
 }
 
 /**
@@ -47,6 +60,7 @@ export async function fetchWithKey(address: string, init: RequestInit = {}): Pro
   if (isHostLost) throw new Error('The connection to TAVO is lost.');
   const headers = new Headers(init.headers);
   headers.set(PAGE_KEY.header, key);
+  headers.set(PAGE_KEY.page, page);
   return fetch(address, { ...init, headers });
 }
 

@@ -39,13 +39,13 @@ interface List {
   add: Need;
 }
 
-const ADD_ITEMS: Need = ['items.add', 'utilities.edit', 'settings.edit'];
+const ADD_ITEMS: Need = ['items.add', 'utilities.edit'];
 
 const LISTS: Partial<Record<RecordTable, List>> = {
-  companies: { rows: 'data', newId: 'company_id', add: ['parties.add', 'utilities.edit', 'settings.edit'] },
+  companies: { rows: 'data', newId: 'company_id', add: ['parties.add', 'utilities.edit'] },
   categories: { rows: 'categories', newId: 'category_id', add: ADD_ITEMS },
   brands: { rows: 'brands', newId: 'id', add: ADD_ITEMS },
-  accounts: { rows: 'accounts', newId: 'account_id', add: ['cashbank.add', 'settings.edit'] },
+  accounts: { rows: 'accounts', newId: 'account_id', add: ['cashbank.add'] },
   units: { rows: 'units', newId: 'id', add: ADD_ITEMS },
   products: { rows: 'products', newId: 'product_id', add: ADD_ITEMS },
 };
@@ -58,7 +58,7 @@ interface Entry {
 }
 
 export const MASTER_DATA_ENDPOINTS = (Object.keys(LISTS) as RecordTable[]).flatMap((table): Endpoint[] => [
-  // A sync asks for all lists, whoever is signed in, and one that is refused would end it.
+  // A sync asks for all lists, whoever is signed in, and one that is refused would end it. So a closed one is empty.
   { method: 'GET', path: `/api/${table}`, needs: 'signedIn', run: (call) => list(call, table) },
   { method: 'POST', path: `/api/${table}`, needs: LISTS[table]?.add ?? 'owner', run: (call) => create(call, table) },
 ]);
@@ -93,7 +93,7 @@ function entriesOf(store: CloudStore, shop: number, table: RecordTable): Entry[]
 function list({ store, account, staffId, query }: CloudCall, table: RecordTable): unknown {
   const shop = account?.id ?? 0;
   const closed = closedTo(staffId === undefined ? 'owner' : gridOf(store, shop, staffId));
-  const entries = entriesOf(store, shop, table);
+  const entries = closed.has(table) ? [] : entriesOf(store, shop, table);
   const size =
     query.has('page') || query.has('limit') ? Math.min(500, num(query.get('limit')) || PAGE) : entries.length;
   const page = Math.max(1, num(query.get('page')));

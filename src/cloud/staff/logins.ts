@@ -3,6 +3,7 @@ import type { PermissionGrid } from '#shared/permissions/permissions';
 import { BUILT_IN_ROLES } from '#shared/permissions/roles';
 import { str } from '#shared/records/values';
 import { Refusal, record, type CloudCall } from '../endpoint';
+import { forgetTries } from '../guessing';
 import { digest, hashPassword, isPassword, randomToken } from '../passwords';
 import type { CloudStore } from '../store';
 import { Roster, type Fields, type Member } from './roster';
@@ -128,7 +129,7 @@ export function keepLogin({ store, shop }: Roster, { id, fields }: Member, passw
   store.prepare('INSERT OR IGNORE INTO staff_names VALUES (?, ?)').run(username, shop);
   if (!password) return;
   store.prepare('DELETE FROM staff_tokens WHERE staff_id = ?').run(id);
-  store.prepare('DELETE FROM staff_password_tries WHERE account_id = ?').run(id);
+  forgetTries(store, { whose: 'staff', id });
 }
 
 /** The user's tokens go with it. */

@@ -18,9 +18,4 @@ export const STAFF_SCHEMA = `
     staff_id INTEGER NOT NULL REFERENCES staff_logins(id) ON DELETE CASCADE,
     created_at INTEGER NOT NULL
   );
-  CREATE TABLE IF NOT EXISTS staff_password_tries (
-    account_id INTEGER PRIMARY KEY REFERENCES staff_logins(id) ON DELETE CASCADE,
-    tries INTEGER NOT NULL,
-    last_at INTEGER NOT NULL
-  );
 `;

@@ -2,8 +2,10 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { makeGrid } from '#shared/permissions/permissions';
 import { resolveRole } from '#shared/permissions/roles';
-import { OWNER_PASSWORD, startTestService, type Caller, type TestService } from '../books/testShops';
+import { TILL_KEY_PATH } from '#shared/sync/tillKey';
+import { Caller, OWNER_PASSWORD, startTestService, type TestService } from '../books/testShops';
 import { record } from '../endpoint';
 import { hashPassword } from '../passwords';
 import { openCloudStore } from '../store';
@@ -54,6 +56,17 @@ test('the list of accounts shows their balances to those who may read them', asy
   const [seen] = await till.list('/api/accounts', 'accounts');
   expect([seen?.a_title, seen?.a_balance]).toEqual(['Habib', undefined]);
   expect(await owner.list('/api/accounts', 'accounts')).toMatchObject([{ a_balance: 5000 }]);
+});
+
+test('a list that a role has no page for is empty', async () => {
+  await owner.post('/api/companies', { name: 'Bilal', phone: '0300' });
+  await owner.post('/api/accounts', { a_title: 'Habib', a_type: 'bank', a_balance: 5000 });
+  await owner.post('/api/products', { name: 'Soap', code: 'soap' });
+  await owner.send('users', { ...SARA, id: sara, permissions: makeGrid({ items: { view: true } }) });
+  const till = await service.signIn('sara', PASSWORD);
+  const lists = { companies: 'data', accounts: 'accounts', products: 'products' };
+  const counts = Object.entries(lists).map(async ([path, key]) => (await till.list(`/api/${path}`, key)).length);
+  expect(await Promise.all(counts)).toEqual([0, 0, 1]);
 });
 
 test("a role of the shop's own is known by its name, and is missed in the list once it is removed", async () => {
@@ -118,6 +131,21 @@ test('a user without a password stays out, and guessing one has to wait', async 
   for (const guess of '12345') await service.signIn('sara', guess);
   expect((await service.signIn('sara', PASSWORD)).welcome.status).toBe(429);
   expect((await service.signIn('amna', OWNER_PASSWORD)).welcome.status).toBe(200);
+});
+
+test('guesses from elsewhere keep nobody out at a till of the shop, which has a count of its own', async () => {
+  const tillOf = async (shop: Caller) => new Caller(service.cloud, { token: (await shop.post(TILL_KEY_PATH, {})).key });
+  const [own, others] = [await tillOf(owner), await tillOf(await service.newShop('bilal'))];
+  const statusAt = async (place: Caller, username: string, password: string) =>
+    (await place.post('/api/login', { username, password })).status;
+  const logins = { amna: OWNER_PASSWORD, sara: PASSWORD };
+  for (const [username, password] of Object.entries(logins)) {
+    for (const guess of '12345') await statusAt(new Caller(service.cloud), username, guess);
+    expect(await statusAt(others, username, password)).toBe(429);
+    expect(await statusAt(own, username, password)).toBe(200);
+    for (const guess of '12345') await statusAt(own, username, guess);
+    expect(await statusAt(own, username, password)).toBe(429);
+  }
 });
 
 test.each([

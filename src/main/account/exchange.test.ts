@@ -42,6 +42,8 @@ const OWN = {
   'settings.json': '{"vals":{"companyName":"Corner Shop"}}',
   'gmail-account.json': '{}',
   'drafts.json': '[]',
+  'printers.json': '[]',
+  'shortcuts.json': '{}',
   'missing-receipts.json': '[]',
   'backup-manifest.json': '[]',
   'backups/one.tavobackup': 'archive',

@@ -4,7 +4,8 @@ import type { Caller } from '#bridge/server';
 import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
+import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService, registerErpIpc } from './erpService';
@@ -218,6 +219,22 @@ it('empties nothing, and says so, when one table cannot be emptied', async () =>
   expect(await hydrateAll(shop.service.executor)).toEqual(noBooks());
 });
 
+/** What the host stores of a document that a page sends. */
+async function storedOf(draft: object, settings: Partial<HostSettings>, mayImport = true): Promise<object> {
+  const { till, service } = await openShop();
+  let handlers: AreaHandlers<'erp', Caller> | undefined;
+  const write = vi.spyOn(service, 'write').mockResolvedValue({ revision: 1, follows: 0, changes: {} });
+  registerErpIpc(
+    { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
+    service,
+    { userId: async () => 1, mayImport: async () => mayImport },
+    { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
+    () => ({ ...HOST_DEFAULTS, ...settings }),
+  );
+  await handlers?.write(till, { kind: 'postLedgerTxn', draft } as never);
+  return (write.mock.lastCall?.[0] as { draft: object }).draft;
+}
+
 it.each([
   ['forbids', 'a new sale at the till', { isFromTill: true }, { allowNegativeStock: false, onlyInStock: true }],
   ['forbids', 'one of the editor', {}, { allowNegativeStock: false, onlyInStock: false }],
@@ -225,18 +242,18 @@ it.each([
 ])(
   'a shop that %s to sell beyond its stock does so for %s, whatever the page says',
   async (rule, _sale, sent, stored) => {
-    const { till, service } = await openShop();
-    let handlers: AreaHandlers<'erp', Caller> | undefined;
-    const write = vi.spyOn(service, 'write').mockResolvedValue({ revision: 1, follows: 0, changes: {} });
-    registerErpIpc(
-      { register: (_area: string, served: typeof handlers) => void (handlers = served) } as never,
-      service,
-      { userId: async () => 1 },
-      { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
-      () => ({ ...HOST_DEFAULTS, toggles: { txn_negative_stock: rule === 'allows' } }),
-    );
     const lie = { allowNegativeStock: rule === 'forbids', onlyInStock: false };
-    await handlers?.write(till, { kind: 'postLedgerTxn', draft: { ...sent, ...lie } } as never);
-    expect(write.mock.lastCall?.[0]).toEqual({ kind: 'postLedgerTxn', draft: { ...sent, ...stored } });
+    const toggles = { txn_negative_stock: rule === 'allows' };
+    expect(await storedOf({ ...sent, ...lie }, { toggles })).toEqual({ ...sent, ...stored });
   },
 );
+
+it.each([
+  ['a sale of a salesman is', 'sale-invoices', false, true],
+  ['a return is not', 'sale-return', false, false],
+  ['what somebody may import is not', 'sale-invoices', true, false],
+])('%s for the tax authority, whatever the page says', async (_what, docKey, mayImport, taxAuthorityPending) => {
+  const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' } as const;
+  const draft = { docKey, taxAuthorityPending: false };
+  expect(await storedOf(draft, { taxIntegration }, mayImport)).toMatchObject({ docKey, taxAuthorityPending });
+});

@@ -5,6 +5,7 @@ import { Books } from '#shared/erp/books/books';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import type { HostSettings } from '#shared/settings/settings';
+import { reportsSales } from '#shared/settings/taxReporting';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
 import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
@@ -42,18 +43,23 @@ export class ErpService extends Books<Caller> {
   };
 }
 
-/** A page could say that anybody is writing, or that the shop sells what it hasn't got. So the host goes by what it knows. */
+/**
+ * A page could say that anybody is writing, that the shop sells what it hasn't got, or that a sale is none for the tax
+ * authority. So the host goes by what it knows.
+ */
 export const registerErpIpc = (
   bridge: BridgeServer,
   erp: ErpService,
-  { userId }: { userId(): Promise<number | undefined> },
+  { userId, mayImport }: { userId(): Promise<number | undefined>; mayImport(): Promise<boolean> },
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
 ): void =>
   bridge.register('erp', {
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
-      const op = withStockRule(asked, sellsWithoutStock(getSettings()));
+      const settings = getSettings();
+      const reported = (await mayImport()) ? asked : withTaxRule(asked, settings);
+      const op = withStockRule(reported, sellsWithoutStock(settings));
       const createdBy = await userId();
       const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
       const receipt = receiptAfter(op);
@@ -73,6 +79,12 @@ const withStockRule = (op: ErpWriteOp, allowNegativeStock: boolean): ErpWriteOp 
         },
       }
     : op;
+
+/** Only an import brings sales that were reported elsewhere, or never had to be. */
+function withTaxRule(op: ErpWriteOp, { taxIntegration }: HostSettings): ErpWriteOp {
+  const isNewSale = op.kind === 'postLedgerTxn' && op.draft.docKey === 'sale-invoices' && !op.source && !op.converts;
+  return isNewSale ? { ...op, draft: { ...op.draft, taxAuthorityPending: reportsSales(taxIntegration) } } : op;
+}
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */
 function receiptAfter(op: ErpWriteOp): DueReceipt | undefined {

@@ -2,12 +2,13 @@ import { mkdir, mkdtemp, readFile, readdir, symlink, writeFile } from 'node:fs/p
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test } from 'vitest';
-import type { AreaHandlers } from '#bridge/channels';
+import type { AreaHandlers, PageDialog } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import type { FileDialogs } from './fileDialogs';
 import { registerFilesIpc } from './files';
+import { registerFileDialogIpc } from './pageDialogs';
 
 const caller: Caller = { id: 'page', windowId: undefined, push: () => undefined, onGone: () => undefined };
 let folder: string;
@@ -53,6 +54,23 @@ test('a name that was typed without its ending gets it, unless that would replac
   const taken = await pick('chosen');
   expect(taken).toBe(join(folder, 'chosen'));
   await expect(files.writeBase64(caller, taken!, btoa('new'))).rejects.toThrow('ends with .xlsx or .csv');
+});
+
+test('a dialog that a page draws gives out only what was asked for, and replaces no file', async () => {
+  type Dialogs = AreaHandlers<'fileDialog', Caller>;
+  let handlers: Dialogs | undefined;
+  const bridge = { register: (_area: string, own: unknown) => void (handlers = own as Dialogs) };
+  const { ask } = registerFileDialogIpc(bridge as unknown as BridgeServer);
+  let id = '';
+  const page: Caller = { ...caller, push: (_channel, value) => void ({ id } = value as PageDialog) };
+  const pictures = [{ name: 'Images', extensions: ['png'] }];
+  const opened = ask(page, { mode: 'open', multiple: true, filters: pictures, defaultPath: '' });
+  await handlers?.answer(page, id, [chosen, join(folder, 'logo.png')]);
+  expect(await opened).toEqual([join(folder, 'logo.png')]);
+  const saved = ask(page, { mode: 'save', multiple: false, filters: [], defaultPath: '' });
+  expect(() => handlers?.answer(page, id, [chosen])).toThrow('there already');
+  await handlers?.answer(page, id, [join(folder, 'new.csv')]);
+  expect(await saved).toEqual([join(folder, 'new.csv')]);
 });
 
 // A page that draws the dialog itself can answer it with any path.

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, extname, isAbsolute, join, resolve } from 'node:path';
-import type { FolderListing, PageDialog } from '#bridge/channels';
+import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 
 type Question = Omit<PageDialog, 'id' | 'startFolder'>;
@@ -36,11 +36,11 @@ export function registerFileDialogIpc(bridge: BridgeServer): PageDialogs {
   bridge.register('fileDialog', {
     listFolder: (caller, id, path) => listFolder(find(caller, id).dialog, path),
     answer: (caller, id, paths) => {
-      find(caller, id);
-      finish(
-        id,
-        paths.map((path) => resolve(path)),
-      );
+      const { dialog } = find(caller, id);
+      const chosen = paths.map((path) => resolve(path));
+      // The page may answer without its user, and must then neither replace a file nor get one that wasn't asked for.
+      if (dialog.mode === 'save' && chosen.some((path) => existsSync(path))) throw new Error(FILE_IS_THERE);
+      finish(id, dialog.mode === 'open' ? chosen.filter((path) => matches(dialog, path)) : chosen);
     },
   });
 

@@ -280,6 +280,25 @@ it("stores the staff's roles for anybody as the sync brought them, and otherwise
   for (const group of ['vals', 'sync']) expect(await call('settings:set', { [group]: [] })).toContain('owner');
 });
 
+it('lets a role with only the settings move no money and enter no records', async () => {
+  await signIn({ ...SALESMAN, tavo_permissions: makeGrid({ settings: { view: true, edit: true } }) });
+  const kinds = [
+    'createItem',
+    'createParty',
+    'createExpense',
+    'postCashTxn',
+    'postBankTxn',
+    'createCheque',
+    'postLoanTxn',
+  ];
+  for (const kind of kinds)
+    expect([kind, await call('erp:write', { kind })]).toEqual([
+      kind,
+      expect.stringContaining("Your role doesn't allow"),
+    ]);
+  expect(await sell()).toContain("Your role doesn't allow");
+});
+
 it('lets a role that may only look at the backups make one, but not put one in the place of the shop', async () => {
   await signIn({ ...SALESMAN, tavo_permissions: makeGrid({ sync: { view: true } }) });
   expect([await call('backup:list'), await call('backup:create')]).toEqual(['done', 'done']);

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { Listeners } from '#basics/listeners';
 import type { Secrets } from '#platform/secrets';
@@ -27,10 +27,10 @@ const RECORD = 'host.signedIn';
  */
 export interface SignedIn {
   /**
-   * Takes over the service's answer to a sign-in. Resolves when it is stored. Somebody of another shop has to wait until
-   * whoever is signed in has signed out.
+   * Takes over the service's answer to a sign-in on this `page`. Resolves when it is stored. Somebody of another shop has
+   * to wait until whoever is signed in has signed out.
    */
-  takeAnswer(answer: string): Promise<void>;
+  takeAnswer(answer: string, page?: string): Promise<void>;
   signOut(): Promise<void>;
   /** The id of whoever signed in last. None in a shop that has no account yet. */
   userId(): Promise<number | undefined>;
@@ -40,8 +40,10 @@ export interface SignedIn {
   rights(): Promise<Rights>;
   /** The owner has changed what this member of the staff may do. Changes nothing once somebody else is signed in. */
   takeRights(userId: number, grid: PermissionGrid): Promise<void>;
-  /** Is called when somebody else is in, or may do something else. */
-  onChange(listener: () => void): void;
+  /** Is called when somebody else is in, or may do something else. `page` is the one on which they have just signed in. */
+  onChange(listener: (shift: string, page?: string) => void): void;
+  /** Names the latest sign-in. */
+  shift(): Promise<string>;
   /** Whether the service gave this token to whoever is signed in. */
   isOwnToken(token: string): Promise<boolean>;
   /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
@@ -110,6 +112,7 @@ const STORED = z.object({
   /** A digest of the sign-in's token. Records of earlier versions have none. */
   token: z.string().nullish(),
   deviceOwner: OWNER.nullable(),
+  shift: z.string().optional(),
   /** Somebody of another shop, while they are asked whether its data shall take the place of what is here. */
   newcomer: z.object({ user: USER, token: z.string().nullable() }).optional(),
 });
@@ -125,14 +128,14 @@ const SOMEBODY_IS_IN = 'Somebody of the shop whose data is here is still signed 
 export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>): SignedIn {
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
-  const listeners = new Listeners();
+  const listeners = new Listeners<{ shift: string; page: string | undefined }>();
   let hasTurnedAway = false;
   let details: Partial<Record<string, string>> = {};
   let newcomersDetails: typeof details = {};
 
-  const keep = async (next: State): Promise<void> => {
+  const keep = async (next: State, page?: string): Promise<void> => {
     state = next;
-    listeners.tell();
+    listeners.tell({ shift: next.shift ?? '', page });
     // If it can't be stored, it still holds for this run. The page can't store its session then either.
     await secrets
       .set(RECORD, JSON.stringify(next))
@@ -181,7 +184,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
   const loaded = load().catch((error: unknown) => log.warn({ err: error }, 'Whose data is here could not be noted'));
 
   return {
-    async takeAnswer(answer) {
+    async takeAnswer(answer, page) {
       await loaded;
       const accepted = acceptedIn(answer);
       if (!accepted) return;
@@ -190,12 +193,13 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
       hasTurnedAway = state?.isIn === true && isHome(state.user) && !isHome(user);
       if (hasTurnedAway) return;
+      const shift = randomUUID();
       if (state && !isHome(user)) {
         newcomersDetails = detailsIn(answer);
-        return keep({ ...state, isIn: false, newcomer: { user, token: digestOf(token) } });
+        return keep({ ...state, shift, isIn: false, newcomer: { user, token: digestOf(token) } }, page);
       }
       details = detailsIn(answer);
-      await keep({ user, isIn: true, token: digestOf(token), deviceOwner });
+      await keep({ user, isIn: true, token: digestOf(token), deviceOwner, shift }, page);
     },
     async signOut() {
       await loaded;
@@ -224,7 +228,11 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       if (JSON.stringify(state.user.tavo_permissions) !== JSON.stringify(grid))
         await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });
     },
-    onChange: (listener) => void listeners.add(listener),
+    onChange: (listener) => void listeners.add(({ shift, page }) => listener(shift, page)),
+    async shift() {
+      await loaded;
+      return state?.shift ?? '';
+    },
     async isOwnToken(token) {
       await loaded;
       return state?.isIn === true && state.token === digestOf(token);

@@ -16,6 +16,8 @@ export interface Tokens {
   reveal(json: string, former: string | undefined): string;
   /** The token for a stand-in. Any other text stays as it is, and so does the stand-in of a former session. */
   tokenOf(shown: string): Promise<string>;
+  /** The token of whoever is signed in. */
+  own(): Promise<string | undefined>;
   /** To be called at a sign-out, right before it. Forgets all tokens, and answers the one of whoever is signed in. */
   takeOut(): Promise<string | undefined>;
 }
@@ -34,8 +36,15 @@ export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<S
   // A page that is open while the host starts again goes on with its stand-in. So the stored session is asked too.
   const readStored = async (): Promise<void> =>
     void hide((await secrets.get(SESSION_SECRET).catch(() => undefined)) ?? '');
+  const own = async (): Promise<string | undefined> => {
+    await readStored();
+    const known = [...tokens.values()];
+    const areOwn = await Promise.all(known.map(isOwnToken));
+    return known.find((_token, index) => areOwn[index]);
+  };
   return {
     hide,
+    own,
     reveal(json, former = '') {
       hide(former);
       const holder = readHolder(json);
@@ -47,17 +56,18 @@ export function openTokens(secrets: Pick<Secrets, 'get'>, { isOwnToken }: Pick<S
       return token !== undefined && (await isOwnToken(token)) ? token : shown;
     },
     async takeOut() {
-      await readStored();
-      const known = [...tokens.values()];
+      const token = await own();
       tokens.clear();
-      const areOwn = await Promise.all(known.map(isOwnToken));
-      return known.find((_token, index) => areOwn[index]);
+      return token;
     },
   };
 }
 
 /** The same after each start, so that nobody has to sign in again. */
 const standInFor = (token: string): string => createHash('sha256').update(`stand-in for ${token}`).digest('base64url');
+
+/** The token in the answer to a sign-in, or in a session. */
+export const tokenIn = (json: string): string => readHolder(json)?.token ?? '';
 
 const HOLDER = z.looseObject({ token: z.string().min(1) });
 

@@ -34,6 +34,7 @@ const isRefusal = (said: string): boolean => REFUSALS.some((one) => said.include
 let folder: string;
 let service: TestService;
 let authority: Server;
+let bridge: BridgeServer;
 let webServer: WebServer;
 let key: string;
 let signedIn: SignedIn;
@@ -72,7 +73,7 @@ beforeAll(async () => {
   const device = { read: async () => here, write: async (shop: DeviceOwner) => void (here = shop) };
   signedIn = openSignedIn(secrets, device, { warn: () => undefined });
   tokens = openTokens(secrets, signedIn);
-  const bridge = new BridgeServer((error) => (error instanceof Error ? error.message : String(error)));
+  bridge = new BridgeServer((error) => (error instanceof Error ? error.message : String(error)));
   bridge.checkCalls(
     openCallCheck({
       signedIn,
@@ -91,7 +92,9 @@ beforeAll(async () => {
     guard: {
       allow: ({ needs }) => assertAllowed(signedIn, [needs]),
       check: async () => undefined,
+      tillKey: async () => undefined,
       takeAnswer: async (answer) => answer,
+      taxKey: async () => undefined,
       tokenOf: tokens.tokenOf,
     },
     pages: (_request, response) => void response.end(),
@@ -172,6 +175,7 @@ async function comeIn(person: Person): Promise<string> {
 async function connect(shown: string): Promise<WebSocket> {
   const address = new URL(`/bridge?session=${Math.random()}`, webServer.origin.replace('http', 'ws'));
   address.searchParams.set(PAGE_KEY.parameter, shown);
+  address.searchParams.set('loadedFor', bridge.loadedFor);
   const socket = new WebSocket(address, { origin: webServer.origin });
   await once(socket, 'open');
   return socket;
@@ -301,6 +305,7 @@ const BRIDGE: Outcome = {
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price
+    files: pick
     printing: addPrinter, removePrinter, sendReceiptsTo
     reminders: add, cancel, list
     secrets: set tax
@@ -314,7 +319,7 @@ const BRIDGE: Outcome = {
     drafts: drop, keep, take, waiting
     email: getGmailAccount, send, sendAll
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, write sale
-    files: pick, pickImages, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
+    files: pickImages, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
     notifications: isSupported, show
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing, testConnection
     secrets: set other

@@ -26,6 +26,7 @@ test('a till that nobody syncs hears within a minute of a new role, and of a dis
       isOwnToken: async (token: string) => token === 'own',
       takeRights,
     },
+    tokens: { own: async () => 'own' },
     signOut,
     askService,
     isSaleOpen: () => isSaleOpen,

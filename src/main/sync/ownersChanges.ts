@@ -7,6 +7,7 @@ import { readOwnRole, type OwnRole } from '#shared/sync/ownRole';
 import { every, type Clock } from '../clock/clock';
 import type { Log } from '../log';
 import type { SignedIn } from '../staff/signedIn';
+import type { Tokens } from '../staff/tokens';
 import type { Sync } from './sync';
 
 interface Options {
@@ -14,6 +15,7 @@ interface Options {
   sync: Pick<Sync, 'engine' | 'onSignInEnded'>;
   secrets: Secrets;
   signedIn: SignedIn;
+  tokens: Pick<Tokens, 'own'>;
   signOut(): Promise<void>;
   /** Calls the service in the name of whoever has this token. */
   askService(token: string, path: string): Promise<unknown>;
@@ -33,7 +35,7 @@ const LONGEST_BILL_MS = 10 * 60_000;
  * service tells: another role, another password, or that they are no longer with the shop. The bill that is open is completed first.
  */
 export function followOwnersChanges(options: Options): void {
-  const { bridge, sync, secrets, signedIn, signOut, askService, isSaleOpen, clock, log } = options;
+  const { bridge, sync, secrets, signedIn, tokens, signOut, askService, isSaleOpen, clock, log } = options;
   const takeRole = async (userId: number, role: OwnRole): Promise<void> => {
     await signedIn.takeRights(userId, role.tavo_permissions);
     const stored = await secrets.get(SESSION_SECRET);
@@ -81,12 +83,11 @@ export function followOwnersChanges(options: Options): void {
 
   const ask = async (): Promise<void> => {
     const userId = await signedIn.userId();
-    const stored = await secrets.get(SESSION_SECRET);
-    if (userId === undefined || stored === undefined || (await signedIn.rights()).kind !== 'limited') return;
+    if (userId === undefined || (await signedIn.rights()).kind !== 'limited') return;
     // Another service may refuse a call for reasons of its own.
     if ((await signedIn.cloudBooks()) === null) return;
-    const { token } = SESSION.parse(JSON.parse(stored));
-    if (!token) return;
+    const token = await tokens.own();
+    if (token === undefined) return;
     await followRole(
       {
         request: (path) => askService(token, path),
@@ -103,7 +104,6 @@ export function followOwnersChanges(options: Options): void {
 }
 
 const SESSION = z.looseObject({
-  token: z.string().nullish(),
   user: z.looseObject({ id: z.union([z.string(), z.number()]) }),
 });
 

@@ -4,6 +4,7 @@ import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import type { apiFetch, Credentials } from '#shared/sync/client';
 import { newSeries, noteSeries } from '#shared/sync/books/series';
+import type { Deployment } from '#shared/deployment/deployment';
 import type { SyncDevice } from '#shared/sync/cycle';
 import { firstDue } from '#shared/sync/books/exchange';
 import { hasHeard } from '#shared/sync/books/restored';
@@ -144,6 +145,7 @@ interface SyncIpcOptions {
   signedIn: Pick<SignedIn, 'isOwnToken' | 'cloudBooks' | 'rights'>;
   tokens: Pick<Tokens, 'tokenOf'>;
   signOut(leaving: Caller): Promise<void>;
+  deployment: Pick<Deployment, 'hasOwnAccounts'>;
   /** Whether another page has a bill open. */
   isSaleOpenBeside(page: Caller): boolean;
   log: Pick<Log, 'warn'>;
@@ -152,7 +154,7 @@ interface SyncIpcOptions {
 export function registerSyncIpc(
   bridge: BridgeServer,
   sync: Sync,
-  { signedIn, tokens, signOut, isSaleOpenBeside, log }: SyncIpcOptions,
+  { signedIn, tokens, signOut, deployment, isSaleOpenBeside, log }: SyncIpcOptions,
 ): void {
   const { engine } = sync;
   engine.onSyncStatusChanged((status) => bridge.push('sync:changed', status));
@@ -183,6 +185,7 @@ export function registerSyncIpc(
       await signOut(page);
     },
     async wipeIfSynced(page) {
+      if (deployment.hasOwnAccounts) throw new Error('This computer keeps the books of the shop, so they stay here.');
       const outcome = await sync.wipeIfSynced();
       // Only a sign-out empties the books, so nobody goes on working in them.
       if (outcome.kind === 'wiped') await signOut(page);

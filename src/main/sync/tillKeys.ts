@@ -16,6 +16,22 @@ interface Options {
   newOwnKey?: ((books: string) => string | undefined) | undefined;
 }
 
+const readKeys = async (secrets: Pick<Secrets, 'get'>): Promise<Record<string, string>> =>
+  KEYS.parse(JSON.parse((await secrets.get(RECORD)) ?? '{}'));
+
+/** The key for the books of this name, for a sign-in here. It makes one where the service runs in this process. */
+export async function readTillKey(
+  { secrets, newOwnKey }: Omit<Options, 'send'>,
+  books: string | null,
+): Promise<string | undefined> {
+  if (!books) return undefined;
+  const keys = await readKeys(secrets);
+  const known = keys[books];
+  const key = known ?? newOwnKey?.(books);
+  if (key !== undefined && !known) await secrets.set(RECORD, JSON.stringify({ ...keys, [books]: key }));
+  return key;
+}
+
 /**
  * Sends the calls of the sync to TAVO's own service. Those for the shop's books show this computer's own key, and not the
  * token of whoever is signed in: the sync brings what all people of the shop did. The service gives the key while the
@@ -27,8 +43,7 @@ export function openTillKeys({
   send,
   newOwnKey,
 }: Options): (books: string | null | undefined, ...call: Parameters<typeof apiFetch>) => Promise<unknown> {
-  const load = async (): Promise<Map<string, string>> =>
-    new Map(Object.entries(KEYS.parse(JSON.parse((await secrets.get(RECORD)) ?? '{}'))));
+  const load = async (): Promise<Map<string, string>> => new Map(Object.entries(await readKeys(secrets)));
   let loaded: Promise<Map<string, string>> | undefined;
   /** Services of an earlier version, which go by the person's token. */
   const withoutKeys = new Set<string>();

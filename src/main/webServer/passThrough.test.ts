@@ -2,9 +2,11 @@ import { once } from 'node:events';
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
+import { text } from 'node:stream/consumers';
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
 import { SERVICES } from '#bridge/services';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
+import { KEPT_BY_HOST } from '#shared/settings/secrets';
 import { openTokens } from '../staff/tokens';
 import { passThrough, type PageGuard } from './passThrough';
 
@@ -44,14 +46,16 @@ describe('for the pages of a program with a host', () => {
         if (needs !== 'anybody' && !isIn) throw new Error('You are signed out.');
       },
       check: async () => undefined,
+      tillKey: async () => 'till',
       async takeAnswer(text) {
         await new Promise((resolve) => setTimeout(resolve, 50));
         seen.push(text);
         return hide(text);
       },
+      taxKey: async () => "the shop's",
       tokenOf,
     };
-    const addresses = { cloud: `${service}/tavo`, fiscal: service, salesTax: '' };
+    const addresses = { cloud: `${service}/tavo`, fiscal: service, salesTax: service };
     return serve('127.0.0.1', (request, response) => void passThrough(addresses, request, response, guard));
   };
   const call = async (host: number, path: string, authorization = '', method = 'POST') => {
@@ -61,9 +65,13 @@ describe('for the pages of a program with a host', () => {
   beforeEach(async () => {
     [isIn, heard.length, seen.length] = [true, 0, 0];
     secrets.clear();
-    service = `http://127.0.0.1:${await serve('127.0.0.1', ({ url, headers }, response) => {
+    service = `http://127.0.0.1:${await serve('127.0.0.1', (request, response) => {
+      const { url, headers } = request;
       heard.push(`${url} ${headers.authorization}`);
-      response.end(answer);
+      void text(request).then((body) => {
+        if (body) heard.push(body);
+        response.end(answer);
+      });
     })}`;
   });
 
@@ -71,6 +79,7 @@ describe('for the pages of a program with a host', () => {
     const host = await startHost();
     const { token, ...others } = (await call(host, `${SERVICES.cloud}/api/login`)).body;
     expect([others, seen]).toEqual([{ success: true, user: { first_name: 'آمنہ' } }, [answer]]);
+    expect(heard).toEqual(['/tavo/api/login Bearer till']);
     expect(token).not.toBe('real');
 
     secrets.set(SESSION_SECRET, '{"user":{},"token":"real"}');
@@ -80,13 +89,20 @@ describe('for the pages of a program with a host', () => {
       heard.length = 0;
       await call(running, `${SERVICES.cloud}/api/tickets`, shown);
       await call(running, SERVICES.fiscal + report, shown);
-      expect(heard).toEqual(['/tavo/api/tickets Bearer real', `${report} ${shown}`]);
+      expect(heard).toEqual(['/tavo/api/tickets Bearer real', `${report} Bearer the shop's`]);
     }
     isIn = false;
     heard.length = 0;
     expect((await call(host, `${SERVICES.cloud}/api/tickets`, shown)).status).toBe(403);
     await call(host, `${SERVICES.cloud}/api/desktop/version`, shown);
     expect(heard).toEqual([`/tavo/api/desktop/version ${shown}`]);
+  });
+
+  test("puts the shop's password into a report, which the page that sells doesn't know", async () => {
+    const address = `http://127.0.0.1:${await startHost()}${SERVICES.salesTax}/pos/SalesInvoiceServices`;
+    const body = JSON.stringify({ name: 'آمنہ', pos_pass: KEPT_BY_HOST });
+    expect((await fetch(address, { method: 'POST', body })).status).toBe(200);
+    expect(JSON.parse(heard[1] ?? '')).toEqual({ name: 'آمنہ', pos_pass: "the shop's" });
   });
 
   test('forwards no call that no page makes', async () => {

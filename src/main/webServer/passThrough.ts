@@ -3,7 +3,9 @@ import { request as httpsRequest } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 import { messageOf } from '#basics/errors';
+import { PAGE_KEY } from '#bridge/pageKey';
 import { SERVICES, UNREACHED_HEADER, pageCallTo, type PageCall, type ServiceName } from '#bridge/services';
+import { isPlainObject } from '#shared/settings/merge';
 import { StrangeService } from '../account/knownServices';
 
 /** Where each service really is; empty for one that isn't there. */
@@ -19,8 +21,12 @@ export interface PageGuard {
   allow(call: PageCall): Promise<void>;
   /** Runs before each call. It fails if another program answers in the service's place. */
   check(): Promise<void>;
-  /** Gets the answer to each sign-in before the page does. Answers what the page may have of it. */
-  takeAnswer(answer: string): Promise<string>;
+  /** By it the service knows at which till somebody signs in. None before the owner's first sign-in here. */
+  tillKey(): Promise<string | undefined>;
+  /** Gets the answer to each sign-in before the `page` on which it was made. Answers what that may have of it. */
+  takeAnswer(answer: string, page?: string): Promise<string>;
+  /** The shop's own password or key at a tax authority. Pages that report sales only know that there is one. */
+  taxKey(service: 'fiscal' | 'salesTax'): Promise<string | undefined>;
   /** The token for what a page shows in its place. */
   tokenOf(shown: string): Promise<string>;
 }
@@ -65,8 +71,11 @@ export function passThrough(
     if (refusal !== undefined) return refuse(403, refusal);
     if (guard && name === 'cloud') {
       await guard.check();
-      await putTokenIn(headers, guard);
+      const tillKey = known?.signsIn && (await guard.tillKey());
+      if (tillKey) headers.authorization = `Bearer ${tillKey}`;
+      else await putTokenIn(headers, guard);
     }
+    const report = guard && name !== 'cloud' ? await withTaxKey(name, request, headers, guard) : undefined;
     if (response.destroyed) return;
     const send = target.protocol === 'https:' ? httpsRequest : httpRequest;
     const how = { method: request.method, headers, ...(isHere(target) && { lookup: lookUpHere }) };
@@ -74,7 +83,8 @@ export function passThrough(
       const { statusCode = 502 } = answer;
       if (guard && known?.signsIn && statusCode < 300) {
         const handBack = async (): Promise<void> => {
-          const body = Buffer.from(await guard.takeAnswer((await buffer(answer)).toString()));
+          const page = pick(request, [PAGE_KEY.page])[PAGE_KEY.page];
+          const body = Buffer.from(await guard.takeAnswer((await buffer(answer)).toString(), page));
           const described = { ...pick(answer, HANDED_BACK), 'content-length': body.length };
           response.writeHead(statusCode, described).end(body);
         };
@@ -87,7 +97,8 @@ export function passThrough(
     });
     call.on('error', fail);
     response.on('close', () => call.destroy());
-    request.pipe(call);
+    if (report) call.end(report);
+    else request.pipe(call);
   };
   void forward().catch((error: unknown) => {
     if (error instanceof StrangeService) refuse(502, error.message);
@@ -99,6 +110,24 @@ export function passThrough(
 async function putTokenIn(headers: Record<string, string>, { tokenOf }: PageGuard): Promise<void> {
   const [, shown] = /^Bearer (.+)$/.exec(headers.authorization ?? '') ?? [];
   if (shown) headers.authorization = `Bearer ${await tokenOf(shown)}`;
+}
+
+/** One authority wants the key beside the report, and another in it. Answers the report if it had to be read for that. */
+async function withTaxKey(
+  service: 'fiscal' | 'salesTax',
+  request: IncomingMessage,
+  headers: Record<string, string>,
+  guard: PageGuard,
+): Promise<Buffer | undefined> {
+  const key = await guard.taxKey(service);
+  if (service === 'fiscal') {
+    if (key && headers.authorization) headers.authorization = `Bearer ${key}`;
+    return undefined;
+  }
+  const report: unknown = JSON.parse((await buffer(request)).toString());
+  const whole = Buffer.from(JSON.stringify(isPlainObject(report) && key ? { ...report, pos_pass: key } : report));
+  headers['content-length'] = String(whole.length);
+  return whole;
 }
 
 const isHere = ({ hostname }: URL): boolean => hostname === 'localhost';

@@ -127,6 +127,12 @@ export async function startWebServer({
     response.setHeader('referrer-policy', 'no-referrer');
     if (contentPolicy) response.setHeader('content-security-policy', contentPolicy);
     const { method, url = '/', headers } = request;
+    // A script can read neither this header nor the page that it comes with, nor name such a destination.
+    if (headers['sec-fetch-dest'] === 'document') {
+      response.setHeader('server-timing', `${PAGE_KEY.loadedFor};desc="${encodeURIComponent(bridge.loadedFor)}"`);
+      // Nor can a tab of an ordinary browser, where people write scripts, reach into a page that it opens.
+      if (headers.host !== ownHost) response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
+    }
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
     if (url === PAGE_KEY.outsidePath) return showOutside(response, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
@@ -158,7 +164,7 @@ export async function startWebServer({
         session,
         windowId: query.get('window') ?? undefined,
         seen: Number(query.get('seen')) || 0,
-        books: query.get('books') ?? undefined,
+        loadedFor: query.get('loadedFor') ?? undefined,
       });
     });
   });

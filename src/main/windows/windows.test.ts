@@ -18,7 +18,7 @@ function register(desktop: Partial<AppWindows>) {
   });
   const connect = () => {
     const socket = Object.assign(new EventEmitter(), { send: vi.fn(), close() {} });
-    bridge.connect(socket, { session: 'one', windowId: '1', seen: 0 });
+    bridge.connect(socket, { session: 'one', windowId: '1', seen: 0, loadedFor: bridge.loadedFor });
     return socket;
   };
   return { windows, connect, giveUp };

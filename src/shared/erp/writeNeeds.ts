@@ -25,12 +25,12 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   setSaleTaxAuthorityStatus: ['sale.add', 'sale.edit', 'utilities.edit'],
   closeFiscalYear: ['utilities.edit'],
 
-  // Utilities import and change records of many kinds, and the settings page fills a new shop with samples.
-  createParty: ['parties.add', 'utilities.edit', 'settings.edit'],
+  // Utilities import and change records of many kinds. Samples are for the owner alone, as they hold money of all kinds.
+  createParty: ['parties.add', 'utilities.edit'],
   updateParty: ['parties.edit', 'utilities.edit'],
   deleteParty: ['parties.delete'],
 
-  createItem: ['items.add', 'utilities.edit', 'settings.edit'],
+  createItem: ['items.add', 'utilities.edit'],
   updateItem: ['items.edit', 'utilities.edit'],
   deleteItem: ['items.delete'],
   adjustStock: ['items.edit', 'utilities.edit'],
@@ -39,22 +39,22 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   setItemPrice: ['items.edit'],
   setItemBrand: ['items.edit'],
 
-  createCategory: ['items.add', 'utilities.edit', 'settings.edit'],
+  createCategory: ['items.add', 'utilities.edit'],
   updateCategory: ['items.edit', 'utilities.edit'],
   deleteCategory: ['items.delete'],
-  createUnit: ['items.add', 'utilities.edit', 'settings.edit'],
+  createUnit: ['items.add', 'utilities.edit'],
   updateUnit: ['items.edit', 'utilities.edit'],
   // Giving an item a second unit also links the two units.
-  createUnitConversion: ['items.add', 'items.edit', 'utilities.edit', 'settings.edit'],
+  createUnitConversion: ['items.add', 'items.edit', 'utilities.edit'],
   deleteUnitConversion: ['items.delete'],
-  createBrand: ['items.add', 'utilities.edit', 'settings.edit'],
+  createBrand: ['items.add', 'utilities.edit'],
   updateBrand: ['items.edit', 'utilities.edit'],
   deleteBrand: ['items.delete'],
 
-  createExpense: ['purchase.add', 'settings.edit'],
+  createExpense: ['purchase.add'],
   updateExpense: ['purchase.edit'],
   deleteExpense: ['purchase.delete'],
-  createExpenseCategory: ['purchase.add', 'settings.edit'],
+  createExpenseCategory: ['purchase.add'],
   updateExpenseCategory: ['purchase.edit'],
   clearExpenseCategory: ['purchase.delete'],
   deleteExpenseCategory: ['purchase.delete'],
@@ -62,18 +62,18 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   createDeposit: ({ form }) => [toDocuments('add', form.type !== PAYMENT_OUT)],
   deleteDeposit: async ({ id }, kindOf) => [await toStored('delete', { table: 'deposits', pk: id }, kindOf)],
 
-  createBankAccount: ['cashbank.add', 'settings.edit'],
+  createBankAccount: ['cashbank.add'],
   updateBankAccount: ['cashbank.edit'],
   deleteBankAccount: ['cashbank.delete'],
-  postBankTxn: ['cashbank.add', 'settings.edit'],
-  postCashTxn: ['cashbank.add', 'settings.edit'],
+  postBankTxn: ['cashbank.add'],
+  postCashTxn: ['cashbank.add'],
   removeMoneyTxn: ['cashbank.delete'],
   moneyTransfer: ['cashbank.add'],
 
-  createLoanAccount: ['cashbank.add', 'settings.edit'],
-  postLoanTxn: ['cashbank.add', 'settings.edit'],
+  createLoanAccount: ['cashbank.add'],
+  postLoanTxn: ['cashbank.add'],
   removeLoanTxn: ['cashbank.delete'],
-  createCheque: ['cashbank.add', 'settings.edit'],
+  createCheque: ['cashbank.add'],
   settleCheque: ['cashbank.edit'],
   removeCheque: ['cashbank.delete'],
 };
@@ -95,7 +95,7 @@ async function needsOfDocument(
 ): Promise<Need[]> {
   const { isSale } = DOC_KINDS[draft.docKey];
   return [
-    source ? toDocuments('edit', isSale) : [...toDocuments('add', isSale), 'utilities.edit', 'settings.edit'],
+    source ? toDocuments('edit', isSale) : [...toDocuments('add', isSale), 'utilities.edit'],
     ...(source ? [await toStored('edit', source, kindOf)] : []),
     // Only an import stores bills that leave stock and balances as they are.
     ...('keepsStock' in draft || 'keepsBalance' in draft ? [['utilities.edit'] as const] : []),

@@ -18,7 +18,7 @@ import {
 } from '@fluentui/react-components';
 import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
 import { useCallback, useEffect, useState } from 'react';
-import type { FolderListing, PageDialog } from '#bridge/channels';
+import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
 import { DialogFrame, EmptyState, MARKED, ReasonButton, reasonOf } from '#kit';
 
 type Entry = FolderListing['entries'][number];
@@ -88,11 +88,9 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
   };
   const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
   const isPath = lastPart(name) !== name;
-  const warning = isPath
-    ? 'A name has no slashes. Choose the folder above.'
-    : clash && 'A file of this name is there already. Saving replaces it.';
+  const warning = isPath ? 'A name has no slashes. Choose the folder above.' : clash && FILE_IS_THERE;
   const result = folder
-    ? { open: chosen, save: name.trim() && !isPath ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[
+    ? { open: chosen, save: name.trim() && !warning ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[
         mode
       ]
     : [];
@@ -167,7 +165,10 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
           <Button onClick={() => onAnswer([])}>Cancel</Button>
           <ReasonButton
             appearance="primary"
-            whyNot={result.length === 0 && (mode === 'save' ? 'Give the file a name first.' : 'Choose a file first.')}
+            whyNot={
+              result.length === 0 &&
+              (mode === 'save' ? warning || 'Give the file a name first.' : 'Choose a file first.')
+            }
             onClick={() => onAnswer(result)}
           >
             {ACTIONS[mode]}

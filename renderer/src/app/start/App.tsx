@@ -35,6 +35,7 @@ export function App() {
   useEffect(tellOfCrash, []);
   useEffect(() => followBackButton(() => !isSaleOpen()), []);
   useEffect(keepScansOutOfForms, []);
+  useEffect(keepTaskManagerShut, []);
   useEffect(tellOfOtherBooks, []);
   return (
     <AppearanceProvider>
@@ -52,6 +53,15 @@ export function App() {
       <OtherTabNotice />
     </AppearanceProvider>
   );
+}
+
+/** Shift+Esc would open the browser's own task manager, where one click ends a till in the middle of a sale. */
+function keepTaskManagerShut(): () => void {
+  const hold = (event: KeyboardEvent): void => {
+    if (event.key === 'Escape' && event.shiftKey) event.preventDefault();
+  };
+  addEventListener('keydown', hold, { capture: true });
+  return () => removeEventListener('keydown', hold, { capture: true });
 }
 
 /** Opens a page in a browser tab, for a host that can't open windows of its own. */

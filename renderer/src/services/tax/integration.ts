@@ -3,11 +3,12 @@ import type { StoredPaymentMethod } from '#shared/records/money';
 import { taxPaymentMode } from '#shared/rules/paymentMethods';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { ScreenSettings, TaxIntegrationConfig } from '#shared/settings/settings';
+import { reportsSales } from '#shared/settings/taxReporting';
 
 /** Whether sales are reported to a tax authority now. */
 export const isTaxIntegrationActive = (
   { taxIntegration }: Pick<ScreenSettings, 'taxIntegration'> = getSettings(),
-): boolean => taxIntegration.status === 'active' && taxIntegration.integrationType !== '';
+): boolean => reportsSales(taxIntegration);
 
 /** Whether SRB sets the tax of the bill, so that the user can't choose one. */
 export const srbTaxActive = (settings: Pick<ScreenSettings, 'taxIntegration'> = getSettings()): boolean =>

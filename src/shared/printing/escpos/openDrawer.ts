@@ -13,12 +13,11 @@ export function opensDrawer(job: Uint8Array): boolean {
   return false;
 }
 
-/** Of the picture that begins there, or of a single byte. */
+/** Of the picture that begins there, or of a single byte. Only the two kinds that TAVO prints count: others may be none. */
 function lengthAt(job: Uint8Array, at: number): number {
   const byte = (offset: number): number => job[at + offset] ?? 0;
   const word = (offset: number): number => byte(offset) + byte(offset + 1) * 256;
-  if (byte(0) === GS && byte(1) === 0x76) return 8 + word(4) * word(6);
-  // Columns of 8 or of 24 dots.
-  if (byte(0) === ESC && byte(1) === 0x2a) return 5 + word(3) * (byte(2) < 32 ? 1 : 3);
+  if (byte(0) === GS && byte(1) === 0x76 && byte(2) === 0x30 && byte(3) === 0) return 8 + word(4) * word(6);
+  if (byte(0) === ESC && byte(1) === 0x2a && byte(2) === 33) return 5 + word(3) * 3;
   return 1;
 }

@@ -318,4 +318,11 @@ test('the command for the cash drawer is found behind a receipt, and not in the 
   expect(Buffer.from(receipt).includes(Buffer.of(0x1b, 0x70))).toBe(true);
   expect([opensDrawer(receipt), opensDrawer(OPEN_DRAWER)]).toEqual([false, true]);
   expect(opensDrawer(Uint8Array.of(...receipt, ...OPEN_DRAWER))).toBe(true);
+  // No printer takes these for pictures.
+  for (const header of [
+    [0x1d, 0x76, 1, 0],
+    [0x1d, 0x76, 0x30, 9],
+    [0x1b, 0x2a, 7],
+  ])
+    expect(opensDrawer(Uint8Array.of(...header, 9, 0, 9, 0, ...OPEN_DRAWER))).toBe(true);
 });

@@ -1,3 +1,6 @@
+import { useContext } from 'react';
+import { SignedInUserContext } from '#data/rights/usePermissions';
+import { isStaff } from '#shared/permissions/signedIn';
 import { CardStack } from '../parts/layout';
 import { TogglesCard } from '../parts/switches';
 import { AppearanceCard } from './AppearanceCard';
@@ -6,11 +9,12 @@ import { SampleDataCard } from './SampleDataCard';
 import { UpdateCard } from './UpdateCard';
 
 export function GeneralSettings() {
+  const user = useContext(SignedInUserContext);
   return (
     <CardStack>
       <AppearanceCard />
       <TogglesCard category="general" />
-      <SampleDataCard />
+      {!(user && isStaff(user)) && <SampleDataCard />}
       <UpdateCard />
       <ResetCard />
     </CardStack>
