@@ -7,7 +7,6 @@ import { isPlainObject } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';
 import { BUSINESS_DETAILS, type BusinessDetailKey, type HostSettings } from '#shared/settings/settings';
 import { newSeries } from '#shared/sync/books/series';
-import { isShopsEntry } from '../dataFolder';
 import { CONFIG_FILES } from './format';
 import { preparationFolder } from './replaceShop';
 
@@ -32,9 +31,10 @@ export async function readArchivedSettings(dataFolder: string): Promise<Record<s
 /** Makes the unpacked configuration files those that the restored shop is to have on this computer. */
 export async function fitToComputer(fitting: Fitting): Promise<void> {
   const { dataFolder, present, staysAsSet } = fitting;
+  // Printers and shortcuts were set up for this computer; only the reminders go with the books.
   for (const name of CONFIG_FILES.filter((one) => one !== 'settings.json')) {
     const own = await readJsonFile(join(dataFolder, name)).catch(() => undefined);
-    if (own !== undefined && (staysAsSet || !isShopsEntry(name)))
+    if (own !== undefined && (staysAsSet || name !== 'reminders.json'))
       await rm(join(preparationFolder(dataFolder), name), { force: true });
   }
   const archived = staysAsSet ? undefined : await readArchivedSettings(dataFolder);
