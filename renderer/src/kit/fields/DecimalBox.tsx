@@ -1,10 +1,11 @@
-import { useState, type KeyboardEvent, type Ref } from 'react';
+import { useLayoutEffect, useRef, useState, type KeyboardEvent, type Ref } from 'react';
 import {
   Input,
   makeStyles,
   mergeClasses,
   tokens,
   useFieldContext_unstable as useField,
+  useMergedRefs,
   type InputProps,
 } from '@fluentui/react-components';
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
@@ -51,6 +52,11 @@ export function DecimalBox({
   const isInForm = useField() !== undefined;
   // "1,5" is wrong, but may be on its way to 1,500.
   const [isTyping, setTyping] = useState(false);
+  const box = useRef<HTMLInputElement>(null);
+  // A choice that is taken as the box gets the cursor may bring another total into it, and no browser selects that.
+  useLayoutEffect(() => {
+    if (!isTyping && box.current === document.activeElement) box.current?.select();
+  }, [value, isTyping]);
   const problem = isTyping ? undefined : figureProblem(value, isSigned);
   const press = (event: KeyboardEvent<HTMLInputElement>): void => {
     selected.onKeyDown(event);
@@ -70,7 +76,7 @@ export function DecimalBox({
         className={mergeClasses(styles.box, className)}
         // Figures are read from left to right in every language, and units stand under units.
         input={{ className: mergeClasses(styles.figure, !isInForm && styles.inColumn), dir: 'ltr' }}
-        ref={inputRef}
+        ref={useMergedRefs(box, inputRef)}
         value={value}
         placeholder={placeholder}
         onChange={(_, data) => {

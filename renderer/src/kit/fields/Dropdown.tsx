@@ -25,7 +25,13 @@ import { bestMatches } from '#basics/bestMatches';
 import { AddOption } from './AddOption';
 import { ShownChoice } from './ShownChoice';
 import { HEARS_TAB } from './hearsTab';
-import { holdFocused, type WentTo } from './openList';
+import { holdFocused } from './openList';
+
+/** The line of an open list that somebody went to, and the key that led there. */
+interface WentTo {
+  by: KeyboardEvent<HTMLButtonElement>;
+  line: ReturnType<DropdownState['getOptionById']>;
+}
 
 /** After a longer pause, the next letter begins a new search. */
 const SEARCH_PAUSE_MS = 1000;
@@ -75,7 +81,14 @@ export function Dropdown({ ref = null, children, ...props }: DropdownProps & { r
     // A line that opens a form has no text.
     if (line?.text && !state.selectedOptions.includes(line.value)) state.selectOption(by, line);
   };
-  useEffect(() => (state.hasFocus ? holdFocused({ wentTo, leave }) : undefined));
+  const marked = () => {
+    const line = wentTo.current?.line;
+    return () => {
+      if (wentTo.current) wentTo.current = { ...wentTo.current, line };
+      leave();
+    };
+  };
+  useEffect(() => (state.hasFocus ? holdFocused(marked) : undefined));
   const handlers: typeof state.button = {
     onBlur: (event) => {
       leave();

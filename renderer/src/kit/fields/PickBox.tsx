@@ -15,6 +15,7 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import { MARKED } from '../theme/marked';
 import { ONE_LINE } from '../theme/oneLine';
 import { HEARS_TAB } from './hearsTab';
+import { holdFocused } from './openList';
 
 /** One line of a `PickBox` list. */
 export interface PickOption {
@@ -186,6 +187,10 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     setChosen({ line: next, typed });
     if (onEnter) onType(line.isAction ? typed : line.text);
   };
+  /** The line that the arrows went to. A form is only opened by Enter, and where that is handled, the text stands in the box. */
+  const wentTo = chosen && !onEnter ? lines[active] : undefined;
+  const meant = wentTo?.isAction ? undefined : wentTo;
+  useEffect(() => (meant ? holdFocused(() => () => pick(meant)) : undefined));
   const escape = (): void => {
     if (typed !== value) onType(typed);
     close();
@@ -204,18 +209,15 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     }
   };
 
-  /**
-   * The line that the arrow keys went to is chosen by leaving the box too. A form is only opened by Enter. Where Enter is
-   * handled, a text isn't left behind: Tab is Enter then.
-   */
+  /** Where Enter is handled, a text isn't left behind: Tab is Enter then. */
   const leaveByTab = (event: KeyboardEvent<HTMLInputElement>): void => {
     const line = chosen && lines[active];
     if (onEnter && value.trim() && !event.shiftKey && !line?.isAction) {
       event.preventDefault();
       return enter();
     }
-    if (!line || line.isAction || onEnter) return;
-    pick(line);
+    if (!meant) return;
+    pick(meant);
     // Some choices lead to a box of their own.
     if (document.activeElement !== event.currentTarget) event.preventDefault();
   };
@@ -285,7 +287,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
         }}
         onBlur={() => {
           close();
-          onLeave?.();
+          if (meant) onPick(meant);
+          else onLeave?.();
         }}
       />
       {open && lines.length > 0 && (

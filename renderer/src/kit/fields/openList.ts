@@ -1,44 +1,24 @@
-import type { KeyboardEvent } from 'react';
-import type { DropdownState } from '@fluentui/react-components';
+/** Answers what takes the line that is marked now. Whoever went to a line has chosen it, however the list is left. */
+type Marked = () => () => void;
 
-type Option = ReturnType<DropdownState['getOptionById']>;
+let focused: Marked | undefined;
 
-/** The line of an open list that somebody went to, and the key that led there. */
-export interface WentTo {
-  by: KeyboardEvent<HTMLButtonElement>;
-  line: Option;
-}
-
-interface FocusedList {
-  wentTo: { current: WentTo | undefined };
-  leave: () => void;
-}
-
-let focused: FocusedList | undefined;
-
-/** To be called while a drop-down has the focus. The returned function ends that. */
-export function holdFocused(list: FocusedList): () => void {
-  focused = list;
+/** To be called while a list has the cursor. The returned function ends that. */
+export function holdFocused(marked: Marked): () => void {
+  focused = marked;
   return () => {
-    if (focused === list) focused = undefined;
+    if (focused === marked) focused = undefined;
   };
 }
 
 /**
- * Chooses what is marked in the drop-down that has the cursor, as leaving it does. For whatever happens to a form without
- * moving the cursor, such as a shortcut that saves it.
+ * To be called before a scanner types into whatever has the cursor. The returned function takes what was marked before those
+ * keys.
  */
-export const leaveList = (): void => focused?.leave();
+export const holdMarked = (): (() => void) => focused?.() ?? (() => undefined);
 
 /**
- * To be called before a scanner types into whatever has the cursor. The returned function leaves the drop-down with what
- * was marked before those keys.
+ * Takes what is marked in the list that has the cursor, as leaving it does. For whatever happens to a form without moving the
+ * cursor, such as a shortcut that saves it.
  */
-export function holdMarked(): () => void {
-  const line = focused?.wentTo.current?.line;
-  return () => {
-    const now = focused?.wentTo;
-    if (now?.current) now.current = { ...now.current, line };
-    leaveList();
-  };
-}
+export const leaveList = (): void => holdMarked()();
