@@ -132,6 +132,37 @@ it('sells the last packets once when two tills save at the same moment', async (
   await shop.write({ kind: 'adjustStock', itemId: idOf('products'), delta: 100 });
 });
 
+it('converts an estimate once when two windows do so at the same moment', async () => {
+  const items = [{ itemId: idOf('products'), qty: 1, unitId: 0, price: 250 }];
+  const estimate = {
+    docKey: 'estimate',
+    isSale: true,
+    ref: 'EST-1',
+    date: '01/03/2025',
+    partyId: 0,
+    total: 250,
+  } as const;
+  await shop.write({ kind: 'postNonLedgerDoc', draft: { ...estimate, items } });
+  const other = await shop.program.openPage();
+  await passWelcome(other);
+  const before = Number(stored('SELECT count(*) FROM sales')[0]);
+  for (const page of [office, other]) {
+    await page.bringToFront();
+    await openListPage(page, 'Sale', 'Estimate/ Quotation');
+    await rowOf(page, 'EST-1').getByRole('button', { name: 'Row actions' }).click();
+  }
+  const entries = [office, other].map((page) => page.getByRole('menuitem', { name: 'Convert to Sale' }));
+  await Promise.all(entries.map((entry) => entry.evaluate((element: HTMLElement) => element.click())));
+  const told = (text: RegExp) =>
+    Promise.all([office, other].map((page) => page.getByText(text).count())).then((counts) =>
+      counts.map(Boolean).sort(),
+    );
+  await expect.poll(() => told(/has been converted/)).toEqual([false, true]);
+  await expect.poll(() => told(/^EST-1 → /)).toEqual([false, true]);
+  expect(stored('SELECT count(*) FROM sales')).toEqual([before + 1]);
+  await other.close();
+});
+
 it('prints a receipt again with the time at which the sale was saved', async () => {
   const printer = await startNetworkPrinter();
   onTestFinished(() => printer.close());
@@ -215,35 +246,4 @@ it('leaves the name of a deleted party, the names of deleted items and the money
   await chooseForRow(office, 'OLD-2', 'Print');
   await office.getByRole('dialog').getByText('Old Radio').first().waitFor();
   await office.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
-});
-
-it('converts an estimate once when two windows do so at the same moment', async () => {
-  const items = [{ itemId: idOf('products'), qty: 1, unitId: 0, price: 250 }];
-  const estimate = {
-    docKey: 'estimate',
-    isSale: true,
-    ref: 'EST-1',
-    date: '01/03/2025',
-    partyId: 0,
-    total: 250,
-  } as const;
-  await shop.write({ kind: 'postNonLedgerDoc', draft: { ...estimate, items } });
-  const other = await shop.program.openPage();
-  await passWelcome(other);
-  const before = Number(stored('SELECT count(*) FROM sales')[0]);
-  for (const page of [office, other]) {
-    await page.bringToFront();
-    await openListPage(page, 'Sale', 'Estimate/ Quotation');
-    await rowOf(page, 'EST-1').getByRole('button', { name: 'Row actions' }).click();
-  }
-  const entries = [office, other].map((page) => page.getByRole('menuitem', { name: 'Convert to Sale' }));
-  await Promise.all(entries.map((entry) => entry.evaluate((element: HTMLElement) => element.click())));
-  const told = (text: RegExp) =>
-    Promise.all([office, other].map((page) => page.getByText(text).count())).then((counts) =>
-      counts.map(Boolean).sort(),
-    );
-  await expect.poll(() => told(/has been converted/)).toEqual([false, true]);
-  await expect.poll(() => told(/^EST-1 → /)).toEqual([false, true]);
-  expect(stored('SELECT count(*) FROM sales')).toEqual([before + 1]);
-  await other.close();
 });

@@ -274,7 +274,6 @@ it('leads to what a sale lacks, and says so there between the rows, where it hid
 it('shows a phone the whole sentence about a row, though the rows scroll sideways', async () => {
   const page = await open('till', { width: 390, height: 844 });
   await page.getByPlaceholder('Enter item name').first().fill('Something unknown');
-  await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Save', exact: true }).click();
   const box = await page.getByRole('alert').getByText('or use + Add New Item').boundingBox();
   expect(box!.x).toBeGreaterThanOrEqual(0);
