@@ -118,7 +118,14 @@ beforeAll(async () => {
   await till.setViewportSize({ width: 1366, height: 768 });
   // All pages have one clock, so each of them costs time at every key.
   for (const other of till.context().pages()) if (other !== till) await other.close();
+  // The false clock hides from a page how it was loaded, and the program asks for that.
+  await till
+    .context()
+    .addInitScript(() => Object.assign(globalThis, { entries: performance.getEntriesByType.bind(performance) }));
   await till.clock.install();
+  await till
+    .context()
+    .addInitScript(() => Object.assign(performance, { getEntriesByType: Reflect.get(globalThis, 'entries') }));
   await clearTill();
 });
 afterAll(() => shop?.program.remove());

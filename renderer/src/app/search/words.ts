@@ -6,7 +6,8 @@ const BESIDE_THE_POINT = new Set('add new create make change edit a an the my se
  * counts too: "sale" for "sales".
  */
 export function wordFinderFor(query: string): (text: string) => boolean {
-  const typed = wordsOf(query);
+  // "inv-" begins a number, and no word.
+  const typed = query.toLowerCase().match(/[\p{L}\p{M}\p{N}-]+/gu) ?? [];
   const telling = typed.filter((word) => !BESIDE_THE_POINT.has(word));
   const sought = (telling.length > 0 ? telling : typed).map((word) => [` ${word}`, ` ${plainForm(word)}`] as const);
   return (text) => {
