@@ -311,7 +311,7 @@ it('says why a sale is not saved where an open list was', async () => {
   await party.click();
   await page.keyboard.type('Nadi');
   // The second time, the box has its mark already.
-  for (const opens of [() => Promise.resolve(), () => page.keyboard.press('ArrowDown')]) {
+  for (const opens of [() => Promise.resolve(), () => party.click()]) {
     await opens();
     await lines.first().waitFor();
     await page.keyboard.press('F2');
