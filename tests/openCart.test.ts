@@ -137,6 +137,7 @@ it('waits for who began it while somebody else is at the till, who is asked firs
   await save(till);
   await signIn(JSON.stringify({ ...session, user: staff }));
   await cartIs(till, ['1 Milk 250']);
+  await till.waitForTimeout(500);
 
   await signIn(amna);
   await question.getByRole('button', { name: 'Go on with it' }).click();
