@@ -68,8 +68,9 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     hasCome ||= later.records.length > 0;
     await run.inTurn(async (exec) => {
       if (!later.more && hasCome) await settle(exec);
+      const latest = Math.max(0, ...later.records.map(({ version }) => version));
       const notes = [
-        ...later.records.flatMap(({ version }) => (version > Date.now() * 1000 ? heed(version) : [])),
+        ...(latest > Date.now() * 1000 ? [heed(latest)] : []),
         ...(later.mark !== after && isKept ? [noteMark(later.mark), notePart(later.more)] : []),
         ...(isCompared && !later.more ? [FORGET_COMPARISON] : []),
       ];

@@ -32,6 +32,12 @@ beforeEach(async () => {
 
 const HEAD = 'Item Name,Unit,Sale Price,Purchase Price,Stock,Barcode';
 
+/** What is asked about every list of bills. */
+const WITH_THESE_BILLS = [
+  "Today's stock? / [change with these bills] / have them already, and stay",
+  "Today's cash and balances? / [change with these bills] / have them already, and stay",
+];
+
 it.each<[name: string, shown: string[], list: string, file: string, answers?: Answers]>([
   [
     'headings over two lines, a group, a total',
@@ -383,8 +389,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills',
     [
       'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party',
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · after Rs 50 discount · cash',
       "Row 5: party 'Nobody' not found — import Parties first",
@@ -406,8 +411,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
       'Row 4: 2 in the books are called “Rana”. Add a column with their phone number',
@@ -433,8 +437,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'B-1 in row 4 is the number of another bill already. Such bills? / [get numbers of their own, such as B-1-2] / stay out',
       'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
       'create Rana: Sale of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
@@ -456,8 +459,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows with the same amount, such as “Tea” and “Sugar” in row 1 and 2, are? / [one bill] / a bill each',
       'The total Rs 650 in row 5 is more than Rs 400 for the items. The rest is? / tax / [not of this bill, which costs what its items cost]',
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       ...[1, 2].map(
         () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
       ),
@@ -483,8 +485,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'columns for discount and tax',
     [
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
       'Row 3: its items, discount and tax come to Rs 190, and its total is Rs 250. Correct the list, or choose no column for one of these above',
     ],
@@ -515,8 +516,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows without a date, such as “Tea” in row 3, are? / [of the day above them, such as 25/10/2026] / left out',
       `Rows without a name below one with the same day, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of the bill above] / bills without a name' : 'of the bill above / [bills without a name]'}`,
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
         : [
@@ -536,8 +536,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'an export, which writes the day first, with a total',
     [
       'Rows such as “Kul” are? / [totals of other rows] / items',
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       'create Walk-in customer: Sale of 9 December 2026 · 1 Pcs Tea · Rs 200 · cash',
       'Row 2: it is a total of other rows',
     ],
@@ -550,8 +549,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       `The discount 35 in row 1 is? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
       'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
         answer === 'rupees'
           ? 'Rs 1,196.5 · Rs 11,965 · after Rs 35 discount'
@@ -565,8 +563,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'percentages that need no question',
     [
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 737.1 · after Rs 70 discount · with Rs 107.1 tax · cash',
       'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · cash',
     ],
@@ -603,8 +600,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'what is due of a bill',
     [
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea · Rs 400 · Rs 150 unpaid',
       'create Asif: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
     ],
@@ -622,8 +618,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Rows with the same amount, such as “Tea” and “Sugar” in row 5 and 6, are? / [one bill] / a bill each',
       '100 paid stands beside each row of a bill, such as row 9. It is for? / [the whole bill] / each row alone',
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · on credit',
@@ -645,8 +640,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     `a day in merged cells, whose rows are ${answer}`,
     [
       `Rows without a name below one with the same day, such as “Sugar” in row 2, are? / ${answer === 'one' ? '[of the bill above] / bills without a name' : 'of the bill above / [bills without a name]'}`,
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       ...(answer === 'one'
         ? ['create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit']
         : [
@@ -672,8 +666,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
       'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
-      "Today's stock? / [change with these bills] / have them already, and stay",
-      "Today's cash and balances? / [change with these bills] / have them already, and stay",
+      ...WITH_THESE_BILLS,
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Walk-in customer: Sale of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
     ],
