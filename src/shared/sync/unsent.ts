@@ -51,6 +51,10 @@ export function isEdited(table: SyncedTable): string {
   ].join(' AND ')})`;
 }
 
+/** New or edited. Tables that have no edits are searched by one index. */
+export const isUnsent = (table: SyncedTable): string =>
+  `(${[isNew(table), isEdited(table)].filter((rows) => rows !== '0').join(' OR ')})`;
+
 export const isRemoved = (table: SyncedTable): string =>
   SYNCED[table].keepsRemoved ? `(${table}.deleted = 1 AND ${table}.remote_id IS NOT NULL)` : '0';
 

@@ -105,13 +105,41 @@ export const RECORD_TABLES = Object.keys(FORMS) as readonly RecordTable[];
 export const isRecordTable = (table: unknown): table is RecordTable => Object.hasOwn(FORMS, String(table));
 export const keyOf = (table: RecordTable): string => FORM[table].key ?? 'id';
 
-/** The columns that name records of a table, in records and their parts. */
-export function placesNaming(table: RecordTable): { place: TableName; column: string }[] {
-  const search = (place: TableName, { names = {}, parts = {} }: Form): { place: TableName; column: string }[] => [
-    ...Object.entries(names).flatMap(([column, named]) => (named === table ? { place, column } : [])),
-    ...(Object.entries(parts) as [TableName, Part][]).flatMap(([part, form]) => search(part, form)),
+/** A column that names other records, in the rows of a table or in parts of them. */
+interface Place {
+  by: RecordTable;
+  place: TableName;
+  column: string;
+  /** SQL for those rows, joined with the parts down to the column. */
+  from: string;
+  /** The column's name in that. */
+  named: string;
+}
+
+export function placesNaming(table: RecordTable): Place[] {
+  const search = (
+    by: RecordTable,
+    { names = {}, parts = {} }: Form,
+    place: TableName,
+    from: string,
+    row: string,
+  ): Place[] => [
+    ...Object.entries(names).flatMap(([column, other]) =>
+      other === table ? { by, place, column, from, named: `${row}.${column}` } : [],
+    ),
+    ...(Object.entries(parts) as [TableName, Part][]).flatMap(([part, form]) => {
+      const own = `${row}_${part}`;
+      const only = form.only ? ` AND ${form.only.replaceAll(`${part}.`, `${own}.`)}` : '';
+      return search(
+        by,
+        form,
+        part,
+        `${from} CROSS JOIN ${part} AS ${own} ON ${own}.${form.of} = ${row}.id${only}`,
+        own,
+      );
+    }),
   ];
-  return RECORD_TABLES.flatMap((place) => search(place, FORM[place]));
+  return RECORD_TABLES.flatMap((by) => search(by, FORM[by], by, by, by));
 }
 
 const NAMED = new Set(RECORD_TABLES.filter((table) => placesNaming(table).length > 0));

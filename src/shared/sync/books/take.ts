@@ -54,7 +54,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       },
     ]);
   // Whoever went back to a backup wants what it holds, also if another till has gone back to one without it.
-  if (version <= known.restored || (await isStillNeeded(exec, known)))
+  if (version <= known.restored || (await isStillNeeded(exec, table, known.key)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
     ]);

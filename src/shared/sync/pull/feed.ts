@@ -1,4 +1,5 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { TableName } from '../../db/rows';
 import { LOAN_ENTRY_TYPE } from '../../erp/codes';
 import { keepOpening } from '../../erp/read/goneParties';
 import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED } from '../../erp/write/deletions';
@@ -9,15 +10,16 @@ import { clearPurchase } from '../../erp/write/purchases';
 import { clearQuote } from '../../erp/write/quotes';
 import { clearSale } from '../../erp/write/sales';
 import { num } from '../../records/values';
+import { isStillNeeded } from '../books/stillNeeded';
 import type { SyncRun } from '../run';
-import { isDeletionWaiting } from '../unsent';
+import { isSyncedTable, keyOf } from '../sharing';
+import { isDeletionWaiting, isUnsent } from '../unsent';
 import { cloudId, type CloudRow } from './cloudRows';
 import { noteFiscalNumber } from './fiscalNumbers';
 import { pullList, type CloudList, type ListedRow } from './pager';
 import { sentByEarlierVersion } from './pullEntity';
 import { deleteRow, storedRows, type StoredRow } from './rowWriter';
 import { reckonPaid } from './shares';
-import { keepIfNeeded } from './stillNeeded';
 
 const FEED = 'sync: pullAndApplyDeletedTavo';
 
@@ -67,7 +69,15 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
     if (id !== null && (await isDeletionWaiting(exec, table, id))) await pullTotalsAgain(run);
     return false;
   }
-  if (await keepIfNeeded(exec, table, stored.key)) return false;
+  const unsentIn = (by: TableName): string =>
+    // No page shows the expenses of a category that is gone, though they have cost money. So all of them count.
+    isSyncedTable(by) && table !== 'expense_categories' ? isUnsent(by) : '1';
+  if (await isStillNeeded(exec, table, stored.key, unsentIn)) {
+    // Sent without that name, nobody would know who owes the money. So it is kept as a new one.
+    const sql = `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE ${keyOf(table)} = ?`;
+    await exec.writeTx([{ sql, params: [stored.key] }]);
+    return false;
+  }
 
   await pullTotalsAgain(run);
   await exec.writeTx([
