@@ -4,7 +4,7 @@ import { num, str } from '../../records/values';
 import type { SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
 import type { DocumentList } from './documentLists';
-import { isPaymentDeleted, putPayments } from './documentPayments';
+import { isPaymentDeleted, linkPayments, putPayments } from './documentPayments';
 import { notedFiscalNumber } from './fiscalNumbers';
 import { chunksOf, pullList, withIds, type ListedRow, type Taking } from './pager';
 import { names, needs, remapFk, type Intake } from './references';
@@ -58,7 +58,11 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, { id, row }: L
   const { exec } = intake;
   const { table, paid } = list;
   const copy = await localCopyOf(exec, table, id);
-  if (copy === 'deleted' || copy?.unsent || (paid && (await isPaymentDeleted(exec, row)))) return 'skipped';
+  if (copy === 'deleted' || (paid && (await isPaymentDeleted(exec, row)))) return 'skipped';
+  if (copy?.unsent) {
+    if (table === 'sales') await commit(exec, await linkPayments(exec, copy.key, row));
+    return 'skipped';
+  }
 
   const isReturn = paid !== undefined && str(row[paid.status]).toLowerCase() === SALE_STATUS.return;
   const keys = await remapFk(intake, row, list.references);

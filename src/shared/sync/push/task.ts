@@ -17,6 +17,7 @@ interface Due {
 }
 
 interface Texts {
+  /** Its name in the log, unless that is the plain one: "syncbrands". */
   logAs: string;
   /** The name that the log gives a row that waits. */
   noun?: string;
@@ -68,7 +69,7 @@ export interface Building {
   isOwnService: boolean;
 }
 
-interface Spec<T extends TableName> extends Texts {
+interface Spec<T extends TableName> extends Partial<Texts> {
   name: string;
   table: T;
   /** Unless it is the bulk route of the table. */
@@ -185,7 +186,8 @@ function rowTask<T extends TableName>(
   condition: string,
   pack: (row: Row<T>, key: number, building: Building, run: SyncRun) => Promise<Packed>,
 ): RowTask {
-  const { name, table, logAs, noun, notBuilt, wholePage, slowFields, route = bulk(table.replaceAll('_', '-')) } = spec;
+  const { name, table, noun, notBuilt, wholePage, slowFields } = spec;
+  const { logAs = `sync${name.toLowerCase()}`, route = bulk(table.replaceAll('_', '-')) } = spec;
   const due = spec.only ? `${condition} AND ${spec.only}` : condition;
   return {
     ...{ name, table, due, logAs, noun, notBuilt, wholePage },
