@@ -8,7 +8,7 @@ import { CycleEnded, type SyncRun } from '../run';
 import { FORGET_COMPARISON, holdAgainst, isComparisonDue } from './comparison';
 import { tellDifferences } from './differences';
 import { priceFromBills, settleCounts } from './figures';
-import { RECORD_TABLES, isRecordTable } from './forms';
+import { IN_TURN, isRecordTable } from './forms';
 import { noteSent } from './merge';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
 import { settleRoom } from './room';
@@ -128,13 +128,8 @@ async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<s
   return mark;
 }
 
-/** What is named goes before what names it, and is deleted after it. */
 async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
-  const steps = [
-    ...RECORD_TABLES.map((table) => ({ table, gone: 0 })),
-    ...RECORD_TABLES.toReversed().map((table) => ({ table, gone: 1 })),
-  ];
-  for (const { table, gone } of steps) {
+  for (const { table, gone } of IN_TURN) {
     const due = await exec.query<Known>(
       `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ${SENT_AT_ONCE}`,
       [table, gone],

@@ -6,7 +6,7 @@ import { num } from '../../records/values';
 import { linkedCloudBooks } from '../cloudBooks';
 import { COMPARES, WENT_BACK } from './comparison';
 import { MARK } from './exchange';
-import { RECORD_TABLES } from './forms';
+import { IN_TURN } from './forms';
 import { pack, type Known } from './pack';
 import { settleRoom } from './room';
 import { laterThan, take } from './take';
@@ -102,14 +102,12 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
 /** Takes over what the replaced books have in a later version, or alone. */
 export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promise<void> {
   const later = await exec.query<Known>(`SELECT * FROM ${laterIn('replaced')} ORDER BY key`);
-  const of = (table: string, gone: number) => later.filter((one) => one.record_table === table && one.gone === gone);
   const AT_ONCE = 500;
-  for (const records of [
-    ...RECORD_TABLES.map((table) => of(table, 0)),
-    ...RECORD_TABLES.toReversed().map((table) => of(table, 1)),
-  ])
+  for (const { table, gone } of IN_TURN) {
+    const records = later.filter((one) => one.record_table === table && one.gone === gone);
     for (let start = 0; start < records.length; start += AT_ONCE)
       for (const record of await pack(replaced, records.slice(start, start + AT_ONCE))) await take(exec, record);
+  }
   await settleRoom(exec);
   await exec.writeTx(TAKE_OVER_TOLD);
 }

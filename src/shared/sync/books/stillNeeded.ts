@@ -1,7 +1,8 @@
 // Another till may delete a customer to whom this one has just sold on credit, or an account into which it has just been
 // paid. Who has used a record since keeps it: the debt and the money would have no name.
 import type { ErpExecutor } from '../../db/executor';
-import { keyOf, placesNaming, type RecordTable } from './forms';
+import { keyOf } from '../sharing';
+import { placesNaming, type RecordTable } from './forms';
 
 /** `unsentIn` is SQL for the rows of a table that the service doesn't have as they are here. */
 export async function isStillNeeded(

@@ -23,8 +23,6 @@ export interface DocumentList extends CloudList {
   onClash?: 'refuse' | 'suffix';
   /** Of the documents that have payments and returns. */
   paid?: { party: 'customer_id' | 'supplier_id'; status: string };
-  /** Fetched when first listed, and never again. */
-  fetchedOnce?: true;
 }
 
 const IN_WAREHOUSE = { warehouse_id: DEFAULT_WAREHOUSE_ID };
@@ -91,6 +89,5 @@ export const DOC_PULL_CONFIGS: readonly DocumentList[] = [
     itemsFk: 'transfer_id',
     fixed: { from_warehouse_id: DEFAULT_WAREHOUSE_ID, to_warehouse_id: DEFAULT_WAREHOUSE_ID },
     fixedInLines: IN_WAREHOUSE,
-    fetchedOnce: true,
   },
 ];

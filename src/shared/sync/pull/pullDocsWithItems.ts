@@ -34,7 +34,8 @@ export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<num
     const ids = new Set<number>();
     for await (const headers of pass.pages()) {
       const wanted = new Set(headers.map(({ id }) => id));
-      if (list.fetchedOnce) {
+      // Without a cursor all are listed each time. Those that are here aren't fetched again.
+      if (!list.cursorFields) {
         await pass.take(headers, async (exec, { id }) => {
           if ((await storedRows(exec, list.table, 'remote_id = ?', id)).length > 0) wanted.delete(id);
           return 'skipped';

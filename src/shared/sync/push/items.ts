@@ -6,8 +6,8 @@ import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { packOfItem } from '../../rules/packs';
 import { isPlainObject } from '../../settings/merge';
+import { unsentMovements } from '../books/figures';
 import type { SyncRun } from '../run';
-import { unsentMovements } from '../unsentStock';
 import { cloudTime, partsOf, stripLocalCols } from './fields';
 import { creates, notBuilt, nth, updates, type Answer, type Building } from './task';
 

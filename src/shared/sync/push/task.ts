@@ -2,6 +2,7 @@
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
 import { isPlainObject } from '../../settings/merge';
+import { cloudId } from '../ids';
 import { linkCreate } from '../linkCreate';
 import type { RequestOptions, SyncRun } from '../run';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
@@ -105,7 +106,7 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
     return {
       record: isNamed ? { ...record, client_uid: `${run.deviceId}-${key}` } : record,
       async settle(exec, answer, position) {
-        const id = cloudIdOf(idIn(answer, position));
+        const id = cloudId(idIn(answer, position));
         if (id === null) return false;
         await linkCreate(exec, table, row, id, { editFollows, writeBack: spec.writeBack?.(row, answer, run) });
         return true;
@@ -236,12 +237,6 @@ export const nth = (list: unknown, position: number): unknown => (Array.isArray(
 
 const insertedId = (answer: Answer, position: number): unknown =>
   succeeded(answer) ? nth(answer.inserted_ids, position) : null;
-
-/** Null for what is no id. */
-export function cloudIdOf(value: unknown): number | null {
-  const id = typeof value === 'string' ? Number(value) : value;
-  return typeof id === 'number' && Number.isSafeInteger(id) && id > 0 ? id : null;
-}
 
 export const bulk = (list: string, envelope = list.replaceAll('-', '_')): Route => ({
   path: `/api/sync/${list}-bulk`,
