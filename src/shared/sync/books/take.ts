@@ -158,25 +158,31 @@ async function bringBack(exec: ErpExecutor, uid: string): Promise<void> {
   await store(exec, known, { ...told, version: laterThan(known.version) }, told);
 }
 
-/** Deletes a record with all that it moved, as its own till did. */
 async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known, version: number): Promise<void> {
   if (key === null) return;
-  const [entry] =
-    table === 'bank_go' ? await exec.query<{ a_id: number }>('SELECT a_id FROM bank_go WHERE id = ?', [key]) : [];
   await exec.writeTx(
     quietly([
-      ...book(table, key, -1),
-      ...clearParts(table, key),
-      ...(table === 'companies' ? [keepOpening(key)] : []),
-      ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
-      { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
-      ...(entry ? [reckonLoan(entry.a_id)] : []),
+      ...(await removalOf(exec, table, key)),
       {
         sql: 'UPDATE records SET version = ?, told = ?, gone = 1, base = NULL WHERE uid = ?',
         params: [version, version, uid],
       },
     ]),
   );
+}
+
+/** Deletes a record with all that it moved, as its own till did. */
+export async function removalOf(exec: ErpExecutor, table: RecordTable, key: number): Promise<SqlStatement[]> {
+  const [entry] =
+    table === 'bank_go' ? await exec.query<{ a_id: number }>('SELECT a_id FROM bank_go WHERE id = ?', [key]) : [];
+  return [
+    ...book(table, key, -1),
+    ...clearParts(table, key),
+    ...(table === 'companies' ? [keepOpening(key)] : []),
+    ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
+    { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
+    ...(entry ? [reckonLoan(entry.a_id)] : []),
+  ];
 }
 
 /** In `app_kv`, before the name of an item that hasn't arrived yet or may come back, and of one that is made of it. */
@@ -195,7 +201,7 @@ const ALSO_CLEARED: Partial<Record<RecordTable, readonly string[]>> = {
 };
 
 /** Deletes the rows that belong to a record, those deepest down first. */
-function clearParts(table: RecordTable, key: number): SqlStatement[] {
+export function clearParts(table: RecordTable, key: number): SqlStatement[] {
   const clear = (parts: Readonly<Partial<Record<TableName, Part>>> = {}, owners: string): string[] =>
     (Object.entries(parts) as [TableName, Part][]).flatMap(([part, { of, only, parts: deeper }]) => {
       const where = `${of} IN (${owners})${only ? ` AND ${only}` : ''}`;
