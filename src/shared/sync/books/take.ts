@@ -6,8 +6,10 @@ import { encodePurchaseAllocations } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { reopenConverted } from '../../erp/write/conversions';
 import { quietly } from '../../erp/write/deletions';
+import { Computed, insertRow, updateRow } from '../../erp/write/rowStatements';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
+import { note } from '../noted';
 import { keyOf } from '../sharing';
 import { noteMadeTwice } from './differences';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
@@ -109,26 +111,15 @@ async function store(
   const isStored = known !== undefined && isAlive(known);
   const room = await makeRoom(exec, table, key, body);
   const row = await rowOf(names, table, FORM[table], body);
-  const columns = Object.keys(row);
-  const places = columns.map(() => '?').join(', ');
   const parts = await partsOf(names, table, FORM[table], body, key);
   const clear = isStored ? [...book(table, key, -1), ...clearParts(table, key)] : [];
-  const keyColumn = keyOf(table);
   await exec.writeTx(
     quietly([
       ...names.reserved,
       ...along,
       ...room,
       ...clear,
-      isStored
-        ? {
-            sql: `UPDATE ${table} SET (${columns.join(', ')}) = (${places}) WHERE ${keyColumn} = ?`,
-            params: [...Object.values(row), key],
-          }
-        : {
-            sql: `INSERT INTO ${table} (${[keyColumn, ...columns].join(', ')}) VALUES (?, ${places})`,
-            params: [key, ...Object.values(row)],
-          },
+      isStored ? updateRow(table, key, row) : insertRow(table, { [keyOf(table)]: key, ...row }),
       ...parts,
       ...book(table, key, 1),
       ...('beginning' in body ? reckon(table, key, num(body.beginning)) : []),
@@ -244,21 +235,16 @@ async function partsOf(
   table: TableName,
   { parts = {} }: Pick<Part, 'parts'>,
   body: Body,
-  owner: number | string,
+  owner: number | Computed,
 ) {
   const statements: SqlStatement[] = [];
   for (const [partTable, part] of Object.entries(parts) as [TableName, Part][]) {
     const own = body[partTable];
     if (!Array.isArray(own)) continue;
     for (const one of own as Body[]) {
-      const { [part.of]: _, ...row } = await rowOf(keys, partTable, part, one);
-      const columns = Object.keys(row);
       statements.push(
-        {
-          sql: `INSERT INTO ${partTable} (${[part.of, ...columns].join(', ')}) VALUES (${typeof owner === 'string' ? owner : '?'}, ${columns.map(() => '?').join(', ')})`,
-          params: [...(typeof owner === 'number' ? [owner] : []), ...Object.values(row)],
-        },
-        ...(await partsOf(keys, partTable, part, one, `(SELECT max(id) FROM ${partTable})`)),
+        insertRow(partTable, { ...(await rowOf(keys, partTable, part, one)), [part.of]: owner }),
+        ...(await partsOf(keys, partTable, part, one, new Computed(`SELECT max(id) FROM ${partTable}`))),
       );
     }
   }
@@ -312,10 +298,7 @@ class Keys {
   async ofMaterial(uid: string, line: number): Promise<number | null> {
     const known = await knownAs(this.exec, uid);
     if (known && isAlive(known)) return known.key;
-    this.reserved.push({
-      sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
-      params: [`${WAITS}${uid} ${this.item} ${line}`, JSON.stringify({ item: this.item, line })],
-    });
+    this.reserved.push(note(`${WAITS}${uid} ${this.item} ${line}`, JSON.stringify({ item: this.item, line })));
     return null;
   }
 
