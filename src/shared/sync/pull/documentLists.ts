@@ -27,7 +27,7 @@ export interface DocumentList extends CloudList {
 
 const IN_WAREHOUSE = { warehouse_id: DEFAULT_WAREHOUSE_ID };
 
-export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
+export const DOCUMENT_LISTS: readonly DocumentList[] = [
   {
     table: 'sales',
     path: '/api/sales',
@@ -52,20 +52,16 @@ export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
     onClash: 'refuse',
     paid: { party: 'supplier_id', status: 'status' },
   },
-];
-
-export const ADJUSTMENTS: DocumentList = {
-  table: 'adjustments',
-  path: '/api/adjustments',
-  cursorFields: ['updated_at', 'date'],
-  itemsTable: 'adjustment_items',
-  itemsFk: 'adjustment_id',
-  fixed: IN_WAREHOUSE,
-  fixedInLines: { ...IN_WAREHOUSE, product_name: null },
-  defaults: { department_id: 1 },
-};
-
-export const DOC_PULL_CONFIGS: readonly DocumentList[] = [
+  {
+    table: 'adjustments',
+    path: '/api/adjustments',
+    cursorFields: ['updated_at', 'date'],
+    itemsTable: 'adjustment_items',
+    itemsFk: 'adjustment_id',
+    fixed: IN_WAREHOUSE,
+    fixedInLines: { ...IN_WAREHOUSE, product_name: null },
+    defaults: { department_id: 1 },
+  },
   {
     table: 'quotes',
     path: '/api/quotes',

@@ -89,7 +89,7 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, { id, row }: L
 }
 
 /** The cloud keeps these negative for a return. Here the document's kind tells the direction. */
-const SIGNED = new Set([
+export const SIGNED = new Set([
   ...['total', 'grand_total', 'paid', 'total_discount', 'order_discount', 'product_discount'],
   ...['total_tax', 'order_tax', 'product_tax', 'quantity', 'unit_quantity', 'subtotal'],
 ]);
