@@ -1,8 +1,9 @@
 // Changes that haven't been sent. The push sends them, the count of pending rows shows them, and the pull doesn't write
 // over it. All this is for services that know ids in place of names.
 //
-// A new row has `sync` 0 and no `remote_id`. It counts as edited while its time of change differs from `synced_last_updated`, the time that it had when it was
-// last sent or pulled. The two are only tested for being equal, so it doesn't matter whose clock wrote them.
+// A new row has `sync` 0 and no `remote_id`. One counts as edited while its time of change differs from `synced_last_updated`,
+// the time that it had when it was last sent or pulled. The two are only tested for being equal, so it doesn't matter whose
+// clock wrote them.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
 import { purchasesNamedIn } from '../erp/notes';
