@@ -86,7 +86,7 @@ export const PAYMENTS = [
     ...PAYMENT_TASK,
     name: 'Payment Updates',
     logAs: 'syncPaymentUpdates',
-    only: `NOT (${OF_NO_DOCUMENT})`,
+    only: '(+sale_id IS NOT NULL OR +purchase_id IS NOT NULL AND +remote_id IS NOT NULL)',
     record: async (payment, building) => ({
       id: idOf(payment),
       ...stripLocalCols(payment, 'last_updated'),
