@@ -33,7 +33,7 @@ const useStyles = makeStyles({
   detail: { flex: '1 1 0', minHeight: 0, boxSizing: 'border-box' },
   inset: { padding: tokens.spacingHorizontalM },
   whole: { height: '100%' },
-  header: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: tokens.spacingHorizontalS, flexShrink: 0 },
+  header: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-end', gap: tokens.spacingHorizontalS, flexShrink: 0 },
   names: { flex: '1 1 200px', minWidth: 0 },
   title: {
     margin: 0,
@@ -43,6 +43,7 @@ const useStyles = makeStyles({
     overflowWrap: 'anywhere',
   },
   description: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  days: { display: 'flex', gap: tokens.spacingHorizontalS, '> *': { width: '140px' } },
   wide: { flex: '1 1 100%', width: '100%' },
   tiles: {
     display: 'grid',
@@ -121,10 +122,10 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
             )}
           </div>
           {period.kind === 'custom' && !def.isAllTime && (
-            <>
+            <div className={styles.days}>
               <DateField label="From" value={period.from} onType={(from) => onPeriodChange({ ...period, from })} />
               <DateField label="To" value={period.to} onType={(to) => onPeriodChange({ ...period, to })} />
-            </>
+            </div>
           )}
           {def.asksForItem && (
             <Input

@@ -14,7 +14,10 @@ export type PeriodKind = (typeof DATE_RANGE_OPTIONS)[number]['value'];
 
 export interface Period {
   kind: PeriodKind;
-  /** The first and the last day of "Custom", as typed. Without one there is no limit on that side. */
+  /**
+   * The days that "Custom" begins and ends with, as typed, in either order. An empty one sets no limit. A text that names
+   * no day counts none: the figures of other days would look like those that were asked for.
+   */
   from: string;
   to: string;
 }
@@ -23,17 +26,20 @@ export interface Period {
 export const ALL_TIME = 'All Time';
 
 /** A period as a printed report names it. */
-export function periodName({ kind, ...typed }: Period): string {
+export function periodName(period: Period): string {
+  const { kind } = period;
   if (kind !== 'custom') return DATE_RANGE_OPTIONS.find(({ value }) => value === kind)?.label ?? '';
-  const [from, to] = [readTypedDate(typed.from), readTypedDate(typed.to)];
+  const [from, to] = typedDays(period);
   if (from && to) return from === to ? from : `${from} to ${to}`;
   return from ? `from ${from}` : to ? `up to ${to}` : ALL_TIME;
 }
 
 /** The days of a period. All but "Custom" end today, and leave out what is dated ahead. */
-export function spanOf({ kind, ...typed }: Period, now = new Date()): DaySpan {
+export function spanOf(period: Period, now = new Date()): DaySpan {
+  const { kind } = period;
   if (kind === 'custom') {
-    const [from, to] = [readTypedDate(typed.from), readTypedDate(typed.to)];
+    const [from, to] = typedDays(period);
+    if ([from, to].some((day) => day && !readTypedDate(day))) return NO_DAY;
     return { ...(from && { from: parseDmy(from) }), ...(to && { to: parseDmy(to) }) };
   }
   const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()];
@@ -47,4 +53,12 @@ export function spanOf({ kind, ...typed }: Period, now = new Date()): DaySpan {
     year: midnight(0, 1),
   };
   return { from: starts[kind], to: starts.today };
+}
+
+const NO_DAY: DaySpan = { from: Infinity, to: -Infinity };
+
+/** The earlier and the later day of "Custom". A text that names no day stays as it is. */
+function typedDays({ from, to }: Period): [from: string, to: string] {
+  const [one, other] = [readTypedDate(from) ?? from.trim(), readTypedDate(to) ?? to.trim()];
+  return one && other && parseDmy(one) > parseDmy(other) ? [other, one] : [one, other];
 }
