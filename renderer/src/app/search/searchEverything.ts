@@ -10,7 +10,6 @@ import {
   getNonLedgerDocs,
   getPartyName,
   isLedgerDocKey,
-  partyNameOf,
   prepareWithHistory,
   txnsByKind,
 } from '#data/books';
@@ -129,6 +128,7 @@ const settingHit = ({ category, categoryLabel, label }: ReturnType<typeof search
 const idOf = ({ id }: { id: number }): number => id;
 
 type Doc = LedgerTxnRow | NonLedgerDocRow;
+const partyOf = ({ partyId, partyName }: Doc): string => getPartyName(partyId) || partyName || '';
 const withParty = (ref: string, party: string): string => `${ref} — ${party}`;
 
 const documents = (docKey: DocKey) => {
@@ -142,7 +142,7 @@ const documents = (docKey: DocKey) => {
     keyOf: ({ __src }) => __src.pk,
     texts: [[({ ref }) => ref, 2]],
     names: [(doc) => doc, 2],
-    label: (doc) => withParty(doc.ref, partyNameOf(doc)),
+    label: (doc) => withParty(doc.ref, partyOf(doc)),
     sub: ({ total }) => `${txnTitle} · ${formatRs(total)}`,
     intent: ({ ref }) => ({ type: 'doc', docKey, ref }),
   });

@@ -6,14 +6,14 @@ import { exportGrid } from '#services/spreadsheets';
 interface ListToolbarProps extends Omit<ComponentProps<typeof TxnListToolbar>, 'visualize' | 'onPrint' | 'onExport'> {
   /** With `all` of `useListRows` as its rows, none is made before a button is pressed. */
   list: GridContent;
-  /** What the list is called on paper and in a file, where that is not its title. */
+  /** The heading of the printed list, where that is not the list's title. */
   printTitle?: string;
 }
 
 /** The bar above a list, whose buttons chart, print and export that list. */
 export function ListToolbar({ list, printTitle = list.title, ...toolbar }: ListToolbarProps) {
   const [printing, setPrinting] = useState(false);
-  // The rows that a search leaves must not read like the whole list later.
+  // The rows that a search leaves must not read like the whole list on paper.
   const heading = [printTitle, toolbar.search?.trim()].filter(Boolean).join(' — ');
   return (
     <>
@@ -21,7 +21,7 @@ export function ListToolbar({ list, printTitle = list.title, ...toolbar }: ListT
         {...toolbar}
         visualize={list}
         onPrint={() => setPrinting(true)}
-        onExport={() => void exportGrid({ ...list, title: heading })}
+        onExport={() => void exportGrid(list)}
       />
       <PrintOptionsDialog
         {...list}

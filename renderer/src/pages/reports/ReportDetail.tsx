@@ -43,7 +43,7 @@ const useStyles = makeStyles({
     overflowWrap: 'anywhere',
   },
   description: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
-  days: { display: 'flex', gap: tokens.spacingHorizontalS, '> *': { width: '140px' } },
+  days: { display: 'flex', alignItems: 'flex-start', gap: tokens.spacingHorizontalS, '> *': { flex: '1 1 140px' } },
   wide: { flex: '1 1 100%', width: '100%' },
   tiles: {
     display: 'grid',
@@ -96,7 +96,8 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
   const listed = useListRows(rows, table, { search: search.trim() });
 
   const title = subject ? `${entry.label} — ${subject}` : entry.label;
-  const printTitle = [title, def.isAllTime ? '' : periodName(period), itemQuery.trim()].filter(Boolean).join(' — ');
+  // A printed or exported list has to say by itself what days it covers.
+  const listTitle = [title, def.isAllTime ? '' : periodName(period), itemQuery.trim()].filter(Boolean).join(' — ');
   const isPhone = onBack !== undefined;
   const content = (
     <div className={mergeClasses(styles.detail, isPhone ? styles.whole : styles.inset)} data-tour="reports-detail">
@@ -122,7 +123,7 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
             )}
           </div>
           {period.kind === 'custom' && !def.isAllTime && (
-            <div className={styles.days}>
+            <div className={mergeClasses(styles.days, isPhone && styles.wide)}>
               <DateField label="From" value={period.from} onType={(from) => onPeriodChange({ ...period, from })} />
               <DateField label="To" value={period.to} onType={(to) => onPeriodChange({ ...period, to })} />
             </div>
@@ -155,8 +156,12 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
           onSearchChange={setSearch}
           searchPlaceholder="Search rows…"
           // The figures count rows that a search has left out, too.
-          list={{ title, columns: table.columns, rows: listed.all, figures: search.trim() ? undefined : tiles }}
-          printTitle={printTitle}
+          list={{
+            title: listTitle,
+            columns: table.columns,
+            rows: listed.all,
+            figures: search.trim() ? undefined : tiles,
+          }}
         />
         <TavoDataGrid name={title} columns={table.columns} rows={listed} emptyText="No records for this report" />
       </Page>

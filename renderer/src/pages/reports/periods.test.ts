@@ -16,6 +16,7 @@ it.each<[PeriodKind, string, string]>([
   const late = new Date(`${now}T23:30:00`);
   const span = spanOf({ kind: period, from: '', to: '' }, late);
   expect([span.from, span.to].map((day = NaN) => todayStr(new Date(day)))).toEqual([from, todayStr(late)]);
+  expect(periodName({ kind: period, from: '', to: '' }, late)).toMatch(RegExp(`^${from}( to ${todayStr(late)})?$`));
 });
 
 it.each([

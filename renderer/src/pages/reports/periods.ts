@@ -1,5 +1,5 @@
 import type { DaySpan } from '#data/books';
-import { parseDmy, readTypedDate } from '#shared/rules/dates';
+import { parseDmy, readTypedDate, todayStr } from '#shared/rules/dates';
 
 export const DATE_RANGE_OPTIONS = [
   { value: 'today', label: 'Today' },
@@ -25,11 +25,11 @@ export interface Period {
 /** The name of the period that holds all dates. */
 export const ALL_TIME = 'All Time';
 
-/** A period as a printed report names it. */
-export function periodName(period: Period): string {
-  const { kind } = period;
-  if (kind !== 'custom') return DATE_RANGE_OPTIONS.find(({ value }) => value === kind)?.label ?? '';
-  const [from, to] = typedDays(period);
+/** The days of a period, as the name of what is printed or exported: "This Month" would be another one next month. */
+export function periodName(period: Period, now = new Date()): string {
+  const span = spanOf(period, now);
+  if (span === NO_DAY) return `${period.from} to ${period.to}`;
+  const [from, to] = [span.from, span.to].map((day) => day !== undefined && todayStr(new Date(day)));
   if (from && to) return from === to ? from : `${from} to ${to}`;
   return from ? `from ${from}` : to ? `up to ${to}` : ALL_TIME;
 }
@@ -37,11 +37,7 @@ export function periodName(period: Period): string {
 /** The days of a period. All but "Custom" end today, and leave out what is dated ahead. */
 export function spanOf(period: Period, now = new Date()): DaySpan {
   const { kind } = period;
-  if (kind === 'custom') {
-    const [from, to] = typedDays(period);
-    if ([from, to].some((day) => day && !readTypedDate(day))) return NO_DAY;
-    return { ...(from && { from: parseDmy(from) }), ...(to && { to: parseDmy(to) }) };
-  }
+  if (kind === 'custom') return customSpan(period);
   const [year, month, day] = [now.getFullYear(), now.getMonth(), now.getDate()];
   const midnight = (m: number, d: number): number => new Date(year, m, d).getTime();
   const starts: Record<typeof kind, number> = {
@@ -57,8 +53,10 @@ export function spanOf(period: Period, now = new Date()): DaySpan {
 
 const NO_DAY: DaySpan = { from: Infinity, to: -Infinity };
 
-/** The earlier and the later day of "Custom". A text that names no day stays as it is. */
-function typedDays({ from, to }: Period): [from: string, to: string] {
-  const [one, other] = [readTypedDate(from) ?? from.trim(), readTypedDate(to) ?? to.trim()];
-  return one && other && parseDmy(one) > parseDmy(other) ? [other, one] : [one, other];
+function customSpan(period: Period): DaySpan {
+  const typed = [period.from, period.to].map((text) => text.trim());
+  const days = typed.map((text) => readTypedDate(text));
+  if (typed.some((text, place) => text && !days[place])) return NO_DAY;
+  const [from, to] = days.map((day) => (day ? parseDmy(day) : undefined));
+  return from !== undefined && to !== undefined && from > to ? { from: to, to: from } : { from, to };
 }
