@@ -43,7 +43,12 @@ const useStyles = makeStyles({
     overflowWrap: 'anywhere',
   },
   description: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
-  days: { display: 'flex', alignItems: 'flex-start', gap: tokens.spacingHorizontalS, '> *': { width: '140px', flexGrow: 1 } },
+  days: {
+    display: 'flex',
+    alignItems: 'flex-start',
+    gap: tokens.spacingHorizontalS,
+    '> *': { width: '140px', flexGrow: 1 },
+  },
   wide: { flex: '1 1 100%', width: '100%' },
   tiles: {
     display: 'grid',
