@@ -1,8 +1,17 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import { UNITS, formatNum, formatRs, getItemPack, getItemsByName, getPartiesByName, getUnitShort } from '#data/books';
+import {
+  BANK_ACCOUNTS,
+  UNITS,
+  formatNum,
+  formatRs,
+  getItemPack,
+  getItemsByName,
+  getPartiesByName,
+  getUnitShort,
+} from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
-import { isOnCredit } from '#shared/rules/paymentMethods';
+import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
 import {
@@ -21,7 +30,7 @@ import { balanceIn, isOtherParty, partiesIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
-import { unitCalled, unitIn } from './units';
+import { piecesIn, unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -76,7 +85,11 @@ export function askAbout(
   let rows = list === 'parties' ? partiesIn(listed).flat() : listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
-    if (questions.some(({ id, answer }) => id === question.after && !answer)) continue;
+    if (
+      question.after !== undefined &&
+      questions.some(({ id, answer }) => !answer && id.startsWith(question.after ?? id))
+    )
+      continue;
     const open = rows.filter(({ leftOut }) => !leftOut);
     for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(open, mapping, list)) {
       if (unclear.length === 0) continue;
@@ -200,10 +213,20 @@ const QUESTIONS: readonly Question[] = [
         const figure = textIn(inPacks, key);
         return isFilled(figure) ? `${label} ${figure}` : [];
       });
+      const pricedIn = ({ cells }: ListRow): Cells => ({
+        unit: piece,
+        secondUnit: cells.unit,
+        secondSize: '12',
+        [inUnitKey('salePrice')]: cells.unit,
+        [inUnitKey('purchasePrice')]: cells.unit,
+      });
       const text = `“${textIn(inPacks, 'name')}” is new. ${figures.join(', ')} count in`;
       const answers = [
         { id: 'pack', label: unit },
         { id: 'piece', label: piece, cells: () => ({ unit: piece }) },
+        ...(piecesIn(unit, piece)
+          ? [{ id: 'prices', label: `${piece}, with the prices of a ${unit}`, cells: pricedIn }]
+          : []),
       ];
       return figures.length > 0 ? [{ rows: inPacks, text, answers }] : [];
     },
@@ -211,7 +234,11 @@ const QUESTIONS: readonly Question[] = [
   ...FIGURES.map(({ key, label }): Question => ({
     id: `${key} for`,
     of: PRODUCTS,
-    doubts(rows) {
+    doubts(rows, { [key]: heading = '' }) {
+      // "Rate per Dozen" leaves no doubt.
+      const named = heading.match(/\p{Letter}+/gu)?.find(isOfSeveral);
+      if (named)
+        return [{ rows, text: '', answers: [{ id: 'named', label: '', cells: () => ({ [inUnitKey(key)]: named }) }] }];
       const unclear = rows.filter(
         (row) => otherUnitOf(row) && isFilled(textIn([row], key)) && !isAsExported(row, key, itemOf(row)),
       );
@@ -319,26 +346,31 @@ const QUESTIONS: readonly Question[] = [
       const phoneIn = (row: ListRow): string => (isShortened(row) ? '' : withoutNumberFormat(textIn([row], 'phone')));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
       const phone = without[0] && phoneIn(without[0]);
+      const zero = (row: ListRow): Cells => ({ phone: `0${withoutNumberFormat(textIn([row], 'phone'))}` });
       const answers = [
-        { id: 'zero', label: `0${phone}`, cells: (row: ListRow) => ({ phone: `0${phoneIn(row)}` }) },
+        { id: 'zero', label: `0${phone}`, cells: zero },
         { id: 'written', label: `${phone}, as it is written` },
       ];
       const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
-      const round = rows.filter((row) => isShortened(row) && /^3\d{9}$/.test(textIn([row], 'phone')));
+      const shortened = rows.filter(isShortened);
+      const isText = (row: ListRow): boolean => /e/i.test(textIn([row], 'phone'));
+      const [rounded, cut] = [shortened.filter((row) => !isText(row)), shortened.filter(isText)];
+      const lost: Answer = { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) };
+      const whole = { id: 'whole', label: `0${textIn(rounded, 'phone')}`, cells: zero };
+      const why = whyShortened([textIn(cut, 'phone')]);
       return [
         { rows: without, text, answers, usual: 'zero' },
         {
           about: 'round',
-          rows: round,
-          text: `Spreadsheet programs put zeros for digits that they have lost. The phone of “${textIn(round, 'name')}” is`,
-          answers: [
-            {
-              id: 'whole',
-              label: `0${textIn(round, 'phone')}`,
-              cells: (row) => ({ phone: `0${textIn([row], 'phone')}` }),
-            },
-            { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) },
-          ],
+          rows: rounded,
+          text: `Spreadsheet programs put zeros for digits that they have lost. The phone of “${textIn(rounded, 'name')}” is`,
+          answers: [whole, lost],
+        },
+        {
+          about: 'cut',
+          rows: cut,
+          text: `A spreadsheet program left ${textIn(cut, 'phone')} of the phone of “${textIn(cut, 'name')}”. Such phones are`,
+          answers: [lost, { id: 'mend', label: 'mended in the file first, and their rows stay out', leftOut: why }],
         },
       ];
     },
@@ -602,43 +634,43 @@ const QUESTIONS: readonly Question[] = [
     id: `${key} in percent`,
     of: DOCUMENTS,
     doubts(rows, { [key]: heading = '' }) {
-      const amounts = new Map<number, string>();
+      const amounts = new Map<number, Record<Meaning, number>>();
       const bills = billsIn(rows).flatMap((bill) => {
         const said = bill.filter(({ cells }) => percentIn(cells[key]));
-        if (said.length === 0) return [];
-        const cost = sumOf(bill, costIn);
-        const [discount = 0, tax = 0] = ['discount', 'tax'].map((one) =>
-          sumOf(bill, ({ cells }) => figureIn(cells[one]) ?? 0),
-        );
+        const { cost, discount, tax } = sumsIn(bill);
+        if (said.length === 0 || !isFinite(cost)) return [];
         const taxed = key === 'tax' ? 1 - discount / cost : 1;
-        // Written once, it is for the whole bill.
-        const costOfSaid = (row: ListRow): number => (said.length === 1 ? cost : costIn(row));
-        const part = sumOf(said, (row) => (taxed * costOfSaid(row) * (percentIn(row.cells[key]) ?? 0)) / 100);
-        bill.forEach(({ number }, place) => amounts.set(number, place === 0 ? `${part}` : ''));
-        const isTotal = (sum: number): boolean => Math.abs(sum - (totalIn(bill, sum) ?? NaN)) < 1;
-        const isPercent =
-          /%|percent/i.test(heading) ||
-          said.some(({ cells }) => cells[key]?.includes('%')) ||
-          isTotal(key === 'tax' ? cost - discount + part : cost - part + tax);
-        const meaning = isPercent ? 'percent' : isTotal(cost - discount + tax) ? 'rupees' : undefined;
-        return isFinite(part) ? [{ bill, said, meaning }] : [];
+        const partOf = (costOf: (row: ListRow) => number): number =>
+          sumOf(said, (row) => (taxed * costOf(row) * (percentIn(row.cells[key]) ?? 0)) / 100);
+        const amount = { rupees: { discount, tax }[key], percent: partOf(costIn), bill: partOf(() => cost) };
+        if (bill[0]) amounts.set(bill[0].number, amount);
+        const isPercent = /%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%'));
+        const isWrittenOnce = bill.filter(({ cells }) => isFilled(cells[key])).length < Math.min(bill.length, 2);
+        const meanings = MEANINGS.filter((one) => (one === 'rupees' ? !isPercent : one === 'percent' || isWrittenOnce));
+        // The total shows what is meant.
+        const right = meanings.filter((one) => {
+          const sum = key === 'tax' ? cost - discount + amount[one] : cost - amount[one] + tax;
+          return Math.abs(sum - (totalIn(bill, sum) ?? NaN)) < 1;
+        });
+        return [{ bill, row: said[0], meanings: right.length === 1 ? right : meanings }];
       });
-      // The bills with a total show how the others are written.
-      const [known, another] = new Set(bills.flatMap(({ meaning = [] }) => meaning));
-      const usual = another ? undefined : known;
-      const rowsOf = (meant?: string) =>
-        bills.filter(({ meaning = usual }) => meaning === meant).flatMap(({ bill }) => bill);
-      const cells = ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) });
-      const [first] = bills.find(({ meaning }) => !meaning)?.said ?? [];
-      const figure = formatNum(figureIn(first?.cells[key]));
-      const answers = [
-        { id: 'rupees', label: `Rs ${figure}` },
-        { id: 'percent', label: `${figure} %`, cells },
-      ];
-      return [
-        { about: 'clear', rows: rowsOf('percent'), text: '', answers: answers.slice(1) },
-        { rows: rowsOf(), text: `The ${key} ${figure} in row ${first?.number} is`, answers },
-      ];
+      return [...new Set(bills.map(({ meanings }) => meanings.join()))].map((about) => {
+        const alike = bills.filter(({ meanings }) => meanings.join() === about);
+        const [{ bill = [], row = undefined, meanings = [] } = {}] = alike;
+        const figure = formatNum(percentIn(row?.cells[key]));
+        const labels = {
+          rupees: `Rs ${figure}`,
+          percent: `${figure} %${bill.length > 1 ? ` of “${row?.cells.item}”` : ''}`,
+          bill: `${figure} % of the whole bill`,
+        };
+        const answers = meanings.map((id): Answer => ({
+          id,
+          label: labels[id],
+          ...(id !== 'rupees' && { cells: ({ number }) => ({ [key]: `${amounts.get(number)?.[id] ?? ''}` }) }),
+        }));
+        const text = `The ${key} ${figure} in row ${row?.number} is`;
+        return { about, rows: alike.flatMap((one) => one.bill), text, answers };
+      });
     },
   })),
   ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
@@ -646,15 +678,15 @@ const QUESTIONS: readonly Question[] = [
     after: `${key} in percent`,
     of: DOCUMENTS,
     doubts(rows) {
-      const amountOf = ({ cells }: ListRow): number => figureIn(cells[key]) ?? 0;
+      const amount = amountOf(key);
       const repeated = billsIn(rows)
-        .map((bill) => bill.filter(amountOf))
-        .filter((bill) => bill.length > 1 && new Set(bill.map(amountOf)).size === 1);
-      const isOfBill = (bill: ListRow[]): boolean => bill.some((row) => amountOf(row) > costIn(row));
-      const isOfRows = (bill: ListRow[]): boolean => bill.every((row) => amountOf(row) === costIn(row));
+        .map((bill) => bill.filter(amount))
+        .filter((bill) => bill.length > 1 && new Set(bill.map(amount)).size === 1);
+      const isOfBill = (bill: ListRow[]): boolean => bill.some((row) => amount(row) > costIn(row));
+      const isOfRows = (bill: ListRow[]): boolean => bill.every((row) => amount(row) === costIn(row));
       const open = repeated.filter((bill) => !isOfBill(bill) && !isOfRows(bill));
       const whole = { id: 'bill', label: 'the whole bill', cells: () => ({ [key]: '' }) };
-      const text = `${formatNum(open[0]?.[0] && amountOf(open[0][0]))} ${key} stands beside each row of a bill, such as row ${open[0]?.[0]?.number}. It is for`;
+      const text = `${formatNum(open[0]?.[0] && amount(open[0][0]))} ${key} stands beside each row of a bill, such as row ${open[0]?.[0]?.number}. It is for`;
       return [
         { about: 'clear', rows: repeated.filter(isOfBill).flatMap((bill) => bill.slice(1)), text, answers: [whole] },
         {
@@ -668,18 +700,23 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'more',
     of: DOCUMENTS,
-    doubts(rows, { tax, total }) {
-      if (tax || !total) return [];
+    doubts(rows, { total }) {
+      if (!total) return [];
       const more = billsIn(rows).flatMap((bill) => {
-        const sum = sumOf(bill, (row) => costIn(row) - (figureIn(row.cells.discount) ?? 0));
+        const { cost, discount, tax } = sumsIn(bill);
+        const sum = withoutDust(cost - discount + tax);
         const listed = totalIn(bill, sum) ?? 0;
-        return listed - sum >= 1 ? [{ bill, sum, listed }] : [];
+        return listed - sum >= 1 ? [{ bill, sum, listed, tax }] : [];
       });
-      const taxes = new Map(more.map(({ bill, sum, listed }) => [bill[0]?.number, String(withoutDust(listed - sum))]));
+      const inFirst = (key: string, amountIn: (bill: (typeof more)[number]) => number) => {
+        const amounts = new Map(more.map((one) => [one.bill[0]?.number, `${withoutDust(amountIn(one))}`]));
+        return ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) ?? '' });
+      };
       const [first] = more;
       const text = `The total ${formatRs(first?.listed)} in row ${first?.bill[0]?.number} is more than ${formatRs(first?.sum)} for the items. The rest is`;
       const answers: Answer[] = [
-        { id: 'tax', label: 'tax', cells: ({ number }) => ({ tax: taxes.get(number) ?? '' }) },
+        { id: 'tax', label: 'tax', cells: inFirst('tax', ({ listed, sum, tax }) => listed - sum + tax) },
+        { id: 'charge', label: 'cartage or the like', cells: inFirst('charge', ({ listed, sum }) => listed - sum) },
         { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
       ];
       return [{ rows: more.flatMap(({ bill }) => bill), text, answers }];
@@ -698,30 +735,6 @@ const QUESTIONS: readonly Question[] = [
       return [{ rows: again, text, answers, usual: 'leave' }];
     },
   },
-  {
-    id: 'payment',
-    of: DOCUMENTS,
-    doubts: (rows, { paid, unpaid }, list) =>
-      wordsIn(
-        // One row of a bill says it for all.
-        billsIn(rows.filter(isNewIn(list))).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
-        ({ cells: { paymentMethod = '', party = '', paid = '', unpaid = '' } }) =>
-          isKnownMethod(paymentMethod) || (!isFilled(paymentMethod) && (!isFilled(party) || isFilled(paid + unpaid)))
-            ? ''
-            : paymentMethod.trim() || NOTHING,
-      ).map(([about, unclear]) => ({
-        about,
-        rows: unclear,
-        text: about === NOTHING ? 'Without a word on its payment, a bill was' : `“${about}” means that a bill was`,
-        answers: METHODS.map(({ method, label }) => ({
-          id: method,
-          label: isOnCredit(method) ? 'not paid yet' : `paid: ${label}`,
-          cells: () => ({ paymentMethod: method }),
-        })),
-        // Beside an amount in other rows, an empty cell can mean either.
-        usual: about === NOTHING && !paid && !unpaid ? 'credit' : undefined,
-      })),
-  },
   ...(['shelf', 'money'] as const).map((id): Question => ({
     id,
     of: DOCUMENTS,
@@ -736,6 +749,24 @@ const QUESTIONS: readonly Question[] = [
       },
     ],
   })),
+  {
+    id: 'payment',
+    of: DOCUMENTS,
+    doubts: (rows, { paid, unpaid }, list) =>
+      wordsIn(
+        // One row of a bill says it for all.
+        billsIn(rows.filter(isNewIn(list))).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
+        ({ cells: { paymentMethod = '', party = '', paid = '', unpaid = '' } }) =>
+          paymentMethod.trim() || (!isFilled(party) || isFilled(paid + unpaid) ? '' : NOTHING),
+      ).map(([about, unclear]) => ({
+        about,
+        rows: unclear,
+        text: about === NOTHING ? 'Without a word on its payment, a bill was' : `“${about}” means that a bill was`,
+        answers: waysToPay(about, unclear),
+        // Beside an amount in other rows, an empty cell can mean either.
+        usual: about === NOTHING && !paid && !unpaid ? 'credit' : undefined,
+      })),
+  },
 ];
 
 const isShortened = (row: ListRow): boolean => whyShortened([textIn([row], 'phone')]) !== undefined;
@@ -759,6 +790,20 @@ function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [s
 }
 /** Stands for an empty cell among the words of a column. */
 const NOTHING = 'nothing';
+
+/** What a word can mean that bills have for their payment. What came by bank is in one of the shop's accounts. */
+const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
+  METHODS.filter(({ method }) => !isKnownMethod(about) || method === about.toLowerCase()).flatMap(
+    ({ method, label }) => {
+      const accounts = goesThroughBank(method) && bill?.cells.money !== 'stay' ? BANK_ACCOUNTS : [];
+      const ways = accounts.map(({ id, name }) => ({ id: `account ${id}`, name, account: `${id}` }));
+      return (ways.length > 0 ? ways : [{ id: method, name: label, account: '' }]).map(({ id, name, account }) => ({
+        id,
+        label: isOnCredit(method) ? 'not paid yet' : `paid: ${name}`,
+        cells: () => ({ paymentMethod: method, account }),
+      }));
+    },
+  );
 
 /** The unit that a row's figures may be for beside its item's own one: that of its column, or else the item's carton. */
 function otherUnitOf(row: ListRow): string {
@@ -789,6 +834,21 @@ const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>
 
 const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
   withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
+
+const amountOf =
+  (key: string) =>
+  ({ cells }: ListRow): number =>
+    figureIn(cells[key]) ?? 0;
+
+const sumsIn = (bill: readonly ListRow[]) => ({
+  cost: sumOf(bill, costIn),
+  discount: sumOf(bill, amountOf('discount')),
+  tax: sumOf(bill, amountOf('tax')),
+});
+
+/** What a figure for a discount or a tax can be: an amount, or a part of what its own row or the whole bill costs. */
+const MEANINGS = ['rupees', 'percent', 'bill'] as const;
+type Meaning = (typeof MEANINGS)[number];
 
 /** What the item of a row costs, if the row has a price. */
 const costIn = ({ cells }: ListRow): number =>
