@@ -207,7 +207,13 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const { total, discount, tax } = sumsOf(rows, sum);
-      const [paid, due] = [amountIn(rows, 'paid'), amountIn(rows, 'unpaid')];
+      const isMoneyCounted = bill.money === 'stay';
+      // What a party owes that comes in with its bills can't have them in it yet.
+      const isDebtCounted = isMoneyCounted && !bill['new party'];
+      const paid = amountIn(rows, 'paid');
+      // What has been paid of a credit bill since then is part of what its party owes today.
+      const isPaidSince = isDebtCounted && paid === undefined && bill.paymentMethod === 'credit';
+      const due = isPaidSince ? undefined : amountIn(rows, 'unpaid');
       const said = word(bill.paymentMethod?.toLowerCase(), partyName ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
       // A weighed item costs parts of a paisa, which no list of what is owed has.
@@ -215,7 +221,6 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       // Who owes less than the whole has paid the rest.
       const method = isOnCredit(said) && unpaid < total ? 'cash' : said;
       const name = (party?.name ?? partyName) || (isSale ? 'Walk-in customer' : 'No supplier');
-      const isMoneyCounted = bill.money === 'stay';
       const account = isMoneyCounted ? undefined : getBankAccountById(Number(bill.account));
       const intoNone = goesThroughBank(method) && !isMoneyCounted ? ', which reaches no bank account' : '';
       const way = isOnCredit(method)
@@ -245,8 +250,6 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       if (unpaid > 0 && !partyName) throw new Refusal('party is required');
 
       const areGoodsCounted = bill.shelf === 'stay';
-      // What a party owes that comes in with its bills can't have them in it yet.
-      const isDebtCounted = isMoneyCounted && !bill['new party'];
       const draft: LedgerDraft = {
         docKey,
         type: txnTitle,

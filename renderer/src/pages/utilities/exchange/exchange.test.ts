@@ -307,7 +307,14 @@ describe('an export', () => {
     await lookUpGoneItems([gone.itemId]);
     await post('sale-invoices', { ref: 'A-3', total: 1000, balance: 1000, paymentMethod: 'credit' });
     await post('purchase-bills', { ref: 'B-1', partyId: SUPPLIER, total: 1000, balance: 400 });
-    await post('payment-out', { partyId: SUPPLIER, total: 300 });
+    await post('purchase-bills', {
+      ref: 'B-2',
+      partyId: SUPPLIER,
+      total: 1000,
+      balance: 1000,
+      paymentMethod: 'credit',
+    });
+    await post('payment-out', { partyId: SUPPLIER, total: 1400 });
     await post('payment-in', { total: 100 });
     // Bills in a second unit, and of the second of two that are called alike.
     const [other, rice] = [getPartiesByName('علی')[1], getItemsByName('rice')[1]];
