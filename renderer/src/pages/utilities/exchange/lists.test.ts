@@ -242,7 +242,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total” are? / [totals of other rows] / parties',
       'Spreadsheet programs drop a 0 in front. The phone of “Zain” is? / [03001234567] / 3001234567, as it is written',
-      'A spreadsheet program left 3.0012E+09 of the phone of “Ali”. Such phones are? / lost, and left out / mended in the file first, and their rows stay out',
+      'A spreadsheet program left 3.0012E+09 of the phone of “Ali”. Such phones are? / lost, and left out / mended in the file first, and their rows stay out / whole: 03001200000',
       '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',
       'create Omar: is owed Rs 200',
@@ -549,7 +549,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['rupees', 'percent'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a discount in ${answer}, and what one costs with it`,
     [
-      `The discount 35 in row 1 is? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
+      `35 for “Discount” in row 1 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
       `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
@@ -560,12 +560,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'purchases',
     csvOf('Date,Supplier,Item,Qty,Rate,Discount', '25/10/2026,Asif,Tea,10,1200,35'),
-    { 'discount in percent: rupees,percent': answer, shelf: 'change', money: 'change' },
+    { 'discount: rows,% rows': answer === 'percent' ? '% rows' : 'rows', shelf: 'change', money: 'change' },
   ]),
-  ...(['percent', 'bill'] as const).map((answer): [string, string[], string, string, Answers] => [
+  ...(['rows', 'bill'] as const).map((answer): [string, string[], string, string, Answers] => [
     `cartage, two banks, and a discount for ${answer === 'bill' ? 'the whole bill' : 'one row'}`,
     [
-      `The discount 10 in row 1 is? / ${answer === 'bill' ? '10 % of “Tea” / [10 % of the whole bill]' : '[10 % of “Tea”] / 10 % of the whole bill'}`,
+      `10 for “Disc %” in row 1 means? / ${answer === 'bill' ? '10 % of “Tea” / [10 % of the whole bill]' : '[10 % of “Tea”] / 10 % of the whole bill'}`,
       'The total Rs 250 in row 3 is more than Rs 200 for the items. The rest is? / tax / [cartage or the like] / not of this bill, which costs what its items cost',
       ...WITH_THESE_BILLS,
       '“Bank” means that a bill was? / paid: Habib / [paid: Meezan]',
@@ -578,7 +578,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['25/10/2026,Asif,Tea,2,200,10,,Bank', ',,Sugar,2,150,,,', '26/10/2026,Asif,Tea,1,200,,250,cash'],
     ),
     {
-      'discount in percent: percent,bill': answer,
+      'discount: % rows,% bill': `% ${answer}`,
       more: 'charge',
       shelf: 'change',
       money: 'change',
@@ -613,10 +613,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'phones that a workbook may hold shortened, and a heading',
     [
       'Rows with nothing but a name, such as “SUNDRY DEBTORS”, are? / [headings] / parties',
-      'Spreadsheet programs put zeros for digits that they have lost. The phone of “Zain” is? / [03001200000] / lost, and left out',
-      'A spreadsheet program left 3.0012E+09 of the phone of “Omar”. Such phones are? / [lost, and left out] / mended in the file first, and their rows stay out',
+      'A spreadsheet program left 3001200000 of the phone of “Zain”. Such phones are? / [lost, and left out] / mended in the file first, and their rows stay out / whole: 03001200000',
       'create Ali: owes nothing · Phone: 03001234567',
-      'create Zain: owes nothing · Phone: 03001200000',
+      'create Zain: owes nothing',
       'create Omar: owes nothing',
       'Row 1: it has nothing but a name, like the heading of a group',
     ],
@@ -628,7 +627,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ['Zain', 3.0012e9],
       ['Omar', '3.0012E+09'],
     ]),
-    { 'phones: round': 'whole', 'phones: cut': 'lost' },
+    { 'phones: shortened': 'lost' },
   ],
   [
     'what is due of a bill',
@@ -649,7 +648,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'amounts beside each row of a bill',
     [
       'Rows with the same amount, such as “Tea” and “Sugar” in row 5 and 6, are? / [one bill] / a bill each',
-      '100 paid stands beside each row of a bill, such as row 9. It is for? / [the whole bill] / each row alone',
+      '100 for “Received” in row 9 means? / Rs 100 for each row / [Rs 100 for the whole bill]',
       ...WITH_THESE_BILLS,
       'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
@@ -667,7 +666,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['27/10/2026,B-1,Asif,Tea,1,200,200,300', '27/10/2026,B-1,Asif,Sugar,1,150,150,300'],
       ...['28/10/2026,B-2,Asif,Tea,1,200,200,100', '28/10/2026,B-2,Asif,Sugar,1,150,150,100'],
     ),
-    { 'one bill': 'one', 'paid of': 'bill', shelf: 'change', money: 'change' },
+    { 'one bill': 'one', 'paid: rows,bill': 'bill', shelf: 'change', money: 'change' },
   ],
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,

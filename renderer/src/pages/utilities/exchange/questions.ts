@@ -85,11 +85,7 @@ export function askAbout(
   let rows = list === 'parties' ? partiesIn(listed).flat() : listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
-    if (
-      question.after !== undefined &&
-      questions.some(({ id, answer }) => !answer && id.startsWith(question.after ?? id))
-    )
-      continue;
+    if (questions.some(({ id, answer }) => id === question.after && !answer)) continue;
     const open = rows.filter(({ leftOut }) => !leftOut);
     for (const { about, rows: unclear, text, answers: choices, usual } of question.doubts(open, mapping, list)) {
       if (unclear.length === 0) continue;
@@ -353,24 +349,19 @@ const QUESTIONS: readonly Question[] = [
       ];
       const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
       const shortened = rows.filter(isShortened);
-      const isText = (row: ListRow): boolean => /e/i.test(textIn([row], 'phone'));
-      const [rounded, cut] = [shortened.filter((row) => !isText(row)), shortened.filter(isText)];
-      const lost: Answer = { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) };
-      const whole = { id: 'whole', label: `0${textIn(rounded, 'phone')}`, cells: zero };
-      const why = whyShortened([textIn(cut, 'phone')]);
+      const left = textIn(shortened, 'phone');
+      const whole = (row: ListRow): Cells => ({ phone: `0${Number(textIn([row], 'phone'))}` });
       return [
         { rows: without, text, answers, usual: 'zero' },
         {
-          about: 'round',
-          rows: rounded,
-          text: `Spreadsheet programs put zeros for digits that they have lost. The phone of “${textIn(rounded, 'name')}” is`,
-          answers: [whole, lost],
-        },
-        {
-          about: 'cut',
-          rows: cut,
-          text: `A spreadsheet program left ${textIn(cut, 'phone')} of the phone of “${textIn(cut, 'name')}”. Such phones are`,
-          answers: [lost, { id: 'mend', label: 'mended in the file first, and their rows stay out', leftOut: why }],
+          about: 'shortened',
+          rows: shortened,
+          text: `A spreadsheet program left ${left} of the phone of “${textIn(shortened, 'name')}”. Such phones are`,
+          answers: [
+            { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) },
+            { id: 'mend', label: 'mended in the file first, and their rows stay out', leftOut: whyShortened([left]) },
+            { id: 'whole', label: `whole: 0${Number(left)}`, cells: whole },
+          ],
         },
       ];
     },
@@ -630,71 +621,66 @@ const QUESTIONS: readonly Question[] = [
       }));
     },
   },
-  ...(['discount', 'tax'] as const).map((key): Question => ({
-    id: `${key} in percent`,
+  ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
+    id: key,
     of: DOCUMENTS,
     doubts(rows, { [key]: heading = '' }) {
+      const figure = ({ cells }: ListRow): number => figureIn(cells[key]?.replace('%', '')) ?? 0;
       const amounts = new Map<number, Record<Meaning, number>>();
       const bills = billsIn(rows).flatMap((bill) => {
-        const said = bill.filter(({ cells }) => percentIn(cells[key]));
+        const said = bill.filter(figure);
+        const [row] = said;
+        if (!bill[0] || !row) return [];
         const { cost, discount, tax } = sumsIn(bill);
-        if (said.length === 0 || !isFinite(cost)) return [];
-        const taxed = key === 'tax' ? 1 - discount / cost : 1;
         const partOf = (costOf: (row: ListRow) => number): number =>
-          sumOf(said, (row) => (taxed * costOf(row) * (percentIn(row.cells[key]) ?? 0)) / 100);
-        const amount = { rupees: { discount, tax }[key], percent: partOf(costIn), bill: partOf(() => cost) };
-        if (bill[0]) amounts.set(bill[0].number, amount);
+          (sumOf(said, (one) => costOf(one) * figure(one)) / 100) * (key === 'tax' ? 1 - discount / cost : 1);
+        const amount = {
+          rows: sumOf(said, figure),
+          bill: figure(row),
+          '% rows': partOf(costIn),
+          '% bill': partOf(() => cost),
+        };
+        amounts.set(bill[0].number, amount);
         const isPercent = /%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%'));
-        const isWrittenOnce = bill.filter(({ cells }) => isFilled(cells[key])).length < Math.min(bill.length, 2);
-        const meanings = MEANINGS.filter((one) => (one === 'rupees' ? !isPercent : one === 'percent' || isWrittenOnce));
+        const isPart =
+          (key === 'discount' || key === 'tax') &&
+          isFinite(cost) &&
+          said.every((one) => figure(one) > 0 && figure(one) <= 100);
+        const isRepeated = said.length > 1 && said.every((one) => figure(one) === figure(row));
+        const isWrittenOnce = bill.length > 1 && bill.filter(({ cells }) => isFilled(cells[key])).length === 1;
+        const can: Record<Meaning, boolean> = {
+          rows: !isPercent && !(isRepeated && said.some((one) => figure(one) > costIn(one))),
+          bill: !isPercent && isRepeated && !said.every((one) => figure(one) === costIn(one)),
+          '% rows': isPart,
+          '% bill': isPart && isWrittenOnce,
+        };
+        const meanings = MEANINGS.filter((one) => can[one]);
         // The total shows what is meant.
         const right = meanings.filter((one) => {
-          const sum = key === 'tax' ? cost - discount + amount[one] : cost - amount[one] + tax;
-          return Math.abs(sum - (totalIn(bill, sum) ?? NaN)) < 1;
+          const sum = cost + (key === 'tax' ? amount[one] - discount : tax - amount[one]);
+          return isPart && Math.abs(sum - (totalIn(bill, sum) ?? NaN)) < 1;
         });
-        return [{ bill, row: said[0], meanings: right.length === 1 ? right : meanings }];
+        return [{ bill, row, isWrittenOnce, isRepeated, meanings: right.length === 1 ? right : meanings }];
       });
-      return [...new Set(bills.map(({ meanings }) => meanings.join()))].map((about) => {
+      return [...new Set(bills.map(({ meanings }) => meanings.join()))].flatMap((about) => {
         const alike = bills.filter(({ meanings }) => meanings.join() === about);
-        const [{ bill = [], row = undefined, meanings = [] } = {}] = alike;
-        const figure = formatNum(percentIn(row?.cells[key]));
+        const [first] = alike;
+        if (!first) return [];
+        const said = formatNum(figure(first.row));
         const labels = {
-          rupees: `Rs ${figure}`,
-          percent: `${figure} %${bill.length > 1 ? ` of “${row?.cells.item}”` : ''}`,
-          bill: `${figure} % of the whole bill`,
+          rows: `Rs ${said}${first.isRepeated ? ' for each row' : ''}`,
+          bill: `Rs ${said} for the whole bill`,
+          '% rows': `${said} %${first.isWrittenOnce ? ` of “${first.row.cells.item}”` : ''}`,
+          '% bill': `${said} % of the whole bill`,
         };
-        const answers = meanings.map((id): Answer => ({
+        const answers = first.meanings.map((id) => ({
           id,
           label: labels[id],
-          ...(id !== 'rupees' && { cells: ({ number }) => ({ [key]: `${amounts.get(number)?.[id] ?? ''}` }) }),
+          cells: ({ number }: ListRow) => ({ [key]: `${amounts.get(number)?.[id] ?? ''}` }),
         }));
-        const text = `The ${key} ${figure} in row ${row?.number} is`;
-        return { about, rows: alike.flatMap((one) => one.bill), text, answers };
+        const text = `${said} for “${heading}” in row ${first.row.number} means`;
+        return { about, rows: alike.flatMap(({ bill }) => bill), text, answers };
       });
-    },
-  })),
-  ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
-    id: `${key} of`,
-    after: `${key} in percent`,
-    of: DOCUMENTS,
-    doubts(rows) {
-      const amount = amountOf(key);
-      const repeated = billsIn(rows)
-        .map((bill) => bill.filter(amount))
-        .filter((bill) => bill.length > 1 && new Set(bill.map(amount)).size === 1);
-      const isOfBill = (bill: ListRow[]): boolean => bill.some((row) => amount(row) > costIn(row));
-      const isOfRows = (bill: ListRow[]): boolean => bill.every((row) => amount(row) === costIn(row));
-      const open = repeated.filter((bill) => !isOfBill(bill) && !isOfRows(bill));
-      const whole = { id: 'bill', label: 'the whole bill', cells: () => ({ [key]: '' }) };
-      const text = `${formatNum(open[0]?.[0] && amount(open[0][0]))} ${key} stands beside each row of a bill, such as row ${open[0]?.[0]?.number}. It is for`;
-      return [
-        { about: 'clear', rows: repeated.filter(isOfBill).flatMap((bill) => bill.slice(1)), text, answers: [whole] },
-        {
-          rows: open.flatMap((bill) => bill.slice(1)),
-          text,
-          answers: [whole, { id: 'rows', label: 'each row alone' }],
-        },
-      ];
     },
   })),
   {
@@ -820,12 +806,6 @@ const LEAVE_BALANCE: Answer = {
   cells: () => ({ openingBalance: '' }),
 };
 
-/** The percentage that a cell can mean. */
-function percentIn(text = ''): number | undefined {
-  const figure = figureIn(text.replace('%', ''));
-  return figure && figure > 0 && figure <= 100 ? figure : undefined;
-}
-
 /** The total of a bill, if its rows have one that can be read. `sum` is what its items cost. */
 const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>
   bill.every(({ cells }) => !isFilled(cells.total) || figureIn(cells.total) !== undefined)
@@ -846,8 +826,8 @@ const sumsIn = (bill: readonly ListRow[]) => ({
   tax: sumOf(bill, amountOf('tax')),
 });
 
-/** What a figure for a discount or a tax can be: an amount, or a part of what its own row or the whole bill costs. */
-const MEANINGS = ['rupees', 'percent', 'bill'] as const;
+/** What a figure beside the rows of a bill can be: an amount or a percentage, for its own row or for the whole bill. */
+const MEANINGS = ['rows', 'bill', '% rows', '% bill'] as const;
 type Meaning = (typeof MEANINGS)[number];
 
 /** What the item of a row costs, if the row has a price. */
