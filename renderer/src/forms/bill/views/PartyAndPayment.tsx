@@ -134,7 +134,11 @@ export function PartyAndPayment({
           <Dropdown
             className={styles.control}
             disabled={isCreditOnlyDoc}
-            value={methods.find(({ method }) => method === draft.paymentMethod)?.label ?? paymentLabel(draft.paymentMethod) ?? 'Credit'}
+            value={
+              methods.find(({ method }) => method === draft.paymentMethod)?.label ??
+              paymentLabel(draft.paymentMethod) ??
+              'Credit'
+            }
             selectedOptions={[draft.paymentMethod]}
             onOptionSelect={(_, { optionValue }) => {
               const chosen = methods.find(({ method }) => method === optionValue);
