@@ -7,7 +7,7 @@ import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, window
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { partyNumbers } from '#shared/rules/partyNumbers';
-import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
+import { goesThroughBank, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
 import { useFaultMark, usePhoneMessage } from './FaultNote';
 import { useBillEntry, useBill } from './useBill';
 
@@ -134,7 +134,11 @@ export function PartyAndPayment({
           <Dropdown
             className={styles.control}
             disabled={isCreditOnlyDoc}
-            value={methods.find(({ method }) => method === draft.paymentMethod)?.label ?? 'Credit'}
+            value={
+              methods.find(({ method }) => method === draft.paymentMethod)?.label ??
+              paymentLabel(draft.paymentMethod) ??
+              'Credit'
+            }
             selectedOptions={[draft.paymentMethod]}
             onOptionSelect={(_, { optionValue }) => {
               const chosen = methods.find(({ method }) => method === optionValue);

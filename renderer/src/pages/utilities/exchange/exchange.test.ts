@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import {
+  BANK_ACCOUNTS,
   ITEMS,
   PARTIES,
   SAMPLE_TXNS,
@@ -20,6 +21,7 @@ import { writeCsv, writeCsvSections, writeXlsx } from '#services/spreadsheets/wr
 import { BOX, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { codesOfItem } from '#shared/rules/itemCodes';
+import { paymentLabel } from '#shared/rules/paymentMethods';
 import { getDomain } from './domains';
 import type { Answers } from './questions';
 import { csvOf, importFile } from './testImport';
@@ -161,6 +163,7 @@ describe('old sales', () => {
     expect(await imported('sales', LIST, { shelf: 'stay', money: 'stay' })).toMatchObject({ created: 2, errors: [] });
     expect(figures()).toEqual(before);
     expect(SAMPLE_TXNS).toMatchObject([{ total: 300 }, { total: 1500 }]);
+    expect(SAMPLE_TXNS.map(({ paymentMethod }) => paymentLabel(paymentMethod))).toEqual(['Credit', 'Cash']);
     expect(await imported('sales', LIST, { shelf: 'stay', money: 'stay' })).toMatchObject({ created: 0, skipped: 2 });
   });
 
@@ -230,6 +233,15 @@ describe('old sales', () => {
     await imported('sales', LIST, { shelf: 'stay', money: 'stay' });
     expect(SAMPLE_TXNS).toMatchObject([{ total: 300 }]);
     expect(figures()).toEqual(before);
+  });
+
+  it('that were paid by bank, with cartage and by the dozen, reach the account, the shelf and a service', async () => {
+    await write({ kind: 'createItem', form: { name: 'Pens', unitId: PIECE, salePrice: 20, stock: 60 } });
+    const list = ['Date,Customer,Item,Quantity,Unit,Price,Total,Payment', '01/10/2024,Asif,Pens,2,Dozen,216,482,bank'];
+    const [{ balance = 0 } = {}] = BANK_ACCOUNTS;
+    expect(await imported('sales', list, { more: 'charge' })).toMatchObject({ created: 1, errors: [] });
+    expect(BANK_ACCOUNTS[0]?.balance).toBe(balance + 482);
+    expect([item('pens').stock, item('cartage')]).toMatchObject([36, { kind: 'service', salePrice: 50 }]);
   });
 
   it('change them otherwise, but only once', async () => {
@@ -307,7 +319,14 @@ describe('an export', () => {
     await lookUpGoneItems([gone.itemId]);
     await post('sale-invoices', { ref: 'A-3', total: 1000, balance: 1000, paymentMethod: 'credit' });
     await post('purchase-bills', { ref: 'B-1', partyId: SUPPLIER, total: 1000, balance: 400 });
-    await post('payment-out', { partyId: SUPPLIER, total: 300 });
+    await post('purchase-bills', {
+      ref: 'B-2',
+      partyId: SUPPLIER,
+      total: 1000,
+      balance: 1000,
+      paymentMethod: 'credit',
+    });
+    await post('payment-out', { partyId: SUPPLIER, total: 1400 });
     await post('payment-in', { total: 100 });
     // Bills in a second unit, and of the second of two that are called alike.
     const [other, rice] = [getPartiesByName('علی')[1], getItemsByName('rice')[1]];
