@@ -171,11 +171,11 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   };
   const move = (by: number): void => {
     setOpen(true);
-    if (!open && !isTyped.current) return;
+    if (!open && !sought) return;
     const all = open ? lines : options(sought);
     const from = open ? active : toMark(all);
     // Who presses an arrow key before the list shows hasn't seen that a line is marked already, and means the best match.
-    const best = pickedKey === undefined ? all.findIndex(({ isAction }) => !isAction) : from;
+    const best = all.findIndex(({ isAction }) => !isAction);
     const beside = Math.min(all.length - 1, Math.max(0, open ? from + by : best));
     // Who presses an arrow key and Enter after typing means a line that matches, and no form.
     const next = !chosen && sought && from >= 0 && all[beside]?.isAction ? from : beside;
