@@ -96,8 +96,7 @@ const DEEDS = {
     await typist.goToSearch();
     await typist.type(good.name.slice(0, n));
     if (n % 2 === 0) await typist.wait(300);
-    // The first one may close the list.
-    await typist.press('Escape', 'Escape');
+    await typist.press('Escape');
   },
   'types the quantity first': async (typist, meant, good, n) => {
     await typist.goToRow(({ item }) => item === '');

@@ -35,9 +35,9 @@ export function focusOn(target: HTMLElement | null | undefined, options?: FocusO
   if (target instanceof HTMLInputElement && target.inputMode === 'decimal') target.select();
 }
 
-/** Takes the user to a box that was refused. What is typed next replaces what it holds, whatever that is. */
+/** Takes the user to a box whose text was refused or taken back. What is typed next replaces what it holds now. */
 export function focusRefused(box: HTMLElement | null | undefined): void {
-  // A list that is open would hide what is wrong.
+  // Closes its list, which would hide what is wrong.
   box?.dispatchEvent(new Event('invalid'));
   focusOn(box);
   if (box instanceof HTMLInputElement) box.select();

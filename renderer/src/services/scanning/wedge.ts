@@ -1,5 +1,5 @@
 /** What a scanner may have typed, and how to undo that. */
-export interface Scan {
+interface Scan {
   code: string;
   takeBack: () => void;
 }
@@ -24,7 +24,10 @@ export const MOST_PARTS = 8;
 const isScanners = ({ keys, from, to }: Part): boolean => keys > 4 || (keys === 4 && to - from <= 60);
 
 const scanFrom = ({ takeBack }: Part, place: number, typed: readonly Part[]): Scan => ({
-  code: typed.slice(place).map(({ text }) => text).join(''),
+  code: typed
+    .slice(place)
+    .map(({ text }) => text)
+    .join(''),
   takeBack,
 });
 
@@ -60,7 +63,10 @@ export function listenForKeyboardWedgeScans(
     const typed = parts;
     parts = [];
     const shortest = typed.findLastIndex(isScanners);
-    const [scan, ...longer] = typed.map(scanFrom).slice(0, shortest + 1).reverse();
+    const [scan, ...longer] = typed
+      .map(scanFrom)
+      .slice(0, shortest + 1)
+      .reverse();
     if (key === 'Enter' && scan) onScan([scan, ...longer], event);
   };
 

@@ -81,7 +81,11 @@ export function PartyAndPayment({
       let all: readonly PartyOption[] | undefined;
       return (typed: string): readonly PartyOption[] => {
         const found = partiesMatching((all ??= PARTIES.map(partyOption)), typed);
-        const isMeant = findExactPartyMatch(typed, found.flatMap(({ party }) => party ?? [])) !== undefined;
+        const isMeant =
+          findExactPartyMatch(
+            typed,
+            found.flatMap(({ party }) => party ?? []),
+          ) !== undefined;
         if (!mayAddParty && (isMeant || !typed)) return found;
         const add = {
           key: ADD_PARTY,
