@@ -177,14 +177,14 @@ const DEEDS = {
     meant.discount = n;
   },
   'names the customer': nameCustomer,
-  'names a new customer, and gives it up': async (typist, meant) => {
+  'names a new customer, and gives it up': async (typist, meant, _good, n) => {
     await typist.press('Alt+c');
     await typist.enter('Nadia');
     await typist.seeSaved(() => false);
     await typist.press('Escape');
     await typist.wait(300);
-    await typist.press('Alt+c', 'Control+a', 'Backspace');
-    meant.party = null;
+    await typist.press(...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['Backspace']));
+    meant.party = n % 2 === 0 ? 'Nadia Khan' : null;
   },
   'forgets the customer': async (typist, meant) => {
     await typist.press('Alt+c', 'Control+a', 'Backspace');

@@ -179,7 +179,7 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   await eventually(() => page.getByLabel('Party Name').inputValue()).toBe('bil');
   await press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
-  await party.fill('bil');
+  await party.and(page.locator(':focus')).waitFor();
   await press('ArrowDown', 'Enter');
   await eventually(() => party.inputValue()).toBe('Bilal');
 

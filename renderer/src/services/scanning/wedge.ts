@@ -1,18 +1,14 @@
-/** What a scanner may have typed, and how to undo that. */
-interface Scan {
-  code: string;
-  takeBack: () => void;
-}
-
-/** Keys that came without a pause. */
+/** Keys that came without a pause, as the beginning of what a scanner may have typed. */
 interface Part {
-  text: string;
+  /** All that was typed from here on. */
+  code: string;
+  /** Undoes that. */
+  takeBack: () => void;
+  target: EventTarget | null;
   from: number;
   to: number;
   /** With the Enter that follows at once. */
   keys: number;
-  target: EventTarget | null;
-  takeBack: () => void;
 }
 
 /** Keys further apart than this were typed by a person, or a busy computer held up a scanner's. */
@@ -23,14 +19,6 @@ export const MOST_PARTS = 8;
 /** Whether no hand is so fast. A quick one rolls three fingers, and some keyboards have a key for three zeros. */
 const isScanners = ({ keys, from, to }: Part): boolean => keys > 4 || (keys === 4 && to - from <= 60);
 
-const scanFrom = ({ takeBack }: Part, place: number, typed: readonly Part[]): Scan => ({
-  code: typed
-    .slice(place)
-    .map(({ text }) => text)
-    .join(''),
-  takeBack,
-});
-
 /**
  * Listens for scanners that type like a keyboard and end with Enter, wherever the focus is. A text ends with a scan if some
  * of it came faster than fingers type. As any of a scanner's keys may be held up, and a person may have typed before it,
@@ -39,7 +27,7 @@ const scanFrom = ({ takeBack }: Part, place: number, typed: readonly Part[]): Sc
  * stops it.
  */
 export function listenForKeyboardWedgeScans(
-  onScan: (scans: readonly [Scan, ...Scan[]], enter: KeyboardEvent) => void,
+  onScan: (scans: readonly [Part, ...Part[]], enter: KeyboardEvent) => void,
   begin: (event: KeyboardEvent) => () => void = () => () => {},
 ): () => void {
   let parts: Part[] = [];
@@ -53,20 +41,14 @@ export function listenForKeyboardWedgeScans(
     let last = parts.at(-1);
     if (isText && (!last || timeStamp - last.to > PAUSE_MS)) {
       const before = last?.target === target ? parts.slice(1 - MOST_PARTS) : [];
-      last = { text: '', from: timeStamp, to: timeStamp, keys: 0, target, takeBack: begin(event) };
+      last = { code: '', takeBack: begin(event), target, from: timeStamp, to: timeStamp, keys: 0 };
       parts = [...before, last];
     }
     if (last && timeStamp - last.to <= PAUSE_MS) Object.assign(last, { to: timeStamp, keys: last.keys + 1 });
-    if (last && isText) last.text += key;
-    if (isText) return;
+    if (isText) return parts.forEach((part) => (part.code += key));
     // Any other key ends the text, however fast it came.
-    const typed = parts;
+    const [scan, ...longer] = parts.slice(0, parts.findLastIndex(isScanners) + 1).reverse();
     parts = [];
-    const shortest = typed.findLastIndex(isScanners);
-    const [scan, ...longer] = typed
-      .map(scanFrom)
-      .slice(0, shortest + 1)
-      .reverse();
     if (key === 'Enter' && scan) onScan([scan, ...longer], event);
   };
 
