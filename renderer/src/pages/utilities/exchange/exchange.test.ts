@@ -7,7 +7,6 @@ import {
   getCategoryName,
   getItemsByName,
   getPartiesByName,
-  getPartyByName,
   lookUpGoneItems,
   getUnitShort,
   write,
@@ -146,7 +145,7 @@ describe('the balance of a party with a bill of 1,900 in the books', () => {
     ['700', 'leave', 2000],
   ])('of %s in a list, as "%s", is %s then', async (listed, answer, balance) => {
     await imported('parties', ['Name,Balance,Phone', `Asif,${listed},0300`], { balance: answer });
-    expect(getPartyByName('Asif')).toMatchObject({ balance, phone: '0300' });
+    expect(getPartiesByName('Asif')[0]).toMatchObject({ balance, phone: '0300' });
   });
 });
 
@@ -156,7 +155,7 @@ describe('old sales', () => {
     '01/10/2024,Asif,Soap,2,150,credit',
     '02/10/2024,,Soap,150,10,cash',
   ];
-  const figures = () => [books.shop.stock(SOAP), books.shop.cash(), getPartyByName('Asif')?.balance];
+  const figures = () => [books.shop.stock(SOAP), books.shop.cash(), getPartiesByName('Asif')[0]?.balance];
 
   it('leave today’s stock, cash and balances alone, if these have them already', async () => {
     const before = figures();
@@ -169,7 +168,7 @@ describe('old sales', () => {
 
   it('leave them alone when they are edited or deleted, but for what an edit has paid now', async () => {
     const purchase = ['Date,Supplier,Item,Quantity,Price,Payment', '01/10/2024,Bilal,Tea,3,100,credit'];
-    const all = () => [...figures(), books.shop.stock(TEA), getPartyByName('Bilal')?.balance];
+    const all = () => [...figures(), books.shop.stock(TEA), getPartiesByName('Bilal')[0]?.balance];
     const before = all();
     await imported('sales', LIST, { shelf: 'stay', money: 'stay' });
     await imported('purchases', purchase, { shelf: 'stay', money: 'stay' });
@@ -190,7 +189,7 @@ describe('old sales', () => {
     const list = [...LIST, '03/10/2024,New School,Soap,1,500,credit', '04/10/2024,New School,Soap,1,200,credit'];
     const before = figures();
     await imported('sales', list, { shelf: 'stay', money: 'stay', 'new party': 'add' });
-    expect(getPartyByName('New School')).toMatchObject({ balance: 700, openingBalance: 0 });
+    expect(getPartiesByName('New School')[0]).toMatchObject({ balance: 700, openingBalance: 0 });
     expect(figures()).toEqual(before);
   });
 
@@ -311,7 +310,7 @@ describe('an export', () => {
     // Its item and its customer are deleted since.
     await write({ kind: 'createParty', form: { name: 'Old Customer' } });
     const gone = { itemId: item('old soap').id, qty: 2, unitId: PIECE, price: 90 };
-    const goneParty = getPartyByName('Old Customer')?.id ?? 0;
+    const goneParty = getPartiesByName('Old Customer')[0]?.id ?? 0;
     const withTax = { subtotal: 180, discount: 30, tax: 17.5, total: 167.5 };
     await post('sale-invoices', { ref: 'A-6', partyId: goneParty, items: [gone], ...withTax });
     await write({ kind: 'deleteItem', id: gone.itemId });
