@@ -2,8 +2,9 @@ import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getUnitById, takenCode } f
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
-import { toNumber } from '#shared/rules/amounts';
+import { priceOfOne, toNumber } from '#shared/rules/amounts';
 import { priceFromMrp } from '#shared/rules/prices';
+import { shownStock } from '#shared/rules/stock';
 import { numberIn } from '#shared/rules/typedFigures';
 import { packOfItem } from '#shared/rules/packs';
 import { isOvertaken, overtaken } from '../../overtaken';
@@ -84,13 +85,13 @@ export const formOfItem = (item: ItemRow): ItemFormState => ({
   barcodeSymbology: item.barcodeSymbology || BLANK_TEXTS.barcodeSymbology,
   conversionRate: textOf(item.conversionRate),
   packQty: textOf(item.packQty ?? (item.boxBarcode ? (packOfItem(item)?.size ?? null) : null)),
-  salePrice: textOf(item.salePrice),
-  purchasePrice: textOf(item.purchasePrice),
+  salePrice: textOf(priceOfOne(item.salePrice)),
+  purchasePrice: textOf(priceOfOne(item.purchasePrice)),
   mrp: textOf(item.mrp),
   mrpDiscPercent: textOf(item.mrpDiscPercent),
   wholesalePrice: textOf(item.wholesalePrice),
   minWholesaleQty: textOf(item.minWholesaleQty),
-  stock: textOf(item.stock),
+  stock: textOf(item.stock && shownStock(item.stock)),
   expiryDate: textOf(item.expiryDate),
   mfgDate: textOf(item.mfgDate),
   batches: batchRowsOf(item),
