@@ -1,4 +1,4 @@
-import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getUnitById, takenCode } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getUnitById, getUnitShort, takenCode } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
@@ -151,6 +151,13 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
     [taken !== undefined, { field: codeFieldWith(form, taken?.code ?? ''), message: taken?.message ?? '' }],
   ];
   return checks.flatMap(([fails, problem]) => (fails ? [problem] : []));
+}
+
+/** Says what becomes of a stored stock under another base unit: it keeps its number, unless the user changes that too. */
+export function stockInOtherUnit({ unitId, stock, opened }: ItemFormState): string | undefined {
+  if (!opened?.unitId || !opened.stock || opened.unitId === unitId) return undefined;
+  const [before, after] = [opened.unitId, unitId].map(getUnitShort);
+  return `${formatNum(opened.stock)} ${before} in stock become ${formatNum(stock)} ${after}. Save again if that is right`;
 }
 
 /** The figures of which the user is told when another window has changed them, and how they are written. */
