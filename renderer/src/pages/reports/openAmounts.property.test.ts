@@ -19,7 +19,7 @@ import { CUSTOMER, OTHER_SUPPLIER, SUPPLIER, draftOf } from '#shared/erp/write/t
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { figuresOf } from '#shared/printing/figures';
 import { genericDocToDoc } from '#shared/printing/toPrintDoc';
-import { LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { LEDGER_DOC_KEYS, type LedgerDocKey } from '#shared/records/documents';
 import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { documentTable, summaryOf, totalsOf } from '../documents/documentTable';
 import { WIDGETS } from '../home/widgets';
@@ -90,7 +90,7 @@ function countedOut(openingBalance: number, txns: readonly LedgerTxnRow[]): Map<
 
 /** Every place that names an open amount, with how it names that of each document. */
 async function shownOpen(): Promise<Record<string, Map<string, string>>> {
-  const inList = (docKey: 'sale-invoices' | 'purchase-bills') => {
+  const inList = (docKey: LedgerDocKey) => {
     const { columns, records } = DOC_CONFIG[docKey];
     const balance = documentTable(columns, () => []).columns.find(({ key }) => key === 'balance');
     return records.map((record): [string, string] => [record.ref, String(balance?.value(record))]);
@@ -111,7 +111,7 @@ async function shownOpen(): Promise<Record<string, Map<string, string>>> {
   });
   const vouchers = buildAccountingFile('Tally', '', '').matchAll(/ref="([^"]+)".*<BALANCE>(.+)<\/BALANCE>/g);
   return {
-    lists: new Map([...inList('sale-invoices'), ...inList('purchase-bills')]),
+    lists: new Map(LEDGER_DOC_KEYS.flatMap(inList)),
     reports: new Map([...inReport('sale'), ...inReport('purchase')]),
     exports: new Map([...exported('sales'), ...exported('purchases')]),
     papers: new Map(await Promise.all(printed)),
