@@ -502,6 +502,7 @@ describe('document kinds', () => {
       'party: Party Name',
       'type: Type',
       'amount: Amount',
+      'balance: Unused',
     ]);
     expect(estimates.records).toBe(getNonLedgerDocs('estimate'));
   });
