@@ -39,6 +39,7 @@ import type {
   SyncStatus,
   WipeOutcome,
 } from '#shared/sync/status';
+import type { TaxSubmitResult } from '#shared/tax/invoice';
 import type { AutoUpdateStatus, VersionInfo } from '#shared/updates/status';
 import type { AnalyticsStatus, FlushResult } from '#shared/usage/status';
 
@@ -157,6 +158,8 @@ export const CHANNELS = {
   // Only a page without a host says who writes: the host knows.
   'erp:write': judgedRequest<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:isStored': request<[writeId: string], boolean>('signedIn'),
+  /** Reports a sale that was just stored. Null if the tax authority has heard of it before. */
+  'erp:reportSale': request<[ref: string], TaxSubmitResult | null>(['sale.add', 'sale.edit']),
   'erp:reset': request<[], ErpDelta>('owner'),
   'erp:changed': push<ErpDelta, 'onChanged'>('onChanged'),
 

@@ -136,7 +136,14 @@ export function registerAllIpc(
       () => true,
       () => false,
     );
-  registerErpIpc(bridge, services.erp, { ...signedIn, mayImport }, missingReceipts, settings.getSettings);
+  registerErpIpc(
+    bridge,
+    services.erp,
+    { ...signedIn, mayImport },
+    missingReceipts,
+    settings.getSettings,
+    services.secrets,
+  );
   registerBackupIpc(bridge, {
     ...services.backup,
     dataFolder,

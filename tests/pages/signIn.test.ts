@@ -24,10 +24,7 @@ const focusOn = (placeholder: string) => page.locator(`[placeholder="${placehold
 const open = (address = '') => page.goto(served.url + address);
 
 beforeAll(async () => {
-  proxy = createServer(
-    (request, response) =>
-      void passThrough({ cloud: cloud.origin, fiscal: NOWHERE, salesTax: NOWHERE }, request, response),
-  );
+  proxy = createServer((request, response) => void passThrough(cloud.origin, request, response));
   await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
   served = await servePage('tests/pages/signIn.html', {
     proxy: { '/service': `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` },

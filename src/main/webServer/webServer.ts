@@ -13,7 +13,7 @@ import type { Log } from '../log';
 import { showEmpty, showEntrance, showOutside } from './accessPages';
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
-import { isServicePath, passThrough, type ServiceAddresses, type PageGuard } from './passThrough';
+import { isServicePath, passThrough, type PageGuard } from './passThrough';
 
 /** Keeps the port from run to run. */
 const PLACE_FILE = 'door.json';
@@ -26,7 +26,8 @@ type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 interface WebServerOptions {
   dataFolder: string;
   bridge: BridgeServer;
-  services: ServiceAddresses;
+  /** Where the cloud service is; empty without one. */
+  cloud: string;
   guard?: PageGuard;
   /** Serves the screens' own files. */
   pages: Listener;
@@ -75,7 +76,7 @@ export const contentPolicyFor = (framed: string[]): string =>
 export async function startWebServer({
   dataFolder,
   bridge,
-  services,
+  cloud,
   guard,
   pages,
   onServer,
@@ -140,8 +141,7 @@ export async function startWebServer({
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
-    if (!passThrough(services, request, response, guard))
-      response.writeHead(204, { 'cache-control': 'no-store' }).end();
+    if (!passThrough(cloud, request, response, guard)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
   });
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });
