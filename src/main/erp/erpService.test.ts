@@ -262,7 +262,14 @@ it.each([
 
 it('reports a new sale once, as it is stored, and keeps what the tax authority answers', async () => {
   const shop = await openShop();
-  const draft = draftOf('sale-invoices', { taxAuthorityPending: true });
+  const draft = draftOf('sale-invoices', {
+    taxAuthorityPending: true,
+    allowNegativeStock: true,
+    partyId: 1,
+    items: [{ itemId: 1, qty: 1, unitId: 0, price: 10 }],
+  });
+  await shop.write(shop.till, createParty('Asif'));
+  await shop.write(shop.till, { kind: 'createItem', form: { name: 'Soap', kind: 'product', salePrice: 10 } });
   await shop.write(shop.till, { kind: 'postLedgerTxn', draft });
   const heard: number[] = [];
   const report = () =>
