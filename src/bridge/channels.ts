@@ -49,6 +49,10 @@ const BACK_UP = ['sync.view'] as const;
 const RESTORE = ['sync.edit'] as const;
 /** Only their pages open lists of all kinds. */
 const IMPORT = ['utilities.view', 'utilities.add', 'utilities.edit'] as const;
+/** For the shop's logo and signature. The dialog shows the folders of the computer. */
+const LOGOS = ['grow.view', 'settings.edit'] as const;
+/** Only their page shows the staff, with their phone numbers. */
+export const SEE_STAFF = ['sync.view'] as const;
 /** E-mails go out in the owner's name. Only the pages of the parties send any. */
 const REMIND = ['parties.view'] as const;
 
@@ -61,7 +65,7 @@ export const CHANNELS = {
   'permissions:request': request<[kind: string], 'granted' | 'denied'>('anybody'),
 
   'files:pick': request<[options?: { filters?: FileFilter[]; multiple?: boolean }], OpenDialogAnswer>(IMPORT),
-  'files:pickImages': request<[options?: { multiple?: boolean }], OpenDialogAnswer>('signedIn'),
+  'files:pickImages': request<[options?: { multiple?: boolean }], OpenDialogAnswer>(LOGOS),
   'files:pickSaveLocation': request<[options?: { defaultPath?: string; filters?: FileFilter[] }], SaveDialogAnswer>(
     'signedIn',
   ),
@@ -121,7 +125,7 @@ export const CHANNELS = {
     'signedIn',
   ),
 
-  'share:revealInFolder': request<[path: string], { revealed: true }>('signedIn'),
+  'share:revealInFolder': request<[path: string], { revealed: true }>('owner'),
   'share:openExternal': request<[url: string], { opened: true }>('anybody'),
 
   'reminders:add': request<[reminder: ReminderInput], Reminder>(SET_UP),
@@ -235,7 +239,7 @@ export const CHANNELS = {
   'autoUpdate:changed': push<AutoUpdateStatus, 'onChanged'>('onChanged'),
   'autoUpdate:installing': push<{ version: string }, 'onInstalling'>('onInstalling'),
 
-  'sharedUsers:list': request<[], SharedUserRosterEntry[]>('signedIn'),
+  'sharedUsers:list': request<[], SharedUserRosterEntry[]>(SEE_STAFF),
   'sharedUsers:upsert': request<[user: SharedUserMirror], void>('owner'),
   'sharedUsers:remove': request<[localId: string], void>('owner'),
   'sharedUsers:changed': push<SharedUserRosterEntry[], 'onRemoteUsersChanged'>('onRemoteUsersChanged'),

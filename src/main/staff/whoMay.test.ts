@@ -298,12 +298,13 @@ const BRIDGE: Outcome = {
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price, write tax number
-    files: pick
+    files: pick, pickImages
     printing: addPrinter, removePrinter, sendReceiptsTo
     reminders: add, cancel, list
     secrets: set tax
     settings: reset, set staff, set taxes
-    sharedUsers: remove, upsert
+    share: revealInFolder
+    sharedUsers: list, remove, upsert
     shortcuts: addBinding, removeBinding, resetBindings, updateBinding
   `,
   'salesman, owner': `
@@ -312,12 +313,10 @@ const BRIDGE: Outcome = {
     drafts: drop, keep, take, waiting
     email: getGmailAccount, send, sendAll
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, write sale
-    files: pickImages, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
+    files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
     notifications: isSupported, show
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing, testConnection
     secrets: set other
-    share: revealInFolder
-    sharedUsers: list
     sitePreviews: canShow
     sync: forgetDifferences, start, status, wipeIfSynced
   `,

@@ -10,7 +10,7 @@ import { isSameText } from '#platform/sameText';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
-import { showEmpty, showEntrance, showOutside } from './accessPages';
+import { showEmpty, showEntrance, showRefusal } from './accessPages';
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
 import { isServicePath, passThrough, type PageGuard } from './passThrough';
@@ -135,7 +135,7 @@ export async function startWebServer({
       if (headers.host !== ownHost) response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
     }
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
-    if (url === PAGE_KEY.outsidePath) return showOutside(response, colours());
+    if (url === PAGE_KEY.outsidePath || url === PAGE_KEY.hidingPath) return showRefusal(response, url, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
     if (url.startsWith(`${PAGE_KEY.proofPath}?`)) return void response.end(proofFor(request));
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
