@@ -82,7 +82,7 @@ export const CHANNELS = {
   'printing:removePrinter': request<[id: string], { removed: boolean }>(SET_UP),
   'printing:sendReceiptsTo': request<[id: string], void>(SET_UP),
   'printing:getDefaultPrinter': request<[], RegistryPrinter | null>('signedIn'),
-  'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>('signedIn'),
+  'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>(SET_UP),
   /** If the receipt that is due under this label fails, all pages tell that it is missing. */
   'printing:printReceipt': judgedRequest<
     [printer: RegistryPrinter, bytes: Uint8Array, label?: string],

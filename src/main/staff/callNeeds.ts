@@ -80,7 +80,7 @@ const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOpti
   },
   'secrets:set'(name) {
     if (name.startsWith('account.')) return ['anybody'];
-    return [name.startsWith('taxIntegration.') ? SET_UP : 'signedIn'];
+    return [name.startsWith('taxIntegration.') ? SET_UP : 'owner'];
   },
   'printing:printReceipt': (_printer, bytes) => [needOfJob(bytes)],
   'printing:printRawToOsPrinter': (_deviceName, bytes) => [needOfJob(bytes)],

@@ -299,9 +299,9 @@ const BRIDGE: Outcome = {
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price, write tax number
     files: pick, pickImages
-    printing: addPrinter, removePrinter, sendReceiptsTo
+    printing: addPrinter, removePrinter, sendReceiptsTo, testConnection
     reminders: add, cancel, list
-    secrets: set tax
+    secrets: set other, set tax
     settings: reset, set staff, set taxes
     share: revealInFolder
     sharedUsers: list, remove, upsert
@@ -315,8 +315,7 @@ const BRIDGE: Outcome = {
     erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, write sale
     files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
     notifications: isSupported, show
-    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing, testConnection
-    secrets: set other
+    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
     sync: forgetDifferences, start, status, wipeIfSynced
   `,
