@@ -18,7 +18,7 @@ import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
-import type { CallNeed } from '#shared/permissions/needs';
+import { SEE_STAFF, type CallNeed } from '#shared/permissions/needs';
 import type { DueReceipt, MissingReceipt } from '#shared/printing/dueReceipts';
 import type {
   PageOptions,
@@ -51,8 +51,6 @@ const RESTORE = ['sync.edit'] as const;
 const IMPORT = ['utilities.view', 'utilities.add', 'utilities.edit'] as const;
 /** For the shop's logo and signature. The dialog shows the folders of the computer. */
 const LOGOS = ['grow.view', 'settings.edit'] as const;
-/** Only their page shows the staff, with their phone numbers. */
-export const SEE_STAFF = ['sync.view'] as const;
 /** E-mails go out in the owner's name. Only the pages of the parties send any. */
 const REMIND = ['parties.view'] as const;
 

@@ -1,8 +1,8 @@
 import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
-import { SEE_STAFF } from '#bridge/channels';
 import type { BridgeServer } from '#bridge/server';
 import { isMissing, writeJsonFile } from '#platform/files';
+import { SEE_STAFF } from '#shared/permissions/needs';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject, keptOf, mergeIn, type SettingsPatch } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';

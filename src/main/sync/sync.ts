@@ -1,11 +1,11 @@
 import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
-import { SEE_STAFF } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import type { apiFetch, Credentials } from '#shared/sync/client';
 import { newSeries, noteSeries } from '#shared/sync/books/series';
 import type { Deployment } from '#shared/deployment/deployment';
+import { SEE_STAFF } from '#shared/permissions/needs';
 import type { SyncDevice } from '#shared/sync/cycle';
 import { firstDue } from '#shared/sync/books/exchange';
 import { hasHeard } from '#shared/sync/books/restored';
