@@ -216,7 +216,7 @@ export const CHANNELS = {
   /** Signs out, in all windows. It fails in the same way. */
   'sync:clearSession': request<[], void>('anybody'),
   'sync:wipeIfSynced': request<[], WipeOutcome>('signedIn'),
-  'sync:forgetDifferences': request<[], void>('signedIn'),
+  'sync:forgetDifferences': request<[], void>(BACK_UP),
   'sync:changed': push<SyncStatus, 'onChanged'>('onChanged'),
 
   'analytics:track': request<

@@ -306,6 +306,7 @@ const BRIDGE: Outcome = {
     share: revealInFolder
     sharedUsers: list, remove, upsert
     shortcuts: addBinding, removeBinding, resetBindings, updateBinding
+    sync: forgetDifferences
   `,
   'salesman, owner': `
     backup: findMissingCopy, takeNotice
@@ -317,7 +318,7 @@ const BRIDGE: Outcome = {
     notifications: isSupported, show
     printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
-    sync: forgetDifferences, start, status, wipeIfSynced
+    sync: start, status, wipeIfSynced
   `,
 };
 
