@@ -15,7 +15,6 @@ let page: Page;
 let told: string[];
 
 const PATIENCE_MS = 30_000;
-const NOWHERE = 'http://127.0.0.1:9';
 const code = (): string => /\b\d{6}\b/.exec(told.at(-1) ?? '')?.[0] ?? '';
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const box = (label: string) => page.getByRole('textbox', { name: label });

@@ -1,5 +1,5 @@
 import { taxPaymentMode } from '../rules/paymentMethods';
-import { srbTaxRate } from '../settings/taxReporting';
+import { srbTaxRate } from './srbTaxRate';
 import type { TaxAdapter, TaxInvoicePayload, TaxSettings, TaxSubmitResult } from './invoice';
 import { SRB_LOCAL_ENDPOINT, firstReason, invoiceNumberIn, postToService } from './localService';
 

@@ -2,7 +2,7 @@
 import { explainWith } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import type { HostApi } from '#bridge/channels';
-import { getSettings } from '#data/settings/settingsStore';
+import { getSettings } from '../settings/settingsStore';
 import { isNativeMobile } from '#device/build';
 import { openOnce } from '#device/database/openOnce';
 import { sqliteService } from '#device/database/sqliteService';

@@ -5,7 +5,7 @@ import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { srbTaxActive } from '#services/tax/integration';
-import { srbTaxRate } from '#shared/settings/taxReporting';
+import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import type { BillKind } from '../billKinds';
 import { TAX_AS_PAID, type BillDraft } from '../draft';
