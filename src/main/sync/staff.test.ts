@@ -113,18 +113,6 @@ it('makes one user of a create whose answer is lost, and erases the password', a
   expect([await names(), await names(second), await passwords()]).toEqual([['Bilal'], ['Bilal'], []]);
 });
 
-it("keeps the phone numbers while somebody is in who isn't told them", async () => {
-  const { till, saveUser } = await openShop();
-  await saveUser();
-  await till.sync();
-  const untold: Line = at(ROSTER, async (deliver) => {
-    const { users } = (await deliver()) as { users: object[] };
-    return { users: users.map((user) => ({ ...user, name: 'Bilal Ahmed', phone: undefined })) };
-  });
-  await till.sync(untold);
-  expect(await till.roster()).toMatchObject([{ name: 'Bilal Ahmed', phone: '+923001112223' }]);
-});
-
 it("sends no other secret that a row names as a user's password", async () => {
   const { till, saveUser } = await openShop();
   await saveUser();
@@ -261,4 +249,16 @@ it('keeps whom an older copy of the service has lost apart from whoever is hired
     ['Bilal', 'Sana'],
     ['Bilal', 'Sana'],
   ]);
+});
+
+it("keeps the phone numbers while somebody is in who isn't told them", async () => {
+  const { till, saveUser } = await openShop();
+  await saveUser();
+  await till.sync();
+  const untold: Line = at(ROSTER, async (deliver) => {
+    const { users } = (await deliver()) as { users: object[] };
+    return { users: users.map((user) => ({ ...user, name: 'Bilal Ahmed', phone: undefined })) };
+  });
+  await till.sync(untold);
+  expect(await till.roster()).toMatchObject([{ name: 'Bilal Ahmed', phone: '+923001112223' }]);
 });
