@@ -11,6 +11,7 @@ import {
   nameOfItem,
   nextFormattedRef,
   normLower,
+  partyNameOf,
   toBaseQty,
   txnsBetween,
   txnsByKind,
@@ -20,7 +21,6 @@ import {
   type LedgerTxnRow,
   type PartyRow,
 } from '#data/books';
-import { partyNameOf } from '#forms/storedDocuments';
 import type { ListColumn } from '#kit';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { PAYMENT_METHODS } from '#shared/records/money';
