@@ -1,13 +1,8 @@
-import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
-import { fetchWithKey } from '#device/pageKey';
-
 export interface LocalEndpoint {
   /** The name that people know: "FBR IMS service". */
   name: string;
   /** Where the authority's program listens on this computer. */
   origin: string;
-  /** The host's address for the same program. Pages have to use it when there is a host. */
-  throughHost: string;
   path: string;
   /** A page that shows whether the program runs. */
   statusPath: string;
@@ -16,7 +11,6 @@ export interface LocalEndpoint {
 export const FBR_LOCAL_ENDPOINT: LocalEndpoint = {
   name: 'FBR IMS service',
   origin: 'http://localhost:8524',
-  throughHost: SERVICES.fiscal,
   path: '/api/IMSFiscal/GetInvoiceNumberByModel',
   statusPath: '/api/IMSFiscal/get',
 };
@@ -24,7 +18,6 @@ export const PRA_LOCAL_ENDPOINT: LocalEndpoint = { ...FBR_LOCAL_ENDPOINT, name: 
 export const SRB_LOCAL_ENDPOINT: LocalEndpoint = {
   name: 'SRB service',
   origin: 'http://localhost:8282',
-  throughHost: SERVICES.salesTax,
   path: '/pos/SalesInvoiceServices',
   statusPath: '/pos/SalesInvoiceServices',
 };
@@ -51,13 +44,12 @@ export async function postToService(
 ): Promise<ServiceAnswer> {
   const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
-    const response = await fetchWithKey((globalThis.api ? endpoint.throughHost : endpoint.origin) + endpoint.path, {
+    const response = await fetch(endpoint.origin + endpoint.path, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...headers },
       body: JSON.stringify(body),
       signal: limit,
     });
-    if (response.headers.has(UNREACHED_HEADER)) return unreachable(endpoint, 'no answer');
     return {
       status: response.status,
       isSuccess: response.ok,
