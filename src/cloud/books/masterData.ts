@@ -1,13 +1,13 @@
 // The plain calls of builds without a host. They share only the lists below: a row at a time, under an id, with the stock and
 // balances that follow from what the tills have sent.
 import { randomUUID } from 'node:crypto';
-import { DEFAULT_WAREHOUSE_ID } from '#shared/erp/codes';
 import { closedTo } from '#shared/erp/readNeeds';
 import type { Need } from '#shared/permissions/needs';
 import { num, str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
-import { FORM, keyOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
+import { FORM, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
 import type { Body } from '#shared/sync/books/pack';
+import { keyOf } from '#shared/sync/sharing';
 import { Refusal, pageAnswer, text, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
 import { gridOf } from '../staff/logins';
@@ -118,13 +118,7 @@ function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body 
   if (table === 'accounts') row.a_balance = figure;
   if (table !== 'products') return row;
   const codes = Array.isArray(body.product_barcodes) ? (body.product_barcodes as Body[]) : [];
-  const barcodes = codes.map(({ product_code }) => product_code);
-  return {
-    ...row,
-    barcodes,
-    quantity: figure,
-    warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity: figure }],
-  };
+  return { ...row, barcodes: codes.map(({ product_code }) => product_code), quantity: figure };
 }
 
 /** A thing that the shop has already isn't made twice. */
