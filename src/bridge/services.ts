@@ -58,5 +58,8 @@ function isPathOf({ path: known }: PageCall, path: string): boolean {
   return names.length === parts.length && names.every((name, at) => isPart(name, parts[at]));
 }
 
-/** Marks an answer that came from the host because the service itself gave none. */
+/**
+ * Marks an answer that came from the host because the service itself gave none: "refused" if the service has nothing of
+ * the call, "broken off" if it may have taken it.
+ */
 export const UNREACHED_HEADER = 'x-service-unreached';

@@ -2,7 +2,7 @@ import { request as httpRequest, type IncomingMessage, type ServerResponse } fro
 import { request as httpsRequest } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { buffer } from 'node:stream/consumers';
-import { messageOf } from '#basics/errors';
+import { codeOf, messageOf } from '#basics/errors';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { SERVICES, UNREACHED_HEADER, pageCallTo, type PageCall, type ServiceName } from '#bridge/services';
 import { isPlainObject } from '#shared/settings/merge';
@@ -45,10 +45,11 @@ export function passThrough(
   const name = serviceAt(path);
   if (!name) return false;
 
-  const fail = (): void => {
+  const fail = (why = 'refused'): void => {
     if (response.headersSent) response.destroy();
-    else response.writeHead(502, { [UNREACHED_HEADER]: '1' }).end();
+    else response.writeHead(502, { [UNREACHED_HEADER]: why }).end();
   };
+  const breakOff = (): void => fail('broken off');
   if (addresses[name] === '') {
     fail();
     return true;
@@ -88,14 +89,14 @@ export function passThrough(
           const described = { ...pick(answer, HANDED_BACK), 'content-length': body.length };
           response.writeHead(statusCode, described).end(body);
         };
-        return void handBack().catch(fail);
+        return void handBack().catch(breakOff);
       }
       response.writeHead(statusCode, pick(answer, HANDED_BACK));
-      answer.on('error', fail);
-      answer.on('aborted', fail);
+      answer.on('error', breakOff);
+      answer.on('aborted', breakOff);
       answer.pipe(response);
     });
-    call.on('error', fail);
+    call.on('error', (error) => (codeOf(error) === 'ECONNREFUSED' ? fail() : breakOff()));
     response.on('close', () => call.destroy());
     if (report) call.end(report);
     else request.pipe(call);

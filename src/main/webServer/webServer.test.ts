@@ -70,7 +70,8 @@ beforeAll(async () => {
     incoming.on('data', (part) => (body += part));
     incoming.on('end', () => {
       asked.push({ url: incoming.url, headers: incoming.headers, body });
-      if (incoming.url?.endsWith('/break')) {
+      if (incoming.url?.endsWith('/hang-up')) response.destroy();
+      else if (incoming.url?.endsWith('/break')) {
         response.writeHead(200, { 'content-length': '100' }).write('half');
         setTimeout(() => response.destroy(), 20);
       } else
@@ -198,7 +199,9 @@ describe('calls to services', () => {
 
   test('say when the service gives no answer, and fail when it breaks off', async () => {
     const unreached = await ask('/service/fiscal/api', withKey());
-    expect(unreached.headers[UNREACHED_HEADER]).toBe('1');
+    expect(unreached.headers[UNREACHED_HEADER]).toBe('refused');
+    const half = await ask('/service/sales-tax/hang-up', withKey());
+    expect(half.headers[UNREACHED_HEADER], 'it may have taken the call').toBe('broken off');
     await expect(ask('/service/sales-tax/break', withKey())).rejects.toThrow();
   });
 });

@@ -1,5 +1,6 @@
 import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
 import { fetchWithKey } from '#device/pageKey';
+import { isPlainObject } from '#shared/settings/merge';
 
 export interface LocalEndpoint {
   /** The name that people know: "FBR IMS service". */
@@ -31,6 +32,7 @@ export const SRB_LOCAL_ENDPOINT: LocalEndpoint = {
 
 interface Failure {
   failure: string;
+  /** Only a program that refuses the connection surely has nothing of the invoice. */
   mayBeReported: boolean;
   cause: unknown;
 }
@@ -57,19 +59,15 @@ export async function postToService(
       body: JSON.stringify(body),
       signal: limit,
     });
-    if (response.headers.has(UNREACHED_HEADER)) return unreachable(endpoint, 'no answer');
-    return {
-      status: response.status,
-      isSuccess: response.ok,
-      reply: asRecord(await response.json().catch(() => undefined)),
-    };
+    const unreached = response.headers.get(UNREACHED_HEADER);
+    if (unreached === 'refused') return unreachable(endpoint, unreached);
+    if (unreached) return unclear(endpoint, 'broke off', unreached);
+    const text = await response.text();
+    return { status: response.status, isSuccess: response.ok, reply: parsed(text) };
   } catch (cause) {
-    if (!limit.aborted) return unreachable(endpoint, cause);
-    return {
-      failure: `The ${endpoint.name} on this machine did not respond in time (10s) — the sale itself is saved, but it isn't known whether it was reported.`,
-      mayBeReported: true,
-      cause,
-    };
+    if (limit.aborted) return unclear(endpoint, 'did not respond in time (10s)', cause);
+    // Without a host the browser doesn't tell why a call failed, and most often there is no such program.
+    return globalThis.api ? unclear(endpoint, 'broke off', cause) : unreachable(endpoint, cause);
   }
 }
 
@@ -101,5 +99,17 @@ function unreachable({ name, origin, statusPath }: LocalEndpoint, cause: unknown
   };
 }
 
-const asRecord = (value: unknown): Record<string, unknown> | undefined =>
-  typeof value === 'object' && value !== null ? { ...value } : undefined;
+const unclear = ({ name }: LocalEndpoint, whatItDid: string, cause: unknown): Failure => ({
+  failure: `The ${name} on this machine ${whatItDid} — the sale itself is saved, but it isn't known whether it was reported.`,
+  mayBeReported: true,
+  cause,
+});
+
+function parsed(text: string): Record<string, unknown> | undefined {
+  try {
+    const reply: unknown = JSON.parse(text);
+    return isPlainObject(reply) ? reply : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,6 +1,7 @@
 import { createServer, type IncomingHttpHeaders, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { UNREACHED_HEADER } from '#bridge/services';
 import { setSettings } from '#data/settings/settingsStore';
 import { DEFAULTS } from '#shared/settings/defaults';
 import type { TaxAuthority } from '#shared/settings/settings';
@@ -137,6 +138,17 @@ test('a program that breaks off, is silent or not there ends in a sentence', asy
     ok: false,
     error: expect.stringContaining('did not respond in time (10s)'),
   });
+});
+
+test.each([
+  ['there is none', async () => new Response(null, { status: 502, headers: { [UNREACHED_HEADER]: 'refused' } }), false],
+  ['it hangs up', async () => new Response(null, { status: 502, headers: { [UNREACHED_HEADER]: 'broken off' } }), true],
+  ['the host ends meanwhile', () => Promise.reject(new TypeError('Failed to fetch')), true],
+])('only where the program refuses the call is a sale surely not reported: %s', async (_what, send, mayBeReported) => {
+  choose('FBR');
+  vi.stubGlobal('api', {});
+  vi.stubGlobal('fetch', send);
+  expect(await submitTaxInvoice(sale)).toMatchObject({ ok: false, mayBeReported });
 });
 
 test('nothing is sent before an authority is set up', async () => {
