@@ -76,6 +76,18 @@ describe('a document ready to print', () => {
     expect(regPayModeDescr.some(({ h }) => h === 'Description')).toBe(isPrinted);
   });
 
+  it('has one total, however its lines are rounded', () => {
+    const item = { ...cake, mrp: undefined, discP: 0, taxP: 17 };
+    const medicines = [
+      { ...item, qty: 120, price: 3.15 },
+      { ...item, qty: 3, price: 187.35, discP: 10, taxP: 0 },
+      { ...item, qty: 0.35, price: 799.99, discP: 5 },
+    ];
+    const { regItemsTotal, regSummary } = build(settings(), { ...sampleDoc(), items: medicines });
+    expect(regItemsTotal.at(-1)?.v).toBe('1,259.32');
+    expect(lines(regSummary)).toContain('Total 1,259.32');
+  });
+
   it('reckons lines, totals and tax', () => {
     const model = build(settings(), sampleDoc());
     expect(model.thItems.map(({ amount, meta }) => `${amount} | ${meta}`)).toEqual([
