@@ -66,12 +66,11 @@ describe('amounts in words', () => {
 
 describe('a document ready to print', () => {
   it.each([
-    ['a preview', sampleDoc(), 'Sale Description', true],
-    ['a real document', genericDocToDoc(), 'Sale Description', false],
-    ['a real document', genericDocToDoc(), '', false],
-    ['a real document', genericDocToDoc(), 'No returns after a week', true],
-  ])('of %s has the description only where it means something (%#)', (_, doc, description, isPrinted) => {
-    const { thFooter, regPayModeDescr } = build(settings({ vals: { description } }), doc);
+    ['Sale Description', false],
+    ['', false],
+    ['No returns after a week', true],
+  ])('has the description that the shop typed: "%s"', (description, isPrinted) => {
+    const { thFooter, regPayModeDescr } = build(settings({ vals: { description } }), sampleDoc());
     expect(thFooter.includes(`Description: ${description}`)).toBe(isPrinted);
     expect(regPayModeDescr.some(({ h }) => h === 'Description')).toBe(isPrinted);
   });

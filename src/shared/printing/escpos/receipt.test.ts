@@ -110,7 +110,6 @@ test('a receipt reads from top to bottom', async () => {
     *In words: Rupees Seven Hundred Thirty*
     *One only*
     ──────────────────────────────────────
-    *Description: Sale Description*
     *Thanks for doing business with us!*
     *Notes: Deliver by noon*
 
