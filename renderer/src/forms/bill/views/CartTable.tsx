@@ -18,6 +18,8 @@ export interface CartTableProps extends Pick<CellProps, 'onRowDone' | 'onAddTax'
 
 const HEAD_HEIGHT = 28;
 const ROW_HEIGHT = 37;
+/** The width on which all columns have their full one. */
+const USUAL_SCREEN = 1366;
 
 const CELL_PADDING = tokens.spacingHorizontalXS;
 
@@ -38,7 +40,7 @@ const useStyles = makeStyles({
   },
   // It stays a table for screen readers, but is laid out as grids: a browser can skip the rows that are out of view
   // (`contentVisibility`) in a grid, not in a table.
-  table: { display: 'block', width: '100%' },
+  table: { display: 'block', width: '100%', minWidth: 'min-content' },
   rows: { display: 'block' },
   head: { display: 'block', position: 'sticky', top: 0, zIndex: 1 },
   headers: { display: 'grid', backgroundColor: tokens.colorNeutralBackground3 },
@@ -93,20 +95,20 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   const columns = useCartColumns();
   const gridTemplateColumns = useBill(({ figures }) =>
     columns
-      .map(({ width, narrow = width, grows, isEmpty }) => {
-        const widest = isEmpty && figures.rows.every(isEmpty) ? narrow : width;
-        return `minmax(${withText(narrow)}, ${grows ? '1fr' : withText(widest)})`;
+      .map(({ width, narrow = width, emptyWidth = width, grows, isEmpty }) => {
+        if (isEmpty && figures.rows.every(isEmpty)) return withText(emptyWidth);
+        if (grows) return `minmax(${withText(width)}, 1fr)`;
+        return `clamp(${withText(narrow)}, ${(width / USUAL_SCREEN) * 100}cqi, ${withText(width)})`;
       })
       .join(' '),
   );
-  const minWidth = withText(columns.reduce((sum, { width, narrow = width }) => sum + narrow, 0));
   const body = useRef<HTMLTableSectionElement>(null);
   const lastAdded = useBill(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));
   useNewsInView(body, rows.length, lastAdded);
 
   return (
     <div className={styles.card} data-tour={`${entry.tour}-items-table`}>
-      <table role="table" className={styles.table} style={{ minWidth }}>
+      <table role="table" className={styles.table}>
         <thead role="rowgroup" className={styles.head}>
           <tr role="row" className={styles.headers} style={{ gridTemplateColumns }}>
             {columns.map(({ header, align, isTyped, required, stays }) => (

@@ -28,8 +28,10 @@ export interface CartColumn {
   header: string;
   /** In pixels at the usual text size. */
   width: number;
-  /** The width of a column without figures where the bill would otherwise scroll sideways, or where `isEmpty` holds. */
+  /** How much it keeps on a small screen, so that there is room for the names. */
   narrow?: number;
+  /** Its width while `isEmpty` holds for all rows. */
+  emptyWidth?: number;
   /** Whether a row has nothing to choose here, and at most a short text to show. */
   isEmpty?: (figures: CellProps['figures']) => boolean;
   /** Whether it gets the room that the others leave. */
@@ -81,15 +83,18 @@ const COLUMNS: readonly CartColumn[] = [
   {
     header: 'Batch',
     width: 110,
-    narrow: 54,
+    narrow: 96,
+    emptyWidth: 54,
     isEmpty: ({ row, item }) => !row.batch && !hasBatchChoice(item),
     isShown: showsBatches,
     Cell: BatchCell,
   },
   {
     header: 'Serial No',
-    width: 130,
-    narrow: 76,
+    // Phones have numbers of 15 digits, of which the last ones differ.
+    width: 180,
+    narrow: 130,
+    emptyWidth: 76,
     isEmpty: ({ row, item }) => !row.serial && !hasSerials(item),
     isShown: showsSerials,
     Cell: SerialCell,
@@ -97,7 +102,7 @@ const COLUMNS: readonly CartColumn[] = [
   {
     header: 'Exp',
     width: 90,
-    narrow: 40,
+    emptyWidth: 40,
     isEmpty: ({ row }) => !row.exp,
     isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_expiryTracking,
     Cell: ({ figures: { row } }) => <Shown label="Exp" text={dbDateToDisplay(row.exp)} />,
@@ -105,7 +110,7 @@ const COLUMNS: readonly CartColumn[] = [
   {
     header: 'Mfg',
     width: 90,
-    narrow: 40,
+    emptyWidth: 40,
     isEmpty: ({ row }) => !row.mfg,
     isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_mfgTracking,
     Cell: ({ figures: { row } }) => <Shown label="Mfg" text={dbDateToDisplay(row.mfg)} />,
@@ -113,7 +118,7 @@ const COLUMNS: readonly CartColumn[] = [
   {
     header: 'Size',
     width: 90,
-    narrow: 50,
+    emptyWidth: 50,
     isEmpty: ({ row }) => !row.size,
     Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} />,
   },
@@ -122,6 +127,7 @@ const COLUMNS: readonly CartColumn[] = [
     header: 'Unit',
     width: 132,
     narrow: 90,
+    emptyWidth: 66,
     isEmpty: ({ row }) => getItemUnits(row.itemId).length < 2,
     required: true,
     Cell: UnitCell,
