@@ -72,7 +72,7 @@ it('shows the sales of the period, and follows what other windows sell', async (
   await office.getByPlaceholder('Search rows…').fill(' 1,18 ');
   await expectRows([`${today} | INV-2 | Asif | Rs 1,180 | Rs 0`]);
   await toolbar.getByRole('button', { name: 'Print', exact: true }).click();
-  await office.getByRole('dialog').getByText('Print — Sale Report — Today — 1,18').waitFor();
+  await office.getByRole('dialog').getByText(`Print — Sale Report — ${today} — 1,18`).waitFor();
   await office.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
 });
 

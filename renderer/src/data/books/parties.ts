@@ -25,12 +25,17 @@ export const getPartyById = (id: Id): PartyRow | undefined => partyById(id);
 /** Empty for the walk-in party and for one that is gone. */
 export const getPartyName = (id: Id): string => partyById(id)?.name ?? '';
 
+/** The name of a party, also of a deleted one if a sale or purchase still has it. */
+export const nameOfParty = (id: Id): string =>
+  getPartyName(id) || (id && txnsByParty(id).find(({ partyName }) => partyName)?.partyName) || '';
+
+/** Whom a document is for: the party's name as it is now, or as documents keep it when the party is gone. */
+export const partyNameOf = ({ partyId, partyName }: { partyId: number; partyName?: string }): string =>
+  getPartyName(partyId) || partyName || nameOfParty(partyId);
+
 /** The parties with this name, in any letter case, by ascending id. */
 export const getPartiesByName = (name: string): readonly PartyRow[] =>
   name.trim() ? partiesByName(normLower(name)) : [];
-
-/** The first party with this name, in any letter case. */
-export const getPartyByName = (name: string): PartyRow | undefined => getPartiesByName(name)[0];
 
 /** Whether another party than `exceptId` has this e-mail. */
 export function partyEmailExists(email: string, exceptId?: Id): boolean {

@@ -1,3 +1,3 @@
 // Opening, printing, sharing and deleting a stored document, for every list that shows some.
-export { partyNameOf, removeStoredDocument } from './storedDocument';
+export { removeStoredDocument } from './storedDocument';
 export { useStoredDocuments, type DocumentActions } from './useStoredDocuments';

@@ -1,4 +1,4 @@
-import { getItemById, getPartyById, getUsualPrice, itemNamesOf, lineAsSold, toBaseQty } from '#data/books';
+import { getItemById, getPartyById, getUsualPrice, itemNamesOf, lineAsSold, partyNameOf, toBaseQty } from '#data/books';
 import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
@@ -13,7 +13,6 @@ import { isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { isStoredWholesaleLine, wholesalePriceFor } from '#shared/rules/prices';
 import { billKindOf } from '../bill';
-import { partyNameOf } from './storedDocument';
 
 /**
  * A stored document to print again, under its own number and date and with the total that was stored. Items that were

@@ -1,14 +1,5 @@
-import {
-  getNonLedgerDocs,
-  getPartyName,
-  getTxnBySource,
-  removeLedgerTxnAction,
-  removeNonLedgerDocAction,
-} from '#data/books';
+import { getNonLedgerDocs, getTxnBySource, removeLedgerTxnAction, removeNonLedgerDocAction } from '#data/books';
 import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
-
-/** The party's name as it is now, or as it was stored with the document when the party is gone. */
-export const partyNameOf = (doc: StoredDoc): string => getPartyName(doc.partyId) || doc.partyName || '';
 
 /**
  * Whether the document is still in the books as it is here. An edit stores a sale or purchase as a new one, so the old

@@ -1,6 +1,5 @@
-import { DocListRecord, formatRs, getItemName, rowIdOf, type NonLedgerDocRow } from '#data/books';
+import { DocListRecord, formatRs, getItemName, partyNameOf, rowIdOf, type NonLedgerDocRow } from '#data/books';
 import { billKindOf } from '#forms/bill/billKinds';
-import { partyNameOf } from '#forms/storedDocuments';
 import { unreportedReason } from '#services/tax/storedSales';
 import { TONES, type GridColumn, type ListColumn, type ListTable, type RowMenuItem } from '#kit';
 import type { DocKey, StoredDoc } from '#shared/records/documents';

@@ -1,4 +1,4 @@
-import { getItemById, getItemName, getPartyName, getUnitShort, lineAsSold, toBaseQty } from '#data/books';
+import { getItemById, getItemName, getUnitShort, lineAsSold, partyNameOf, toBaseQty } from '#data/books';
 import type { GenericDoc } from '#services/printing';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import { costOf, withoutDust } from '#shared/rules/amounts';
@@ -41,7 +41,7 @@ export function itemReportOf(txn: LedgerTxnRow, itemId: number): GenericDoc {
   const line = itemLineForTxn(txn, itemId);
   return {
     docLabel: 'Item Report',
-    party: getPartyName(txn.partyId) || name,
+    party: partyNameOf(txn) || name,
     number: txn.ref,
     date: txn.date,
     items: [{ name, ...line }],

@@ -33,7 +33,7 @@ const useStyles = makeStyles({
   detail: { flex: '1 1 0', minHeight: 0, boxSizing: 'border-box' },
   inset: { padding: tokens.spacingHorizontalM },
   whole: { height: '100%' },
-  header: { display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: tokens.spacingHorizontalS, flexShrink: 0 },
+  header: { display: 'flex', flexWrap: 'wrap', alignItems: 'flex-end', gap: tokens.spacingHorizontalS, flexShrink: 0 },
   names: { flex: '1 1 200px', minWidth: 0 },
   title: {
     margin: 0,
@@ -43,6 +43,12 @@ const useStyles = makeStyles({
     overflowWrap: 'anywhere',
   },
   description: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  days: {
+    display: 'flex',
+    alignItems: 'flex-start',
+    gap: tokens.spacingHorizontalS,
+    '> *': { width: '140px', flexGrow: 1 },
+  },
   wide: { flex: '1 1 100%', width: '100%' },
   tiles: {
     display: 'grid',
@@ -95,7 +101,8 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
   const listed = useListRows(rows, table, { search: search.trim() });
 
   const title = subject ? `${entry.label} — ${subject}` : entry.label;
-  const printTitle = [title, def.isAllTime ? '' : periodName(period), itemQuery.trim()].filter(Boolean).join(' — ');
+  // A printed or exported list has to say by itself what days it covers.
+  const listTitle = [title, def.isAllTime ? '' : periodName(period), itemQuery.trim()].filter(Boolean).join(' — ');
   const isPhone = onBack !== undefined;
   const content = (
     <div className={mergeClasses(styles.detail, isPhone ? styles.whole : styles.inset)} data-tour="reports-detail">
@@ -121,10 +128,10 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
             )}
           </div>
           {period.kind === 'custom' && !def.isAllTime && (
-            <>
+            <div className={mergeClasses(styles.days, isPhone && styles.wide)}>
               <DateField label="From" value={period.from} onType={(from) => onPeriodChange({ ...period, from })} />
               <DateField label="To" value={period.to} onType={(to) => onPeriodChange({ ...period, to })} />
-            </>
+            </div>
           )}
           {def.asksForItem && (
             <Input
@@ -154,8 +161,12 @@ export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }
           onSearchChange={setSearch}
           searchPlaceholder="Search rows…"
           // The figures count rows that a search has left out, too.
-          list={{ title, columns: table.columns, rows: listed.all, figures: search.trim() ? undefined : tiles }}
-          printTitle={printTitle}
+          list={{
+            title: listTitle,
+            columns: table.columns,
+            rows: listed.all,
+            figures: search.trim() ? undefined : tiles,
+          }}
         />
         <TavoDataGrid name={title} columns={table.columns} rows={listed} emptyText="No records for this report" />
       </Page>

@@ -1,8 +1,8 @@
 import {
   PARTIES,
   getItemById,
-  getPartyName,
   nameOfItem,
+  nameOfParty,
   partyHistory,
   partyLedgerDelta,
   rowIdOf,
@@ -110,7 +110,7 @@ interface Bought {
   amount: number;
 }
 
-const PARTY = wideColumn('party', 'Party', ({ partyId }: Bought) => getPartyName(partyId));
+const PARTY = wideColumn('party', 'Party', ({ partyId }: Bought) => nameOfParty(partyId));
 const ITEM = wideColumn('item', 'Item', ({ itemId }: Bought) => nameOfItem(itemId));
 
 const boughtReport = (names: ListColumn<Bought>[], order: (a: Bought, b: Bought) => number) =>

@@ -16,15 +16,24 @@ it.each<[PeriodKind, string, string]>([
   const late = new Date(`${now}T23:30:00`);
   const span = spanOf({ kind: period, from: '', to: '' }, late);
   expect([span.from, span.to].map((day = NaN) => todayStr(new Date(day)))).toEqual([from, todayStr(late)]);
+  expect(periodName({ kind: period, from: '', to: '' }, late)).toMatch(RegExp(`^${from}( to ${todayStr(late)})?$`));
 });
 
 it.each([
   ['', '', undefined, undefined, 'All Time'],
   ['1/12/2026', '31-12-26', '01/12/2026', '31/12/2026', '01/12/2026 to 31/12/2026'],
   ['', '31/12/2026', undefined, '31/12/2026', 'up to 31/12/2026'],
-  ['1/12/2026', '31/2', '01/12/2026', undefined, 'from 01/12/2026'],
+  ['31/12/2026', '1/12/2026', '01/12/2026', '31/12/2026', '01/12/2026 to 31/12/2026'],
 ])('counts "custom" with the days "%s" and "%s"', (typedFrom, typedTo, from, to, name) => {
   const period = { kind: 'custom', from: typedFrom, to: typedTo } as const;
   const day = (time?: number) => (time === undefined ? undefined : todayStr(new Date(time)));
   expect([day(spanOf(period).from), day(spanOf(period).to), periodName(period)]).toEqual([from, to, name]);
+});
+
+it.each([
+  ['01/11/2026', '31/11/2026'],
+  ['Nov', ''],
+])('counts no day with the slip in "%s" and "%s"', (from, to) => {
+  const span = spanOf({ kind: 'custom', from, to });
+  expect(span.from).toBeGreaterThan(span.to ?? Infinity);
 });

@@ -50,6 +50,15 @@ it('calls deleted items what documents call them', async () => {
   vi.unstubAllGlobals();
 });
 
+it('names a deleted party as its bills do, also in its payments', async () => {
+  const shop = openTestShop();
+  await shop.post(draftOf('sale-invoices', { partyId: CUSTOMER, balance: 1000, paymentMethod: 'credit' }));
+  await shop.post(draftOf('payment-in', { partyId: CUSTOMER, total: 600 }));
+  await shop.write({ kind: 'deleteParty', id: CUSTOMER });
+  applyHydration(await hydrateAll(shop.exec));
+  for (const key of ['sale', 'daybook', 'party-by-item'] as const) expect(readReport(key).rows[0]).toContain('Asif');
+});
+
 it('shows neither profit nor loss for what all came back', () => {
   const trade = [0.7, 0.1].flatMap((price, place) =>
     (['sale-invoices', 'sale-return'] as const).map((kind) =>

@@ -1,9 +1,9 @@
-import { lineRevenues, rowIdOf, txnsBetween, type DaySpan, type LedgerTxnRow } from '#data/books';
+import { lineRevenues, partyNameOf, rowIdOf, txnsBetween, type DaySpan, type LedgerTxnRow } from '#data/books';
 import { moneyColumn, textColumn } from '#forms/lists/columns';
 import { roundToCents } from '#shared/rules/amounts';
 import { sumBy } from '#shared/rules/exactSum';
 import { moneySum, report, wideColumn } from './reportDef';
-import { TOTAL, partyOf } from './transactionReports';
+import { TOTAL } from './transactionReports';
 
 const taxOf = ({ tax = 0 }: LedgerTxnRow): number => tax;
 const taxableOf = (txn: LedgerTxnRow): number => txn.total - taxOf(txn);
@@ -11,7 +11,7 @@ const taxableOf = (txn: LedgerTxnRow): number => txn.total - taxOf(txn);
 export const GST_REPORT = report<LedgerTxnRow>({
   columns: [
     textColumn('invoice', 'Invoice No', 120, ({ ref }) => ref),
-    wideColumn('party', 'Party', partyOf),
+    wideColumn('party', 'Party', partyNameOf),
     moneyColumn('taxable', 'Taxable', 130, taxableOf),
     moneyColumn('tax', 'GST', 110, taxOf),
     { ...TOTAL, width: 130 },

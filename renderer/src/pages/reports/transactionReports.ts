@@ -3,11 +3,11 @@ import {
   LOAN_ACCOUNTS,
   expenseTotalBetween,
   getCashInHand,
-  getPartyName,
   getTotalBankBalance,
   getTotalPayable,
   getTotalReceivable,
   getTotalStockValue,
+  partyNameOf,
   profitTotals,
   rowIdOf,
   txnsBetween,
@@ -31,7 +31,6 @@ import {
   wideColumn,
 } from './reportDef';
 
-export const partyOf = ({ partyId }: LedgerTxnRow): string => getPartyName(partyId);
 const itself = (txn: LedgerTxnRow): LedgerTxnRow => txn;
 const DAY = dayColumn(({ date }: LedgerTxnRow) => date);
 const totalOf = ({ total }: LedgerTxnRow): number => total;
@@ -48,7 +47,7 @@ const documents = (
     columns: [
       DAY,
       textColumn(...labels.ref, 120, ({ ref }) => ref),
-      wideColumn('party', labels.party, partyOf),
+      wideColumn('party', labels.party, partyNameOf),
       TOTAL,
       balanceColumn(openOf),
     ],
@@ -101,7 +100,7 @@ export const DAYBOOK = report<LedgerTxnRow>({
   columns: [
     DAY,
     textColumn('type', 'Type', 130, ({ type }) => type),
-    wideColumn('party', 'Party / Head', partyOf),
+    wideColumn('party', 'Party / Head', partyNameOf),
     moneyColumn('cashIn', 'Cash In', 120, cashIn),
     moneyColumn('cashOut', 'Cash Out', 120, cashOut),
   ],
@@ -119,7 +118,7 @@ export const ALL_TRANSACTIONS = report<LedgerTxnRow>({
     DAY,
     textColumn('type', 'Type', 120, ({ type }) => type),
     textColumn('ref', 'Ref No', 120, ({ ref }) => ref),
-    wideColumn('party', 'Party', partyOf),
+    wideColumn('party', 'Party', partyNameOf),
     amountColumn(120, totalOf),
   ],
   id: rowIdOf,

@@ -1,6 +1,6 @@
 import { makeStyles, tokens } from '@fluentui/react-components';
 import { ArrowSortRegular, DeleteRegular, EditRegular } from '@fluentui/react-icons';
-import { formatNum, formatRs, getPartyName, rowIdOf, txnsForItem, useFromBooks } from '#data/books';
+import { formatNum, formatRs, partyNameOf, rowIdOf, txnsForItem, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, type DocumentActions } from '#forms/storedDocuments';
@@ -132,7 +132,7 @@ function transactionTable(itemId: number, actions: DocumentActions): ListTable<L
     columns: [
       { key: 'date', label: 'Date', sortType: 'date', width: 110, value: (txn) => txn.date },
       { key: 'type', label: 'Type', width: 120, value: (txn) => txn.type },
-      { key: 'party', label: 'Party', sortType: 'text', width: 160, value: (txn) => getPartyName(txn.partyId) },
+      { key: 'party', label: 'Party', sortType: 'text', width: 160, value: partyNameOf },
       {
         key: 'total',
         label: 'Amount',
@@ -145,7 +145,7 @@ function transactionTable(itemId: number, actions: DocumentActions): ListTable<L
       },
     ],
     id: rowIdOf,
-    searchText: (txn) => `${txn.type}\n${getPartyName(txn.partyId)}`,
+    searchText: (txn) => `${txn.type}\n${partyNameOf(txn)}`,
     menu: (txn) => actions.menuOf(txn, { printed: () => itemReportOf(txn, itemId), deleteQuestion: DELETE_QUESTION }),
   };
 }

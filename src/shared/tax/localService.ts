@@ -1,14 +1,11 @@
-import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
-import { fetchWithKey } from '#device/pageKey';
-import { isPlainObject } from '#shared/settings/merge';
+import { codeOf } from '#basics/errors';
+import { isPlainObject } from '../settings/merge';
 
 export interface LocalEndpoint {
   /** The name that people know: "FBR IMS service". */
   name: string;
   /** Where the authority's program listens on this computer. */
   origin: string;
-  /** The host's address for the same program. Pages have to use it when there is a host. */
-  throughHost: string;
   path: string;
   /** A page that shows whether the program runs. */
   statusPath: string;
@@ -17,7 +14,6 @@ export interface LocalEndpoint {
 export const FBR_LOCAL_ENDPOINT: LocalEndpoint = {
   name: 'FBR IMS service',
   origin: 'http://localhost:8524',
-  throughHost: SERVICES.fiscal,
   path: '/api/IMSFiscal/GetInvoiceNumberByModel',
   statusPath: '/api/IMSFiscal/get',
 };
@@ -25,14 +21,12 @@ export const PRA_LOCAL_ENDPOINT: LocalEndpoint = { ...FBR_LOCAL_ENDPOINT, name: 
 export const SRB_LOCAL_ENDPOINT: LocalEndpoint = {
   name: 'SRB service',
   origin: 'http://localhost:8282',
-  throughHost: SERVICES.salesTax,
   path: '/pos/SalesInvoiceServices',
   statusPath: '/pos/SalesInvoiceServices',
 };
 
 interface Failure {
   failure: string;
-  /** Only a program that refuses the connection surely has nothing of the invoice. */
   mayBeReported: boolean;
   cause: unknown;
 }
@@ -53,21 +47,20 @@ export async function postToService(
 ): Promise<ServiceAnswer> {
   const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
-    const response = await fetchWithKey((globalThis.api ? endpoint.throughHost : endpoint.origin) + endpoint.path, {
+    const response = await fetch(endpoint.origin + endpoint.path, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...headers },
       body: JSON.stringify(body),
       signal: limit,
     });
-    const unreached = response.headers.get(UNREACHED_HEADER);
-    if (unreached === 'refused') return unreachable(endpoint, unreached);
-    if (unreached) return unclear(endpoint, 'broke off', unreached);
     const text = await response.text();
     return { status: response.status, isSuccess: response.ok, reply: parsed(text) };
   } catch (cause) {
     if (limit.aborted) return unclear(endpoint, 'did not respond in time (10s)', cause);
-    // Without a host the browser doesn't tell why a call failed, and most often there is no such program.
-    return globalThis.api ? unclear(endpoint, 'broke off', cause) : unreachable(endpoint, cause);
+    // Only a program that refuses the connection surely has nothing of the invoice. A browser doesn't tell why a call
+    // failed, and most often there is no such program.
+    const why = cause instanceof Error ? codeOf(cause.cause) : '';
+    return ['', 'ECONNREFUSED'].includes(why) ? unreachable(endpoint, cause) : unclear(endpoint, 'broke off', cause);
   }
 }
 
