@@ -116,6 +116,11 @@ describe('everything', () => {
     ['sign out', 'Lock / Logout'],
     ['bank details', 'Print Bank Details'],
     ["party's gstin", "Party's GSTIN"],
+    ['sell without stock', 'Allow Negative Stock'],
+    ['gmail', 'Reminder Message'],
+    ['اشیاء', 'Items'],
+    ['पार्टियां', 'Loyalty Points'],
+    ['زبان', 'Language'],
   ])('finds what people call "%s": %s', (query, label) => {
     expect(searchEverything(query)[0]?.label).toBe(label);
   });
