@@ -119,7 +119,8 @@ describe('everything', () => {
     ['sell without stock', 'Allow Negative Stock'],
     ['gmail', 'Reminder Message'],
     ['اشیاء', 'Items'],
-    ['पार्टियां', 'Loyalty Points'],
+    ['पार्टियां', 'Party Details'],
+    ['فروخت', 'Sale Invoices'],
     ['زبان', 'Language'],
   ])('finds what people call "%s": %s', (query, label) => {
     expect(searchEverything(query)[0]?.label).toBe(label);

@@ -52,9 +52,12 @@ const PAGE_ENTRIES: readonly SearchHit[] = [
 ];
 const PAGE_BONUS = 8;
 
-/** By these, a page is found beside its name. The menu may show its name and its section's in another language. */
-const otherWordsFor = ({ navKey, label, sub = '' }: SearchHit): string =>
-  `${inAllLanguages(label)} ${inAllLanguages(sub)} ${OTHER_WORDS[navKey] ?? ''}`;
+/** The names of the sections, each by its first page, to which it leads. */
+const SECTIONS = new Map(MAIN_NAV.map(({ label, submenu }) => [submenu?.[0]?.key, label]));
+
+/** By these, a page is found beside its name. The menu may show that and its section's in another language. */
+const otherWordsFor = ({ navKey, label }: SearchHit): string =>
+  `${inAllLanguages(label)} ${inAllLanguages(SECTIONS.get(navKey) ?? '')} ${OTHER_WORDS[navKey] ?? ''}`;
 
 /** With shorter words nearly every page would be found by its other words. */
 const TELLING = /[\p{L}\p{M}\p{N}]{3}/u;
