@@ -149,6 +149,11 @@ describe('everything', () => {
       '68 Sale Invoices: INV-7 — Noor Fabrics',
       '40 Items: Unstitched Lawn',
     ]);
+    expect(found('fab noor')).toEqual([
+      '41 Parties: Noor Fabrics',
+      '39 Sale Invoices: INV-7 — Noor Fabrics',
+      '27 Cash & Bank: CHQ-1 — Noor Fabrics',
+    ]);
     expect(found('noor')).toEqual([
       '70 Parties: Noor Fabrics',
       '68 Sale Invoices: INV-7 — Noor Fabrics',
