@@ -30,7 +30,9 @@ const weigh: Hand = async (typist, meant, good, n) => {
 const nameCustomer: Hand = async (typist, meant, _good, n) => {
   meant.party = PARTIES[n % PARTIES.length] ?? null;
   await typist.press('Alt+c');
-  await typist.enter(meant.party ?? '');
+  if (n % 4 > 0) return typist.enter(meant.party ?? '');
+  await typist.type((meant.party ?? '').slice(0, 3));
+  await typist.pick(meant.party ?? '');
 };
 
 /** What a cashier does, in keys, and what is meant by each. */
@@ -44,15 +46,15 @@ const DEEDS = {
   'scans with a pause': async (typist, meant, good, n) => {
     if (good.isWeighed || good.code.length < 13) return;
     if (n % 2 === 0) await typist.goToRow(isOf(good)).catch(() => undefined);
-    await typist.press(good.code.slice(0, 1));
-    await typist.wait(70);
-    await typist.scan(good.code.slice(1), 0);
+    if (n % 4 === 0) await typist.press('Tab');
+    await typist.scan(good.code, n - 1, (n * 5) % 14);
     await add(typist, meant, good, 1);
   },
-  'scans what nobody sells': async (typist, _meant, _good, n) => {
-    await typist.goToSearch();
-    await typist.type(String(n + 1));
-    await typist.scan('8964000999990');
+  'scans what nobody sells': async (typist, meant, good, n) => {
+    if (n % 2 === 0 || !meant.has(good)) await typist.goToSearch();
+    else await typist.goToRow(isOf(good));
+    if (n % 2 === 0) await typist.type(String(n + 1));
+    await typist.scan(['8964000999990', '4711', '250', 'AB-9'][n % 4] ?? '');
     // The form for a new item opens.
     await typist.seeSaved(() => false);
     await typist.press('Escape');
@@ -63,6 +65,37 @@ const DEEDS = {
     await typist.goToRow(isOf(good));
     if (n % 2 === 0) await typist.press('Tab');
     await typist.type(String(n));
+    await typist.press('Escape');
+  },
+  'corrects what was refused': async (typist, meant, good, n) => {
+    await typist.goToSearch();
+    await typist.type(['0,5', '1/2', '3x'][n % 3] ?? '');
+    if (n % 2 === 0) await typist.press('Enter');
+    else await typist.scan(good.code);
+    await typist.type(String(amountOf(good, n)));
+    await typist.scan(good.code);
+    await add(typist, meant, good, amountOf(good, n));
+  },
+  'corrects a refused quantity': async (typist, meant, good, n) => {
+    if (!meant.has(good)) return;
+    const { qty, price } = await typist.goToRow(isOf(good));
+    await typist.type(n % 2 === 0 ? '0,5' : '1/2');
+    await typist.press('F2');
+    await typist.type(String(amountOf(good, n)));
+    await typist.press('Enter');
+    meant.take(good, amountOf(good, n) - Number(qty), meant.typedPrice(good, price));
+  },
+  'takes the quantity back': async (typist, _meant, _good, n) => {
+    if (n % 2 === 0) await typist.goToSearch();
+    else await typist.goToRow(({ item }) => item === '');
+    await typist.type(String(n));
+    if (n % 3 > 0) await typist.press('Enter');
+    await typist.press('Escape');
+  },
+  'takes a name back': async (typist, _meant, good, n) => {
+    await typist.goToSearch();
+    await typist.type(good.name.slice(0, n));
+    if (n % 2 === 0) await typist.wait(300);
     await typist.press('Escape');
   },
   'types the quantity first': async (typist, meant, good, n) => {
@@ -89,10 +122,7 @@ const DEEDS = {
   'picks from the list': async (typist, meant, good) => {
     await typist.goToSearch();
     await typist.type(good.name.slice(0, 3));
-    await typist.wait(400);
-    const { options, marked } = await typist.look();
-    const linesBelow = options.findIndex((line) => line.startsWith(good.name)) - marked;
-    await typist.press(...Array<string>(linesBelow).fill('ArrowDown'), 'Enter');
+    await typist.pick(good.name);
     await add(typist, meant, good, 1);
   },
   'names in a row': async (typist, meant, good) => {
@@ -147,6 +177,15 @@ const DEEDS = {
     meant.discount = n;
   },
   'names the customer': nameCustomer,
+  'names a new customer, and gives it up': async (typist, meant, _good, n) => {
+    await typist.press('Alt+c');
+    await typist.enter('Nadia');
+    await typist.seeSaved(() => false);
+    await typist.press('Escape');
+    await typist.wait(300);
+    await typist.press(...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['Backspace']));
+    meant.party = n % 2 === 0 ? 'Nadia Khan' : null;
+  },
   'forgets the customer': async (typist, meant) => {
     await typist.press('Alt+c', 'Control+a', 'Backspace');
     meant.party = null;

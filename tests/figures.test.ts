@@ -198,20 +198,22 @@ it('replaces a figure where a shortcut leads back to it, and refuses what can me
   expect(shop.stored("SELECT count(*) FROM products WHERE name = 'Tea' AND quantity < 10")).toEqual([[0]]);
 });
 
-it('takes what quick fingers type for a price, and the code of an item for a scan', async () => {
+it('takes what fingers type for a price, and what a scanner types for a code, however short', async () => {
   await shop.write({ kind: 'createItem', form: { name: 'Soap', itemCode: '275', salePrice: 40, stock: 10 } });
   const till = await shop.openTill();
   await scan(till, 'Soap');
   await expect.poll(() => cartOf(till)).toEqual(['1 Soap 40']);
   const price = till.getByRole('textbox', { name: 'Price/Unit' }).first();
-  for (const [typed, bill] of [
-    ['250', '1 Soap 250'],
-    ['275', '2 Soap 250'],
-  ] as const) {
-    await price.focus();
-    await scan(till, typed);
-    await expect.poll(() => cartOf(till)).toEqual([bill]);
-  }
+  await price.focus();
+  await till.keyboard.type('250', { delay: 60 });
+  await till.keyboard.press('Enter');
+  await price.focus();
+  await scan(till, '275');
+  await expect.poll(() => cartOf(till)).toEqual(['2 Soap 250']);
+  await price.focus();
+  await scan(till, '251');
+  await till.getByRole('dialog', { name: 'Add Item' }).waitFor();
+  expect(await cartOf(till)).toEqual(['2 Soap 250']);
 });
 
 it('leaves no text behind at Tab, and leads from a question back to what it was about', async () => {

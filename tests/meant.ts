@@ -21,7 +21,7 @@ export const GOODS: readonly Good[] = [
   // The last one of it, so the till tells that it runs out.
   { name: 'Saffron', code: '1007', price: 900, stock: 1 },
 ];
-export const PARTIES = ['Bilal', 'Nadia Khan'];
+export const PARTIES = ['Bilal', 'Nadia Khan', 'Bilal School'];
 
 /** What a customer is to pay for. */
 export class Meant {

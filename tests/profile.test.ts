@@ -7,7 +7,7 @@ import { delimiter, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { toFile } from 'qrcode';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { SERVICES } from '#bridge/services';
+import { CLOUD_PATH } from '#bridge/services';
 import { chooseForRow, openListPage } from './listPages';
 import { OWNER, passWelcome, registerShop, startProgram, verifyShop, type Program } from './program';
 import { scan } from './till';
@@ -141,7 +141,7 @@ it('shares the card as a PNG of 1050 × 600, in the colour and with the logo', a
 });
 
 it('says when the account refuses the profile, and when it could not be stored at all', async () => {
-  await page.route(`**${SERVICES.cloud}/api/billers/*`, (route) => route.fulfill({ json: { success: false } }), {
+  await page.route(`**${CLOUD_PATH}/api/billers/*`, (route) => route.fulfill({ json: { success: false } }), {
     times: 1,
   });
   await box('Phone').fill('042 9998887');

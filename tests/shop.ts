@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { PAGE_KEY } from '#bridge/pageKey';
-import { SERVICES } from '#bridge/services';
+import { CLOUD_PATH } from '#bridge/services';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { OWNER, TYPED_CODE, WELCOME_DISMISSED, passWelcome, startProgram, type Program } from './program';
@@ -105,7 +105,7 @@ export async function makeAccount(
 async function askService(page: Page, call: string, data: object): Promise<Record<string, unknown>> {
   const key = await page.evaluate((name) => localStorage.getItem(name), PAGE_KEY.storedAs);
   const headers = { 'content-type': 'application/json', [PAGE_KEY.header]: key ?? '' };
-  const url = `${new URL(page.url()).origin}${SERVICES.cloud}/api/${call}`;
+  const url = `${new URL(page.url()).origin}${CLOUD_PATH}/api/${call}`;
   const answer = await fetch(url, { method: 'POST', headers, body: JSON.stringify({ data }) });
   if (!answer.ok) throw new Error(`${url} answered ${answer.status}: ${await answer.text()}`);
   return (await answer.json()) as Record<string, unknown>;

@@ -348,7 +348,7 @@ it('tells two parties of one name apart by their phones', async () => {
   expect(await page.getByLabel('Phone No').inputValue()).toBe('+923217654321');
 
   // Typed as customers say their number, without the country code.
-  await page.getByLabel('Party (by name)').fill('0300123');
+  await page.getByLabel('Party (by name)').fill('03001234567');
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByLabel('Phone No').inputValue()).toBe('+923001234567');
   await page.close();

@@ -107,6 +107,8 @@ const FOUND: Sale[][] = [
       end: ['saves', 'Tea', 1],
     },
   ],
+  // Escape closed the list, and the quantity stayed for what was scanned next.
+  [{ steps: [['takes the quantity back', 'Cola', 12]], end: ['saves', 'Cola', 1] }],
 ];
 
 let shop: Shop;

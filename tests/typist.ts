@@ -69,11 +69,24 @@ export class Typist {
     }
   }
 
-  /** Scans a code. The hand needs a moment to get there. */
-  async scan(code: string, after = this.between(120, 600)): Promise<void> {
-    await this.wait(after);
-    this.pressed.push(`[${code}]`);
-    await this.page.keyboard.type(`${code}\n`);
+  /** Scans a code. The hand needs a moment to get there, and the computer may hold up the keys after so many of them. */
+  async scan(code: string, ...pauses: number[]): Promise<void> {
+    await this.wait(this.between(120, 600));
+    const parts = [0, ...pauses.toSorted((one, other) => one - other)];
+    for (const [place, from] of parts.entries()) {
+      const keys = `${code}\n`.slice(from, parts[place + 1]);
+      this.pressed.push(`[${keys.trim()}]`);
+      if (place > 0) await this.wait(this.between(60, 400));
+      await this.page.keyboard.type(keys);
+    }
+  }
+
+  /** Goes to a line of the open list, and takes it. */
+  async pick(name: string): Promise<void> {
+    await this.wait(400);
+    const { options, marked } = await this.look();
+    const lines = options.findIndex((line) => line.startsWith(name)) - marked;
+    await this.press(...Array<string>(Math.abs(lines)).fill(lines < 0 ? 'ArrowUp' : 'ArrowDown'), 'Enter');
   }
 
   async look(): Promise<Screen> {

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { WebSocket } from 'ws';
-import { SERVICES } from '#bridge/services';
+import { CLOUD_PATH } from '#bridge/services';
 import { launchBrowser } from './browser';
 import { passWelcome } from './program';
 import { startShop, type Shop } from './shop';
@@ -37,7 +37,7 @@ it('tells another port of the computer nothing that opens the bridge or a servic
     const replayed = { cookie: headers.cookie ?? '', origin };
     const bridge = new WebSocket(`${origin.replace('http', 'ws')}/bridge?session=thief`, { headers: replayed });
     await expect(once(bridge, 'open')).rejects.toThrow('403');
-    expect((await fetch(`${origin}${SERVICES.cloud}/api/deploy-status/1`, { headers: replayed })).status).toBe(403);
+    expect((await fetch(`${origin}${CLOUD_PATH}/api/deploy-status/1`, { headers: replayed })).status).toBe(403);
   }
   const key = await shop.office.evaluate(() => localStorage.getItem('tavo.doorKey'));
   expect(JSON.stringify(heard.map(({ url, headers }) => [url, headers]))).not.toContain(key);

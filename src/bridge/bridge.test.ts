@@ -69,6 +69,25 @@ test('answers reach their own calls, failures arrive as plain sentences, and byt
   await expect(api.bluetooth.isBleAvailable()).rejects.toThrow("This part of the program isn't there yet (bluetooth).");
 });
 
+test('what a page sends without waiting for an answer is done in its order, and before what it asks afterwards', async () => {
+  const done: string[] = [];
+  bridge.register('drafts', {
+    async keep(_page, { id }) {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      done.push(`kept ${id}`);
+    },
+    drop: (_page, id) => void done.push(`dropped ${id}`),
+    release: () => undefined,
+    take: () => null,
+    waiting: () => [],
+  });
+  const { drafts } = openPage().api;
+  drafts.keep({ id: 'sale', place: 'checkout', author: { id: '1', name: 'Amna' }, changedAt: 0, content: {} });
+  drafts.drop('sale');
+  await drafts.waiting();
+  expect(done).toEqual(['kept sale', 'dropped sale']);
+});
+
 test('a call whose connection breaks runs once, and its answer and the pushes meanwhile still arrive', async () => {
   let runs = 0;
   let finish = (): void => undefined;

@@ -18,7 +18,7 @@ import type { Keys } from '#shared/erp/read/reading';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { LedgerSource } from '#shared/records/documents';
 import type { StoredImageRef } from '#shared/images/storedImageRef';
-import type { CallNeed } from '#shared/permissions/needs';
+import { SEE_STAFF, type CallNeed } from '#shared/permissions/needs';
 import type { DueReceipt, MissingReceipt } from '#shared/printing/dueReceipts';
 import type {
   PageOptions,
@@ -39,6 +39,7 @@ import type {
   SyncStatus,
   WipeOutcome,
 } from '#shared/sync/status';
+import type { TaxSubmitResult } from '#shared/tax/invoice';
 import type { AutoUpdateStatus, VersionInfo } from '#shared/updates/status';
 import type { AnalyticsStatus, FlushResult } from '#shared/usage/status';
 
@@ -48,6 +49,8 @@ const BACK_UP = ['sync.view'] as const;
 const RESTORE = ['sync.edit'] as const;
 /** Only their pages open lists of all kinds. */
 const IMPORT = ['utilities.view', 'utilities.add', 'utilities.edit'] as const;
+/** For the shop's logo and signature. The dialog shows the folders of the computer. */
+const LOGOS = ['grow.view', 'settings.edit'] as const;
 /** E-mails go out in the owner's name. Only the pages of the parties send any. */
 const REMIND = ['parties.view'] as const;
 
@@ -60,7 +63,7 @@ export const CHANNELS = {
   'permissions:request': request<[kind: string], 'granted' | 'denied'>('anybody'),
 
   'files:pick': request<[options?: { filters?: FileFilter[]; multiple?: boolean }], OpenDialogAnswer>(IMPORT),
-  'files:pickImages': request<[options?: { multiple?: boolean }], OpenDialogAnswer>('signedIn'),
+  'files:pickImages': request<[options?: { multiple?: boolean }], OpenDialogAnswer>(LOGOS),
   'files:pickSaveLocation': request<[options?: { defaultPath?: string; filters?: FileFilter[] }], SaveDialogAnswer>(
     'signedIn',
   ),
@@ -77,7 +80,7 @@ export const CHANNELS = {
   'printing:removePrinter': request<[id: string], { removed: boolean }>(SET_UP),
   'printing:sendReceiptsTo': request<[id: string], void>(SET_UP),
   'printing:getDefaultPrinter': request<[], RegistryPrinter | null>('signedIn'),
-  'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>('signedIn'),
+  'printing:testConnection': request<[printer: RegistryPrinter], 'online' | 'offline'>(SET_UP),
   /** If the receipt that is due under this label fails, all pages tell that it is missing. */
   'printing:printReceipt': judgedRequest<
     [printer: RegistryPrinter, bytes: Uint8Array, label?: string],
@@ -120,7 +123,7 @@ export const CHANNELS = {
     'signedIn',
   ),
 
-  'share:revealInFolder': request<[path: string], { revealed: true }>('signedIn'),
+  'share:revealInFolder': request<[path: string], { revealed: true }>('owner'),
   'share:openExternal': request<[url: string], { opened: true }>('anybody'),
 
   'reminders:add': request<[reminder: ReminderInput], Reminder>(SET_UP),
@@ -157,6 +160,8 @@ export const CHANNELS = {
   // Only a page without a host says who writes: the host knows.
   'erp:write': judgedRequest<[op: ErpWriteOp, createdBy?: number, writeId?: string], ErpDelta>(),
   'erp:isStored': request<[writeId: string], boolean>('signedIn'),
+  /** Reports a sale that was just stored. Null if the tax authority has heard of it before. */
+  'erp:reportSale': request<[ref: string], TaxSubmitResult | null>(['sale.add', 'sale.edit']),
   'erp:reset': request<[], ErpDelta>('owner'),
   'erp:changed': push<ErpDelta, 'onChanged'>('onChanged'),
 
@@ -211,7 +216,7 @@ export const CHANNELS = {
   /** Signs out, in all windows. It fails in the same way. */
   'sync:clearSession': request<[], void>('anybody'),
   'sync:wipeIfSynced': request<[], WipeOutcome>('signedIn'),
-  'sync:forgetDifferences': request<[], void>('signedIn'),
+  'sync:forgetDifferences': request<[], void>(BACK_UP),
   'sync:changed': push<SyncStatus, 'onChanged'>('onChanged'),
 
   'analytics:track': request<
@@ -232,7 +237,7 @@ export const CHANNELS = {
   'autoUpdate:changed': push<AutoUpdateStatus, 'onChanged'>('onChanged'),
   'autoUpdate:installing': push<{ version: string }, 'onInstalling'>('onInstalling'),
 
-  'sharedUsers:list': request<[], SharedUserRosterEntry[]>('signedIn'),
+  'sharedUsers:list': request<[], SharedUserRosterEntry[]>(SEE_STAFF),
   'sharedUsers:upsert': request<[user: SharedUserMirror], void>('owner'),
   'sharedUsers:remove': request<[localId: string], void>('owner'),
   'sharedUsers:changed': push<SharedUserRosterEntry[], 'onRemoteUsersChanged'>('onRemoteUsersChanged'),

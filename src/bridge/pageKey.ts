@@ -20,4 +20,6 @@ export const PAGE_KEY = {
   checkPath: '/access/check',
   /** Tells a browser without the right key how to get in. */
   outsidePath: '/access/outside',
+  /** Tells the user of a browser that hides from its pages what they were loaded for. */
+  hidingPath: '/access/hiding',
 } as const;

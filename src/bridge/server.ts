@@ -147,9 +147,18 @@ export class BridgeServer {
       // arrive.
       if (!message) return socket.close();
       page.forget(message.seen);
-      if (message.call && page.accept(message.call.number)) void this.answer(page, message.call);
+      if (message.call && page.accept(message.call.number)) this.inOrder(page, message.call);
     });
     if (!known) for (const watcher of this.watchers) watcher(page);
+  }
+
+  /**
+   * A page waits for no answer to a one-way call. So these are done in their order, and before whatever it asks for
+   * afterwards: a bill that is kept and then dropped must not be kept in the end.
+   */
+  private inOrder(page: Page, call: NonNullable<PageMessage['call']>): void {
+    const done = page.told.then(() => this.answer(page, call));
+    if (CHANNELS[call.channel as Channel]?.kind === 'oneWay') page.told = done;
   }
 
   private async answer(page: Page, { number, channel, args }: NonNullable<PageMessage['call']>): Promise<void> {
@@ -177,6 +186,8 @@ class Page implements Caller {
   /** Messages that the page hasn't confirmed. */
   private waiting: { number: number; text: string }[] = [];
   private readonly goneListeners: (() => void)[] = [];
+  /** Resolves when all its one-way calls so far are done. */
+  told: Promise<void> = Promise.resolve();
   private linger: NodeJS.Timeout | undefined;
 
   constructor(

@@ -14,7 +14,6 @@ import { createUpdateClient } from '#platform/updateClient';
 import { openWindows, type AppWindows } from '#platform/windows';
 import { NumberTakenError } from '#shared/erp/write/documentRows';
 import type { DeviceOwner } from '#shared/permissions/signedIn';
-import { SENT_WITH_SALES } from '#shared/settings/secrets';
 import { apiFetch } from '#shared/sync/client';
 import type { RequestOptions } from '#shared/sync/run';
 import { SYNC_STEPS } from '#shared/sync/steps';
@@ -132,7 +131,7 @@ export async function startHost(
   const webServer = await startWebServer({
     dataFolder,
     bridge,
-    services: { cloud: apiBaseUrl, fiscal: 'http://localhost:8524', salesTax: 'http://localhost:8282' },
+    cloud: apiBaseUrl,
     guard: {
       allow: ({ needs }) => assertAllowed(signedIn, [needs]),
       check: () => checkService(apiBaseUrl),
@@ -146,7 +145,6 @@ export async function startHost(
         );
         return tokens.hide(answer);
       },
-      taxKey: (service) => secrets.get(SENT_WITH_SALES[service]),
       tokenOf: tokens.tokenOf,
     },
     clock: systemClock,

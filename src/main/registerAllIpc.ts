@@ -32,7 +32,7 @@ import { registerSettingsIpc, type Settings } from './settings/settings';
 import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
-import { assertAllowed, openCallCheck } from './staff/callNeeds';
+import { isAllowed, openCallCheck } from './staff/callNeeds';
 import type { SignedIn } from './staff/signedIn';
 import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './staff/staff';
 import type { Tokens } from './staff/tokens';
@@ -131,12 +131,15 @@ export function registerAllIpc(
     },
     relaunch,
   });
-  const mayImport = (): Promise<boolean> =>
-    assertAllowed(signedIn, [['utilities.edit']]).then(
-      () => true,
-      () => false,
-    );
-  registerErpIpc(bridge, services.erp, { ...signedIn, mayImport }, missingReceipts, settings.getSettings);
+  const mayImport = (): Promise<boolean> => isAllowed(signedIn, [['utilities.edit']]);
+  registerErpIpc(
+    bridge,
+    services.erp,
+    { ...signedIn, mayImport },
+    missingReceipts,
+    settings.getSettings,
+    services.secrets,
+  );
   registerBackupIpc(bridge, {
     ...services.backup,
     dataFolder,

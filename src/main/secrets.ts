@@ -1,9 +1,8 @@
 import type { BridgeServer } from '#bridge/server';
-import { REPORT_SALES } from '#bridge/services';
 import type { Secrets } from '#platform/secrets';
 import { isMet } from '#shared/permissions/needs';
 import { DEVICE_OWNER_SECRET, SESSION_SECRET } from '#shared/permissions/signedIn';
-import { KEPT_BY_HOST, SENT_WITH_SALES, isSettingsSecret } from '#shared/settings/secrets';
+import { isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
 import { tokenIn, type Tokens } from './staff/tokens';
 
@@ -76,8 +75,7 @@ async function readableBy({
   const grid = now.kind === 'owner' ? 'owner' : now.grid;
   return (name, value) => {
     if (!value || !isSettingsSecret(name)) return null;
-    if (isMet(name.startsWith('taxIntegration.') ? ['settings.edit'] : 'owner', grid)) return value;
-    return Object.values(SENT_WITH_SALES).includes(name) && isMet(REPORT_SALES, grid) ? KEPT_BY_HOST : null;
+    return isMet(name.startsWith('taxIntegration.') ? ['settings.edit'] : 'owner', grid) ? value : null;
   };
 }
 

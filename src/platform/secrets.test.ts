@@ -83,14 +83,19 @@ test.each([
       ),
   ],
   ['a missing key', () => rmSync(join(folder, 'secrets.key'))],
-])('%s ends in a sentence and overwrites nothing', async (_name, damage) => {
+])('%s ends in a sentence, and is kept beside those that are stored next', async (_name, damage) => {
   await open(NONE).set('mail', 'word');
   damage();
   copyFileSync(join(folder, 'secrets.json'), join(folder, 'before'));
   await expect(open(NONE).get('mail')).rejects.toThrow("stored passwords can't be read");
-  await expect(open(NONE).set('mail', 'other')).rejects.toThrow("stored passwords can't be read");
   await expect(open(NONE).all()).rejects.toThrow("stored passwords can't be read");
-  expect(readFileSync(join(folder, 'secrets.json'))).toEqual(readFileSync(join(folder, 'before')));
+  const secrets = open(NONE);
+  await Promise.all([secrets.set('session', 'new'), secrets.set('tax', 'key')]);
+  expect([...(await open(NONE).all())]).toEqual([
+    ['session', 'new'],
+    ['tax', 'key'],
+  ]);
+  expect(readFileSync(join(folder, 'secrets.json.damaged'))).toEqual(readFileSync(join(folder, 'before')));
 });
 
 test('a keyring that stays locked loses nothing', async () => {

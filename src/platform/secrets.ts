@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { AsyncEntry } from '@napi-rs/keyring';
 import { SerialQueue } from '#basics/serialQueue';
@@ -35,7 +35,8 @@ type Values = Map<string, string>;
 
 /**
  * One encrypted file in `folder`. Its key is in the system's keyring, or, where there is none, in a file beside it that
- * only its owner may read. What can't be decrypted fails with a sentence and stays as it is.
+ * only its owner may read. What can't be decrypted fails with a sentence, and is put aside when the next secret is
+ * stored: nobody could stay signed in without a place for it.
  */
 export function openSecrets({
   folder,
@@ -86,16 +87,28 @@ export function openSecrets({
     vault ? unseal(vault.sealed, await keyOf(vault), path) : new Map();
   const read = async (): Promise<Values> => open(await file.read().catch(sayDamaged));
   /** Nothing is written when `edit` answers nothing. */
-  const change = async (edit: (values: Values) => Values | undefined): Promise<void> => {
-    const write = file.change(async (vault) => {
+  const write = async (edit: (values: Values) => Values | undefined): Promise<void> => {
+    const written = file.change(async (vault) => {
       const values = edit(await open(vault));
       if (!values) return undefined;
       const { id, key } = vault ? { id: vault.id, key: await keyOf(vault) } : await makeKey();
       keys.set(id, key);
       return { id, sealed: seal(values, key) };
     });
-    await write.catch(sayDamaged);
+    await written.catch(sayDamaged);
   };
+  const changes = new SerialQueue();
+  const change = (edit: (values: Values) => Values | undefined): Promise<void> =>
+    changes.run(() =>
+      write(edit).catch(async (error: unknown) => {
+        if (!(error instanceof DamagedSecrets)) throw error;
+        // The key first: without it the file still counts as damaged, should this end halfway.
+        await putAside(keyPath);
+        await putAside(path);
+        keys.clear();
+        await write(edit);
+      }),
+    );
   const sayDamaged = (error: unknown): never => {
     throw error instanceof SyntaxError ? damaged(path) : error;
   };
@@ -172,10 +185,17 @@ function unseal(sealed: string, key: Buffer, path: string): Values {
   }
 }
 
+class DamagedSecrets extends Error {}
+
 const damaged = (path: string): Error =>
-  new Error(
-    `The stored passwords can't be read: their file or its key is damaged or missing. Put both back from a copy, or remove ${path} and enter the passwords again.`,
+  new DamagedSecrets(
+    `The stored passwords can't be read: their file ${path} or its key is damaged or missing. Put both back from a copy, or enter the passwords again.`,
   );
+
+const putAside = (path: string): Promise<void> =>
+  rename(path, `${path}.damaged`).catch((error: unknown) => {
+    if (!isMissing(error)) throw error;
+  });
 
 async function readKeyFile(path: string): Promise<string | undefined> {
   try {

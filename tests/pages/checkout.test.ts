@@ -167,17 +167,26 @@ it('lets no box take a figure for which the sale has none', async () => {
   expect([await rows(), await page.getByLabel(SEARCH_BOX).inputValue()]).toEqual([['1 Soap 10'], '']);
 });
 
-it('picks a party for who types faster than the list shows, and keeps a list that shows', async () => {
+it('gives a bill to no party that was not named or chosen, and keeps a list that shows', async () => {
   await open();
   const party = page.getByLabel('Party (by name)');
   await party.focus();
+  await scan('BILAL');
+  await eventually(() => party.inputValue()).toBe('Bilal');
+  // A new customer may be called so. Whoever means another one goes on to him.
+  await party.focus();
   await scan('bil');
+  await eventually(() => page.getByLabel('Party Name').inputValue()).toBe('bil');
+  await press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await party.and(page.locator(':focus')).waitFor();
+  await press('ArrowDown', 'Enter');
   await eventually(() => party.inputValue()).toBe('Bilal');
 
   await party.click();
   const list = await page.getByRole('listbox').elementHandle();
   await party.fill('ch');
-  await page.getByRole('option', { name: 'Chand', selected: true }).waitFor();
+  await page.getByRole('option', { name: '+ Add New Party: "ch"', selected: true }).waitFor();
   expect(await list?.evaluate((shown) => shown.isConnected)).toBe(true);
 });
 

@@ -41,11 +41,7 @@ if (root) {
           backgroundColor: tokens.colorNeutralBackground2,
         }}
       >
-        <PosPage
-          submitTaxInvoice={async () => ({ ok: false, error: 'There is no tax authority here.' })}
-          printReceipt={() => undefined}
-          printStoredReceipt={() => undefined}
-        />
+        <PosPage printReceipt={() => undefined} printStoredReceipt={() => undefined} />
       </div>
       <ToastHost />
     </AppearanceProvider>,

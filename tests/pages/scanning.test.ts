@@ -53,14 +53,15 @@ it('puts scans into the cart, and does not change the field that has the focus',
 
 it('takes only what must be a code for a scan where text could be meant', async () => {
   await field('Price of Soap').fill('');
-  await scan('125');
-  await expect.poll(rows).toEqual(['1 Soap 125 typed', '2 Tea 10']);
+  await scan('AB-125');
+  await expect.poll(rows).toEqual(['1 Soap AB-125 typed', '2 Tea 10']);
+  await field('Price of Soap').fill('125');
   await scan('4006381333931');
   await expect.poll(() => page.locator('output').textContent()).toBe('1');
   expect(await rows()).toEqual(['1 Soap 125 typed', '2 Tea 10']);
 });
 
-it.each(['AB12', '123456'])('lets the unknown code %s into no number box', async (code) => {
+it.each(['AB12', '123456', '1250'])('lets the unknown code %s into no number box', async (code) => {
   await field('Form').focus();
   await scan(code);
   expect(await field('Form').inputValue()).toBe('7');

@@ -14,7 +14,6 @@ const checkout = createCheckout({
   notify() {},
   can: () => true,
   focusSearch() {},
-  submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
   printReceipt() {},
   printStoredReceipt() {},
 });

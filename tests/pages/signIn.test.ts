@@ -15,7 +15,6 @@ let page: Page;
 let told: string[];
 
 const PATIENCE_MS = 30_000;
-const NOWHERE = 'http://127.0.0.1:9';
 const code = (): string => /\b\d{6}\b/.exec(told.at(-1) ?? '')?.[0] ?? '';
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const box = (label: string) => page.getByRole('textbox', { name: label });
@@ -24,10 +23,7 @@ const focusOn = (placeholder: string) => page.locator(`[placeholder="${placehold
 const open = (address = '') => page.goto(served.url + address);
 
 beforeAll(async () => {
-  proxy = createServer(
-    (request, response) =>
-      void passThrough({ cloud: cloud.origin, fiscal: NOWHERE, salesTax: NOWHERE }, request, response),
-  );
+  proxy = createServer((request, response) => void passThrough(cloud.origin, request, response));
   await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
   served = await servePage('tests/pages/signIn.html', {
     proxy: { '/service': `http://127.0.0.1:${(proxy.address() as AddressInfo).port}` },

@@ -42,7 +42,7 @@ export function askWhetherSignedIn(ask: () => boolean): void {
 /** Shows the books that the host has now, to whoever is signed in. What was typed for the earlier ones has no place there. */
 function loadAnew(): void {
   // A browser that hides this from the page would load it for ever.
-  if (readLoadedFor() === undefined) return location.replace(PAGE_KEY.outsidePath);
+  if (readLoadedFor() === undefined) return location.replace(PAGE_KEY.hidingPath);
   if (!isRestartAwaited && isSignedIn()) sessionStorage.setItem(LOADED_ANEW, '1');
   // Nobody is asked whether to stay: nothing of this page can be saved any more.
   addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true });

@@ -52,7 +52,7 @@ export function holdCalls(isLost: boolean): void {
 }
 
 /**
- * `fetch` with the key, which the host demands for its own paths, such as those of `SERVICES`. Other addresses don't
+ * `fetch` with the key, which the host demands for its own paths, such as `CLOUD_PATH`. Other addresses don't
  * get the key.
  */
 export async function fetchWithKey(address: string, init: RequestInit = {}): Promise<Response> {

@@ -1,10 +1,11 @@
 // Earlier versions of the service worked out stock and balances itself, and gave each record an id. This brings their
 // records into the log, a few thousand at each request, so that neither the service nor a till ever waits for all.
-import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, MONEY_LEG_TYPE } from '#shared/erp/codes';
 import { decodePurchaseAllocations } from '#shared/erp/notes';
+import { LEG_TYPE } from '#shared/erp/write/moneyBook';
 import { num, str } from '#shared/records/values';
 import { FORM, RECORD_TABLES, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
 import type { Body } from '#shared/sync/books/pack';
+import { SIGNED } from '#shared/sync/pull/pullDocsWithItems';
 import type { TableName } from '#shared/db/rows';
 import { isPlainObject } from '#shared/settings/merge';
 import type { CloudStore } from '../store';
@@ -127,17 +128,15 @@ class Conversion {
     const lines = LINES[table];
     if (lines) {
       const names = FORM[table].parts?.[lines]?.names;
-      body[lines] = listOf(fields.items).map((line) => {
-        const said = this.columnsOf(lines, line, names);
-        return table === 'adjustments' ? said : { ...said, quantity: Math.abs(num(said.quantity)) };
-      });
+      body[lines] = listOf(fields.items).map((line) => this.columnsOf(lines, line, names));
     }
     if (table === 'sales' || table === 'purchases') {
       const payments = this.childrenOf(row);
       if (payments.length > 0) body.payments = payments.map((payment) => this.paymentOf(payment));
       if (table === 'purchases') body.beginning = row.tally;
     }
-    const leg = this.legOf(table, row);
+    const isPaid = table === 'expenses' || table === 'deposits' || table === 'payments';
+    const leg = isPaid && this.legOf(table, row);
     if (leg) body.bank_go = [leg];
     const shares = table === 'deposits' ? decodePurchaseAllocations(fields.note) : [];
     if (shares.length > 0) {
@@ -154,12 +153,11 @@ class Conversion {
     return leg ? { ...body, bank_go: [leg] } : body;
   }
 
-  private legOf(table: RecordTable, { account, price, fields }: Earlier): Body | undefined {
-    const type = LEG_TYPES[table];
+  private legOf(table: keyof typeof LEG_TYPE, { account, price, fields }: Earlier): Body | undefined {
     const { leg, created_by } = JSON.parse(fields) as Fields;
-    if (account === null || type === undefined || !isPlainObject(leg)) return undefined;
+    if (account === null || !isPlainObject(leg)) return undefined;
     return {
-      ...{ a_id: this.uidOf(account), price, type, created_by: num(created_by) || null },
+      ...{ a_id: this.uidOf(account), price, type: LEG_TYPE[table], created_by: num(created_by) || null },
       ...{ timestamp: str(leg.timestamp) || null, notes: str(leg.notes) || null },
     };
   }
@@ -175,9 +173,10 @@ class Conversion {
     for (const [column, usual] of sharedColumns(table)) {
       const value = fields[column];
       if (value === undefined || value === usual || (value !== null && typeof value === 'object')) continue;
-      if (names[column]) body[column] = num(value) ? this.uidOf(value) : (value as Body[string]);
       // Amounts of returns were kept below zero.
-      else body[column] = SIGNED.has(column) && typeof value === 'number' ? Math.abs(value) : (value as Body[string]);
+      const isSigned = SIGNED.has(column) && table !== 'adjustment_items' && typeof value === 'number';
+      if (names[column]) body[column] = num(value) ? this.uidOf(value) : (value as Body[string]);
+      else body[column] = isSigned ? Math.abs(value) : (value as Body[string]);
     }
     return body;
   }
@@ -189,17 +188,6 @@ const LINES: Partial<Record<RecordTable, 'sale_items' | 'purchase_items' | 'quot
   quotes: 'quote_items',
   adjustments: 'adjustment_items',
 };
-
-const LEG_TYPES: Partial<Record<RecordTable, number>> = {
-  payments: MONEY_LEG_TYPE,
-  expenses: EXPENSE_LEG_TYPE,
-  deposits: DEPOSIT_LEG_TYPE,
-};
-
-const SIGNED = new Set([
-  ...['total', 'grand_total', 'paid', 'total_discount', 'order_discount', 'product_discount'],
-  ...['total_tax', 'order_tax', 'product_tax', 'unit_quantity', 'subtotal'],
-]);
 
 const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isPlainObject) : []);
 

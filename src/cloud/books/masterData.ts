@@ -1,13 +1,14 @@
 // The plain calls of builds without a host. They share only the lists below: a row at a time, under an id, with the stock and
 // balances that follow from what the tills have sent.
 import { randomUUID } from 'node:crypto';
-import { DEFAULT_WAREHOUSE_ID } from '#shared/erp/codes';
+import { PURCHASE_PRICES } from '#shared/erp/read/reading';
 import { closedTo } from '#shared/erp/readNeeds';
 import type { Need } from '#shared/permissions/needs';
 import { num, str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
-import { FORM, keyOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
+import { FORM, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
 import type { Body } from '#shared/sync/books/pack';
+import { keyOf } from '#shared/sync/sharing';
 import { Refusal, pageAnswer, text, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
 import { gridOf } from '../staff/logins';
@@ -49,6 +50,8 @@ const LISTS: Partial<Record<RecordTable, List>> = {
   units: { rows: 'units', newId: 'id', add: ADD_ITEMS },
   products: { rows: 'products', newId: 'product_id', add: ADD_ITEMS },
 };
+
+const COSTS = ['cost', 'pack_cost'];
 
 const PAGE = 100;
 
@@ -100,6 +103,8 @@ function list({ store, account, staffId, query }: CloudCall, table: RecordTable)
   const rows = entries.slice((page - 1) * size, page * size).map((entry) => shown(store, shop, table, entry));
   // What lies in an account follows from its entries. A row that doesn't say it changes no till's balance.
   if (table === 'accounts' && closed.has('bank_go')) for (const row of rows) delete row.a_balance;
+  if (table === 'products' && closed.has(PURCHASE_PRICES))
+    for (const row of rows) for (const column of COSTS) delete row[column];
   return pageAnswer(LISTS[table]?.rows ?? table, rows, Math.max(1, Math.ceil(entries.length / (size || 1))));
 }
 
@@ -118,13 +123,7 @@ function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body 
   if (table === 'accounts') row.a_balance = figure;
   if (table !== 'products') return row;
   const codes = Array.isArray(body.product_barcodes) ? (body.product_barcodes as Body[]) : [];
-  const barcodes = codes.map(({ product_code }) => product_code);
-  return {
-    ...row,
-    barcodes,
-    quantity: figure,
-    warehouse_stock: [{ warehouse_id: DEFAULT_WAREHOUSE_ID, quantity: figure }],
-  };
+  return { ...row, barcodes: codes.map(({ product_code }) => product_code), quantity: figure };
 }
 
 /** A thing that the shop has already isn't made twice. */

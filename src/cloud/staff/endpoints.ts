@@ -1,6 +1,7 @@
 // The calls by which an owner's tills send staff and roles, and every till fetches them.
+import { SEE_STAFF, isMet } from '#shared/permissions/needs';
 import { Refusal, listIn, pageAnswer, record, type CloudCall, type Endpoint } from '../endpoint';
-import { customRoleOf, describeRole, keepLogin, newPasswordOf, removeLogin } from './logins';
+import { customRoleOf, describeRole, gridOf, keepLogin, newPasswordOf, removeLogin } from './logins';
 import { Roster, type Fields, type Kind, type Member } from './roster';
 
 export const STAFF_ENDPOINTS: Endpoint[] = [
@@ -44,8 +45,12 @@ function list(path: string, kind: Kind, more?: (roster: Roster, member: Member) 
     needs: 'signedIn',
     run(call) {
       const roster = rosterOf(call);
+      const { store, staffId } = call;
+      const seesPhones = staffId === undefined || isMet(SEE_STAFF, gridOf(store, roster.shop, staffId));
       const members = roster.list(kind).map((member) => ({
         ...{ permissions: null, ...member.fields, id: member.id },
+        // A till keeps the number that it has when a row names none.
+        ...(!seesPhones && member.id !== staffId && { phone: undefined }),
         ...more?.(roster, member),
       }));
       // Whom a till knows and neither list has, an older copy of the service has lost.

@@ -50,12 +50,27 @@ test("a user signs in to the owner's books with their rights, and nothing tells 
   expect(service.cloud.store.serialize().includes(PASSWORD)).toBe(false);
 });
 
-test('the list of accounts shows their balances to those who may read them', async () => {
+test('balances, purchase prices and phone numbers are only in the lists of those who may read them', async () => {
   await owner.post('/api/accounts', { a_title: 'Habib', a_type: 'bank', a_balance: 5000 });
-  const till = await service.signIn('sara', PASSWORD);
-  const [seen] = await till.list('/api/accounts', 'accounts');
-  expect([seen?.a_title, seen?.a_balance]).toEqual(['Habib', undefined]);
-  expect(await owner.list('/api/accounts', 'accounts')).toMatchObject([{ a_balance: 5000 }]);
+  await owner.post('/api/products', { name: 'Soap', code: 'soap', price: 10, cost: 8, pack_cost: 80 });
+  await owner.send('users', { ...SARA, name: 'Zara', phone: '+92302', username: 'zara', client_uid: 'a-2' });
+  const read = async (caller: Caller) => {
+    const [account] = await caller.list('/api/accounts', 'accounts');
+    const [item] = await caller.list('/api/products', 'products');
+    const phones = (await roster(caller)).map(({ phone }) => phone);
+    return [account?.a_title, account?.a_balance, item?.price, item?.cost, item?.pack_cost, ...phones];
+  };
+  expect(await read(owner)).toEqual(['Habib', 5000, 10, 8, 80, '+92301', '+92302']);
+  const own = '+92301';
+  expect(await read(await service.signIn('sara', PASSWORD))).toEqual([
+    'Habib',
+    undefined,
+    10,
+    undefined,
+    undefined,
+    own,
+    undefined,
+  ]);
 });
 
 test('a list that a role has no page for is empty', async () => {

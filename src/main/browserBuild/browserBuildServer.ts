@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
-import { SERVICES } from '#bridge/services';
+import { CLOUD_PATH } from '#bridge/services';
 import type { Deployment } from '#shared/deployment/deployment';
 import { builtPages } from '../webServer/pages';
 import { passThrough } from '../webServer/passThrough';
@@ -35,7 +35,7 @@ export async function startBrowserBuildServer({
   folder = fileURLToPath(new URL('../../../dist/web', import.meta.url)),
 }: BrowserBuildOptions): Promise<BrowserBuildServer> {
   const pages = builtPages(folder);
-  const told: Deployment = { ...deployment, apiBaseUrl: SERVICES.cloud };
+  const told: Deployment = { ...deployment, apiBaseUrl: CLOUD_PATH };
   const google = deployment.googleWebClientId ? [GOOGLE_BUTTON] : [];
   const policy = [
     contentPolicyFor([...framed, ...google]),
@@ -53,7 +53,7 @@ export async function startBrowserBuildServer({
     // Google's button works only when it is told the page's origin.
     response.setHeader('referrer-policy', google.length > 0 ? 'strict-origin-when-cross-origin' : 'no-referrer');
     response.setHeader('content-security-policy', policy);
-    if (passThrough({ cloud, fiscal: '', salesTax: '' }, request, response)) return;
+    if (passThrough(cloud, request, response)) return;
     if (request.url === '/deployment.json')
       response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(told));
     else pages(request, response);

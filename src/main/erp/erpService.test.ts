@@ -3,6 +3,7 @@ import type { AreaHandlers } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
 import { hydrateAll, noBooks } from '#shared/erp/read/testSnapshot';
 import type { ErpDelta } from '#shared/erp/delta';
+import { draftOf } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { DEFAULTS, HOST_DEFAULTS } from '#shared/settings/defaults';
 import type { HostSettings } from '#shared/settings/settings';
@@ -230,6 +231,7 @@ async function storedOf(draft: object, settings: Partial<HostSettings>, mayImpor
     { userId: async () => 1, mayImport: async () => mayImport },
     { whileStoring: (_page, _receipt, store) => store(async () => undefined) },
     () => ({ ...HOST_DEFAULTS, ...settings }),
+    { all: async () => new Map() },
   );
   await handlers?.write(till, { kind: 'postLedgerTxn', draft } as never);
   return (write.mock.lastCall?.[0] as { draft: object }).draft;
@@ -256,4 +258,26 @@ it.each([
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' } as const;
   const draft = { docKey, taxAuthorityPending: false };
   expect(await storedOf(draft, { taxIntegration }, mayImport)).toMatchObject({ docKey, taxAuthorityPending });
+});
+
+it('reports a new sale once, as it is stored, and keeps what the tax authority answers', async () => {
+  const shop = await openShop();
+  const draft = draftOf('sale-invoices', {
+    taxAuthorityPending: true,
+    allowNegativeStock: true,
+    partyId: 1,
+    items: [{ itemId: 1, qty: 1, unitId: 0, price: 10 }],
+  });
+  await shop.write(shop.till, createParty('Asif'));
+  await shop.write(shop.till, { kind: 'createItem', form: { name: 'Soap', kind: 'product', salePrice: 10 } });
+  await shop.write(shop.till, { kind: 'postLedgerTxn', draft });
+  const heard: number[] = [];
+  const report = () =>
+    shop.service.reportSale(draft.ref, async ({ totalBillAmount }) => {
+      heard.push(totalBillAmount);
+      return { ok: true, invoiceNumber: 'FBR-1' };
+    });
+  await Promise.all([report(), report()]);
+  expect([await report(), heard]).toEqual([null, [draft.total]]);
+  expect((await hydrateAll(shop.service.executor)).ledger[0]).toMatchObject({ taxAuthorityInvoiceNo: 'FBR-1' });
 });

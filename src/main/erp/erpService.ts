@@ -1,11 +1,16 @@
 import type { Database } from 'better-sqlite3';
 import type { AreaHandlers } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
+import type { Secrets } from '#platform/secrets';
 import { Books } from '#shared/erp/books/books';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { sellsWithoutStock } from '#shared/rules/stock';
+import { DEFAULTS } from '#shared/settings/defaults';
+import { mergeIn } from '#shared/settings/merge';
+import { putSecrets } from '#shared/settings/secrets';
 import type { HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
+import { submitTaxInvoice } from '#shared/tax/submit';
 import { receiptOfStored, type DueReceipt } from '#shared/printing/dueReceipts';
 import { systemClock, type Clock } from '../clock/clock';
 import { createExecutor } from '../db/executor';
@@ -31,7 +36,7 @@ export class ErpService extends Books<Caller> {
     });
   }
 
-  readonly handlers: AreaHandlers<'erp', Caller> = {
+  readonly handlers: Omit<AreaHandlers<'erp', Caller>, 'reportSale'> = {
     hydrate: (caller, known) => this.hydrate(caller, known),
     historyKeys: (_caller, part) => this.historyKeys(part),
     historySlice: (_caller, table, keys) => this.historySlice(table, keys),
@@ -53,6 +58,7 @@ export const registerErpIpc = (
   { userId, mayImport }: { userId(): Promise<number | undefined>; mayImport(): Promise<boolean> },
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
+  secrets: Pick<Secrets, 'all'>,
 ): void =>
   bridge.register('erp', {
     ...erp.handlers,
@@ -64,6 +70,10 @@ export const registerErpIpc = (
       const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
       const receipt = receiptAfter(op);
       return receipt ? whileStoring(page, { ...receipt, writeId }, store) : store();
+    },
+    async reportSale(_page, ref) {
+      const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
+      return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own)));
     },
   });
 

@@ -37,6 +37,7 @@ test('only what a dialog returned is read or written', async () => {
   await expect(files.readAsBase64(caller, chosen)).rejects.toThrow('Choose the file');
   await files.pick(caller);
   expect(await files.readAsBase64(caller, chosen)).toBe(btoa('hello'));
+  await expect(files.readAsBase64({ ...caller, id: 'next' }, chosen)).rejects.toThrow('Choose the file');
   await expect(files.writeBase64(caller, chosen, btoa('new'))).rejects.toThrow('Choose where');
   await files.pickSaveLocation(caller);
   await files.writeBase64(caller, chosen, btoa('new'));
@@ -69,6 +70,9 @@ test('a dialog that a page draws gives out only what was asked for, and replaces
   expect(await opened).toEqual([join(folder, 'logo.png')]);
   const saved = ask(page, { mode: 'save', multiple: false, filters: [], defaultPath: '' });
   expect(() => handlers?.answer(page, id, [chosen])).toThrow('there already');
+  await writeFile(join(folder, 'diary.txt'), '');
+  const shown = await handlers?.listFolder(page, id, folder);
+  expect(shown?.entries.map(({ name }) => name)).toEqual(['shop', 'chosen.csv']);
   await handlers?.answer(page, id, [join(folder, 'new.csv')]);
   expect(await saved).toEqual([join(folder, 'new.csv')]);
 });

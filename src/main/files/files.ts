@@ -20,8 +20,8 @@ interface Options {
 }
 
 /**
- * Lets pages read and write files that the user chose, and stored pictures. Only paths that a dialog returned since the
- * program started are allowed, and of these only what screens have a use for: a page may have answered the dialog itself.
+ * Lets pages read and write files that the user chose, and stored pictures. Only paths that a dialog returned to the same
+ * page are allowed, and of these only what screens have a use for: a page may have answered the dialog itself.
  */
 export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, clock, log }: Options): void {
   const readable = new Set<string>();
@@ -33,7 +33,7 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     options: { filters?: FileFilter[]; multiple?: boolean } = {},
   ): Promise<OpenDialogAnswer> => {
     const paths = await dialogs.open(caller, { filters: options.filters ?? [], multiple: options.multiple ?? false });
-    for (const path of paths) readable.add(resolve(path));
+    for (const path of paths) readable.add(placeFor(caller, path));
     return { canceled: paths.length === 0, paths };
   };
   const pickSaveLocation = async (
@@ -43,15 +43,15 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     const { defaultPath = '', filters = [] } = options;
     const typed = await dialogs.save(caller, { defaultPath, filters });
     const path = typed && withEnding(typed, filters);
-    if (path !== null) writable.add(resolve(path));
+    if (path !== null) writable.add(placeFor(caller, path));
     return { canceled: path === null, path };
   };
-  const readFileAsBase64 = async (path: string): Promise<string> => {
-    if (!readable.has(resolve(path))) throw new Error('Choose the file in the dialog first.');
+  const readFileAsBase64 = async (caller: Caller, path: string): Promise<string> => {
+    if (!readable.has(placeFor(caller, path))) throw new Error('Choose the file in the dialog first.');
     return (await readFile(await placeToOpen(dataFolder, path))).toString('base64');
   };
-  const writeBase64ToFile = async (path: string, base64: string): Promise<{ path: string }> => {
-    if (!writable.has(resolve(path))) throw new Error('Choose where to save the file first.');
+  const writeBase64ToFile = async (caller: Caller, path: string, base64: string): Promise<{ path: string }> => {
+    if (!writable.has(placeFor(caller, path))) throw new Error('Choose where to save the file first.');
     const place = await placeToSave(dataFolder, path);
     await writeFileWhole(place, Buffer.from(base64, 'base64'));
     await makeOrdinary(place);
@@ -62,13 +62,16 @@ export function registerFilesIpc(bridge: BridgeServer, { dataFolder, dialogs, cl
     pick: pickFiles,
     pickImages: (caller, options) => pickFiles(caller, { ...options, filters: [IMAGES] }),
     pickSaveLocation,
-    readAsBase64: (_caller, path) => readFileAsBase64(path),
-    writeBase64: (_caller, path, base64) => writeBase64ToFile(path, base64),
+    readAsBase64: readFileAsBase64,
+    writeBase64: writeBase64ToFile,
     saveStoredImage: (_caller, base64, sourcePath, category) =>
       saveUploadedImage(images, base64, sourcePath, category, clock.now(), log),
     readStoredImageAsDataUrl: (_caller, reference) => readUploadedImageAsDataUrl(images, reference, log),
   });
 }
+
+/** Another person may sit at the next page. */
+const placeFor = ({ id }: Caller, path: string): string => `${id} ${resolve(path)}`;
 
 /** Not every dialog completes a name that was typed without its ending. It has asked about no other file that is there. */
 function withEnding(path: string, [filter]: readonly FileFilter[]): string {

@@ -6,6 +6,8 @@ import { dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 
+import { isSavedKind } from './ownFiles';
+
 type Question = Omit<PageDialog, 'id' | 'startFolder'>;
 
 interface OpenDialog {
@@ -66,7 +68,7 @@ async function listFolder(dialog: PageDialog, path: string): Promise<FolderListi
   const found = await Promise.all(names.map((name) => describe(join(folder, name), name)));
   const entries = found
     .filter((entry) => entry !== undefined)
-    .filter((entry) => entry.isFolder || (dialog.mode !== 'folder' && matches(dialog, entry.name)))
+    .filter(({ isFolder, name }) => isFolder || isShown(dialog, name))
     .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name));
   const parent = dirname(folder);
   return { path: folder, parent: parent === folder ? null : parent, places: await places(), entries };
@@ -81,6 +83,10 @@ async function describe(path: string, name: string): Promise<FolderListing['entr
     return undefined;
   }
 }
+
+/** A page chooses the filters itself. Beside a new list it needs the names of no other files. */
+const isShown = (dialog: PageDialog, name: string): boolean =>
+  dialog.mode !== 'folder' && matches(dialog, name) && (dialog.mode === 'open' || isSavedKind(name));
 
 function matches({ filters }: PageDialog, name: string): boolean {
   const extension = extname(name).slice(1).toLowerCase();

@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
+import type { HostSettings } from '#shared/settings/settings';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { JOIN_MS } from './joinWrites';
-import { openSettings, type Settings } from './settings';
+import { openSettings, registerSettingsIpc, type Settings } from './settings';
 
 let folder: string;
 let warnings: string[];
@@ -90,4 +91,27 @@ test('a damaged file gives the defaults and a warning, and makes room for the ne
   ]);
   expect(open().getSettings()).toMatchObject({ analyticsClientId: 'a', vals: { companyName: 'Corner Shop' } });
   expect(await readFile(join(folder, 'settings.json.damaged'), 'utf8')).toBe('{"checks": ');
+});
+
+test.each([
+  ['who may open their page', { sync: { view: true } }, ['0301', '0302']],
+  ['who only sells', { sale: { add: true } }, ['']],
+])('somebody %s gets these phone numbers of the staff', async (_who, grid, phones) => {
+  const settings = open();
+  const person = { name: 'Ali', role: 'admin' };
+  const users = [
+    { ...person, id: 'owner', phone: '0301', isOwner: true },
+    { ...person, id: 'u_1', phone: '0302', isOwner: false },
+  ];
+  await settings.setSettings({ sync: { users } });
+  let get = async (): Promise<HostSettings> => expect.unreachable();
+  registerSettingsIpc(
+    { register: (_area: string, own: { get: typeof get }) => void ({ get } = own) } as never,
+    settings,
+    {
+      rights: async () => ({ kind: 'limited', grid, why: '' }),
+      onChange: () => undefined,
+    },
+  );
+  expect((await get()).sync?.users?.map(({ phone }) => phone)).toEqual(phones);
 });

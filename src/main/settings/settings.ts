@@ -2,12 +2,14 @@ import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BridgeServer } from '#bridge/server';
 import { isMissing, writeJsonFile } from '#platform/files';
+import { SEE_STAFF } from '#shared/permissions/needs';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { isPlainObject, keptOf, mergeIn, type SettingsPatch } from '#shared/settings/merge';
 import { withoutBadValues } from '#shared/settings/readSettings';
 import type { HostSettings, KeptGroup } from '#shared/settings/settings';
 import { systemClock, type Clock } from '../clock/clock';
 import type { Log } from '../log';
+import { isAllowed } from '../staff/callNeeds';
 import type { SignedIn } from '../staff/signedIn';
 import { joinWrites } from './joinWrites';
 
@@ -83,17 +85,17 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
   };
 }
 
-/** Before anybody of the shop is signed in, pages get the settings without its staff. */
+/** Pages get the settings without the staff, unless whoever is signed in may see them. */
 export function registerSettingsIpc(
   bridge: BridgeServer,
   settings: Settings,
   signedIn: Pick<SignedIn, 'rights' | 'onChange'>,
 ): void {
   const shown = async (document: HostSettings): Promise<HostSettings> => {
-    const { kind } = await signedIn.rights();
     const { sync } = document;
-    if (kind === 'owner' || kind === 'limited' || !sync?.users) return document;
-    return { ...document, sync: { ...sync, users: sync.users.filter(({ isOwner }) => isOwner) } };
+    if (!sync?.users || (await isAllowed(signedIn, [SEE_STAFF]))) return document;
+    const users = sync.users.flatMap((user) => (user.isOwner ? [{ ...user, phone: '' }] : []));
+    return { ...document, sync: { ...sync, users } };
   };
   const tellNow = async (): Promise<void> => bridge.push('settings:changed', await shown(settings.getSettings()));
   signedIn.onChange(() => void tellNow());

@@ -53,6 +53,13 @@ export async function assertAllowed({ rights }: Pick<SignedIn, 'rights'>, needs:
   if (!limits.every((need) => isMet(need, now.grid))) throw new Error(limits.includes('owner') ? ONLY_OWNER : now.why);
 }
 
+/** The same as a question. */
+export const isAllowed = (signedIn: Pick<SignedIn, 'rights'>, needs: Needs): Promise<boolean> =>
+  assertAllowed(signedIn, needs).then(
+    () => true,
+    () => false,
+  );
+
 const SET_UP: Need = ['settings.edit'];
 /** The cash drawer opens through the receipt printer, for those who sell. */
 const needOfJob = (bytes: Uint8Array): Need => (opensDrawer(bytes) ? ['sale.add'] : 'signedIn');
@@ -73,7 +80,7 @@ const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOpti
   },
   'secrets:set'(name) {
     if (name.startsWith('account.')) return ['anybody'];
-    return [name.startsWith('taxIntegration.') ? SET_UP : 'signedIn'];
+    return [name.startsWith('taxIntegration.') ? SET_UP : 'owner'];
   },
   'printing:printReceipt': (_printer, bytes) => [needOfJob(bytes)],
   'printing:printRawToOsPrinter': (_deviceName, bytes) => [needOfJob(bytes)],

@@ -46,6 +46,7 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
   const lists = Object.entries(changes).filter(([, change]) => change && 'put' in change && change.put?.length);
   const seen = lists.map(([name]) => name);
   if (changes.bankAccounts?.put?.some(({ balance }) => balance !== 0)) seen.push('bank balances');
+  if (changes.items?.put?.some(({ purchasePrice }) => purchasePrice)) seen.push('purchase prices');
   const offered = await erp.historyKeys(page, { kind: 'all' });
   for (const table of HISTORY_TABLES) {
     const ask = async () => erp.historySlice(page, table, { from: 1, to: 9999 });
@@ -62,7 +63,7 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
 
 const role = (name: string): PermissionGrid => resolveRole(name).permissions;
 const MONEY = ['bank balances', 'bank_go', 'loanAccounts', 'payments'];
-const COSTS = ['orders to suppliers', 'expenseCategories', 'expenses', "purchases' lines"];
+const COSTS = ['purchase prices', 'orders to suppliers', 'expenseCategories', 'expenses', "purchases' lines"];
 
 it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a manager', role('manager'), []],

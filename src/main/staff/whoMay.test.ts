@@ -2,8 +2,6 @@
 // TAVO's own service. All come from their tables, so a new call is red here until somebody has said who may make it.
 import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -11,7 +9,7 @@ import { WebSocket } from 'ws';
 import { CHANNELS, areaOf, verbOf, type ArgsOf, type Channel, type JudgedChannel } from '#bridge/channels';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { BridgeServer } from '#bridge/server';
-import { PAGE_CALLS, SERVICES, type PageCall } from '#bridge/services';
+import { CLOUD_PATH, PAGE_CALLS, type PageCall } from '#bridge/services';
 import { Caller, startTestService, type TestService } from '#cloud/books/testShops';
 import { ENDPOINTS } from '#cloud/server';
 import { resolveRole } from '#shared/permissions/roles';
@@ -33,7 +31,6 @@ const isRefusal = (said: string): boolean => REFUSALS.some((one) => said.include
 
 let folder: string;
 let service: TestService;
-let authority: Server;
 let bridge: BridgeServer;
 let webServer: WebServer;
 let key: string;
@@ -59,8 +56,6 @@ beforeAll(async () => {
   await owner.call('PUT', `/api/billers/${String(owner.welcome.client_id)}`, { address: SECRET });
   await owner.post('/api/companies', { name: SECRET });
 
-  authority = createServer((_request, response) => response.end('{}')).listen(0, '127.0.0.1');
-  await once(authority, 'listening');
   const values = new Map<string, string>();
   const secrets = {
     get: async (name: string) => values.get(name),
@@ -84,17 +79,15 @@ beforeAll(async () => {
   );
   for (const channel of calls())
     bridge.register(areaOf(channel) as never, { [verbOf(channel)]: () => 'done' } as never);
-  const authorities = `http://127.0.0.1:${(authority.address() as AddressInfo).port}`;
   webServer = await startWebServer({
     dataFolder: folder,
     bridge,
-    services: { cloud: service.cloud.origin, fiscal: authorities, salesTax: authorities },
+    cloud: service.cloud.origin,
     guard: {
       allow: ({ needs }) => assertAllowed(signedIn, [needs]),
       check: async () => undefined,
       tillKey: async () => undefined,
       takeAnswer: async (answer) => answer,
-      taxKey: async () => undefined,
       tokenOf: tokens.tokenOf,
     },
     pages: (_request, response) => void response.end(),
@@ -108,7 +101,6 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await webServer.close();
-  authority.close();
   await service.cloud.close();
   await rm(folder, { recursive: true });
 });
@@ -121,6 +113,7 @@ const JUDGED: { [C in JudgedChannel]: Record<string, ArgsOf<C>> } = {
   'erp:write': {
     sale: [{ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices' } } as never],
     price: [{ kind: 'setItemPrice', id: 1, price: 1 } as never],
+    'tax number': [{ kind: 'setSaleTaxAuthorityStatus', saleRef: 'INV-1', status: 'synced', invoiceNo: '7' }],
   },
   'settings:set': { theme: [{ appearance: {} }], taxes: [{ taxRates: [] }], staff: [{ sync: { users: [] } }] },
   'secrets:set': {
@@ -220,16 +213,16 @@ const packed = (arg: unknown): unknown =>
 
 it('forwards the calls of pages as their user may, and none for another user of the computer', async () => {
   const outcomes = new Map<string, string[]>();
-  const send = async ({ service: name, method, path }: PageCall, headers: Record<string, string>) => {
+  const send = async ({ method, path }: PageCall, headers: Record<string, string>) => {
     const own = typeof path === 'string' ? path.replace(/:\w+/g, '1') : '/a.png';
     const body = method === 'GET' ? null : '{}';
-    const answer = await fetch(webServer.origin + SERVICES[name] + own, { method, headers, body });
+    const answer = await fetch(webServer.origin + CLOUD_PATH + own, { method, headers, body });
     return { status: answer.status, said: await answer.text() };
   };
   for (const person of PEOPLE) {
     const token = await comeIn(person);
     for (const call of PAGE_CALLS) {
-      const name = `${call.service} ${call.method} ${String(call.path)}`;
+      const name = `${call.method} ${String(call.path)}`;
       const { said } = await send(call, { [PAGE_KEY.header]: key, ...(token && { authorization: `Bearer ${token}` }) });
       outcomes.set(name, [...(outcomes.get(name) ?? []), ...(isRefusal(said) ? [] : [person])]);
       expect([name, (await send(call, { authorization: `Bearer ${token}` })).status]).toEqual([name, 403]);
@@ -304,54 +297,51 @@ const BRIDGE: Outcome = {
     backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, relaunch, restore, revealFolder, setSettings, startAfresh
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
-    erp: reset, write price
-    files: pick
-    printing: addPrinter, removePrinter, sendReceiptsTo
+    erp: reset, write price, write tax number
+    files: pick, pickImages
+    printing: addPrinter, removePrinter, sendReceiptsTo, testConnection
     reminders: add, cancel, list
-    secrets: set tax
+    secrets: set other, set tax
     settings: reset, set staff, set taxes
-    sharedUsers: remove, upsert
+    share: revealInFolder
+    sharedUsers: list, remove, upsert
     shortcuts: addBinding, removeBinding, resetBindings, updateBinding
+    sync: forgetDifferences
   `,
   'salesman, owner': `
     backup: findMissingCopy, takeNotice
     bluetooth: getAdapterState, isBleAvailable, listPairedSerialDevices, scan
     drafts: drop, keep, take, waiting
     email: getGmailAccount, send, sendAll
-    erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, write sale
-    files: pickImages, pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
+    erp: historyKeys, historySlice, hydrate, isStored, itemNames, largestSaleNumber, reportSale, write sale
+    files: pickSaveLocation, readAsBase64, readStoredImageAsDataUrl, saveStoredImage, writeBase64
     notifications: isSupported, show
-    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing, testConnection
-    secrets: set other
-    share: revealInFolder
-    sharedUsers: list
+    printing: forgetMissing, getDefaultPrinter, giveUp, listMissing, listPluggedIn, listPrinters, listSystemPrinters, noteDue, printDocument, printRawToOsPrinter drawer, printRawToOsPrinter label, printReceipt drawer, printReceipt receipt, printReportHtml, printTestPage, printToPdfBuffer, takeMissing
     sitePreviews: canShow
-    sync: forgetDifferences, start, status, wipeIfSynced
+    sync: start, status, wipeIfSynced
   `,
 };
 
 const PROXY: Outcome = {
   'nobody, salesman, owner': `
-    cloud GET /api/deploy-status/:order
-    cloud GET /api/identity
-    cloud POST /api/desktop/version
-    cloud POST /api/forgot-password
-    cloud POST /api/google-login
-    cloud POST /api/login
-    cloud POST /api/signup
-    cloud POST /api/validate-otp
+    GET /api/deploy-status/:order
+    GET /api/identity
+    POST /api/desktop/version
+    POST /api/forgot-password
+    POST /api/google-login
+    POST /api/login
+    POST /api/signup
+    POST /api/validate-otp
   `,
   owner: `
-    cloud PUT /api/billers/:business
+    PUT /api/billers/:business
   `,
   'salesman, owner': `
-    cloud GET /\\.(?:png|jpe?g|gif|webp)$/i
-    cloud GET /api/tickets
-    cloud GET /api/tickets/:ticket
-    cloud POST /api/tickets
-    cloud POST /api/tickets/:ticket/reply
-    fiscal POST /api/IMSFiscal/GetInvoiceNumberByModel
-    salesTax POST /pos/SalesInvoiceServices
+    GET /\\.(?:png|jpe?g|gif|webp)$/i
+    GET /api/tickets
+    GET /api/tickets/:ticket
+    POST /api/tickets
+    POST /api/tickets/:ticket/reply
   `,
 };
 

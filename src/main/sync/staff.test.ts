@@ -250,3 +250,15 @@ it('keeps whom an older copy of the service has lost apart from whoever is hired
     ['Bilal', 'Sana'],
   ]);
 });
+
+it("keeps the phone numbers while somebody is in who isn't told them", async () => {
+  const { till, saveUser } = await openShop();
+  await saveUser();
+  await till.sync();
+  const untold: Line = at(ROSTER, async (deliver) => {
+    const { users } = (await deliver()) as { users: object[] };
+    return { users: users.map((user) => ({ ...user, name: 'Bilal Ahmed', phone: undefined })) };
+  });
+  await till.sync(untold);
+  expect(await till.roster()).toMatchObject([{ name: 'Bilal Ahmed', phone: '+923001112223' }]);
+});

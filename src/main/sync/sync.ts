@@ -5,6 +5,7 @@ import type { Secrets } from '#platform/secrets';
 import type { apiFetch, Credentials } from '#shared/sync/client';
 import { newSeries, noteSeries } from '#shared/sync/books/series';
 import type { Deployment } from '#shared/deployment/deployment';
+import { SEE_STAFF } from '#shared/permissions/needs';
 import type { SyncDevice } from '#shared/sync/cycle';
 import { firstDue } from '#shared/sync/books/exchange';
 import { hasHeard } from '#shared/sync/books/restored';
@@ -15,6 +16,7 @@ import { toMysqlDateTime } from '#shared/sync/times';
 import { explain } from '../failures';
 import type { Log } from '../log';
 import type { Settings } from '../settings/settings';
+import { isAllowed } from '../staff/callNeeds';
 import type { SignedIn } from '../staff/signedIn';
 import { SALE_OPEN_ELSEWHERE } from '../staff/signOut';
 import type { Tokens } from '../staff/tokens';
@@ -160,7 +162,8 @@ export function registerSyncIpc(
   engine.onSyncStatusChanged((status) => bridge.push('sync:changed', status));
   engine.onPullCompleted(async () => {
     try {
-      bridge.push('sharedUsers:changed', await sync.getLocalSharedUsersForRenderer());
+      if (await isAllowed(signedIn, [SEE_STAFF]))
+        bridge.push('sharedUsers:changed', await sync.getLocalSharedUsersForRenderer());
     } catch (error) {
       log.warn({ err: error }, '[sync] post-pull shared-users broadcast failed');
     }

@@ -18,14 +18,20 @@ export function showEmpty(response: ServerResponse, theme: string): void {
   show(response, 200, headFor(theme));
 }
 
-export function showOutside(response: ServerResponse, theme: string): void {
-  const sentences =
-    "This browser hasn't been let in. An address works once, and only for a short while. " +
-    'For a new one, start TAVO once more and look in the terminal that it runs in.';
+const NEW_ADDRESS = 'For a new one, start TAVO once more and look in the terminal that it runs in.';
+const REFUSALS = {
+  [PAGE_KEY.outsidePath]: `This browser hasn't been let in. An address works once, and only for a short while. ${NEW_ADDRESS}`,
+  [PAGE_KEY.hidingPath]:
+    "This browser's protection against tracking hides how a page was loaded, so TAVO can't tell for whom it opens. " +
+    `Switch it off for this page and load it again, or use Chrome, Edge or Chromium: an address works once. ${NEW_ADDRESS}`,
+};
+
+/** Tells why a browser isn't let in, and what to do. */
+export function showRefusal(response: ServerResponse, path: keyof typeof REFUSALS, theme: string): void {
   show(
     response,
     403,
-    `${headFor(theme)}<p style="font: 16px system-ui; margin: 20vh auto; max-width: 30em">${sentences}</p>`,
+    `${headFor(theme)}<p style="font: 16px system-ui; margin: 20vh auto; max-width: 30em">${REFUSALS[path]}</p>`,
   );
 }
 

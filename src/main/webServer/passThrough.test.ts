@@ -4,9 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { text } from 'node:stream/consumers';
 import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
-import { SERVICES } from '#bridge/services';
+import { CLOUD_PATH, UNREACHED_HEADER } from '#bridge/services';
 import { SESSION_SECRET } from '#shared/permissions/signedIn';
-import { KEPT_BY_HOST } from '#shared/settings/secrets';
 import { openTokens } from '../staff/tokens';
 import { passThrough, type PageGuard } from './passThrough';
 
@@ -23,12 +22,18 @@ test.each(['127.0.0.1', '::1'].filter((address) => ownAddresses.includes(address
   'finds a program of this computer that listens on %s, and calls it by the name that people know',
   async (address) => {
     const service = await serve(address, ({ headers }, response) => response.end(headers.host));
-    const addresses = { cloud: '', fiscal: `http://localhost:${service}`, salesTax: '' };
-    const host = await serve('127.0.0.1', (request, response) => void passThrough(addresses, request, response));
-    const answer = await fetch(`http://127.0.0.1:${host}${SERVICES.fiscal}/api`);
+    const cloud = `http://localhost:${service}`;
+    const host = await serve('127.0.0.1', (request, response) => void passThrough(cloud, request, response));
+    const answer = await fetch(`http://127.0.0.1:${host}${CLOUD_PATH}/api`);
     expect(await answer.text()).toBe(`localhost:${service}`);
   },
 );
+
+test.each(['', 'http://127.0.0.1:1'])('says that the service at "%s" gives no answer', async (cloud) => {
+  const host = await serve('127.0.0.1', (request, response) => void passThrough(cloud, request, response));
+  const { headers } = await fetch(`http://127.0.0.1:${host}${CLOUD_PATH}/api`);
+  expect(headers.get(UNREACHED_HEADER)).toBe('1');
+});
 
 describe('for the pages of a program with a host', () => {
   const secrets = new Map<string, string>();
@@ -52,11 +57,9 @@ describe('for the pages of a program with a host', () => {
         seen.push(text);
         return hide(text);
       },
-      taxKey: async () => "the shop's",
       tokenOf,
     };
-    const addresses = { cloud: `${service}/tavo`, fiscal: service, salesTax: service };
-    return serve('127.0.0.1', (request, response) => void passThrough(addresses, request, response, guard));
+    return serve('127.0.0.1', (request, response) => void passThrough(`${service}/tavo`, request, response, guard));
   };
   const call = async (host: number, path: string, authorization = '', method = 'POST') => {
     const answered = await fetch(`http://127.0.0.1:${host}${path}`, { method, headers: { authorization } });
@@ -77,32 +80,23 @@ describe('for the pages of a program with a host', () => {
 
   test("keeps the cloud's tokens, and puts them in where pages show their stand-ins, until the sign-out", async () => {
     const host = await startHost();
-    const { token, ...others } = (await call(host, `${SERVICES.cloud}/api/login`)).body;
+    const { token, ...others } = (await call(host, `${CLOUD_PATH}/api/login`)).body;
     expect([others, seen]).toEqual([{ success: true, user: { first_name: 'آمنہ' } }, [answer]]);
     expect(heard).toEqual(['/tavo/api/login Bearer till']);
     expect(token).not.toBe('real');
 
     secrets.set(SESSION_SECRET, '{"user":{},"token":"real"}');
     const shown = `Bearer ${String(token)}`;
-    const report = '/api/IMSFiscal/GetInvoiceNumberByModel';
     for (const running of [host, await startHost()]) {
       heard.length = 0;
-      await call(running, `${SERVICES.cloud}/api/tickets`, shown);
-      await call(running, SERVICES.fiscal + report, shown);
-      expect(heard).toEqual(['/tavo/api/tickets Bearer real', `${report} Bearer the shop's`]);
+      await call(running, `${CLOUD_PATH}/api/tickets`, shown);
+      expect(heard).toEqual(['/tavo/api/tickets Bearer real']);
     }
     isIn = false;
     heard.length = 0;
-    expect((await call(host, `${SERVICES.cloud}/api/tickets`, shown)).status).toBe(403);
-    await call(host, `${SERVICES.cloud}/api/desktop/version`, shown);
+    expect((await call(host, `${CLOUD_PATH}/api/tickets`, shown)).status).toBe(403);
+    await call(host, `${CLOUD_PATH}/api/desktop/version`, shown);
     expect(heard).toEqual([`/tavo/api/desktop/version ${shown}`]);
-  });
-
-  test("puts the shop's password into a report, which the page that sells doesn't know", async () => {
-    const address = `http://127.0.0.1:${await startHost()}${SERVICES.salesTax}/pos/SalesInvoiceServices`;
-    const body = JSON.stringify({ name: 'آمنہ', pos_pass: KEPT_BY_HOST });
-    expect((await fetch(address, { method: 'POST', body })).status).toBe(200);
-    expect(JSON.parse(heard[1] ?? '')).toEqual({ name: 'آمنہ', pos_pass: "the shop's" });
   });
 
   test('forwards no call that no page makes', async () => {
@@ -117,8 +111,7 @@ describe('for the pages of a program with a host', () => {
       ['GET', '/api/%62illers'],
     ];
     for (const [method, path = ''] of calls)
-      expect([path, (await call(host, SERVICES.cloud + path, 'Bearer x', method)).status]).toEqual([path, 403]);
-    expect((await call(host, `${SERVICES.fiscal}/api`)).status).toBe(403);
+      expect([path, (await call(host, CLOUD_PATH + path, 'Bearer x', method)).status]).toEqual([path, 403]);
     expect(heard).toEqual([]);
   });
 });

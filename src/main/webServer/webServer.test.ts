@@ -8,7 +8,6 @@ import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { PAGE_KEY } from '#bridge/pageKey';
 import { BridgeServer } from '#bridge/server';
-import { UNREACHED_HEADER } from '#bridge/services';
 import { createTestClock } from '../clock/testClock';
 import { createLog } from '../log';
 import { startWebServer, type WebServer } from './webServer';
@@ -24,11 +23,7 @@ let asked: { url: string | undefined; headers: IncomingHttpHeaders; body: string
 const options = (servicePort: number) => ({
   dataFolder: folder,
   bridge: new BridgeServer(String),
-  services: {
-    cloud: `http://127.0.0.1:${servicePort}/api`,
-    fiscal: 'http://127.0.0.1:1',
-    salesTax: `http://127.0.0.1:${servicePort}`,
-  },
+  cloud: `http://127.0.0.1:${servicePort}/api`,
   pages: (_request: unknown, response: { end(text: string): void }) => response.end('the program'),
   clock,
   log: createLog([]),
@@ -184,9 +179,9 @@ describe('calls to services', () => {
   test('reach no other machine, and of a service only its own part', async () => {
     asked = [];
     const paths = [
-      '/service/sales-tax//example.com/',
-      '/service/sales-tax//',
-      '/service/sales-tax@example.com/',
+      '/service/cloud//example.com/',
+      '/service/cloud//',
+      '/service/cloud@example.com/',
       '/service/cloud/../private',
       '/service/cloud/%2e%2e/private',
       '/service/cloud/..',
@@ -196,10 +191,8 @@ describe('calls to services', () => {
     expect(asked.every(({ headers }) => headers.host?.startsWith('127.0.0.1:'))).toBe(true);
   });
 
-  test('say when the service gives no answer, and fail when it breaks off', async () => {
-    const unreached = await ask('/service/fiscal/api', withKey());
-    expect(unreached.headers[UNREACHED_HEADER]).toBe('1');
-    await expect(ask('/service/sales-tax/break', withKey())).rejects.toThrow();
+  test('fail when the service breaks off', async () => {
+    await expect(ask('/service/cloud/break', withKey())).rejects.toThrow();
   });
 });
 

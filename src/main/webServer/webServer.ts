@@ -10,10 +10,10 @@ import { isSameText } from '#platform/sameText';
 import { isPlainObject } from '#shared/settings/merge';
 import type { Clock } from '../clock/clock';
 import type { Log } from '../log';
-import { showEmpty, showEntrance, showOutside } from './accessPages';
+import { showEmpty, showEntrance, showRefusal } from './accessPages';
 import { newKey, openBrowserDoor } from './browserDoor';
 import { createInvitations } from './invitations';
-import { isServicePath, passThrough, type ServiceAddresses, type PageGuard } from './passThrough';
+import { isServicePath, passThrough, type PageGuard } from './passThrough';
 
 /** Keeps the port from run to run. */
 const PLACE_FILE = 'door.json';
@@ -26,7 +26,8 @@ type Listener = (request: IncomingMessage, response: ServerResponse) => void;
 interface WebServerOptions {
   dataFolder: string;
   bridge: BridgeServer;
-  services: ServiceAddresses;
+  /** Where the cloud service is; empty without one. */
+  cloud: string;
   guard?: PageGuard;
   /** Serves the screens' own files. */
   pages: Listener;
@@ -75,7 +76,7 @@ export const contentPolicyFor = (framed: string[]): string =>
 export async function startWebServer({
   dataFolder,
   bridge,
-  services,
+  cloud,
   guard,
   pages,
   onServer,
@@ -134,14 +135,13 @@ export async function startWebServer({
       if (headers.host !== ownHost) response.setHeader('cross-origin-opener-policy', 'noopener-allow-popups');
     }
     if (url === EMPTY_PAGE) return showEmpty(response, colours());
-    if (url === PAGE_KEY.outsidePath) return showOutside(response, colours());
+    if (url === PAGE_KEY.outsidePath || url === PAGE_KEY.hidingPath) return showRefusal(response, url, colours());
     if (method === 'GET' && url.startsWith('/enter?')) return enter(request, response);
     if (url.startsWith(`${PAGE_KEY.proofPath}?`)) return void response.end(proofFor(request));
     if (url !== PAGE_KEY.checkPath && !isServicePath(url)) return pages(request, response);
     // The status isn't 401, because the screens would take that for the end of the user's sign-in.
     if (!isLetIn(request, headers[PAGE_KEY.header])) return void response.writeHead(403).end();
-    if (!passThrough(services, request, response, guard))
-      response.writeHead(204, { 'cache-control': 'no-store' }).end();
+    if (!passThrough(cloud, request, response, guard)) response.writeHead(204, { 'cache-control': 'no-store' }).end();
   });
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 256 * 1024 * 1024 });

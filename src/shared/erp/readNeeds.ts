@@ -1,6 +1,7 @@
 import { isMet, type Need, type Right } from '../permissions/needs';
 import { PERMISSION_ACTIONS, type PermissionGrid, type PermissionModuleKey } from '../permissions/permissions';
 import type { BookTable } from './read/columns';
+import { PURCHASE_PRICES } from './read/reading';
 
 /** Any right in one of these modules: a form that adds a record reads as much as the list does. */
 const anyIn = (...modules: PermissionModuleKey[]): Right[] =>
@@ -19,9 +20,11 @@ const [DELETES_ITEM, DELETES_PARTY] = ['items.delete', 'parties.delete'] as cons
  * Who may read the records of each table: those whose role has a page that shows them or needs them for a figure. To all
  * others the host doesn't hand them out, whatever their page asks for. Parts of a record go with it, unless they stand here.
  */
-const READ_NEEDS: { readonly [Table in BookTable]?: Need } = {
+const READ_NEEDS: { readonly [Part in BookTable | typeof PURCHASE_PRICES]?: Need } = {
   companies: TRADE,
   products: GOODS,
+  // What the shop earns follows from them. Whoever may store them sees them, so that no form puts others in their place.
+  [PURCHASE_PRICES]: [...anyIn('purchase', ...ALL), 'items.add', 'items.edit'],
   categories: GOODS,
   brands: GOODS,
   units: GOODS,
@@ -42,6 +45,6 @@ const READ_NEEDS: { readonly [Table in BookTable]?: Need } = {
   payments: [...anyIn('cashbank', ...ALL), DELETES_PARTY],
 };
 
-/** The tables that somebody may not read. */
+/** The tables that somebody may not read, and the purchase prices. */
 export const closedTo = (rights: 'owner' | PermissionGrid): ReadonlySet<string> =>
   new Set(Object.entries(READ_NEEDS).flatMap(([table, need]) => (isMet(need, rights) ? [] : [table])));

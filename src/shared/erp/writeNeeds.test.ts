@@ -28,7 +28,7 @@ const DELETES_MONEY = ['deleteBankAccount', 'removeMoneyTxn', 'removeLoanTxn', '
 
 const ITEMS = [...ADDS_ITEMS, ...EDITS_ITEMS, ...DELETES_ITEMS];
 const MANAGER = [
-  ...(['createParty', 'updateParty', 'deleteParty', 'setSaleTaxAuthorityStatus'] as const),
+  ...(['createParty', 'updateParty', 'deleteParty'] as const),
   ...[...ITEMS, ...ADDS_EXPENSES, ...EDITS_EXPENSES, ...DELETES_EXPENSES, ...ADDS_MONEY, ...EDITS_MONEY],
 ];
 
@@ -36,12 +36,13 @@ const MANAGER = [
 const ALLOWED: Record<string, readonly Exclude<ErpWriteKind, Documents>[]> = {
   admin: [...MANAGER, ...DELETES_MONEY, 'closeFiscalYear'],
   manager: MANAGER,
-  salesman: ['createParty', 'setSaleTaxAuthorityStatus'],
-  cashier: ['createParty', 'setSaleTaxAuthorityStatus', ...ADDS_MONEY],
+  salesman: ['createParty'],
+  cashier: ['createParty', ...ADDS_MONEY],
   stockkeeper: [...ITEMS, ...ADDS_EXPENSES, ...EDITS_EXPENSES],
   accountant: [...EDITS_EXPENSES, ...ADDS_MONEY, ...EDITS_MONEY],
 };
-const OTHER_KINDS = ALLOWED.admin ?? [];
+// The tax authority's answer comes from no screen.
+const OTHER_KINDS = [...(ALLOWED.admin ?? []), 'setSaleTaxAuthorityStatus' as const];
 
 const KINDS = Object.keys(DOC_KINDS) as DocKey[];
 /** The shop has one document of each kind, with the place of the kind as its key. */

@@ -21,8 +21,8 @@ const NEEDS: { readonly [Kind in ErpWriteKind]: Need | NeedsOfOp<Kind> } = {
   removeLedgerTxn: async ({ source }, kindOf) => [await toStored('delete', source, kindOf)],
   postNonLedgerDoc: needsOfDocument,
   removeNonLedgerDoc: async ({ source }, kindOf) => [await toStored('delete', source, kindOf)],
-  // Whoever stores a sale also reports it.
-  setSaleTaxAuthorityStatus: ['sale.add', 'sale.edit', 'utilities.edit'],
+  // The books themselves store what the tax authority answers.
+  setSaleTaxAuthorityStatus: 'owner',
   closeFiscalYear: ['utilities.edit'],
 
   // Utilities import and change records of many kinds. Samples are for the owner alone, as they hold money of all kinds.

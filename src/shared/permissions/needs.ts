@@ -11,6 +11,9 @@ export type Need = 'signedIn' | 'owner' | readonly Right[];
 /** "anybody" also means people of other shops, and whoever sits at a computer on which nobody is signed in. */
 export type CallNeed = Need | 'anybody';
 
+/** Only one page shows the staff, with their phone numbers. */
+export const SEE_STAFF: Need = ['sync.view'];
+
 /** A grid grants what a role may do. The owner has none, because no right is refused to them. */
 export function isMet(need: Need, rights: 'owner' | PermissionGrid): boolean {
   if (need === 'signedIn' || rights === 'owner') return true;

@@ -24,8 +24,18 @@ export function roundToPaisas(price: number): number {
   return change <= withoutDust(price) ? inPaisas : Number(price.toPrecision(4));
 }
 
-/** A price as it is stored: in paisas. What costs less than one keeps its decimals. */
-export const storedPrice = (price: number): number => roundToCents(price) || price;
+/**
+ * The price of one base unit as it is charged and shown. It is stored so that the dozen for which somebody typed 1,150 costs
+ * just that: 95.8333333333, which no paper shows. A price of 1.125 was typed for the piece itself.
+ */
+export const priceOfOne = (price: number): number =>
+  Number(price.toFixed(4)) === price ? price : roundToPaisas(price);
+
+/** A price in whole paisas. What costs less than one keeps its decimals. */
+const inPaisas = (price: number): number => roundToCents(price) || price;
+
+/** Whether two prices are the same. Older ones were rounded to paisas when they were stored. */
+export const isSamePrice = (price: number, other: number): boolean => inPaisas(price) === inPaisas(other);
 
 /** Removes the rounding errors of calculations with fractions: 0.30000000000000004 becomes 0.3. */
 export const withoutDust = (amount: number): number => Number(amount.toPrecision(12));
@@ -41,7 +51,7 @@ export const shownPercent = (percent: number): number => Number(percent.toFixed(
 /** Money as text: "Rs 1,234.5", with the sign in front of the currency. */
 export function rupees(amount: Amount, roundOffOn: boolean): string {
   const rounded = roundOff(amount, roundOffOn);
-  return `${rounded < 0 ? '-' : ''}Rs ${formatNum(Math.abs(rounded))}`;
+  return `${rounded < 0 ? '-' : ''}Rs ${formatNum(priceOfOne(Math.abs(rounded)))}`;
 }
 
 /** Numbers have about 16 digits. Added to a larger amount, a balance would lose its paisas for good. */

@@ -1,6 +1,6 @@
 import { changesOf } from '../records/changes';
 import type { ItemChanges, ItemEdit, ItemRow } from '../records/items';
-import { roundToCents } from './amounts';
+import { roundToCents, withoutDust } from './amounts';
 import { batchesAfter } from './batches';
 import { boxSizeAfter, costsWhatIsInIt, packOfItem } from './packs';
 import { priceFromMrp } from './prices';
@@ -104,8 +104,8 @@ export function withPricesThatFollow<Changes extends Partial<ItemPrices>>(
     let own = after[ofBox];
     if (own === null || (changes[ofBox] === undefined && was === is)) continue;
     if (changes[ofBox] === undefined)
-      own = was && is && !costsWhatIsInIt(own, stored[ofPiece], sizeBefore) ? roundToCents((own * is) / was) : null;
-    Object.assign(fitting, { [ofBox]: own === roundToCents(is) ? null : own });
+      own = was && is && !costsWhatIsInIt(own, stored[ofPiece], sizeBefore) ? withoutDust((own * is) / was) : null;
+    Object.assign(fitting, { [ofBox]: own !== null && roundToCents(own) === roundToCents(is) ? null : own });
   }
   return fitting;
 }

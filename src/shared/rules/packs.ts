@@ -1,4 +1,4 @@
-import { storedPrice } from './amounts';
+import { isSamePrice } from './amounts';
 import { secondUnitHolds, type SecondUnit } from './units';
 
 /** The box or carton that an item is also sold in, and that its box code stands for. */
@@ -32,6 +32,6 @@ export function boxSizeAfter(seen: SaysPack, now: SaysPack): number | undefined 
   return (isSameUnit && packOfItem({ ...now, packQty: null })?.size) || box?.size;
 }
 
-/** Whether a pack costs as much as the single ones in it, but for a rounded paisa. */
+/** Whether a pack costs as much as the single ones in it. */
 export const costsWhatIsInIt = (ofPack: number, ofSingle: number, size: number): boolean =>
-  storedPrice(ofPack / size) === storedPrice(ofSingle);
+  isSamePrice(ofPack / size, ofSingle);

@@ -1,4 +1,5 @@
 import { PAYMENT_METHODS, type PaymentMethod, type StoredPaymentMethod } from '../records/money';
+import { word } from '../records/values';
 import type { DocKind } from './documentKinds';
 
 /** All that follows from how something is paid. */
@@ -61,8 +62,18 @@ export const isByCheque = (method: Method): boolean => rulesOf(method)?.moves ==
 /** Whether the money goes through a bank account, which then has to be named. */
 export const goesThroughBank = (method: Method): boolean => rulesOf(method)?.moves === 'bankAccount';
 
+/**
+ * How a bill from old books was paid, whose money is in today's cash and accounts already. No rule is for such a word, so
+ * it moves nothing.
+ */
+export const paidInOldBooks = (method: StoredPaymentMethod): StoredPaymentMethod => word(method + IN_OLD_BOOKS, method);
+const IN_OLD_BOOKS = ' (old books)';
+
+export const withoutOldBooks = (method: StoredPaymentMethod): StoredPaymentMethod =>
+  word(method.replace(IN_OLD_BOOKS, ''), method);
+
 /** As lists and prints name a method. An unknown word has no label. */
-export const paymentLabel = (method: Method): string | undefined => rulesOf(method)?.label;
+export const paymentLabel = (method: Method): string | undefined => rulesOf(method && withoutOldBooks(method))?.label;
 
 /** The choices on a kind of document, in the order in which they are offered. */
 export const methodsFor = (kind: DocKind['kind']): { method: PaymentMethod; label: string }[] =>

@@ -18,6 +18,9 @@ interface StockSettings {
 export const OUT_OF_STOCK =
   "is out of stock. This sale can't be completed until the quantity is reduced or the item is restocked.";
 
+/** A stock as a box shows it: a third of a carton has no end. */
+export const shownStock = (stock: number): number => Number(stock.toFixed(3));
+
 /** A stock without its rounding errors: to four decimals, unless it has more by right, such as a third of a box. */
 export function countedStock(stock: number): number {
   const rounded = Math.round(stock * 10_000) / 10_000 || 0;

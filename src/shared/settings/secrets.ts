@@ -9,14 +9,6 @@ const TAX_SECRETS: Record<string, readonly string[]> = {
   srb: ['posPass'],
 };
 
-/** Two authorities want theirs with each sale. The host puts them in, as those who sell needn't know them. */
-export const SENT_WITH_SALES = {
-  fiscal: 'taxIntegration.pra.productionApiKey',
-  salesTax: 'taxIntegration.srb.posPass',
-};
-/** What a page gets in their place, which tells it that there is one. */
-export const KEPT_BY_HOST = '(kept by TAVO)';
-
 const STAFF_PASSWORD = /^sync\.users\..+\.password$/;
 
 /** Whether an entry of the protected storage belongs to the settings. */

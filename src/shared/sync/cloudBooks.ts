@@ -3,6 +3,7 @@ import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { quietly } from '../erp/write/deletions';
 import { CLOUD_BOOKS_KEY } from '../erp/write/stock';
 import { isPlainObject } from '../settings/merge';
+import { note, noted } from './noted';
 import { SYNCED, type SyncedTable } from './sharing';
 
 /** The name of the shop's books in the answer to a sign-in, the same for owner and staff. */
@@ -28,17 +29,11 @@ export async function linkToCloudBooks(
     ...(cloudBooks === null
       ? FORGET_CLOUD_IDS
       : (['shared_users', 'custom_roles'] as const).flatMap(forgetIdsOf).map((sql) => ({ sql }))),
-    { sql: 'DELETE FROM app_kv WHERE key = ?', params: [CLOUD_BOOKS_KEY] },
-    ...(cloudBooks === null
-      ? []
-      : [{ sql: 'INSERT INTO app_kv (key, value) VALUES (?, ?)', params: [CLOUD_BOOKS_KEY, cloudBooks] }]),
+    note(CLOUD_BOOKS_KEY, cloudBooks),
   ]);
 }
 
-export async function linkedCloudBooks(exec: ErpExecutor): Promise<string | null> {
-  const [linked] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [CLOUD_BOOKS_KEY]);
-  return linked?.value ?? null;
-}
+export const linkedCloudBooks = (exec: ErpExecutor): Promise<string | null> => noted(exec, CLOUD_BOOKS_KEY);
 
 function forgetIdsOf(table: SyncedTable): string[] {
   return [

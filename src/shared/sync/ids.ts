@@ -5,6 +5,12 @@ import { keyOf } from './sharing';
 
 type Id = number | null | undefined;
 
+/** An id of the cloud, sent as a number or as digits. Null for none, which 0 and the empty text also mean. */
+export function cloudId(value: unknown): number | null {
+  const id = typeof value === 'string' ? Number(value) : value;
+  return typeof id === 'number' && Number.isSafeInteger(id) && id > 0 ? id : null;
+}
+
 /** Null for no row, for one that is gone, and for one that the cloud doesn't know yet. */
 export async function remoteIdOf(exec: ErpExecutor, table: TableName, localId: Id): Promise<number | null> {
   if (!localId) return null;

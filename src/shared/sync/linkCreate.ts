@@ -10,10 +10,11 @@ import {
 } from '../erp/write/deletions';
 import { insertRow } from '../erp/write/rowStatements';
 import { num, str } from '../records/values';
+import { clearParts } from './books/take';
 import { localIdOf } from './ids';
 import { SYNCED, deletionTypeOf, keyOf, type SyncedTable } from './sharing';
 import { takenInCloud } from './takenInCloud';
-import { LEG_OF, markLegsSent } from './unsent';
+import { markLegsSent } from './unsent';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -47,8 +48,6 @@ export async function linkCreate(
   await exec.writeTx([...copy, marks, ...markPartsSent(table, key), ...writeBack]);
 }
 
-const LINES = { sales: ['sale_items', 'sale_id'], purchases: ['purchase_items', 'purchase_id'] } as const;
-
 /**
  * A sale whose answer was lost came down with the next pull like another till's, which moves no stock and no balance
  * here. Now the cloud has recognised it. Of anything else, the cloud took the new row for another one.
@@ -56,13 +55,7 @@ const LINES = { sales: ['sale_items', 'sale_id'], purchases: ['purchase_items', 
 function removeCopy(table: SyncedTable, key: number, row: Fields): SqlStatement[] {
   if (table !== 'sales' && table !== 'purchases')
     throw new Error(takenInCloud(table, asDeletion(table, row).reference ?? row.name));
-  const [lines, document] = LINES[table];
-  return [
-    `DELETE FROM bank_go WHERE ${LEG_OF.payments} AND item_id IN (SELECT id FROM payments WHERE ${document} = ?)`,
-    `DELETE FROM payments WHERE ${document} = ?`,
-    `DELETE FROM ${lines} WHERE ${document} = ?`,
-    `DELETE FROM ${table} WHERE id = ?`,
-  ].map((sql) => ({ sql, params: [key] }));
+  return [...clearParts(table, key), { sql: `DELETE FROM ${table} WHERE id = ?`, params: [key] }];
 }
 
 function markPartsSent(table: SyncedTable, key: number): SqlStatement[] {

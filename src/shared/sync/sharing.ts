@@ -12,7 +12,7 @@ interface Synced {
   keepsRemoved?: true;
 }
 
-/** Tables whose rows are sent by themselves. `README.md` has the columns that this takes, `push/tasks.ts` the tasks. */
+/** Tables whose rows are sent by themselves. `unsent.ts` has the columns that this takes, `push/tasks.ts` the tasks. */
 const TABLES = {
   companies: { changedAt: 'last_updated', deletedAs: [DELETED.party] },
   categories: { changedAt: 'updated_at', deletedAs: [DELETED.category] },

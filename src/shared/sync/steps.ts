@@ -3,7 +3,7 @@ import { countDue, shareBooks } from './books/exchange';
 import { sharePictures } from './books/pictures';
 import { askForSeries } from './books/series';
 import { pullMasterData, pullStaff, runFeed, runPull } from './pull';
-import { countPending, countPendingStaff, countWebPendingSync, pushStaff, runPlainPush, runPush } from './push';
+import { PLAIN_CREATES, STAFF_TASKS, countPending, runPush } from './push';
 import { linkedCloudBooks } from './cloudBooks';
 
 /** The cycle of a program with a host. */
@@ -16,20 +16,20 @@ export const SYNC_STEPS: SyncSteps = {
     await sharePictures(run);
     // Another till may have brought the staff to a new service already.
     await pullStaff(run);
-    await pushStaff(run);
+    await runPush(run, STAFF_TASKS);
   },
   pull: async (run) => (run.isOwnService ? pullStaff(run) : runPull(run)),
   countPending: async (exec) =>
     (await linkedCloudBooks(exec)) === null
       ? countPending(exec)
-      : (await countDue(exec)) + (await countPendingStaff(exec)),
+      : (await countDue(exec)) + (await countPending(exec, STAFF_TASKS)),
 };
 
 /** The cycle of the browser build and the phone, which share master data only. */
 export const MASTER_DATA_STEPS: SyncSteps = {
   feed: async () => undefined,
-  push: runPlainPush,
+  push: (run) => runPush(run, PLAIN_CREATES),
   pull: pullMasterData,
-  countPending: countWebPendingSync,
+  countPending: (exec) => countPending(exec, PLAIN_CREATES),
   countNeverSent: countPending,
 };

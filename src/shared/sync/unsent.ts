@@ -1,8 +1,9 @@
 // Changes that haven't been sent. The push sends them, the count of pending rows shows them, and the pull doesn't write
-// over it. `README.md` has the states of a row and the columns that hold them.
+// over it. All this is for services that know ids in place of names.
 //
-// A row counts as edited while its time of change differs from `synced_last_updated`, the time that it had when it was
-// last sent or pulled. The two are only tested for being equal, so it doesn't matter whose clock wrote them.
+// A new row has `sync` 0 and no `remote_id`. One counts as edited while its time of change differs from `synced_last_updated`,
+// the time that it had when it was last sent or pulled. The two are only tested for being equal, so it doesn't matter whose
+// clock wrote them.
 import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
 import { purchasesNamedIn } from '../erp/notes';
@@ -50,6 +51,10 @@ export function isEdited(table: SyncedTable): string {
     ...(keepsRemoved ? [`${table}.deleted = 0`] : []),
   ].join(' AND ')})`;
 }
+
+/** New or edited. Tables that have no edits are searched by one index. */
+export const isUnsent = (table: SyncedTable): string =>
+  `(${[isNew(table), isEdited(table)].filter((rows) => rows !== '0').join(' OR ')})`;
 
 export const isRemoved = (table: SyncedTable): string =>
   SYNCED[table].keepsRemoved ? `(${table}.deleted = 1 AND ${table}.remote_id IS NOT NULL)` : '0';

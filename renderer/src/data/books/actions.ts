@@ -5,6 +5,7 @@ import type { ItemEdit, ItemFigures, ItemInput } from '#shared/records/items';
 import type { ChequeStatus, ExpenseForm, LoanKind, MoneyDirection } from '#shared/records/money';
 import type { PartyChanges, PartyForm } from '#shared/records/parties';
 import { nextRef } from '#shared/rules/numbering';
+import type { TaxSubmitResult } from '#shared/tax/invoice';
 import { nextSaleRef } from './documents';
 import { erpRepository } from './erpRepository';
 import { CHEQUES, EXPENSE_TXNS, LOAN_TXNS } from './mirror';
@@ -100,8 +101,14 @@ export async function postNewSaleAction(
 }
 export const removeLedgerTxnAction = (source: LedgerSource) =>
   runWrite({ kind: 'removeLedgerTxn', source }, 'Could not delete the transaction');
-export const setSaleTaxAuthorityStatusAction = (params: FieldsOf<'setSaleTaxAuthorityStatus'>) =>
-  runWrite({ kind: 'setSaleTaxAuthorityStatus', ...params }, 'Could not save the tax authority sync result');
+/** Has a sale that was just stored reported to the tax authority, and answers what that said. */
+export async function reportSaleAction(ref: string): Promise<TaxSubmitResult | null | undefined> {
+  let answer: TaxSubmitResult | null | undefined;
+  await tellingFailure('Could not save the tax authority sync result', async () => {
+    answer = await erpRepository.reportSale(ref);
+  });
+  return answer;
+}
 export const postNonLedgerDocAction = (draft: NonLedgerDraft, origin: Origin = {}) =>
   runWriteOnHistory(() => ({ kind: 'postNonLedgerDoc', draft, ...origin }), 'Could not save the document');
 export const removeNonLedgerDocAction = (source: LedgerSource) =>

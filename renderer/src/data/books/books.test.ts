@@ -61,6 +61,7 @@ function startShop() {
       itemNames: async (document) => itemNames(page, document),
       write: async (op, createdBy, writeId) => cross(await write(page, cross(op), createdBy, writeId)),
       isStored: async (writeId) => isStored(page, writeId),
+      reportSale: () => expect.unreachable(),
       reset: async () => cross(await reset(page)),
       onChanged: (listener) => {
         listeners.set(page, listener);
@@ -135,7 +136,7 @@ const WRITES: Record<ErpWriteKind, (data: Data) => Promise<boolean>> = {
     );
   },
   setSaleTaxAuthorityStatus: (data) =>
-    data.setSaleTaxAuthorityStatusAction({ saleRef: 'next', status: 'synced', invoiceNo: 'F-1' }),
+    data.runWrite({ kind: 'setSaleTaxAuthorityStatus', saleRef: 'next', status: 'synced', invoiceNo: 'F-1' }, ''),
   removeLedgerTxn: (data) => data.removeLedgerTxnAction((data.SAMPLE_TXNS[0] ?? expect.unreachable()).__src),
   postNonLedgerDoc: async (data) => {
     const draft = { ref: 'N-1', date: '10/08/2025', partyId: last(data.PARTIES).id, items: [], total: 5 };

@@ -22,6 +22,8 @@ export const C = {
   item: { key: 'item', label: 'Item', width: 160 },
   total: { key: 'total', label: 'Total', align: 'right', sortType: 'num', width: 120 },
   balance: { key: 'balance', label: 'Balance', align: 'right', sortType: 'num', width: 120 },
+  /** What a party has paid or was credited above all that it owes. */
+  unused: { key: 'balance', label: 'Unused', align: 'right', sortType: 'num', width: 120 },
   status: { key: 'status', label: 'Status', align: 'center', width: 110 },
   type: { key: 'type', label: 'Type', width: 120 },
   amount: { key: 'amount', label: 'Amount', align: 'right', sortType: 'num', width: 130 },
@@ -49,10 +51,10 @@ export const DOC_CONFIG = {
   proforma: otherKind('proforma', C.total),
   'sale-order': otherKind('sale-order', C.total, C.status),
   'delivery-challan': otherKind('delivery-challan', C.total, C.status),
-  'sale-return': ledgerKind('sale-return', C.total),
+  'sale-return': ledgerKind('sale-return', C.total, C.unused),
   'purchase-bills': ledgerKind('purchase-bills', C.total, C.balance),
   'purchase-order': otherKind('purchase-order', C.total, C.status),
-  'purchase-return': ledgerKind('purchase-return', C.total),
-  'payment-in': ledgerKind('payment-in', C.type, C.amount),
-  'payment-out': ledgerKind('payment-out', C.type, C.amount),
+  'purchase-return': ledgerKind('purchase-return', C.total, C.unused),
+  'payment-in': ledgerKind('payment-in', C.type, C.amount, C.unused),
+  'payment-out': ledgerKind('payment-out', C.type, C.amount, C.unused),
 } as const satisfies Record<DocKey, DocConfigEntry>;

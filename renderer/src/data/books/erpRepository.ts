@@ -40,6 +40,9 @@ export const erpRepository = {
   },
   isStored: (writeId: string) => untilAnswered(async () => (await stored()).isStored(writeId)),
 
+  /** Not asked again if the host is started anew meanwhile, as the tax authority may have heard of the sale. */
+  reportSale: async (ref: string) => (await stored()).reportSale(ref),
+
   /** Empties the books. */
   reset: async (): Promise<ErpDelta> => (await stored()).reset(),
 

@@ -2,6 +2,7 @@
 import { explainWith } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
 import type { HostApi } from '#bridge/channels';
+import { getSettings } from '../settings/settingsStore';
 import { isNativeMobile } from '#device/build';
 import { openOnce } from '#device/database/openOnce';
 import { sqliteService } from '#device/database/sqliteService';
@@ -9,6 +10,7 @@ import { webSqliteService } from '#device/database/webSqliteService';
 import { DATABASE_FAILURES } from '#shared/db/failures';
 import { Books } from '#shared/erp/books/books';
 import type { ErpDelta } from '#shared/erp/delta';
+import { submitTaxInvoice } from '#shared/tax/submit';
 
 /** The only page that these books have. */
 const PAGE = 'page';
@@ -39,6 +41,7 @@ export const localBooks: HostApi['erp'] = {
   itemNames: (document) => ask((books) => books.itemNames(document)),
   write: (op, createdBy, writeId) => ask((books) => books.write(op, { page: PAGE, createdBy, writeId })),
   isStored: (writeId) => ask((books) => books.isStored(writeId)),
+  reportSale: (ref) => ask((books) => books.reportSale(ref, (sale) => submitTaxInvoice(sale, getSettings()))),
   reset: () => ask((books) => books.reset(PAGE)),
   onChanged: listeners.add,
 };

@@ -30,7 +30,7 @@ import {
   getTxnBySource,
   txnsByKind,
 } from './mirror';
-import { getPartyById, getPartyByName, partyEmailExists, partyRefCount, partyHistory } from './parties';
+import { getPartyById, getPartiesByName, partyEmailExists, partyRefCount, partyHistory } from './parties';
 import { getItemUnitFactor, getPartyItemLastPrice, getPartyPrice, getUsualPrice, packOf, toBaseQty } from './prices';
 import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { booksAfter } from './testModel';
@@ -279,7 +279,7 @@ describe('finding records', () => {
         { id: 2, full: 'Pieces', short: 'pcs' },
       ],
     });
-    expect([getPartyByName('asif')?.id, getPartyByName(' ')]).toEqual([1, undefined]);
+    expect([getPartiesByName('asif')[0]?.id, getPartiesByName(' ')[0]]).toEqual([1, undefined]);
     expect([partyEmailExists(' a@SHOP.pk '), partyEmailExists('a@shop.pk', 1), partyEmailExists(' ')]).toEqual([
       true,
       false,
@@ -502,6 +502,7 @@ describe('document kinds', () => {
       'party: Party Name',
       'type: Type',
       'amount: Amount',
+      'balance: Unused',
     ]);
     expect(estimates.records).toBe(getNonLedgerDocs('estimate'));
   });

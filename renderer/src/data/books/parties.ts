@@ -37,9 +37,6 @@ export const partyNameOf = ({ partyId, partyName }: { partyId: number; partyName
 export const getPartiesByName = (name: string): readonly PartyRow[] =>
   name.trim() ? partiesByName(normLower(name)) : [];
 
-/** The first party with this name, in any letter case. */
-export const getPartyByName = (name: string): PartyRow | undefined => getPartiesByName(name)[0];
-
 /** Whether another party than `exceptId` has this e-mail. */
 export function partyEmailExists(email: string, exceptId?: Id): boolean {
   const wanted = email.trim().toLowerCase();

@@ -6,7 +6,7 @@ import {
   type StoredDoc,
 } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import { roundToPaisas, withoutDust } from '#shared/rules/amounts';
+import { priceOfOne, roundToPaisas, withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
 import { lastPaidLine, lastPricedLine } from '#shared/rules/prices';
@@ -58,7 +58,7 @@ export function getUsualPrice(item: ItemRow, size: number, field: 'salePrice' | 
  * 400 a kg would cost nothing.
  */
 function charged(price: number, size: number): number {
-  if (size === 1) return applyRoundOff(withoutDust(price));
+  if (size === 1) return applyRoundOff(priceOfOne(withoutDust(price)));
   return size < 1 ? roundToPaisas(price) : applyRoundOff(roundToPaisas(price));
 }
 

@@ -2,12 +2,17 @@ import type { HostApi } from '#bridge/channels';
 import type { ErpDelta } from '#shared/erp/delta';
 import { openTestShop, type TestShop } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { TaxInvoicePayload, TaxSubmitResult } from '#shared/tax/invoice';
 import { getItemById } from './items';
 import { ensureHistory, ensureHydrated, showOtherBooks } from './store';
 import { startTestHost } from './testHost';
 
 /** The page loads its books once, and hears of changes from then on. */
 let hear = (_delta: ErpDelta): void => {};
+
+let authority: ((sale: TaxInvoicePayload) => Promise<TaxSubmitResult>) | undefined;
+/** What the tax authority does from now on when it hears of a sale. */
+export const answerReportsBy = (answer: typeof authority): void => void (authority = answer);
 
 /**
  * Puts a shop of its own behind the page's books. `prepare` fills it before the page reads it. A page that has loaded
@@ -20,6 +25,7 @@ export async function openTestBooks(prepare: (shop: TestShop) => void = () => {}
   const host = startTestHost(
     () => shop.db,
     (delta) => hear(delta),
+    async (sale) => authority?.(sale) ?? { ok: false, error: 'No tax authority selected' },
   );
   let beforeWrite = async (_op: ErpWriteOp, _store: () => Promise<unknown>): Promise<void> => {};
   const erp: HostApi['erp'] = {

@@ -4,6 +4,7 @@ import type { Caller } from '#bridge/server';
 import { ErpService } from '#main/erp/erpService';
 import type { ErpDelta } from '#shared/erp/delta';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import type { TaxInvoicePayload, TaxSubmitResult } from '#shared/tax/invoice';
 
 const page: Caller = { id: 'page', windowId: undefined, push() {}, onGone() {} };
 const otherPage: Caller = { ...page, id: 'other page' };
@@ -12,7 +13,14 @@ const otherPage: Caller = { ...page, id: 'other page' };
 const carried = <Value>(value: Value): Value => JSON.parse(JSON.stringify(value)) as Value;
 
 /** The host's real service over a database, and `erp`, by which one page reaches it. */
-export function startTestHost(getDb: () => Database, hear?: (delta: ErpDelta) => void) {
+export function startTestHost(
+  getDb: () => Database,
+  hear?: (delta: ErpDelta) => void,
+  submit: (sale: TaxInvoicePayload) => Promise<TaxSubmitResult> = async () => ({
+    ok: false,
+    error: 'No tax authority selected',
+  }),
+) {
   const listeners = new Set(hear ? [hear] : []);
   const push = (delta: ErpDelta): void => listeners.forEach((listener) => listener(carried(delta)));
   const start = () =>
@@ -30,6 +38,7 @@ export function startTestHost(getDb: () => Database, hear?: (delta: ErpDelta) =>
     itemNames: async (document) => service.handlers.itemNames(page, document),
     write: async (op, createdBy, writeId) => carried(await service.handlers.write(page, op, createdBy, writeId)),
     isStored: async (writeId) => service.handlers.isStored(page, writeId),
+    reportSale: async (ref) => carried(await service.reportSale(ref, submit)),
     reset: async () => carried(await service.handlers.reset(page)),
     onChanged: (listener) => {
       listeners.add(listener);

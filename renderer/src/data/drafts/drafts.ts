@@ -1,4 +1,5 @@
 import type { HostApi } from '#bridge/channels';
+import { untilAnswered } from '#bridge/client';
 import { onHostRestarted } from '#device/connection';
 import type { DraftAuthor, DraftPlace, KeptDraft, WantedDraft } from '#shared/drafts/drafts';
 
@@ -67,11 +68,12 @@ export function dropDraft(id: string): void {
 /** Leaves a draft to whoever opens its screen next. */
 export const releaseDraft = (id: string): void => tell((drafts) => drafts.release(id));
 
-/** A draft that no open page has. None if they can't be read now: that must not keep the screen from opening. */
+/**
+ * A draft that no open page has. A host that ends meanwhile is asked again when it is back. None if they can't be read
+ * then: that must not keep the screen from opening.
+ */
 export const takeDraft = (wanted: WantedDraft): Promise<KeptDraft | null> =>
-  keptDrafts()
-    .then((drafts) => drafts.take(wanted))
-    .catch(() => null);
+  untilAnswered(async () => (await keptDrafts()).take(wanted)).catch(() => null);
 
 export const waitingDrafts = async (): Promise<KeptDraft[]> => (await keptDrafts()).waiting();
 

@@ -13,7 +13,7 @@ import { createDialogOrder } from './dialogOrder';
 import type { BillDraft } from './draft';
 import { isSameFault, type BillFault } from './faults';
 import { pricesToAskAbout, type PriceChange } from './priceChanges';
-import { pricedForParty, type CartRow, type RowTerms } from './rows';
+import { pricedForParty, withoutWaitingQty, type CartRow, type RowTerms } from './rows';
 import { createScans } from './scans';
 
 /** Calls to the screen around a bill while it is entered. */
@@ -167,13 +167,15 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     },
     /** To be called when the cursor comes into a box. */
     enterBox: (): void => void (beforeTyping = undefined),
-    /** Puts back what the box with the cursor held when that came there, and answers whether anything was typed since. */
+    /** Puts back what the box with the cursor held when that came there, and answers whether there was anything to undo. */
     takeBackTyped(): boolean {
-      const before = beforeTyping;
+      const { draft, search } = beforeTyping?.draft.id === state.draft.id ? beforeTyping : state;
+      const isTyped = draft !== state.draft || search !== state.search;
+      // Where nothing was typed, it is the quantity that waits for the next item.
+      const before = isTyped || state.lock ? draft : withoutWaitingQty(draft);
       beforeTyping = undefined;
-      if (before?.draft.id !== state.draft.id) return false;
-      if (before.draft === state.draft && before.search === state.search) return false;
-      show(before.draft, { search: before.search });
+      if (before === state.draft && search === state.search) return false;
+      show(before, { search });
       return true;
     },
 

@@ -1,6 +1,7 @@
 import { getItemById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
+import { srbTaxActive } from '#services/tax/integration';
+import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import type { StoredPaymentMethod } from '#shared/records/money';
 import { billFigures, type BillFigures, type BillRules } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';

@@ -1,9 +1,11 @@
 import { bestMatches } from '#basics/bestMatches';
-import { ITEMS, getItemsByCode, getItemsByText, getPartyByName } from '#data/books';
+import { ITEMS, PARTIES, getItemsByCode, getItemsByText } from '#data/books';
 import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
+import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { boxCodeOnPiece, codeKey, codesOfItem } from '#shared/rules/itemCodes';
+import { partyNumbers } from '#shared/rules/partyNumbers';
 import { figureProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
 
@@ -24,16 +26,22 @@ export const isUnknownNumber = (text: string): boolean =>
 /** Whether a text in the search box is the quantity of what comes next: a number too short for one on a product. */
 export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,7}(\.\d+)?$/.test(text.trim());
 
-/** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5" or "3x". */
+/** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5", "1/2" or "3x". */
 export const qtyProblem = (text: string): string | undefined =>
-  /^\d[\d.,]*[x*]?$/i.test(text.trim()) && itemsMatching(text).length === 0 ? figureProblem(text) : undefined;
+  /^\d[\d.,/ ]*[x*]?$/i.test(text.trim()) && itemsMatching(text).length === 0 ? figureProblem(text) : undefined;
 
 /** Whether a text is the barcode on the item's box. One that a single piece carries too stands for the piece. */
 export const isBoxScan = (item: ItemRow, text: string): boolean =>
   text.trim() !== '' && codeKey(item.boxBarcode) === codeKey(text) && boxCodeOnPiece(item) === undefined;
 
-/** The party of this name, in any letter case. The oldest party wins. */
-export const findExactPartyMatch = (text: string): PartyRow | undefined => getPartyByName(text);
+/** The party with this whole name or number. None if several have it: the bill would be somebody else's. */
+export function findExactPartyMatch(text: string, among: readonly PartyRow[] = PARTIES): PartyRow | undefined {
+  const [name, number] = [text.trim().toLowerCase(), soughtText(text.trim())];
+  const isMeant = (party: PartyRow): boolean =>
+    party.name.trim().toLowerCase() === name || partyNumbers(party).split('\n').includes(number);
+  const found = name === '' ? [] : among.filter(isMeant);
+  return found.length === 1 ? found[0] : undefined;
+}
 
 const MOST_MATCHES = 20;
 

@@ -154,7 +154,7 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
   },
 });
 
-const headOperations = <Draft extends BillDraft>({ change, type }: BillStore<Draft>) => ({
+const headOperations = <Draft extends BillDraft>({ getState, markFault, change, type }: BillStore<Draft>) => ({
   /** Takes a value that was typed or chosen for the whole bill. */
   update(patch: Partial<PlainBillFields>): void {
     const changed: Partial<BillDraft> = { ...patch };
@@ -164,6 +164,11 @@ const headOperations = <Draft extends BillDraft>({ change, type }: BillStore<Dra
   },
   /** Typing a name undoes the choice of a party. */
   typeParty: (text: string): void => type((draft) => ({ ...draft, ...typedParty(draft, text) })),
+  /** The form for a new party was closed. If it was given up, somebody still has to be picked for the typed name. */
+  closeNewParty(): void {
+    const { party, partyId } = getState().draft;
+    if (party.trim() && partyId === null) markFault();
+  },
   pickParty: (party: PartyRow): void => change((draft) => ({ ...draft, ...pickedParty(party) })),
   /** Moves the money through this account, whatever the method was. */
   chooseBankAccount: (bankAccountId: number): void =>

@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest';
-import { applyHydration } from '#data/books';
+import { applyHydration, getUsualPrice } from '#data/books';
 import { testItem } from '#data/books/testRows';
 import { setSettings } from '#data/settings/settingsStore';
 import { priceQuestionTexts, pricesToAskAbout } from './priceChanges';
 import { newRow } from './rows';
 
 it.each([
-  ['costs what is in it', null, '260', ['Cola: 10 to 10.83', { single: 10.83, box: 260 }]],
+  ['costs what is in it', null, '260', ['Cola: 10 to 10.8333333333', { single: 10.8333333333, box: 260 }]],
   ['has that as its own price', 240, '264', ['Cola: 10 to 11', { single: 11, box: 264 }]],
   ['costs a rounded paisa more', 240.1, '240', ['Cola, Ctn: 240.1 to 240', { single: 10, box: 240 }]],
   ['costs less', 220, '216', ['Cola, Ctn: 220 to 216', { single: 10, box: 216 }]],
@@ -50,6 +50,28 @@ it.each<[string, number | null, typed: [ctn: string, pc: string], asked: unknown
     }
   },
 );
+
+it.each([
+  ['1150', 'Tea: 100 to 95.8333333333', [95.83, 1150, 13_800]],
+  ['1200.04', 'Tea, Doz: 1200 to 1200.04', [100, 1200.04, 14_400.48]],
+  ['13.5', 'Tea: 100 to 1.125', [1.125, 13.5, 162]],
+])('charges for a dozen beside a carton what was typed for it: %s', (price, asked, prices) => {
+  setSettings({ checks: { it_updateSale: true } });
+  const tea = testItem({
+    id: 1,
+    name: 'Tea',
+    salePrice: 100,
+    packQty: 144,
+    secondaryUnitId: 2,
+    conversionRate: 1 / 12,
+  });
+  applyHydration({ items: [tea] });
+  const row = { ...newRow(), itemId: 1, qty: '1', unit: 'Doz', conversionFactor: 12, price, priceEdited: true };
+  const [change] = pricesToAskAbout([row], () => true);
+  expect(`${change?.itemName}: ${change?.oldPrice} to ${change?.newPrice}`).toBe(asked);
+  const after = { ...tea, salePrice: change?.prices.single ?? 0 };
+  expect([1, 12, 144].map((size) => getUsualPrice(after, size))).toEqual(prices);
+});
 
 it('asks about changed prices in words that fit', () => {
   const change = { itemId: 1, itemName: 'Soap', oldPrice: 1, newPrice: 2 };

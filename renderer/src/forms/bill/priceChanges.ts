@@ -1,9 +1,9 @@
-import { getItemById, setItemPriceAction } from '#data/books';
+import { getItemById, getUsualPrice, setItemPriceAction } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
-import { storedPrice } from '#shared/rules/amounts';
+import { priceOfOne, withoutDust } from '#shared/rules/amounts';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
 import { costsWhatIsInIt, packOfItem } from '#shared/rules/packs';
 
@@ -32,42 +32,39 @@ function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
   return [...items].flatMap((item) => (item && changeBy(typed, item)) ?? []);
 }
 
-/** What the item would cost by the prices that were typed for a piece and for its box. */
+/** What the item would cost by the prices that were typed for its units. Each unit then costs what was typed for it. */
 function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | undefined {
   const { id: itemId, name, salePrice, boxPrice } = item;
-  const size = packOfItem(item)?.size ?? 1;
-  const usualBoxPrice = boxPrice || salePrice * size;
-  const rows = typed.filter((row) => row.itemId === itemId);
-  const ofBox = rows.filter((row) => size !== 1 && baseUnitsInOne(row) === size);
-  const ofSingle = rows.filter((row) => !ofBox.includes(row));
-  const single = lastNewPrice(
-    ofSingle.map((row) => storedPrice(num(row.price) / baseUnitsInOne(row))),
-    salePrice,
-  );
-  const box = lastNewPrice(
-    ofBox.map((row) => num(row.price)),
-    usualBoxPrice,
-  );
+  const boxSize = packOfItem(item)?.size ?? 1;
+  const rows = typed
+    .filter((row) => row.itemId === itemId)
+    .map((row) => ({ unit: row.unit, size: baseUnitsInOne(row), price: num(row.price) }));
+  const usualPriceOf = ({ size }: TypedPrice): number => getUsualPrice(item, size);
+  const isNew = (row: TypedPrice): boolean => row.price !== usualPriceOf(row);
+  const lastOf = (isOfBox: boolean): TypedPrice | undefined => {
+    const those = rows.filter(({ size }) => (size !== 1 && size === boxSize) === isOfBox);
+    return those.findLast(isNew) ?? those.at(-1);
+  };
+  const [piece, box] = [lastOf(false), lastOf(true)];
 
   // A box with a discount of its own says nothing about the price of a single piece, nor does one beside such a piece.
-  const isOfPieces = costsWhatIsInIt(usualBoxPrice, salePrice, size);
-  const isForBoth = box !== undefined && single === undefined && isOfPieces;
-  const prices = { single: isForBoth ? storedPrice(box / size) : (single ?? salePrice), box };
-  const ofPiece = { itemName: name, oldPrice: salePrice, newPrice: prices.single };
-  const [first, second] = [
-    ofPiece,
-    ...(box === undefined || (isForBoth && isOther(salePrice, prices.single))
-      ? []
-      : [{ itemName: `${name}, ${ofBox[0]?.unit}`, oldPrice: usualBoxPrice, newPrice: box }]),
-  ].filter(({ oldPrice, newPrice }) => isOther(oldPrice, newPrice));
-  return first && { itemId, ...first, ofBox: second, prices };
+  const saysPiece = piece ?? (!boxPrice || costsWhatIsInIt(boxPrice, salePrice, boxSize) ? box : undefined);
+  const single = saysPiece && isNew(saysPiece) ? withoutDust(saysPiece.price / saysPiece.size) : salePrice;
+  const [first, second] = [piece, box].flatMap((row): ShownChange | [] => {
+    if (!row || !isNew(row)) return [];
+    return row === saysPiece && priceOfOne(single) !== priceOfOne(salePrice)
+      ? { itemName: name, oldPrice: salePrice, newPrice: single }
+      : { itemName: `${name}, ${row.unit}`, oldPrice: usualPriceOf(row), newPrice: row.price };
+  });
+  return first && { itemId, ...first, ofBox: second, prices: { single, box: box?.price } };
 }
 
-const isOther = (price: number, typed: number): boolean => Math.abs(typed - price) >= 0.005;
-
-/** Of several typed prices the last one that differs from the usual one. */
-const lastNewPrice = (typed: readonly number[], usual: number): number | undefined =>
-  typed.findLast((price) => isOther(usual, price)) ?? typed.at(-1);
+/** The price that was typed for a unit which holds `size` base units. */
+interface TypedPrice {
+  unit: string;
+  size: number;
+  price: number;
+}
 
 /** The typed prices that a sale asks about. None, unless the shop wants the question and the user may change items. */
 export const pricesToAskAbout = (rows: readonly EntryRow[], can: Rights['can']): PriceChange[] =>

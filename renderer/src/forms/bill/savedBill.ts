@@ -1,8 +1,7 @@
 import { getSettings } from '#data/settings/settingsStore';
-import type { TaxSubmitResult } from '#services/tax/invoice';
 import { reportStoredSale } from '#services/tax/storedSales';
 import { analyticsService } from '#services/usage/analyticsService';
-import type { LedgerDraft, LedgerTxnRow, ReceiptToPrint } from '#shared/records/documents';
+import type { LedgerDraft, ReceiptToPrint } from '#shared/records/documents';
 import { num } from '#shared/records/values';
 import type { BillFigures } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';
@@ -27,8 +26,8 @@ export interface SavedBill extends EnteredBill {
 
 /** Called for a bill after it is stored. */
 export interface SavedBillServices {
-  /** Reports a stored sale to the tax authority that the settings name. */
-  submitTaxInvoice(sale: LedgerTxnRow): Promise<TaxSubmitResult>;
+  /** Hears that the tax authority is asked for its number. */
+  onReport?(): void;
   /** Starts to print a bill that was just stored. */
   printReceipt(bill: SavedBill): void;
 }
@@ -54,9 +53,8 @@ export async function reportAndPrint(
 ): Promise<SavedBill> {
   const savedAt = new Date();
   const prints = getSettings().txnEntry.autoPrintOnSave;
-  const authorityInvoiceNumber = isToReport
-    ? await reportStoredSale(bill.ref, services.submitTaxInvoice)
-    : bill.authorityInvoiceNumber;
+  if (isToReport) services.onReport?.();
+  const authorityInvoiceNumber = isToReport ? await reportStoredSale(bill.ref) : bill.authorityInvoiceNumber;
   const reported = { ...bill, savedAt, authorityInvoiceNumber };
   if (prints) services.printReceipt(reported);
   return reported;

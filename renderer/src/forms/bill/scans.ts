@@ -1,4 +1,4 @@
-import { takeScans } from '#services/scanning';
+import { MOST_PARTS, takeScans } from '#services/scanning';
 import type { BillState } from './billState';
 import type { BillDraft } from './draft';
 import type { BillFault } from './faults';
@@ -21,12 +21,12 @@ export function createScans<Draft extends BillDraft>(
   state: () => BillState<Draft>,
   show: (draft: Draft, patch: Omit<Typed<Draft>, 'draft'>) => void,
 ) {
-  /** The bill without the keys of what may be a scan, or its second part. */
+  /** The bill before each part of what may be a scan. */
   let untyped: Typed<Draft>[] = [];
   const takeBack = (): (() => void) => {
     const { draft, search, fault } = state();
     const before = { draft, search, fault };
-    untyped = [...untyped.slice(-1), before];
+    untyped = [...untyped.slice(1 - MOST_PARTS), before];
     return () => {
       if (untyped.includes(before)) show(before.draft, { search: before.search, fault: before.fault });
       untyped = [];

@@ -19,6 +19,7 @@ import {
   offersCodes,
   overtakenFigures,
   problemsOf,
+  stockInOtherUnit,
   type FormProblem,
   type ItemFormState,
 } from './full/itemForm';
@@ -124,7 +125,7 @@ function ItemForm(props: ItemFormDialogProps) {
 
   const saveItem = async (): Promise<boolean> => {
     const news = problems.length > 0 ? undefined : overtakenFigures(form, getItemById(form.opened?.id), settings);
-    const asked = problems.length > 0 ? [] : (news?.problems ?? nameDoubts(form, doubts));
+    const asked = problems.length > 0 ? [] : (news?.problems ?? newDoubts(form, doubts));
     const problem = problems[0] ?? asked[0];
     show({ refusedFor: problem?.field, doubts: asked, tab: problem?.isPrice ? 'pricing' : tab });
     if (news) change({ opened: news.opened });
@@ -217,11 +218,17 @@ function ItemForm(props: ItemFormDialogProps) {
   );
 }
 
-/** Asks before the item gets the name of another, unless the last Save did. */
-function nameDoubts({ name, opened }: ItemFormState, doubts: readonly FormProblem[]): FormProblem[] {
-  const message = name === opened?.name ? undefined : secondOfName('item', name, opened?.id);
-  const isAsked = doubts.some((doubt) => doubt.message === message);
-  return message === undefined || isAsked ? [] : [{ field: 'name', message, isDoubt: true }];
+/** What Save asks about, unless the last one did: the name of another item, and a stock that counts in another unit. */
+function newDoubts(form: ItemFormState, doubts: readonly FormProblem[]): FormProblem[] {
+  const { name, opened } = form;
+  const second = name === opened?.name ? undefined : secondOfName('item', name, opened?.id);
+  const asked = [
+    { field: 'name', message: second },
+    { field: 'unitId', message: stockInOtherUnit(form) },
+  ] as const;
+  return asked.flatMap(({ field, message }) =>
+    !message || doubts.some((doubt) => doubt.message === message) ? [] : { field, message, isDoubt: true },
+  );
 }
 
 /** How tall a panel may be before the form around it scrolls, as it does on a phone. */

@@ -33,8 +33,8 @@ interface PickBoxProps<Option extends PickOption> {
   value: string;
   onType: (text: string) => void;
   /**
-   * The lines that match a text, best first (`bestMatches`), or all for an empty one. Asked for only while the list
-   * shows. The same function as long as it would answer the same.
+   * The lines that match a text, or all for an empty one. Enter takes the first, so what was most likely meant comes first.
+   * Asked for only while the list shows. The same function as long as it would answer the same.
    */
   options: (typed: string) => readonly Option[];
   onPick: (option: Option) => void;
@@ -43,7 +43,7 @@ interface PickBoxProps<Option extends PickOption> {
    * take the first line then, or else `marksFirst` is false.
    */
   onEnter?: () => void;
-  /** Whether Enter takes the best match. If not, only the arrow keys and a click lead to a line. */
+  /** Whether Enter takes the first line. If not, only the arrow keys and a click lead to a line. */
   marksFirst?: boolean;
   onLeave?: () => void;
   /** The line that was picked, while its text stands in the box. The list then shows all lines, and opens on this one. */
@@ -132,14 +132,10 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   const typed = chosen?.typed ?? value;
   const sought = pickedKey === undefined ? typed.trim() : '';
   const lines = useMemo(() => (open ? options(sought) : []), [open, options, sought]);
-  /** The line to mark: the one that was picked, else the best match. Where nothing matches, it is the form for a new one. */
+  /** The line to mark: the one that was picked, else the first. */
   const toMark = (all: readonly Option[]): number => {
     if (pickedKey !== undefined) return all.findIndex(({ key }) => key === pickedKey);
-    if (!sought || !marksFirst) return -1;
-    return Math.max(
-      0,
-      all.findIndex(({ isAction }) => !isAction),
-    );
+    return sought && marksFirst ? 0 : -1;
   };
   const active = chosen?.line ?? toMark(lines);
   /** What is typed replaces a choice as a whole. Added to its name, it would name nobody. */
@@ -175,11 +171,12 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   };
   const move = (by: number): void => {
     setOpen(true);
-    if (!open && !isTyped.current) return;
+    if (!open && !sought) return;
     const all = open ? lines : options(sought);
     const from = open ? active : toMark(all);
-    // Who presses an arrow key before the list shows hasn't seen that its best line is marked already.
-    const beside = Math.min(all.length - 1, Math.max(0, open || from < 0 ? from + by : from));
+    // Who presses an arrow key before the list shows hasn't seen that a line is marked already, and means the best match.
+    const best = all.findIndex(({ isAction }) => !isAction);
+    const beside = Math.min(all.length - 1, Math.max(0, open ? from + by : best));
     // Who presses an arrow key and Enter after typing means a line that matches, and no form.
     const next = !chosen && sought && from >= 0 && all[beside]?.isAction ? from : beside;
     const line = all[next];

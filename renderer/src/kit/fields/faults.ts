@@ -1,4 +1,4 @@
-import { focusOn } from './figureBoxes';
+import { focusRefused } from './figureBoxes';
 import { flushSync } from 'react-dom';
 
 /** Marks a box whose text isn't wrong, but has to be confirmed. */
@@ -7,7 +7,7 @@ export const DOUBTFUL = { 'data-doubtful': '' };
 /** Takes the user to the first marked field of a form. */
 export function focusFault(form: ParentNode | null): void {
   const field = form?.querySelector<HTMLElement>('[aria-invalid=true], [data-doubtful]');
-  focusOn(field);
+  focusRefused(field);
   // The focus brings only the box itself into view, not its label and what is wrong with it.
   field?.closest('.fui-Field')?.scrollIntoView({ block: 'nearest' });
 }

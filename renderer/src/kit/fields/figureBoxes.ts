@@ -35,6 +35,14 @@ export function focusOn(target: HTMLElement | null | undefined, options?: FocusO
   if (target instanceof HTMLInputElement && target.inputMode === 'decimal') target.select();
 }
 
+/** Takes the user to a box whose text was refused or taken back. What is typed next replaces what it holds now. */
+export function focusRefused(box: HTMLElement | null | undefined): void {
+  // Closes its list, which would hide what is wrong.
+  box?.dispatchEvent(new Event('invalid'));
+  focusOn(box);
+  if (box instanceof HTMLInputElement) box.select();
+}
+
 /**
  * Takes the user to the first box of a form whose text can't be taken for a figure, and answers whether there is one. The
  * box itself says what is wrong.
@@ -42,7 +50,6 @@ export function focusOn(target: HTMLElement | null | undefined, options?: FocusO
 export function refusesFigure(form: ParentNode | null): boolean {
   const boxes = [...(form?.querySelectorAll<HTMLInputElement>('input[inputmode=decimal]') ?? [])];
   const refused = boxes.find(({ value, dataset }) => figureProblem(value, dataset.signed === 'true') !== undefined);
-  refused?.dispatchEvent(new Event('invalid'));
-  focusOn(refused);
+  focusRefused(refused);
   return refused !== undefined;
 }

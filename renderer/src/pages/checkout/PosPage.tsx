@@ -27,7 +27,7 @@ import { OpenSale } from './OpenSale';
 import { SaleDialogs } from './SaleDialogs';
 
 /** Called with each sale after it is stored. */
-type PosPageProps = Pick<CheckoutServices, 'submitTaxInvoice' | 'printReceipt' | 'printStoredReceipt'>;
+type PosPageProps = Pick<CheckoutServices, 'printReceipt' | 'printStoredReceipt'>;
 
 /** The till: one sale after another, from the first scan to the money. It begins with the sale that was open before. */
 export function PosPage(outlets: PosPageProps) {
@@ -62,7 +62,6 @@ function SalesFrom({ first, takeScanned, author, ...outlets }: SalesFromProps) {
         focusSearch,
         untilItemsCame,
         can: (...right) => latest.current.rights.can(...right),
-        submitTaxInvoice: (sale) => latest.current.submitTaxInvoice(sale),
         printReceipt: (sale) => latest.current.printReceipt(sale),
         printStoredReceipt: (...sale) => latest.current.printStoredReceipt(...sale),
         keeper: createDraftKeeper('checkout', author),

@@ -1,5 +1,8 @@
 import { formatNum, formatRs, getBrandName, getCategoryName, getUnitShort } from '#data/books';
 import type { ListColumn } from '#kit';
+import { PURCHASE_PRICES } from '#shared/erp/read/reading';
+import { closedTo } from '#shared/erp/readNeeds';
+import type { PermissionGrid } from '#shared/permissions/permissions';
 import type { ItemRow, UnitConversionRow, UnitRow } from '#shared/records/items';
 
 /** A category or brand, with the number of its items. */
@@ -38,7 +41,7 @@ const stock: ListColumn<ItemRow> = {
   sortBy: (item) => item.stock ?? 0,
 };
 
-export const PRODUCT_COLUMNS: readonly ListColumn<ItemRow>[] = [
+const PRODUCT_COLUMNS: readonly ListColumn<ItemRow>[] = [
   name,
   category,
   { ...TEXT, key: 'brand', label: 'Brand', width: 120, value: (item) => getBrandName(item.brandId) },
@@ -54,6 +57,10 @@ export const PRODUCT_COLUMNS: readonly ListColumn<ItemRow>[] = [
   },
   stock,
 ];
+
+/** Not everybody who sees the items also sees what they cost. */
+export const productColumnsFor = (role: PermissionGrid): readonly ListColumn<ItemRow>[] =>
+  closedTo(role).has(PURCHASE_PRICES) ? PRODUCT_COLUMNS.filter(({ key }) => key !== 'purchase') : PRODUCT_COLUMNS;
 
 export const SERVICE_COLUMNS: readonly ListColumn<ItemRow>[] = [
   { ...name, label: 'Service Name', width: 220 },

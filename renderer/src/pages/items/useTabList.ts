@@ -1,4 +1,5 @@
 import { ITEMS, UNITS, formatRs, useFromBooks } from '#data/books';
+import { usePermissions } from '#data/rights/usePermissions';
 import {
   TONES,
   useListRows,
@@ -10,7 +11,7 @@ import {
   type MasterListItem,
 } from '#kit';
 import type { ItemRow, UnitRow } from '#shared/records/items';
-import { BRAND_COLUMNS, CATEGORY_COLUMNS, PRODUCT_COLUMNS, SERVICE_COLUMNS, UNIT_COLUMNS } from './columns';
+import { BRAND_COLUMNS, CATEGORY_COLUMNS, SERVICE_COLUMNS, UNIT_COLUMNS, productColumnsFor } from './columns';
 import { GROUP_KINDS, countedGroups } from './groups';
 import { TABS, isItemTab, type TabKey } from './tabs';
 
@@ -42,9 +43,10 @@ interface TabList {
 
 export function useTabList(tab: TabKey, search: string, sort: GridSort): TabList {
   const isServices = tab === 'services';
+  const { permissions } = usePermissions().activeRole;
   const itemTable = useFromBooks(
-    () => named(isServices ? SERVICE_COLUMNS : PRODUCT_COLUMNS),
-    [isServices],
+    () => named(isServices ? SERVICE_COLUMNS : productColumnsFor(permissions)),
+    [isServices, permissions],
     'categories',
     'brands',
     'units',

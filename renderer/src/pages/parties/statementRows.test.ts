@@ -9,21 +9,26 @@ it('runs the balance in the order of the dates, and prints it beside each line',
     parties: [testParty({ id: 1, name: 'Asif', openingBalance: 1000 })],
     ledger: [
       { id: 1, ...testTxn('sale-invoices', 1, { ref: 'INV-1', date: '02/01/2025', total: 5000, onCredit: 3000 }) },
+      { id: 3, ...testTxn('sale-return', 1, { ref: 'SR-1', date: '03/01/2025', total: 700, refunded: 300 }) },
       { id: 2, ...testTxn('payment-in', 1, { ref: 'DEP-1', date: '01/01/2025', total: 1500 }) },
     ],
   });
   expect(partyHistory(1).map(({ txn, balance }) => [txn.ref, balance])).toEqual([
     ['DEP-1', -500],
     ['INV-1', 2500],
+    ['SR-1', 2100],
   ]);
   const printed = PARTIES.map((party) => genericDocToDoc(printedStatementOf(party)));
   expect(printed).toMatchObject([
     {
-      total: 2500,
+      total: 2100,
       items: [
         { name: 'Opening Balance', entry: { date: '', balance: 1000 } },
         { name: 'Payment In DEP-1', price: -1500, entry: { date: '01/01/2025', balance: -500 } },
-        { name: 'Sale Invoice INV-1', price: 3000, entry: { date: '02/01/2025', balance: 2500 } },
+        { name: 'Sale Invoice INV-1', price: 5000, entry: { date: '02/01/2025', balance: 4500 } },
+        { name: 'Paid with INV-1', price: -2000, entry: { date: '02/01/2025', balance: 2500 } },
+        { name: 'Sale Return SR-1', price: -700, entry: { date: '03/01/2025', balance: 1800 } },
+        { name: 'Refunded with SR-1', price: 300, entry: { date: '03/01/2025', balance: 2100 } },
       ],
     },
   ]);

@@ -1,4 +1,5 @@
 import { formatRs, partyHistory, partyLedgerDelta, rowIdOf } from '#data/books';
+import { billKindOf } from '#forms/bill/billKinds';
 import { balanceColor } from '#forms/lists/columns';
 import type { DocumentActions } from '#forms/storedDocuments';
 import type { GridRow, ListColumn, ListTable } from '#kit';
@@ -13,16 +14,16 @@ export interface StatementEntry {
   balance: number;
 }
 
-/**
- * The statement to hand to the party. Each line has what the document adds to the balance, so the lines add up to the
- * total.
- */
+/** The statement to hand to the party. Its lines add up to what is owed. Money that came with a bill has its own. */
 export function printedStatementOf(party: PartyRow): GenericDoc {
-  const documents = partyHistory(party.id).map(({ txn }) => ({
-    date: txn.date,
-    name: `${txn.type} ${txn.ref}`.trim(),
-    amount: partyLedgerDelta(txn),
-  }));
+  const documents = partyHistory(party.id).flatMap(({ txn }) => {
+    const { date, type, ref, total } = txn;
+    const amount = partyLedgerDelta({ ...txn, onCredit: total, refunded: 0 });
+    const paid = partyLedgerDelta(txn) - amount;
+    const document = { date, name: `${type} ${ref}`.trim(), amount };
+    const word = billKindOf(txn.docKey).isReturn ? 'Refunded' : 'Paid';
+    return paid === 0 ? document : [document, { date, name: `${word} with ${ref}`, amount: paid }];
+  });
   return {
     docLabel: 'Party Statement',
     party: party.name,

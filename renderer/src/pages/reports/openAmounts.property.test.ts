@@ -2,6 +2,7 @@
 import fc from 'fast-check';
 import { expect, it, vi } from 'vitest';
 import {
+  CHEQUES,
   DOC_CONFIG,
   PARTIES,
   SAMPLE_TXNS,
@@ -19,10 +20,12 @@ import { CUSTOMER, OTHER_SUPPLIER, SUPPLIER, draftOf } from '#shared/erp/write/t
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { figuresOf } from '#shared/printing/figures';
 import { genericDocToDoc } from '#shared/printing/toPrintDoc';
-import { LEDGER_DOC_KEYS } from '#shared/records/documents';
+import { LEDGER_DOC_KEYS, type LedgerDocKey } from '#shared/records/documents';
+import { parseDmy } from '#shared/rules/dates';
 import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { documentTable, summaryOf, totalsOf } from '../documents/documentTable';
 import { WIDGETS } from '../home/widgets';
+import { printedStatementOf } from '../parties/statementRows';
 import { buildAccountingFile } from '../utilities/exportData/accounting';
 import { getDomain } from '../utilities/exchange/domains';
 import { readReport } from './testReport';
@@ -45,6 +48,14 @@ const step = fc.oneof(
     weight: 1,
     arbitrary: fc.record({ do: fc.constant('open' as const), opening: fc.integer({ min: -900, max: 900 }) }),
   },
+  {
+    weight: 1,
+    arbitrary: fc.record({
+      do: fc.constant('clear' as const),
+      direction: fc.constantFrom('in', 'out'),
+      amount: fc.integer({ min: 1, max: 900 }),
+    }),
+  },
 );
 type Figures = typeof figures extends fc.Arbitrary<infer F> ? F : never;
 type Step = typeof step extends fc.Arbitrary<infer S> ? S : never;
@@ -60,7 +71,19 @@ const draftFrom = ({ docKey, partyId, day, total, paidPart }: Figures) => {
   });
 };
 
-function opFor(step: Step): ErpWriteOp | undefined {
+async function live(step: Step, write: (op: ErpWriteOp) => Promise<unknown>): Promise<void> {
+  if (step.do !== 'clear') {
+    const op = opFor(step);
+    if (op) await write(op);
+    return;
+  }
+  const { direction, amount } = step;
+  await write({ kind: 'createCheque', date: '02/03/2025', ref: '000123', amount, direction, partyId: CUSTOMER });
+  const id = Math.max(...CHEQUES.map((cheque) => cheque.id));
+  await write({ kind: 'settleCheque', id, result: 'cleared', destination: 'cash' });
+}
+
+function opFor(step: Exclude<Step, { do: 'clear' }>): ErpWriteOp | undefined {
   if (step.do === 'open') return { kind: 'updateParty', id: CUSTOMER, changes: { openingBalance: step.opening } };
   if (step.do === 'post') return { kind: 'postLedgerTxn', draft: draftFrom(step) };
   const txn = SAMPLE_TXNS[step.which % SAMPLE_TXNS.length];
@@ -90,7 +113,7 @@ function countedOut(openingBalance: number, txns: readonly LedgerTxnRow[]): Map<
 
 /** Every place that names an open amount, with how it names that of each document. */
 async function shownOpen(): Promise<Record<string, Map<string, string>>> {
-  const inList = (docKey: 'sale-invoices' | 'purchase-bills') => {
+  const inList = (docKey: LedgerDocKey) => {
     const { columns, records } = DOC_CONFIG[docKey];
     const balance = documentTable(columns, () => []).columns.find(({ key }) => key === 'balance');
     return records.map((record): [string, string] => [record.ref, String(balance?.value(record))]);
@@ -111,7 +134,7 @@ async function shownOpen(): Promise<Record<string, Map<string, string>>> {
   });
   const vouchers = buildAccountingFile('Tally', '', '').matchAll(/ref="([^"]+)".*<BALANCE>(.+)<\/BALANCE>/g);
   return {
-    lists: new Map([...inList('sale-invoices'), ...inList('purchase-bills')]),
+    lists: new Map(LEDGER_DOC_KEYS.flatMap(inList)),
     reports: new Map([...inReport('sale'), ...inReport('purchase')]),
     exports: new Map([...exported('sales'), ...exported('purchases')]),
     papers: new Map(await Promise.all(printed)),
@@ -126,12 +149,19 @@ it(
     await fc.assert(
       fc.asyncProperty(fc.array(step, { minLength: 4, maxLength: 16 }), async (steps) => {
         const books = await openTestBooks();
-        for (const one of steps) {
-          const op = opFor(one);
-          if (op) await books.writeElsewhere(op);
-        }
+        for (const one of steps) await live(one, books.writeElsewhere);
         const expected = new Map<string, number>();
-        for (const { id, openingBalance, balance } of PARTIES) {
+        const ledgers = buildAccountingFile('Tally', '03/03/2025', '').matchAll(
+          /<OPENINGBALANCE>(.+)<\/OPENINGBALANCE>/g,
+        );
+        const before = [...ledgers].map(([, amount]) => Number(amount));
+        for (const [place, party] of PARTIES.entries()) {
+          const { id, openingBalance, balance } = party;
+          const { entries = [] } = printedStatementOf(party);
+          expect(entries.reduce((sum, { amount }) => sum + amount, 0)).toBeCloseTo(balance, 6);
+          const since = partyHistory(id).filter(({ txn }) => parseDmy(txn.date) >= parseDmy('03/03/2025'));
+          const added = since.reduce((sum, { txn }) => sum + partyLedgerDelta(txn), 0);
+          expect((before[place] ?? 0) + added).toBeCloseTo(balance, 6);
           const txns = partyHistory(id).map(({ txn }) => txn);
           const open = countedOut(openingBalance, txns);
           const ofOpening = open.get('') ?? 0;

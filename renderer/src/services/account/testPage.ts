@@ -52,11 +52,7 @@ export async function startComputer(): Promise<Computer> {
   let now = Date.now();
   const told: string[] = [];
   const cloud = await startCloud({ path: ':memory:', tellOwner: (_title, text) => told.push(text), now: () => now });
-  const nowhere = 'http://127.0.0.1:9';
-  const proxy = createServer(
-    (request, response) =>
-      void passThrough({ cloud: cloud.origin, fiscal: nowhere, salesTax: nowhere }, request, response),
-  );
+  const proxy = createServer((request, response) => void passThrough(cloud.origin, request, response));
   await new Promise<void>((done) => proxy.listen(0, '127.0.0.1', done));
   const realFetch = globalThis.fetch;
   const sent: Computer['sent'] = [];

@@ -1,4 +1,4 @@
-import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
+import { CLOUD_PATH, UNREACHED_HEADER } from '#bridge/services';
 import { fetchWithKey } from '#device/pageKey';
 import { ApiError, NoAnswer, TOO_SLOW, UNREACHED } from '#shared/apiError';
 import { NO_OUTSIDE_ADDRESSES, type Deployment } from '#shared/deployment/deployment';
@@ -131,7 +131,7 @@ export async function performFetch(
   endpoint: ApiEndpoint,
   { method, headers, body, signal, timeoutMs = DEFAULT_TIMEOUT_MS, responseType }: Attempt,
 ): Promise<unknown> {
-  const base = globalThis.api ? SERVICES.cloud : API_BASE_URL;
+  const base = globalThis.api ? CLOUD_PATH : API_BASE_URL;
   const limit = AbortSignal.timeout(timeoutMs);
   let response: Response;
   let text: string;

@@ -1,4 +1,4 @@
-import { SERVICES } from '#bridge/services';
+import { CLOUD_PATH } from '#bridge/services';
 import { printLogoRef, printSignatureRef } from '#data/settings/settingsStore';
 import { fetchWithKey } from '#device/pageKey';
 import type { PrintDoc } from '#shared/printing/document';
@@ -40,7 +40,7 @@ export async function taxQrImageOf(
  */
 async function pictureAsDataUrl(address: string | null): Promise<string | null> {
   if (!globalThis.api || !API_BASE_URL || !address?.startsWith(`${API_BASE_URL}/`)) return copiedFromCanvas(address);
-  const path = SERVICES.cloud + address.slice(API_BASE_URL.length);
+  const path = CLOUD_PATH + address.slice(API_BASE_URL.length);
   const picture = await fetchWithKey(path, { signal: AbortSignal.timeout(TIMEOUT_MS) })
     .then((answer) => answer.blob())
     .catch(() => undefined);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { createCameraScan, listenForKeyboardWedgeScans } from './index';
-import { isProductNumber, looksScanned } from './takers';
+import { isProductNumber } from './takers';
 
 const camera = vi.hoisted(() => ({ open: vi.fn(), stop: vi.fn() }));
 vi.mock('@zxing/browser', () => ({
@@ -18,40 +18,48 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals());
 
 describe('a scanner that types', () => {
-  /** Presses keys, each so many milliseconds after the one before. */
-  const press = (keys: readonly string[], gap: number, lastGap = gap) => {
-    let time = performance.now();
-    for (const [place, key] of keys.entries()) {
-      time += place === keys.length - 1 ? lastGap : gap;
-      window.dispatchEvent(
-        Object.defineProperties(new Event('keydown'), {
-          key: { value: key.replace('Ctrl+', '') },
-          ctrlKey: { value: key.startsWith('Ctrl+') },
-          timeStamp: { value: time },
-        }),
-      );
+  /** Presses keys. After each number, the next one comes so many milliseconds after the one before. */
+  const press = (keys: readonly (string | number)[]) => {
+    let [time, gap] = [performance.now(), 10];
+    for (const key of keys) {
+      if (typeof key === 'number') gap = key;
+      else {
+        time += gap;
+        window.dispatchEvent(
+          Object.defineProperties(new Event('keydown'), {
+            key: { value: key.replace('Ctrl+', '') },
+            ctrlKey: { value: key.startsWith('Ctrl+') },
+            timeStamp: { value: time },
+          }),
+        );
+      }
     }
   };
-  it.each<[string, string[], number, number, string[]]>([
-    ['a fast code', [...'8964000123456', 'Enter'], 10, 10, ['8964000123456']],
-    ['capital letters', ['Shift', 'A', 'Shift', 'B', '1', 'Enter'], 10, 10, ['AB1']],
-    ['a person’s typing', [...'8964000123456', 'Enter'], 200, 200, []],
-    ['a late Enter', [...'8964000123456', 'Enter'], 10, 51, []],
-    ['two characters', ['1', '2', 'Enter'], 10, 10, []],
+  const EAN = '8964000123456';
+  it.each<[string, (string | number)[], string[]]>([
+    ['a fast code', [...EAN, 'Enter'], [EAN]],
+    ['a slow scanner', [40, ...'1250', 'Enter'], ['1250']],
+    ['capital letters', ['Shift', 'A', 'Shift', 'B', '1', 'Enter'], ['AB1']],
+    ['a person’s typing', [200, ...EAN, 'Enter'], []],
+    ['a quick hand', [35, ...'125', 'Enter', ...'125', 200, 'Enter'], []],
+    ['a key for three zeros', [...'5', 200, '0', 5, '0', '0', 200, 'Enter'], []],
+    ['a late Enter', [...EAN, 300, 'Enter'], [EAN]],
+    ['two characters', ['1', '2', 'Enter'], []],
+    ['a quantity before it', ['3', 300, '1', 10, ...'002', 'Enter'], ['1002 31002']],
+    ['pauses near its end', [...'89640', 90, '0', 10, '1', 90, '2', 'Enter'], ['89640012']],
     [
       'a quick shortcut and steps between fields',
       ['Ctrl+d', '1', '0', '0', 'Tab', 'Enter', 'Ctrl+d', '1', '0', 'Enter'],
-      10,
-      10,
       [],
     ],
-    ['two codes in a row', [...'111', 'Enter', ...'222', 'Enter'], 10, 10, ['111', '222']],
-  ])('%s', (_name, keys, gap, lastGap, codes) => {
+    ['a correction', [...'1002', 'Backspace', 'Enter'], []],
+    ['two codes in a row', [...'111', 'Enter', ...'222', 'Enter'], ['111', '222']],
+  ])('%s', (_name, keys, codes) => {
     const heard: string[] = [];
-    const end = listenForKeyboardWedgeScans((code) => heard.push(code));
-    press(keys, gap, lastGap);
+    const end = listenForKeyboardWedgeScans((scans) => heard.push(scans.map(({ code }) => code).join(' ')));
+    press(keys);
     end();
-    press(keys, gap, lastGap);
+    press(keys);
     expect(heard).toEqual(codes);
   });
 });
@@ -59,11 +67,6 @@ describe('a scanner that types', () => {
 it('knows product numbers by their last digit', () => {
   const numbers = ['4006381333931', '4006381333932', '036000291452', '96385074', '03001234567', '150', 'ABCDEFGH'];
   expect(numbers.filter(isProductNumber)).toEqual(['4006381333931', '036000291452', '96385074']);
-});
-
-it('tells the codes of any label from the words of a name', () => {
-  const texts = ['8964000123', 'AB-1234', 'Marker', '500ml', 'Rice 5 kg', 'PREMIUM-GIZMO'];
-  expect(texts.filter(looksScanned)).toEqual(['8964000123', 'AB-1234']);
 });
 
 describe('a camera', () => {

@@ -19,7 +19,7 @@ export interface ScanTaker {
 /** Marks a field that handles scans itself. The takers leave it alone. */
 export const TAKES_SCANS = { 'data-takes-scans': '' };
 
-/** Marks a field for a name. A code that is scanned into it is no part of the name, also if it is no EAN or UPC. */
+/** Marks a field for a name. A code that is scanned into it is no part of that. */
 export const TAKES_NAME = { 'data-takes-name': '' };
 
 /** The newest comes last. It lies over the others, so it is asked first. */
@@ -52,29 +52,24 @@ const FORMS: ScanTaker = {
 };
 
 function listen(): () => void {
-  /** A scanner types like a person, only faster, so its first keys land in the field that has the focus. */
-  let undo = (): void => {};
-  let undoBefore = undo;
   return listenForKeyboardWedgeScans(
-    (typed, enter, typedBefore) => {
-      const isHeldUp = !isKnown(typed) && isKnown(typedBefore + typed);
-      const code = isHeldUp ? typedBefore + typed : typed;
+    (scans, enter) => {
       const { target } = enter;
       if (target instanceof Element && target.closest('[data-takes-scans]')) return;
+      const scan =
+        scans.find(({ code }) => isKnown(code)) ?? scans.find(({ code }) => isProductNumber(code)) ?? scans[0];
+      const { code, takeBack } = scan;
       const asked = takers.filter(({ isBill }) => (isBill ? isScanIntoBill : isScanIntoForm)(code, target)).reverse();
       if (asked.length === 0) return;
       enter.preventDefault();
       enter.stopImmediatePropagation();
-      if (isHeldUp) undoBefore();
-      else undo();
+      takeBack();
       asked.find(({ take }) => take(code) !== false);
     },
-    {
-      onFirstKey: ({ target }) => {
-        const undoes = [rememberField(target), ...takers.map(({ takeBack }) => takeBack?.()), holdMarked()];
-        undoBefore = undo;
-        undo = () => undoes.forEach((one) => one?.());
-      },
+    // A scanner types like a person, only faster, so its keys land in the field that has the focus.
+    ({ target }) => {
+      const undoes = [rememberField(target), ...takers.map(({ takeBack }) => takeBack?.()), holdMarked()];
+      return () => undoes.forEach((undo) => undo?.());
     },
   );
 }
@@ -85,41 +80,23 @@ const isField = (target: EventTarget | null): target is Field =>
   target instanceof HTMLTextAreaElement ||
   (target instanceof HTMLInputElement && target.type !== 'checkbox' && target.type !== 'radio');
 
-/**
- * Fast text in a field counts as a scan only if an item has that code, or if nobody would type it there. Other fast text
- * stays in the field, such as dictated words, or a price and Enter by quick fingers.
- */
+/** A field for any text may be meant to hold a code, unless that is one of an item or a product. */
 const isScanIntoBill = (code: string, target: EventTarget | null): boolean =>
-  !isField(target) ||
-  isKnown(code) ||
-  isProductNumber(code) ||
-  isNoFigure(code, target) ||
-  (looksScanned(code) && isForName(target));
+  !isField(target) || isForNoCode(target) || isKnown(code) || isProductNumber(code);
 
 /** A scan may stay in a box that searches: those of the pages, and the pickers in a form. */
 const isScanIntoForm = (code: string, target: EventTarget | null): boolean =>
-  (isNumberBox(target) && isKnown(code)) ||
-  isNoFigure(code, target) ||
-  (isProductNumber(code) && isInForm(target)) ||
-  (looksScanned(code) && isForName(target));
+  isForNoCode(target) || (isProductNumber(code) && isInForm(target));
 
 const isKnown = (code: string): boolean => getItemsByCode(code).length > 0;
 
 const isInForm = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('[role=dialog]') !== null && !target.matches('input[role=combobox]');
 
-const isForName = (target: EventTarget | null): boolean =>
-  target instanceof Element && target.matches('[data-takes-name]');
-
-const isNumberBox = (target: EventTarget | null): boolean =>
-  isField(target) && (target.type === 'number' || target.inputMode === 'decimal' || target.inputMode === 'numeric');
-
-/** Whether it came into a box for figures, and is none that fingers type so fast. */
-const isNoFigure = (code: string, target: EventTarget | null): boolean =>
-  isNumberBox(target) && !/^[\d.,]{1,5}$/.test(code);
-
-/** Whether a text that came as fast as from a scanner is a code of any kind, and not a word or a few quick keys. */
-export const looksScanned = (text: string): boolean => /^\S{6,}$/.test(text) && /\d/.test(text);
+/** Whether it is a box for a name or a figure. No code is one, however short. */
+const isForNoCode = (target: EventTarget | null): boolean =>
+  target instanceof Element &&
+  target.matches('[data-takes-name], [type=number], [inputmode=decimal], [inputmode=numeric]');
 
 /** Whether a text is an EAN or UPC, whose last digit follows from the others. */
 export function isProductNumber(code: string): boolean {

@@ -1,34 +1,14 @@
-import { findStoredSale, formatRs, setSaleTaxAuthorityStatusAction } from '#data/books';
+import { formatRs, reportSaleAction } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
 import { isLedgerDoc, type LedgerTxnRow, type StoredDoc } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
-import type { TaxSubmitResult } from './invoice';
 
-/**
- * Reports a stored sale and keeps the outcome with it. Answers the authority's number. Whatever goes wrong, the sale
- * stands.
- */
-export async function reportStoredSale(
-  ref: string,
-  submit: (sale: LedgerTxnRow) => Promise<TaxSubmitResult>,
-): Promise<string | undefined> {
-  try {
-    const sale = await findStoredSale(ref);
-    if (!sale) return undefined;
-    const answer = await submit(sale);
-    console.info('Tax authority sync result', answer);
-    if (!answer.ok) {
-      const status = answer.mayBeReported ? 'pending' : 'failed';
-      await setSaleTaxAuthorityStatusAction({ saleRef: ref, status, error: answer.error });
-      return undefined;
-    }
-    await setSaleTaxAuthorityStatusAction({ saleRef: ref, status: 'synced', invoiceNo: answer.invoiceNumber });
-    return answer.invoiceNumber;
-  } catch {
-    // The sale keeps the status "pending" that it was stored with.
-    return undefined;
-  }
+/** Has a stored sale reported, and answers the authority's number. Whatever goes wrong, the sale stands. */
+export async function reportStoredSale(ref: string): Promise<string | undefined> {
+  const answer = await reportSaleAction(ref);
+  console.info('Tax authority sync result', answer);
+  return answer?.ok ? answer.invoiceNumber : undefined;
 }
 
 /** What the tax authority doesn't know of a stored sale, if it should. A sale is reported only once. */

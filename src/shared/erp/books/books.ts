@@ -2,6 +2,7 @@ import { SerialQueue } from '#basics/serialQueue';
 import type { ErpExecutor } from '../../db/executor';
 import { ROLE_FORBIDS } from '../../permissions/signedIn';
 import type { LedgerSource } from '../../records/documents';
+import type { TaxInvoicePayload, TaxSubmitResult } from '../../tax/invoice';
 import type { ErpDelta, MasterChanges } from '../delta';
 import type { HistoryTable } from '../history';
 import type { Touched } from '../read/columns';
@@ -18,6 +19,7 @@ import { LINES_OF, itemNamesOf } from '../read/itemNames';
 import { readMasterChanges } from '../read/masterData';
 import { READS_ALL, statementsOf, type Keys, type MayRead, type PackedRows } from '../read/reading';
 import { largestSaleNumber } from '../read/saleNumbers';
+import { readUnreportedSale } from '../read/unreportedSale';
 import { resetAll } from '../reset';
 import { applyWrite } from '../write/applyWrite';
 import { NumberTakenError } from '../write/documentRows';
@@ -59,6 +61,8 @@ export class Books<Page = never> {
   /** Resolves `SALE_TAKES_MS` after the latest sale began. Background work waits for it. */
   private sale: Promise<void> = Promise.resolve();
   private numbersKnown: Promise<void> = Promise.resolve();
+  /** The numbers of the sales that the tax authority is hearing of. */
+  private readonly reporting = new Set<string>();
   private readonly resetListeners: (() => Promise<void>)[] = [];
   private mayRead = READS_ALL;
 
@@ -142,6 +146,30 @@ export class Books<Page = never> {
 
   isStored(writeId: string): Promise<boolean> {
     return this.inTurn(() => isStoredWrite(this.executor, writeId));
+  }
+
+  /**
+   * Reports a new sale to the tax authority and stores the answer with it. No page does so itself: it could name another
+   * sum or a number of its own. Answers null for a sale that was reported before.
+   */
+  async reportSale(
+    ref: string,
+    submit: (sale: TaxInvoicePayload) => Promise<TaxSubmitResult>,
+  ): Promise<TaxSubmitResult | null> {
+    if (this.reporting.has(ref)) return null;
+    this.reporting.add(ref);
+    try {
+      const sale = await this.inTurn(() => readUnreportedSale(this.executor, ref));
+      if (!sale) return null;
+      const answer = await submit(sale);
+      const said = answer.ok
+        ? ({ status: 'synced', invoiceNo: answer.invoiceNumber } as const)
+        : ({ status: answer.mayBeReported ? 'pending' : 'failed', error: answer.error } as const);
+      await this.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: ref, ...said });
+      return answer;
+    } finally {
+      this.reporting.delete(ref);
+    }
   }
 
   /** Empties the books. */

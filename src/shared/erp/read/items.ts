@@ -66,6 +66,10 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
   );
 }
 
+/** The items for those who only sell them: nothing in them tells what they cost the shop. */
+export const hydrateSaleItems = async (exec: ErpExecutor, keys?: Keys): Promise<ItemRow[]> =>
+  (await hydrateItems(exec, keys)).map((item) => ({ ...item, purchasePrice: 0, packCost: null, bom: [] }));
+
 /** The prices of some items, by id. */
 export async function readPrices(exec: ErpExecutor, ids: readonly number[]): Promise<Map<number, ItemPrices>> {
   const products = await rowsFor<PriceColumns & { id: number }>(exec, ids, {

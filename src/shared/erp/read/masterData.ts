@@ -6,9 +6,9 @@ import { num, str } from '../../records/values';
 import { listDeltaOf, type ListDelta, type MasterChanges, type MasterDomain } from '../delta';
 import { hydrateGoneParties } from './goneParties';
 import { columnsOf, rowsFor, type BookTable, type Stored, type Touched } from './columns';
-import { hydrateItems } from './items';
+import { hydrateItems, hydrateSaleItems } from './items';
 import { hydrateFiscalYearClose, readBankAccounts, readBankNames, readLoanAccounts } from './money';
-import { READS_ALL, type Keys } from './reading';
+import { PURCHASE_PRICES, READS_ALL, type Keys } from './reading';
 
 /** The master data that was touched as it is now, or all of it. What is no longer found is gone. */
 export async function readMasterChanges(
@@ -33,7 +33,7 @@ export async function readMasterChanges(
     units: await list('units', hydrateUnits),
     unitConversions: await list('unit_conversions', hydrateUnitConversions),
     brands: await list('brands', hydrateBrands),
-    items: await list('products', hydrateItems),
+    items: await list('products', mayRead(PURCHASE_PRICES) ? hydrateItems : hydrateSaleItems),
     expenseCategories: await list('expense_categories', hydrateExpenseCategories),
     bankAccounts: await list('accounts', mayRead('bank_go') ? readBankAccounts : readBankNames),
     loanAccounts: mayRead('bank_go') ? await list('accounts', readLoanAccounts) : undefined,

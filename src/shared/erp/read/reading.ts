@@ -8,8 +8,9 @@ export interface KeyRange {
   to: number;
 }
 
-/** Whether whoever asks may read a table. */
-export type MayRead = (table: TableName) => boolean;
+export const PURCHASE_PRICES = 'purchase prices';
+/** Whether whoever asks may read a table, or what items cost the shop. */
+export type MayRead = (part: TableName | typeof PURCHASE_PRICES) => boolean;
 export const READS_ALL: MayRead = () => true;
 
 /** A SELECT of rows of one shape. `among` gives the condition that a column holds one of the keys asked for. */

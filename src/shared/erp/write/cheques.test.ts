@@ -77,6 +77,17 @@ it("is its party's payment once it has cleared, and open again when that is dele
   await expect(shop.write({ kind: 'removeCheque', id })).rejects.toThrow('closed financial year');
 });
 
+it('says the same as its payment once that is corrected', async () => {
+  const shop = openTestShop();
+  await shop.write(cheque);
+  await shop.write({ kind: 'settleCheque', id: 1, result: 'cleared', destination: 'cash' });
+  const payment = draftOf('payment-in', { partyId: SUPPLIER, total: 300 });
+  await shop.write({ kind: 'postLedgerTxn', draft: payment, source: { table: 'deposits', pk: 1 } });
+  const [corrected] = shop.rows('SELECT amount, customer_id, supplier_id, note FROM payments');
+  expect(corrected).toEqual({ amount: 300, customer_id: SUPPLIER, supplier_id: null, note: 'status:cleared' });
+  expect(shop.cash()).toBe(300);
+});
+
 it.each([
   ['sale-invoices', 1000],
   ['sale-return', -1000],

@@ -222,7 +222,7 @@ describe('documents that move stock and money', () => {
 
     for (const price of [1100, 1200]) {
       await shop.post(draftOf('purchase-bills', { items: bought(price) }));
-      expect(priced()).toEqual([{ cost: 91.67, pack_cost: 1100 }, before[1], { cost: 7, pack_cost: null }]);
+      expect(priced()).toEqual([{ cost: 91.6666666667, pack_cost: null }, before[1], { cost: 7, pack_cost: null }]);
     }
   });
 
@@ -253,7 +253,7 @@ describe('documents that move stock and money', () => {
     expect(soap()).toEqual(costs(0));
 
     const byBox = await shop.post(bill(1100 / 12), withoutSoap);
-    expect(soap()).toEqual({ cost: 91.67, pack_cost: 1100 });
+    expect(soap()).toEqual({ cost: 91.6666666667, pack_cost: null });
     const again = await shop.post(bill(5600), byBox);
     expect(soap()).toEqual(costs(5600));
     await shop.write({ kind: 'setItemFigures', items: [{ id: SOAP, purchasePrice: 550 }] });

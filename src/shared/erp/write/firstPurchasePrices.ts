@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
-import { roundToCents, storedPrice, withoutDust } from '../../rules/amounts';
+import { isSamePrice, withoutDust } from '../../rules/amounts';
 import type { ItemPrices } from '../../rules/itemEdits';
 import { costsWhatIsInIt, packOfItem } from '../../rules/packs';
 import { PURCHASE_STATUS } from '../codes';
@@ -32,7 +32,7 @@ export async function pricesFromBill(
   const given = edited ? await pricesGivenBy(exec, edited) : [];
   const prices = new Map(unpriced.map(({ id }) => [id, paid.get(id)?.[0] ?? 0]));
   for (const { id, cost, elsewhere } of given)
-    if (!paid.get(id)?.some((ofOne) => storedPrice(ofOne) === cost)) prices.set(id, paid.get(id)?.[0] ?? elsewhere);
+    if (!paid.get(id)?.some((ofOne) => isSamePrice(ofOne, cost))) prices.set(id, paid.get(id)?.[0] ?? elsewhere);
   return setPrices(exec, prices);
 }
 
@@ -58,12 +58,12 @@ async function pricesGivenBy(exec: ErpExecutor, { table, pk }: LedgerSource) {
   );
   return given
     .map(({ id, cost, elsewhere }) => ({ id, cost, elsewhere: withoutDust(elsewhere ?? 0) }))
-    .filter(({ cost, elsewhere }) => storedPrice(elsewhere) !== cost);
+    .filter(({ cost, elsewhere }) => !isSamePrice(elsewhere, cost));
 }
 
 export const paidForOne = (line: string): string => `(${line}.unit_cost * ${line}.quantity / ${line}.base_quantity
   * (SELECT 1 - coalesce(total_discount / nullif(total, 0), 0) FROM purchases WHERE id = ${line}.purchase_id))`;
-/** The cost is stored in whole paisas. */
+/** Older costs are stored in whole paisas. */
 export const isCost = (line: string): string => `abs(${paidForOne(line)} - products.cost) < 0.0051`;
 export const isOfBill = (line: string): string =>
   `(SELECT lower(status) FROM purchases WHERE id = ${line}.purchase_id) IS NOT '${PURCHASE_STATUS.return}'`;
@@ -74,22 +74,14 @@ export async function setPrices(exec: ErpExecutor, prices: ReadonlyMap<number, n
   const stored = await readPrices(exec, [...prices.keys()]);
   const updated_at = new Date().toISOString();
   return [...stored].map(([id, before]) => {
-    const paid = prices.get(id) ?? 0;
-    const cost = storedPrice(paid);
-    const changes = { purchasePrice: cost, ...costOfBox(paid, cost, before) };
+    const cost = prices.get(id) ?? 0;
+    const changes = { purchasePrice: cost, ...(!hasOwnBoxCost(before) && { packCost: null }) };
     return updateRow('products', id, { ...changedColumns(ITEM_COLUMNS, changes), billed_cost: cost, updated_at });
   });
 }
 
-/**
- * A carton for Rs 250 keeps that cost, though 12 pieces at Rs 20.83 make less. One with a cost of its own keeps it, too, as
- * long as its pieces have one.
- */
-function costOfBox(paid: number, cost: number, item: ItemPrices): Partial<ItemPrices> {
-  const { size } = packOfItem(item) ?? {};
-  if (!size) return {};
-  const { packCost, purchasePrice } = item;
-  if (packCost && purchasePrice && !costsWhatIsInIt(packCost, purchasePrice, size)) return {};
-  const ofBox = roundToCents(paid * size);
-  return { packCost: ofBox === roundToCents(cost * size) ? null : ofBox };
-}
+/** A carton with a cost of its own keeps it, as long as its pieces have one. */
+const hasOwnBoxCost = (item: ItemPrices): boolean =>
+  !!item.packCost &&
+  !!item.purchasePrice &&
+  !costsWhatIsInIt(item.packCost, item.purchasePrice, packOfItem(item)?.size ?? 1);

@@ -243,6 +243,15 @@ describe('items', () => {
     expect(await soap()).toMatchObject(own);
   });
 
+  it('has the price that was typed for a box again once its pieces cost what they did', async () => {
+    const shop = openTestShop();
+    const soap = async () => (await readBack(shop, SOAP)) ?? expect.unreachable();
+    const edit = async (edited: ItemChanges) => shop.write({ kind: 'updateItem', ...itemEditOf(await soap(), edited) });
+    await edit({ salePrice: 50, packQty: 24, boxPrice: 1100.01 });
+    for (const salePrice of [33, 50]) await edit({ salePrice });
+    expect(await soap()).toMatchObject({ salePrice: 50, boxPrice: 1100.01 });
+  });
+
   it.each([
     [144, 100, 13_800, 95.83],
     [1000, 0.4, 425, 0.43],

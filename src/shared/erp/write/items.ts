@@ -132,7 +132,7 @@ const buildItemDelete = async (exec: ErpExecutor, id: number, createdBy: number)
 ];
 
 /** Removes all of an item but its own row and the lines of documents. */
-export const clearItem = (id: number): SqlStatement[] => [
+const clearItem = (id: number): SqlStatement[] => [
   { sql: 'DELETE FROM warehouses_products WHERE product_id = ?', params: [id] },
   ...clearItemLists(id),
   // Items that are made of this one keep that line of their costs, without naming the item.

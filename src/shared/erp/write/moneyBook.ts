@@ -118,7 +118,7 @@ const ensureCashAccount: SqlStatement = {
     SELECT 'Cash in Hand', 0, '${A_TYPE_CASH}' WHERE NOT EXISTS (SELECT 1 FROM accounts WHERE a_type = '${A_TYPE_CASH}')`,
 };
 
-export function moveBalance(account: MoneyAccount | null, amount: number, touch: string): SqlStatement {
+function moveBalance(account: MoneyAccount | null, amount: number, touch: string): SqlStatement {
   // An update that moves nothing would count as an edit of the account, and could undo one on another till.
   const sql = `UPDATE accounts SET a_balance = a_balance + ?${touch} WHERE ? <> 0 AND a_id = `;
   return account === 'cash'

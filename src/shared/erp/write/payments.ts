@@ -68,9 +68,23 @@ export async function buildPayment(
       updated_at: new Date().toISOString(),
       only_shares_moved: 0,
     }),
+    ...(stored.total === draft.total && stored.partyId === values.company_id ? [] : [correctCheque(pk, values)]),
     ...book(payments, pk),
   ];
 }
+
+/** The cheque that a payment was made with. */
+const ITS_CHEQUE = '(SELECT key FROM deposits JOIN records ON uid = made_from WHERE deposits.id = ?)';
+
+/** A payment's cheque is over the same amount and with the same party, also once those are corrected. */
+const correctCheque = (
+  pk: number,
+  { amount, company_id }: Pick<Row<'deposits'>, 'amount' | 'company_id'>,
+): SqlStatement => ({
+  sql: `UPDATE payments SET amount = ?, customer_id = iif(type = 'out', NULL, ?), supplier_id = iif(type = 'out', ?, NULL),
+      last_updated = ? WHERE id = ${ITS_CHEQUE}`,
+  params: [amount, company_id, company_id, new Date().toISOString(), pk],
+});
 
 /** Two tills may clear the same cheque before they hear of each other. It has one payment all the same, also a second time. */
 function nameByCheque(cheque: string): SqlStatement[] {
@@ -126,9 +140,9 @@ export async function buildPaymentDelete(
     ...(await takeBackPayment(exec, pk)),
     {
       sql: `UPDATE payments SET note = ?, last_updated = ?
-        WHERE id = (SELECT key FROM deposits JOIN records ON uid = made_from WHERE deposits.id = ?
-          AND NOT EXISTS (SELECT 1 FROM deposits AS other WHERE other.made_from = uid AND other.id <> deposits.id))`,
-      params: [encodeChequeStatus('open'), new Date().toISOString(), pk],
+        WHERE id = ${ITS_CHEQUE} AND NOT EXISTS (SELECT 1 FROM deposits AS other JOIN deposits USING (made_from)
+          WHERE deposits.id = ? AND other.id <> deposits.id)`,
+      params: [encodeChequeStatus('open'), new Date().toISOString(), pk, pk],
     },
     ...(await deleteRecord(exec, 'deposit', pk, createdBy)),
   ];

@@ -100,7 +100,7 @@ export async function buildPurchaseDelete(
 }
 
 /** Takes back what a purchase moved, and removes all of it but its own row. */
-export async function clearPurchase(exec: ErpExecutor, pk: number): Promise<SqlStatement[]> {
+async function clearPurchase(exec: ErpExecutor, pk: number): Promise<SqlStatement[]> {
   const [purchase] = await exec.query<Pick<Row<'purchases'>, 'status'>>('SELECT status FROM purchases WHERE id = ?', [
     pk,
   ]);

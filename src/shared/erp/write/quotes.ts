@@ -80,7 +80,7 @@ export async function buildQuoteDelete(exec: ErpExecutor, pk: number, createdBy:
 }
 
 /** Removes the lines of an estimate, order or challan. */
-export const clearQuote = (pk: number): SqlStatement => ({
+const clearQuote = (pk: number): SqlStatement => ({
   sql: 'DELETE FROM quote_items WHERE quote_id = ?',
   params: [pk],
 });

@@ -48,11 +48,11 @@ export function insertRow<T extends TableName>(table: T, values: RowValues<T>): 
   return { sql: `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${places.join(', ')})`, params };
 }
 
-/** Sets the given columns of one row. */
+/** Sets the given columns of one row. SQLite knows each table's key as `rowid`, whatever it is called. */
 export function updateRow<T extends TableName>(table: T, id: number, values: RowValues<T>): SqlStatement {
   const { columns, places, params } = assignments(values);
   return {
-    sql: `UPDATE ${table} SET ${columns.map((column, i) => `${column} = ${places[i]}`).join(', ')} WHERE id = ?`,
+    sql: `UPDATE ${table} SET ${columns.map((column, i) => `${column} = ${places[i]}`).join(', ')} WHERE rowid = ?`,
     params: [...params, id],
   };
 }

@@ -143,7 +143,7 @@ export async function buildSaleDelete(
 }
 
 /** Takes back what a sale moved, and removes all of it but its own row. */
-export async function clearSale(exec: ErpExecutor, pk: number): Promise<SqlStatement[]> {
+async function clearSale(exec: ErpExecutor, pk: number): Promise<SqlStatement[]> {
   const [sale] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>('SELECT sale_status FROM sales WHERE id = ?', [
     pk,
   ]);

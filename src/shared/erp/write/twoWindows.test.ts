@@ -105,7 +105,7 @@ const FOLLOWS: Partial<Record<string, Partial<ItemRow>>> = {
   salePrice: { boxPrice: 121 },
   purchasePrice: { packCost: null },
   // The second unit holds two.
-  packQty: { boxPrice: 18.33, packCost: 15 },
+  packQty: { boxPrice: 18.3333333333, packCost: 15 },
   itemCode: { barcode: 'S-2' },
   // An item is stored under its item code, and only without one under its barcode.
   barcode: { barcode: 'S-1' },

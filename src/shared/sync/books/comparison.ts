@@ -1,7 +1,8 @@
 // The first sync after a backup has taken the place of books that couldn't say what the service has.
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import type { ErpExecutor } from '../../db/executor';
 import { linkedCloudBooks } from '../cloudBooks';
 import { num } from '../../records/values';
+import { noted } from '../noted';
 import { baseOf } from './merge';
 import type { SharedRecord } from './pack';
 import { knownAs, laterThan, take } from './take';
@@ -16,16 +17,11 @@ export const COMPARES = 'sync.compares';
 /** The key in `app_kv` of the time at which these books went back to a backup. */
 export const WENT_BACK = 'sync.wentBack';
 
-const wentBackAt = async (exec: ErpExecutor): Promise<number> =>
-  num((await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [WENT_BACK]))[0]?.value);
-
 /** The user's answer was about the books of that name, and about no others. */
 export async function isComparisonDue(exec: ErpExecutor): Promise<boolean> {
-  const [due] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [COMPARES]);
-  return due !== undefined && due.value === (await linkedCloudBooks(exec));
+  const due = await noted(exec, COMPARES);
+  return due !== null && due === (await linkedCloudBooks(exec));
 }
-
-export const FORGET_COMPARISON: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [COMPARES] };
 
 /**
  * Stands in for `take` meanwhile: these books hold, and the service hears of what it has otherwise. What others have done since
@@ -33,7 +29,7 @@ export const FORGET_COMPARISON: SqlStatement = { sql: 'DELETE FROM app_kv WHERE 
  */
 export async function holdAgainst(exec: ErpExecutor, record: SharedRecord): Promise<void> {
   const { uid, table, version, body, age = Infinity } = record;
-  const isSince = Date.now() * 1000 - age > (await wentBackAt(exec));
+  const isSince = Date.now() * 1000 - age > num(await noted(exec, WENT_BACK));
   // Another till has gone back to it, and nobody knows whether these books had heard of that.
   if (body?.restored || isSince) return take(exec, record);
   const known = await knownAs(exec, uid);

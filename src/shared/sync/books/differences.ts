@@ -4,6 +4,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { str } from '../../records/values';
+import { note } from '../noted';
 import type { SharedRecord } from './pack';
 
 const NOTED = 'sync.joined';
@@ -93,4 +94,4 @@ export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   return lines.map(({ line }) => line);
 }
 
-export const FORGET_DIFFERENCES: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [NOTED] };
+export const FORGET_DIFFERENCES = note(NOTED, null);

@@ -4,11 +4,12 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { HEARD } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
+import { note, noted } from '../noted';
 import { CycleEnded, type SyncRun } from '../run';
-import { FORGET_COMPARISON, holdAgainst, isComparisonDue } from './comparison';
+import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { tellDifferences } from './differences';
 import { priceFromBills, settleCounts } from './figures';
-import { RECORD_TABLES, isRecordTable } from './forms';
+import { IN_TURN, isRecordTable } from './forms';
 import { noteSent } from './merge';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
 import { settleRoom } from './room';
@@ -36,7 +37,7 @@ const SENT_AT_ONCE = 100;
 const LONGEST_SENT = 2_000_000;
 
 export async function shareBooks(run: SyncRun): Promise<void> {
-  let place = { mark: await run.inTurn(markOf), isKept: true };
+  let place = { mark: (await run.inTurn((exec) => noted(exec, MARK))) ?? '', isKept: true };
   if (place.mark === '') await run.inTurn(settleCounts);
   for (;;) {
     place = await takeAll(run, place);
@@ -71,8 +72,10 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
       const latest = Math.max(0, ...later.records.map(({ version }) => version));
       const notes = [
         ...(latest > Date.now() * 1000 ? [heed(latest)] : []),
-        ...(later.mark !== after && isKept ? [noteMark(later.mark), notePart(later.more)] : []),
-        ...(isCompared && !later.more ? [FORGET_COMPARISON] : []),
+        ...(later.mark !== after && isKept
+          ? [note(MARK, later.mark), note(PART_CAME, later.more ? String(Date.now()) : null)]
+          : []),
+        ...(isCompared && !later.more ? [note(COMPARES, null)] : []),
       ];
       if (notes.length > 0) await exec.writeTx(notes);
     });
@@ -124,17 +127,12 @@ async function sendSome(run: SyncRun, { mark: after, isKept }: Place): Promise<s
   // Another till was faster. What it has sent comes first, so that whoever comes second sees both.
   if (!isPlainObject(answer) || typeof answer.mark !== 'string') return after;
   const mark = answer.mark;
-  await run.inTurn((exec) => exec.writeTx([...records.map(noteTold), ...(isKept ? [noteMark(mark)] : [])]));
+  await run.inTurn((exec) => exec.writeTx([...records.map(noteTold), ...(isKept ? [note(MARK, mark)] : [])]));
   return mark;
 }
 
-/** What is named goes before what names it, and is deleted after it. */
 async function dueRecords(exec: ErpExecutor): Promise<SharedRecord[]> {
-  const steps = [
-    ...RECORD_TABLES.map((table) => ({ table, gone: 0 })),
-    ...RECORD_TABLES.toReversed().map((table) => ({ table, gone: 1 })),
-  ];
-  for (const { table, gone } of steps) {
+  for (const { table, gone } of IN_TURN) {
     const due = await exec.query<Known>(
       `SELECT * FROM records WHERE ${IS_DUE} AND record_table = ? AND gone = ? ORDER BY key LIMIT ${SENT_AT_ONCE}`,
       [table, gone],
@@ -166,30 +164,17 @@ export async function firstDue(exec: ErpExecutor): Promise<string | null> {
   return due?.version ? new Date(due.version / 1000).toISOString() : null;
 }
 
-const markOf = async (exec: ErpExecutor): Promise<string> =>
-  (await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [MARK]))[0]?.value ?? '';
-
 /** Where another till's clock is ahead, what is changed here from now on is later all the same. */
 const heed = (version: number): SqlStatement => ({
   sql: `INSERT INTO app_kv (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = max(CAST(value AS INTEGER), ?)`,
   params: [HEARD, String(version), version],
 });
 
-const noteMark = (mark: string): SqlStatement => ({
-  sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
-  params: [MARK, mark],
-});
-
 /** In `app_kv`, while only a part of what the service has is here: when the latest part came. */
 export const PART_CAME = 'sync.partCame';
 
-const notePart = (more: boolean): SqlStatement =>
-  more
-    ? { sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [PART_CAME, String(Date.now())] }
-    : { sql: 'DELETE FROM app_kv WHERE key = ?', params: [PART_CAME] };
-
 /** For books that are emptied. The service then tells them all of it again. */
-export const FORGET_MARK: SqlStatement = { sql: 'DELETE FROM app_kv WHERE key = ?', params: [MARK] };
+export const FORGET_MARK = note(MARK, null);
 
 function readLater(answer: unknown): Later {
   if (!isPlainObject(answer) || !Array.isArray(answer.records) || typeof answer.mark !== 'string')

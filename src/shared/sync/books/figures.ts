@@ -4,23 +4,30 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { A_TYPE_LOAN, DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS, SALE_STATUS } from '../../erp/codes';
 import { isCost, isOfBill, paidForOne, setPrices } from '../../erp/write/firstPurchasePrices';
 import { reckonBalance } from '../../erp/write/loans';
-import { resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
+import { STORED_COUNT, resolveBaseUnitQtys, type CountedLine } from '../../erp/write/stock';
 import { num } from '../../records/values';
-import { LEG_OF, LOAN_SETTLEMENT_PENDING as LEG_OF_LOAN } from '../unsent';
+import type { SyncedTable } from '../sharing';
+import { LEG_OF, LOAN_SETTLEMENT_PENDING as LEG_OF_LOAN, isNew } from '../unsent';
 import type { RecordTable } from './forms';
 
+interface Movement {
+  lines: string;
+  of: string;
+  added: string;
+}
+
 /** What the lines of a document add to the stock of their items. */
-const MOVEMENTS: Partial<Record<RecordTable, { lines: string; of: string; added: string }>> = {
+const MOVEMENTS: Partial<Record<RecordTable, Movement>> = {
   sales: {
     lines: 'sale_items',
     of: 'sale_id',
-    added: `CASE lower(document.sale_status) WHEN '${SALE_STATUS.return}' THEN 1 WHEN '${SALE_STATUS.proforma}' THEN 0 ELSE -1 END
+    added: `CASE lower(sales.sale_status) WHEN '${SALE_STATUS.return}' THEN 1 WHEN '${SALE_STATUS.proforma}' THEN 0 ELSE -1 END
       * coalesce(line.base_quantity, line.quantity)`,
   },
   purchases: {
     lines: 'purchase_items',
     of: 'purchase_id',
-    added: `iif(lower(document.status) = '${PURCHASE_STATUS.return}', -1, 1) * coalesce(line.base_quantity, line.quantity)`,
+    added: `iif(lower(purchases.status) = '${PURCHASE_STATUS.return}', -1, 1) * coalesce(line.base_quantity, line.quantity)`,
   },
   adjustments: {
     lines: 'adjustment_items',
@@ -33,12 +40,27 @@ const MOVEMENTS: Partial<Record<RecordTable, { lines: string; of: string; added:
 const movements = (where: string): string[] =>
   Object.entries(MOVEMENTS).map(
     ([table, { lines, of, added }]) =>
-      `SELECT line.product_id AS item, ${added} AS added FROM ${lines} AS line CROSS JOIN ${table} AS document ON document.id = line.${of} WHERE ${where}`,
+      `SELECT line.product_id AS item, ${added} AS added FROM ${lines} AS line CROSS JOIN ${table} ON ${table}.id = line.${of} WHERE ${where}`,
   );
 
 /** SQL for what all documents have added to the stock of one item. */
 const addedToItem = (item: string): string =>
   `(SELECT total(added) FROM (${movements(`line.product_id = ${item}`).join(' UNION ALL ')}))`;
+
+/**
+ * What an item's new documents and adjustments have moved, in parts. Another service hasn't heard of it. `walk` tells which of
+ * two tables is walked through: all lines of the item, or all new documents.
+ */
+export async function unsentMovements(exec: ErpExecutor, item: number, walk: 'lines' | 'documents'): Promise<number[]> {
+  const selects = (Object.entries(MOVEMENTS) as [SyncedTable, Movement][]).map(([table, { lines, of, added }]) => {
+    const [from, to] = walk === 'lines' ? [`${lines} AS line`, table] : [table, `${lines} AS line`];
+    const ofItem = `${walk === 'lines' ? '' : '+'}line.product_id = ?`;
+    return `SELECT ${table === 'adjustments' ? 'NULL' : STORED_COUNT.unitId} AS unitId, ${added} AS qty
+      FROM ${from} CROSS JOIN ${to} ON ${table}.id = line.${of} WHERE ${ofItem} AND ${isNew(table)}`;
+  });
+  const sql = `SELECT ? AS itemId, unitId, total(qty) AS qty FROM (${selects.join(' UNION ALL ')}) GROUP BY unitId`;
+  return resolveBaseUnitQtys(exec, await exec.query<CountedLine>(sql, [item, ...selects.map(() => item)]));
+}
 
 /** The entries that moved the money of a record. */
 const MONEY: Partial<Record<RecordTable, string>> = {
@@ -61,7 +83,7 @@ export function book(table: RecordTable, key: number, sign: 1 | -1): SqlStatemen
           {
             sql: `UPDATE warehouses_products SET quantity = quantity + ${sign} * moved.added
               FROM (SELECT line.product_id AS item, total(${document.added}) AS added
-                FROM ${document.lines} AS line CROSS JOIN ${table} AS document ON document.id = line.${document.of}
+                FROM ${document.lines} AS line CROSS JOIN ${table} ON ${table}.id = line.${document.of}
                 WHERE line.${document.of} = ? GROUP BY line.product_id) AS moved
               WHERE product_id = moved.item AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID}`,
             params: [key],
@@ -90,7 +112,8 @@ export function book(table: RecordTable, key: number, sign: 1 | -1): SqlStatemen
   ];
 }
 
-const SHARED_IN_BILL = `(SELECT total(share.value ->> 'amt') FROM deposits, ${SHARES}
+/** SQL for how much payments to the supplier have set against a bill. */
+export const SHARED_IN_BILL = `(SELECT total(share.value ->> 'amt') FROM deposits, ${SHARES}
   WHERE deposits.company_id = purchases.supplier_id AND share.value ->> 'id' = purchases.id)`;
 
 /** SQL for where the figure of a record begins, before all that other records move. */

@@ -23,7 +23,6 @@ export interface Part extends Form {
 }
 
 interface RecordForm extends Form {
-  key?: string;
   /** Where a table also holds parts of other records. */
   only?: string;
   /** Two tills' edits of such a record both hold where they changed other fields. These only make sense together. */
@@ -45,7 +44,7 @@ const FORMS = {
   categories: { names: { parent_id: 'categories' } },
   brands: {},
   companies: { together: [['identity_type', 'id_no']] },
-  accounts: { key: 'a_id' },
+  accounts: {},
   expense_categories: { names: { parent_id: 'expense_categories', account_id: 'accounts' } },
   products: {
     names: {
@@ -102,16 +101,49 @@ export type RecordTable = keyof typeof FORMS;
 export const FORM: Readonly<Record<RecordTable, RecordForm>> = FORMS;
 export const RECORD_TABLES = Object.keys(FORMS) as readonly RecordTable[];
 
-export const isRecordTable = (table: unknown): table is RecordTable => Object.hasOwn(FORMS, String(table));
-export const keyOf = (table: RecordTable): string => FORM[table].key ?? 'id';
+/** What is named goes before what names it, and is deleted after it. */
+export const IN_TURN = [
+  ...RECORD_TABLES.map((table) => ({ table, gone: 0 })),
+  ...RECORD_TABLES.toReversed().map((table) => ({ table, gone: 1 })),
+];
 
-/** The columns that name records of a table, in records and their parts. */
-export function placesNaming(table: RecordTable): { place: TableName; column: string }[] {
-  const search = (place: TableName, { names = {}, parts = {} }: Form): { place: TableName; column: string }[] => [
-    ...Object.entries(names).flatMap(([column, named]) => (named === table ? { place, column } : [])),
-    ...(Object.entries(parts) as [TableName, Part][]).flatMap(([part, form]) => search(part, form)),
+export const isRecordTable = (table: unknown): table is RecordTable => Object.hasOwn(FORMS, String(table));
+
+/** A column that names other records, in the rows of a table or in parts of them. */
+interface Place {
+  by: RecordTable;
+  place: TableName;
+  column: string;
+  /** SQL for those rows, joined with the parts down to the column. */
+  from: string;
+  /** The column's name in that. */
+  named: string;
+}
+
+export function placesNaming(table: RecordTable): Place[] {
+  const search = (
+    by: RecordTable,
+    { names = {}, parts = {} }: Form,
+    place: TableName,
+    from: string,
+    row: string,
+  ): Place[] => [
+    ...Object.entries(names).flatMap(([column, other]) =>
+      other === table ? { by, place, column, from, named: `${row}.${column}` } : [],
+    ),
+    ...(Object.entries(parts) as [TableName, Part][]).flatMap(([part, form]) => {
+      const own = `${row}_${part}`;
+      const only = form.only ? ` AND ${form.only.replaceAll(`${part}.`, `${own}.`)}` : '';
+      return search(
+        by,
+        form,
+        part,
+        `${from} CROSS JOIN ${part} AS ${own} ON ${own}.${form.of} = ${row}.id${only}`,
+        own,
+      );
+    }),
   ];
-  return RECORD_TABLES.flatMap((place) => search(place, FORM[place]));
+  return RECORD_TABLES.flatMap((by) => search(by, FORM[by], by, by, by));
 }
 
 const NAMED = new Set(RECORD_TABLES.filter((table) => placesNaming(table).length > 0));
@@ -119,13 +151,13 @@ const NAMED = new Set(RECORD_TABLES.filter((table) => placesNaming(table).length
 /** Whether other records name those of a table. */
 export const isNamed = (table: RecordTable): boolean => NAMED.has(table);
 
-/**
- * Columns that mean something on one till only, that follow from other records, or that must not be kept. Stock, balances
- * and what is paid of a bill are worked out in `figures.ts`.
- */
+/** Columns that mean something on one till only, and a card's check digits, which must not be stored. */
+export const OWN_COLUMNS =
+  'sync remote_id synced_last_updated synced_image edited_at lines_edited only_shares_moved cvv'.split(' ');
+
+/** Also those that follow from other records. Stock, balances and what is paid of a bill are worked out in `figures.ts`. */
 const NOT_SHARED = new Set([
-  ...['sync', 'remote_id', 'synced_last_updated', 'synced_image', 'edited_at', 'lines_edited', 'only_shares_moved'],
-  ...['first_id', 'unsent', 'updated_at', 'last_updated', 'cvv'],
+  ...[...OWN_COLUMNS, 'first_id', 'unsent', 'updated_at', 'last_updated'],
   ...['products.quantity', 'accounts.a_balance', 'purchases.paid', 'purchases.payment_status'],
 ]);
 
@@ -133,14 +165,19 @@ const NOT_SHARED = new Set([
 export function sharedColumns(table: TableName): ReadonlyMap<string, string | number | null> {
   const known = columnsKnown.get(table);
   if (known) return known;
-  const { columns, later = {} }: Table = TABLES[table];
   const shared = new Map<string, string | number | null>();
-  for (const declared of [columns, ...Object.values(later).map((added) => added.columns ?? {})])
-    for (const [name, type] of Object.entries(declared))
-      if (!type.includes('PRIMARY KEY') && !NOT_SHARED.has(name) && !NOT_SHARED.has(`${table}.${name}`))
-        shared.set(name, usualValue(type));
+  for (const [name, type] of columnsOf(table))
+    if (!NOT_SHARED.has(name) && !NOT_SHARED.has(`${table}.${name}`)) shared.set(name, usualValue(type));
   columnsKnown.set(table, shared);
   return shared;
+}
+
+/** All columns of a table but its key, each with its type. */
+export function columnsOf(table: TableName): [name: string, type: string][] {
+  const { columns, later = {} }: Table = TABLES[table];
+  return [columns, ...Object.values(later).map((added) => added.columns ?? {})]
+    .flatMap((declared) => Object.entries(declared))
+    .filter(([, type]) => !type.includes('PRIMARY KEY'));
 }
 
 const columnsKnown = new Map<TableName, ReadonlyMap<string, string | number | null>>();

@@ -4,7 +4,8 @@ import type { TableName } from '../../db/rows';
 import { decodePurchaseAllocations } from '../../erp/notes';
 import { num } from '../../records/values';
 import { paymentRef } from '../../rules/documentKinds';
-import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
+import { keyOf } from '../sharing';
+import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { BEGINNING, IS_COUNTED } from './figures';
 
 /** The columns of a row that say something unusual, and the rows that belong to it under the name of their table. */

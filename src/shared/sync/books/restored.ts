@@ -4,9 +4,10 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import { linkedCloudBooks } from '../cloudBooks';
+import { note, noted } from '../noted';
 import { COMPARES, WENT_BACK } from './comparison';
 import { MARK } from './exchange';
-import { RECORD_TABLES } from './forms';
+import { IN_TURN } from './forms';
 import { pack, type Known } from './pack';
 import { settleRoom } from './room';
 import { laterThan, take } from './take';
@@ -29,8 +30,7 @@ WHERE ${IS_FROM_BEFORE} AND theirs.uid = records.uid AND theirs.version < record
  * edited. Answers whether the books are such a backup: then they have to hear all of the service once more.
  */
 export async function yieldIfEarlier(exec: ErpExecutor): Promise<boolean> {
-  const [mark] = await exec.query('SELECT 1 FROM main.app_kv WHERE key = ?', [MARK]);
-  if (mark || (await linkedCloudBooks(exec)) === null) return false;
+  if ((await noted(exec, MARK)) !== null || (await linkedCloudBooks(exec)) === null) return false;
   // What it hadn't sent got the time of its update as its version, just now. Of others the service knows the time.
   const sql = `UPDATE main.records SET version = 1 WHERE told = 0 AND version / 1000000 >
     (SELECT unixepoch(applied_at) - 3600 FROM main._migrations WHERE name = '0056_records.sqm')`;
@@ -89,10 +89,7 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
       sql: `UPDATE main.records SET restored = records.version FROM replaced.records AS theirs
         WHERE theirs.uid = records.uid AND records.gone AND NOT theirs.gone`,
     },
-    {
-      sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)',
-      params: [WENT_BACK_TO, String(num(latest?.version))],
-    },
+    note(WENT_BACK_TO, String(num(latest?.version))),
     // By this another till knows what was removed by the restore, and not by somebody.
     markRestore(heard + 1),
     ...noteWentBack(now),
@@ -102,14 +99,12 @@ export async function goBack(exec: ErpExecutor): Promise<void> {
 /** Takes over what the replaced books have in a later version, or alone. */
 export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promise<void> {
   const later = await exec.query<Known>(`SELECT * FROM ${laterIn('replaced')} ORDER BY key`);
-  const of = (table: string, gone: number) => later.filter((one) => one.record_table === table && one.gone === gone);
   const AT_ONCE = 500;
-  for (const records of [
-    ...RECORD_TABLES.map((table) => of(table, 0)),
-    ...RECORD_TABLES.toReversed().map((table) => of(table, 1)),
-  ])
+  for (const { table, gone } of IN_TURN) {
+    const records = later.filter((one) => one.record_table === table && one.gone === gone);
     for (let start = 0; start < records.length; start += AT_ONCE)
       for (const record of await pack(replaced, records.slice(start, start + AT_ONCE))) await take(exec, record);
+  }
   await settleRoom(exec);
   await exec.writeTx(TAKE_OVER_TOLD);
 }
@@ -138,14 +133,14 @@ const TAKE_OVER_TOLD: readonly SqlStatement[] = [
 
 /** The same where nobody knows what the service has: the first sync then compares it with the restored books. */
 export const goBackLater = (cloudBooks: string): SqlStatement[] => [
-  { sql: 'DELETE FROM main.app_kv WHERE key = ?', params: [MARK] },
+  note(MARK, null),
   { sql: 'UPDATE main.records SET told = -abs(told) WHERE told > 0' },
-  { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [COMPARES, cloudBooks] },
+  note(COMPARES, cloudBooks),
   ...noteWentBack(laterThan(0)),
 ];
 
 const noteWentBack = (now: number): SqlStatement[] => [
-  { sql: 'INSERT OR REPLACE INTO main.app_kv (key, value) VALUES (?, ?)', params: [WENT_BACK, String(now)] },
+  note(WENT_BACK, String(now)),
   { sql: 'UPDATE main.records SET restored = max(version, ?) WHERE gone = 0', params: [now] },
   // Whoever has heard of it knows of this restore, and may go back further.
   markRestore(now),

@@ -1,6 +1,7 @@
 // No two records of a kind share a number, code or name. Tills that share their books give each other no reason to, but each
 // may have been used alone before. The record that the service has had first keeps it.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { str } from '../../records/values';
 import { codesOfItem } from '../../rules/itemCodes';
 import { isSameName } from '../../rules/sameName';
@@ -14,7 +15,6 @@ const UNIQUE: Partial<Record<RecordTable, string>> = {
   sales: 'reference_no',
   purchases: 'reference_no',
   quotes: 'reference_no',
-  products: 'code',
   brands: 'name',
 };
 
@@ -31,26 +31,19 @@ export async function makeRoom(
   body: Body,
 ): Promise<SqlStatement[]> {
   if (table === 'units') return makeRoomForUnit(exec, key, body);
+  if (table === 'products') return freeCodes(exec, key, body);
   const column = UNIQUE[table];
   if (!column) return [];
-  const taken = table === 'products' ? codesOfItem(codesInBody(body)) : [str(body[column])];
   // As the column's index has it, or each document would be compared with all others.
   const inAnyCase = column === 'reference_no' ? '' : 'COLLATE NOCASE';
   const holders = await exec.query<{ id: number }>(
-    `SELECT ${table}.id FROM json_each(?) CROSS JOIN ${table} ON ${column} = value ${inAnyCase} AND ${table}.id <> ?`,
-    [JSON.stringify(taken), key],
+    `SELECT id FROM ${table} WHERE ${column} = ? ${inAnyCase} AND id <> ?`,
+    [str(body[column]), key],
   );
-  const lost = table === 'products' ? await freeCodes(exec, key, body) : [];
-  const all = [...new Set([...holders.map(({ id }) => id), ...lost.map(({ item }) => item)])];
-  return [
-    ...(table === 'products' ? all.map((id) => noteBefore(id)) : []),
-    ...holders.map(({ id }) => ({
-      sql: `UPDATE ${table} SET ${column} = ${column} || '-R' || id WHERE id = ?`,
-      params: [id],
-    })),
-    ...lost.map(({ sql, item, code }) => ({ sql, params: [item, code] })),
-    ...all.map((id) => noteRoom(table, id)),
-  ];
+  return holders.flatMap(({ id }) => [
+    { sql: `UPDATE ${table} SET ${column} = ${column} || '-R' || id WHERE id = ?`, params: [id] },
+    noteRoom(table, id),
+  ]);
 }
 
 const noteRoom = (table: RecordTable, key: number): SqlStatement => ({
@@ -81,25 +74,20 @@ async function makeRoomForUnit(exec: ErpExecutor, key: number, body: Body): Prom
 }
 
 /** A scan finds one item. The others lose the codes that this one has. */
-async function freeCodes(exec: ErpExecutor, key: number, body: Body) {
-  const codes = codesOfItem(codesInBody(body));
-  const found: { sql: string; item: number; code: string }[] = [];
-  for (const code of codes) {
-    for (const [sql, holders] of CODES)
-      for (const { item } of await exec.query<{ item: number }>(holders, [code, key])) found.push({ sql, item, code });
-  }
-  return found;
+async function freeCodes(exec: ErpExecutor, key: number, body: Body): Promise<SqlStatement[]> {
+  const holders = await holdersOfCodes(exec, codesOfItem(codesInBody(body)));
+  const others = holders.filter(({ id }) => id !== key);
+  return [
+    ...others.map(({ id }) => noteBefore(id)),
+    ...others.flatMap(({ id, code }) => FREE_CODE.map((sql) => ({ sql, params: [id, code] }))),
+    ...others.map(({ id }) => noteRoom('products', id)),
+  ];
 }
 
-const CODES: [free: string, holders: string][] = [
-  [
-    'UPDATE products SET box_barcode = NULL WHERE id = ? AND box_barcode = ? COLLATE NOCASE',
-    'SELECT id AS item FROM products WHERE box_barcode = ? COLLATE NOCASE AND id <> ?',
-  ],
-  [
-    'DELETE FROM product_barcodes WHERE product_id = ? AND product_code = ? COLLATE NOCASE',
-    'SELECT product_id AS item FROM product_barcodes WHERE product_code = ? COLLATE NOCASE AND product_id <> ?',
-  ],
+const FREE_CODE = [
+  "UPDATE products SET code = code || '-R' || id WHERE id = ? AND code = ?",
+  'UPDATE products SET box_barcode = NULL WHERE id = ? AND box_barcode = ?',
+  'DELETE FROM product_barcodes WHERE product_id = ? AND product_code = ?',
 ];
 
 /** Runs when all has been taken in. What still stands without its number or code is changed for good. */

@@ -3,6 +3,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { SERIES_KEY } from '../../erp/write/series';
+import { note, noted } from '../noted';
 import type { SyncRun } from '../run';
 
 export const SERIES_PATH = '/api/books/series';
@@ -34,9 +35,5 @@ export async function askForSeries(run: SyncRun): Promise<void> {
 
 /** Payments get their numbers in the books. */
 export async function noteSeries(exec: ErpExecutor, series: string): Promise<void> {
-  const [known] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [SERIES_KEY]);
-  if ((known?.value ?? '') !== series)
-    await exec.writeTx([
-      { sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)', params: [SERIES_KEY, series] },
-    ]);
+  if (((await noted(exec, SERIES_KEY)) ?? '') !== series) await exec.writeTx([note(SERIES_KEY, series)]);
 }

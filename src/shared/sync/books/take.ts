@@ -6,10 +6,13 @@ import { encodePurchaseAllocations } from '../../erp/notes';
 import { REPORTED_SALE_NUMBERS } from '../../erp/read/saleNumbers';
 import { reopenConverted } from '../../erp/write/conversions';
 import { quietly } from '../../erp/write/deletions';
+import { Computed, insertRow, updateRow } from '../../erp/write/rowStatements';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
+import { note } from '../noted';
+import { keyOf } from '../sharing';
 import { noteMadeTwice } from './differences';
-import { FORM, keyOf, sharedColumns, type Part, type RecordTable } from './forms';
+import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
 import type { Body, Known, SharedRecord } from './pack';
@@ -54,7 +57,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
       },
     ]);
   // Whoever went back to a backup wants what it holds, also if another till has gone back to one without it.
-  if (version <= known.restored || (await isStillNeeded(exec, known)))
+  if (version <= known.restored || (await isStillNeeded(exec, table, known.key)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
     ]);
@@ -108,26 +111,15 @@ async function store(
   const isStored = known !== undefined && isAlive(known);
   const room = await makeRoom(exec, table, key, body);
   const row = await rowOf(names, table, FORM[table], body);
-  const columns = Object.keys(row);
-  const places = columns.map(() => '?').join(', ');
   const parts = await partsOf(names, table, FORM[table], body, key);
   const clear = isStored ? [...book(table, key, -1), ...clearParts(table, key)] : [];
-  const keyColumn = keyOf(table);
   await exec.writeTx(
     quietly([
       ...names.reserved,
       ...along,
       ...room,
       ...clear,
-      isStored
-        ? {
-            sql: `UPDATE ${table} SET (${columns.join(', ')}) = (${places}) WHERE ${keyColumn} = ?`,
-            params: [...Object.values(row), key],
-          }
-        : {
-            sql: `INSERT INTO ${table} (${[keyColumn, ...columns].join(', ')}) VALUES (?, ${places})`,
-            params: [key, ...Object.values(row)],
-          },
+      isStored ? updateRow(table, key, row) : insertRow(table, { [keyOf(table)]: key, ...row }),
       ...parts,
       ...book(table, key, 1),
       ...('beginning' in body ? reckon(table, key, num(body.beginning)) : []),
@@ -157,25 +149,31 @@ async function bringBack(exec: ErpExecutor, uid: string): Promise<void> {
   await store(exec, known, { ...told, version: laterThan(known.version) }, told);
 }
 
-/** Deletes a record with all that it moved, as its own till did. */
 async function drop(exec: ErpExecutor, { uid, record_table: table, key }: Known, version: number): Promise<void> {
   if (key === null) return;
-  const [entry] =
-    table === 'bank_go' ? await exec.query<{ a_id: number }>('SELECT a_id FROM bank_go WHERE id = ?', [key]) : [];
   await exec.writeTx(
     quietly([
-      ...book(table, key, -1),
-      ...clearParts(table, key),
-      ...(table === 'companies' ? [keepOpening(key)] : []),
-      ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
-      { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
-      ...(entry ? [reckonLoan(entry.a_id)] : []),
+      ...(await removalOf(exec, table, key)),
       {
         sql: 'UPDATE records SET version = ?, told = ?, gone = 1, base = NULL WHERE uid = ?',
         params: [version, version, uid],
       },
     ]),
   );
+}
+
+/** Deletes a record with all that it moved, as its own till did. */
+export async function removalOf(exec: ErpExecutor, table: RecordTable, key: number): Promise<SqlStatement[]> {
+  const [entry] =
+    table === 'bank_go' ? await exec.query<{ a_id: number }>('SELECT a_id FROM bank_go WHERE id = ?', [key]) : [];
+  return [
+    ...book(table, key, -1),
+    ...clearParts(table, key),
+    ...(table === 'companies' ? [keepOpening(key)] : []),
+    ...(ALSO_CLEARED[table] ?? []).map((sql) => ({ sql, params: [key] })),
+    { sql: `DELETE FROM ${table} WHERE ${keyOf(table)} = ?`, params: [key] },
+    ...(entry ? [reckonLoan(entry.a_id)] : []),
+  ];
 }
 
 /** In `app_kv`, before the name of an item that hasn't arrived yet or may come back, and of one that is made of it. */
@@ -194,7 +192,7 @@ const ALSO_CLEARED: Partial<Record<RecordTable, readonly string[]>> = {
 };
 
 /** Deletes the rows that belong to a record, those deepest down first. */
-function clearParts(table: RecordTable, key: number): SqlStatement[] {
+export function clearParts(table: RecordTable, key: number): SqlStatement[] {
   const clear = (parts: Readonly<Partial<Record<TableName, Part>>> = {}, owners: string): string[] =>
     (Object.entries(parts) as [TableName, Part][]).flatMap(([part, { of, only, parts: deeper }]) => {
       const where = `${of} IN (${owners})${only ? ` AND ${only}` : ''}`;
@@ -237,21 +235,16 @@ async function partsOf(
   table: TableName,
   { parts = {} }: Pick<Part, 'parts'>,
   body: Body,
-  owner: number | string,
+  owner: number | Computed,
 ) {
   const statements: SqlStatement[] = [];
   for (const [partTable, part] of Object.entries(parts) as [TableName, Part][]) {
     const own = body[partTable];
     if (!Array.isArray(own)) continue;
     for (const one of own as Body[]) {
-      const { [part.of]: _, ...row } = await rowOf(keys, partTable, part, one);
-      const columns = Object.keys(row);
       statements.push(
-        {
-          sql: `INSERT INTO ${partTable} (${[part.of, ...columns].join(', ')}) VALUES (${typeof owner === 'string' ? owner : '?'}, ${columns.map(() => '?').join(', ')})`,
-          params: [...(typeof owner === 'number' ? [owner] : []), ...Object.values(row)],
-        },
-        ...(await partsOf(keys, partTable, part, one, `(SELECT max(id) FROM ${partTable})`)),
+        insertRow(partTable, { ...(await rowOf(keys, partTable, part, one)), [part.of]: owner }),
+        ...(await partsOf(keys, partTable, part, one, new Computed(`SELECT max(id) FROM ${partTable}`))),
       );
     }
   }
@@ -305,10 +298,7 @@ class Keys {
   async ofMaterial(uid: string, line: number): Promise<number | null> {
     const known = await knownAs(this.exec, uid);
     if (known && isAlive(known)) return known.key;
-    this.reserved.push({
-      sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
-      params: [`${WAITS}${uid} ${this.item} ${line}`, JSON.stringify({ item: this.item, line })],
-    });
+    this.reserved.push(note(`${WAITS}${uid} ${this.item} ${line}`, JSON.stringify({ item: this.item, line })));
     return null;
   }
 

@@ -1,6 +1,7 @@
 // The tax authority mustn't hear of a sale twice, whatever becomes of the shop's books. So a restore notes what the replaced
 // ones say of it, also for a backup that is restored later.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { note } from '../noted';
 import { TAX_COLUMNS } from '../onlyHere';
 import type { SharedRecord } from './pack';
 
@@ -25,13 +26,7 @@ export async function keepTaxReports(exec: ErpExecutor): Promise<void> {
 /** The same with one record that only the service has so. */
 export const keepTaxReport = ({ uid, table, body }: SharedRecord): SqlStatement[] =>
   table === 'sales' && body?.tax_authority_status === 'synced'
-    ? [
-        {
-          sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
-          params: [REPORTED + uid, JSON.stringify(TAX_COLUMNS.map((column) => body[column] ?? null))],
-        },
-        STORE_REPORTS,
-      ]
+    ? [note(REPORTED + uid, JSON.stringify(TAX_COLUMNS.map((column) => body[column] ?? null))), STORE_REPORTS]
     : [];
 
 const STORE_REPORTS: SqlStatement = {

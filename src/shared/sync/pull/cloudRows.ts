@@ -1,8 +1,7 @@
 // What the cloud sends is outside input. Its fields only ever become parameters: the names in SQL come from the tables.
 import type { SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
-import { TABLES } from '../../db/tables';
-import type { Table } from '../../db/tables/table';
+import { OWN_COLUMNS, columnsOf } from '../books/forms';
 import { TAX_COLUMNS } from '../onlyHere';
 
 export type CloudRow = Readonly<Record<string, unknown>>;
@@ -20,27 +19,8 @@ export const readPath = (value: unknown, keys: readonly string[]): unknown =>
 /** The records of a list; none of anything else. */
 export const rowsOf = (list: unknown): CloudRow[] => (Array.isArray(list) ? list.filter(isCloudRow) : []);
 
-/** An id of the cloud, sent as a number or as digits. Null for none, which 0 and the empty text also mean. */
-export function cloudId(value: unknown): number | null {
-  const id = typeof value === 'string' ? Number(value) : value;
-  return typeof id === 'number' && Number.isSafeInteger(id) && id > 0 ? id : null;
-}
-
-/**
- * Columns that a pull never writes: the till's own marks and decisions, and a card's check digits, which must not be
- * stored.
- */
-const NEVER_PULLED = new Set([
-  'sync',
-  'remote_id',
-  'synced_last_updated',
-  'synced_image',
-  'edited_at',
-  'lines_edited',
-  'only_shares_moved',
-  ...TAX_COLUMNS,
-  'cvv',
-]);
+/** Columns that a pull never writes: the till's own, and its decisions. */
+const NEVER_PULLED = new Set<string>([...OWN_COLUMNS, ...TAX_COLUMNS]);
 
 /**
  * The fields of a row that are columns of the table, without the key. A null is left out where the column refuses it, so
@@ -84,12 +64,7 @@ const TAKEN_BY: Partial<Record<string, (field: unknown) => SqlValue | undefined>
 const columnCache = new Map<TableName, [string, string][]>();
 
 function pulledColumns(table: TableName): [name: string, type: string][] {
-  const cached = columnCache.get(table);
-  if (cached) return cached;
-  const { columns, later = {} }: Table = TABLES[table];
-  const pulled = [columns, ...Object.values(later).map((added) => added.columns ?? {})]
-    .flatMap((declared) => Object.entries(declared))
-    .filter(([name, type]) => !NEVER_PULLED.has(name) && !type.includes('PRIMARY KEY'));
+  const pulled = columnCache.get(table) ?? columnsOf(table).filter(([name]) => !NEVER_PULLED.has(name));
   columnCache.set(table, pulled);
   return pulled;
 }

@@ -23,13 +23,11 @@ export interface DocumentList extends CloudList {
   onClash?: 'refuse' | 'suffix';
   /** Of the documents that have payments and returns. */
   paid?: { party: 'customer_id' | 'supplier_id'; status: string };
-  /** Fetched when first listed, and never again. */
-  fetchedOnce?: true;
 }
 
 const IN_WAREHOUSE = { warehouse_id: DEFAULT_WAREHOUSE_ID };
 
-export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
+export const DOCUMENT_LISTS: readonly DocumentList[] = [
   {
     table: 'sales',
     path: '/api/sales',
@@ -54,20 +52,16 @@ export const TXN_PULL_CONFIGS: readonly DocumentList[] = [
     onClash: 'refuse',
     paid: { party: 'supplier_id', status: 'status' },
   },
-];
-
-export const ADJUSTMENTS: DocumentList = {
-  table: 'adjustments',
-  path: '/api/adjustments',
-  cursorFields: ['updated_at', 'date'],
-  itemsTable: 'adjustment_items',
-  itemsFk: 'adjustment_id',
-  fixed: IN_WAREHOUSE,
-  fixedInLines: { ...IN_WAREHOUSE, product_name: null },
-  defaults: { department_id: 1 },
-};
-
-export const DOC_PULL_CONFIGS: readonly DocumentList[] = [
+  {
+    table: 'adjustments',
+    path: '/api/adjustments',
+    cursorFields: ['updated_at', 'date'],
+    itemsTable: 'adjustment_items',
+    itemsFk: 'adjustment_id',
+    fixed: IN_WAREHOUSE,
+    fixedInLines: { ...IN_WAREHOUSE, product_name: null },
+    defaults: { department_id: 1 },
+  },
   {
     table: 'quotes',
     path: '/api/quotes',
@@ -91,6 +85,5 @@ export const DOC_PULL_CONFIGS: readonly DocumentList[] = [
     itemsFk: 'transfer_id',
     fixed: { from_warehouse_id: DEFAULT_WAREHOUSE_ID, to_warehouse_id: DEFAULT_WAREHOUSE_ID },
     fixedInLines: IN_WAREHOUSE,
-    fetchedOnce: true,
   },
 ];

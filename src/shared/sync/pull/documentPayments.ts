@@ -3,8 +3,9 @@ import { Computed } from '../../erp/write/rowStatements';
 import { num, str, word } from '../../records/values';
 import { DOC_KINDS } from '../../rules/documentKinds';
 import { isByCheque } from '../../rules/paymentMethods';
+import { cloudId } from '../ids';
 import { isDeletionWaiting } from '../unsent';
-import { cloudId, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
+import { rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
 import { legsOfOwner, upsertPulledBankGoLeg } from './legs';
 import { withIds } from './pager';
 import type { Intake } from './references';
@@ -24,6 +25,19 @@ export async function isPaymentDeleted(exec: ErpExecutor, document: CloudRow): P
   for (const { id } of withIds(rowsOf(document.payments)))
     if (await isDeletionWaiting(exec, 'payments', id)) return true;
   return false;
+}
+
+/**
+ * A payment that was sent inside its sale gets its cloud id here also while the sale is left alone. A cheque that has been
+ * settled since is sent under it. They come in the order in which they were sent.
+ */
+export async function linkPayments(exec: ErpExecutor, sale: number, row: CloudRow): Promise<SqlStatement[]> {
+  const own = await storedRows(exec, 'payments', 'sale_id = ?', sale);
+  const theirs = withIds(rowsOf(row.payments));
+  if (own.length !== theirs.length) return [];
+  return theirs.flatMap(({ id }, at) =>
+    own[at]?.values.remote_id === null ? putRow('payments', own[at], { remote_id: id }) : [],
+  );
 }
 
 /** A cheque's number and status, which not every push carries. */

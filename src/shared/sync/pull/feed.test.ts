@@ -74,7 +74,9 @@ it('takes a deleted brand off its items without making them due', async () => {
   shop.answers['/api/brands'] = { brands: [{ id: 4, name: 'Lux' }] };
   shop.answers['/api/products'] = { products: [cloudSoap({ brand: 4 })] };
   await shop.pull();
+  shop.answers['/api/products'] = { products: [cloudSoap({ brand: null })] };
   await shop.feed([DELETED.brand, 4]);
+  await shop.pull();
   expect(shop.rows('SELECT brand, updated_at FROM products WHERE id = ?', SOAP)).toEqual([
     { brand: null, updated_at: at(1) },
   ]);

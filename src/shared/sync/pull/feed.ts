@@ -1,23 +1,18 @@
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
-import { LOAN_ENTRY_TYPE } from '../../erp/codes';
-import { keepOpening } from '../../erp/read/goneParties';
+import type { ErpExecutor } from '../../db/executor';
+import type { TableName } from '../../db/rows';
 import { DELETED_TAVO_SOURCE, DELETED_TAVO_TYPE as DELETED } from '../../erp/write/deletions';
-import { clearItem } from '../../erp/write/items';
-import { reckonBalance } from '../../erp/write/loans';
-import { legsOf, moveBalance, removeEntries, type LegOwner } from '../../erp/write/moneyBook';
-import { clearPurchase } from '../../erp/write/purchases';
-import { clearQuote } from '../../erp/write/quotes';
-import { clearSale } from '../../erp/write/sales';
 import { num } from '../../records/values';
+import { isStillNeeded } from '../books/stillNeeded';
+import { removalOf } from '../books/take';
+import { cloudId } from '../ids';
 import type { SyncRun } from '../run';
-import { isDeletionWaiting } from '../unsent';
-import { cloudId, type CloudRow } from './cloudRows';
+import { isSyncedTable, keyOf } from '../sharing';
+import { isDeletionWaiting, isUnsent } from '../unsent';
+import type { CloudRow } from './cloudRows';
 import { noteFiscalNumber } from './fiscalNumbers';
 import { pullList, type CloudList, type ListedRow } from './pager';
 import { sentByEarlierVersion } from './pullEntity';
-import { deleteRow, storedRows, type StoredRow } from './rowWriter';
-import { reckonPaid } from './shares';
-import { keepIfNeeded } from './stillNeeded';
+import { storedRows } from './rowWriter';
 
 const FEED = 'sync: pullAndApplyDeletedTavo';
 
@@ -67,17 +62,20 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
     if (id !== null && (await isDeletionWaiting(exec, table, id))) await pullTotalsAgain(run);
     return false;
   }
-  if (await keepIfNeeded(exec, table, stored.key)) return false;
+  const unsentIn = (by: TableName): string =>
+    // No page shows the expenses of a category that is gone, though they have cost money. So all of them count.
+    isSyncedTable(by) && table !== 'expense_categories' ? isUnsent(by) : '1';
+  if (await isStillNeeded(exec, table, stored.key, unsentIn)) {
+    // Sent without that name, nobody would know who owes the money. So it is kept as a new one.
+    const sql = `UPDATE ${table} SET remote_id = NULL, sync = 0 WHERE ${keyOf(table)} = ?`;
+    await exec.writeTx([{ sql, params: [stored.key] }]);
+    return false;
+  }
 
   await pullTotalsAgain(run);
   await exec.writeTx([
     ...(table === 'sales' ? noteFiscalNumber(stored.values) : []),
-    ...(await BELONGINGS[type](exec, stored)),
-    deleteRow(table, stored.key),
-    ...(table === 'deposits' ? reckonPaid(stored.values.note) : []),
-    ...(table === 'bank_go' && stored.values.type === LOAN_ENTRY_TYPE
-      ? [reckonBalance(num(stored.values.a_id), '')]
-      : []),
+    ...(await removalOf(exec, table, stored.key)),
   ]);
   return true;
 }
@@ -89,45 +87,5 @@ async function applyPulledDelete(run: SyncRun, exec: ErpExecutor, entry: CloudRo
 async function pullTotalsAgain(run: SyncRun): Promise<void> {
   for (const totals of ['products', 'accounts']) if (run.getCursor(totals)) await run.setCursor(totals, null);
 }
-
-type Belongings = (exec: ErpExecutor, record: StoredRow) => SqlStatement[] | Promise<SqlStatement[]>;
-
-const nothing: Belongings = () => [];
-
-/** Deletes the money legs of a record, and takes them out of the balances of their accounts. */
-const reverseAndDeleteLocalBankGo =
-  (owner: LegOwner): Belongings =>
-  async (exec, { key }) =>
-    removeEntries(await legsOf(exec, owner, [key]), '');
-
-const entryMoney: Belongings = (exec, entry) =>
-  entry.values.type === LOAN_ENTRY_TYPE
-    ? reverseAndDeleteLocalBankGo('bank_go')(exec, entry)
-    : [moveBalance(num(entry.values.a_id), -num(entry.values.price), '')];
-
-const placeInItems =
-  (column: 'brand' | 'category_id'): Belongings =>
-  (_exec, { key }) => [{ sql: `UPDATE products SET ${column} = NULL WHERE ${column} = ?`, params: [key] }];
-
-/**
- * The other changes that the deletion of a record of each type brings: rows that belong to it go too, and stock and
- * balances are taken back.
- */
-const BELONGINGS = {
-  [DELETED.sale]: (exec, { key }) => clearSale(exec, key),
-  [DELETED.product]: (_exec, { key }) => clearItem(key),
-  [DELETED.purchase]: (exec, { key }) => clearPurchase(exec, key),
-  [DELETED.payment]: reverseAndDeleteLocalBankGo('payments'),
-  [DELETED.quote]: (_exec, { key }) => [clearQuote(key)],
-  [DELETED.party]: (_exec, { key }) => [keepOpening(key)],
-  [DELETED.deposit]: reverseAndDeleteLocalBankGo('deposits'),
-  [DELETED.expense]: reverseAndDeleteLocalBankGo('expenses'),
-  [DELETED.expenseCategory]: nothing,
-  [DELETED.bankAccount]: nothing,
-  [DELETED.brand]: placeInItems('brand'),
-  [DELETED.moneyTxn]: entryMoney,
-  [DELETED.loanTxn]: entryMoney,
-  [DELETED.category]: placeInItems('category_id'),
-} satisfies Record<number, Belongings>;
 
 const APPLIED_TYPES = Object.values(DELETED).filter((type) => type !== DELETED.unitConversion);

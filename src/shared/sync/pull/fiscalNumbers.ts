@@ -2,6 +2,7 @@
 // authority has answered to it is known only here, and waits in `app_kv` in between.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { str } from '../../records/values';
+import { note, noted } from '../noted';
 import { TAX_COLUMNS } from '../onlyHere';
 import type { Values } from './cloudRows';
 
@@ -14,12 +15,10 @@ const nameOf = ({ reference_no, date }: Values): string => `${NOTED}${str(date).
 export const noteFiscalNumber = (sale: Values): SqlStatement[] => {
   if (sale.tax_authority_status === 'not_applicable') return [];
   const known = Object.fromEntries(TAX_COLUMNS.map((column) => [column, sale[column] ?? null]));
-  const sql = 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)';
-  return [{ sql, params: [nameOf(sale), JSON.stringify(known)] }];
+  return [note(nameOf(sale), JSON.stringify(known))];
 };
 
 /** The columns to store with a new sale. */
 export async function notedFiscalNumber(exec: ErpExecutor, sale: Values): Promise<Values> {
-  const [note] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [nameOf(sale)]);
-  return note ? (JSON.parse(note.value) as Values) : {};
+  return JSON.parse((await noted(exec, nameOf(sale))) ?? '{}');
 }

@@ -2,10 +2,10 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { insertRow } from '../../erp/write/rowStatements';
 import { num, str } from '../../records/values';
-import { localIdOf } from '../ids';
+import { cloudId, localIdOf } from '../ids';
 import { pushedPack } from '../push/items';
 import { readPacks } from '../readPacks';
-import { cloudId, type CloudRow, type Values } from './cloudRows';
+import type { CloudRow, Values } from './cloudRows';
 import type { ListedRow } from './pager';
 import type { Arrival } from './pullEntity';
 import type { Intake } from './references';

@@ -2,9 +2,9 @@ import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import { encodeMoneyNotes, isLoanLeg, type MoneyNotes } from '../../erp/notes';
 import { LEG_TYPE } from '../../erp/write/moneyBook';
 import { num, str } from '../../records/values';
-import { localIdOf } from '../ids';
+import { cloudId, localIdOf } from '../ids';
 import { LEG_OF } from '../unsent';
-import { cloudId, isCloudRow, valuesOf, type CloudRow, type Values } from './cloudRows';
+import { isCloudRow, valuesOf, type CloudRow, type Values } from './cloudRows';
 import type { Intake } from './references';
 import { putRow, storedRows, type RowKey, type StoredRow } from './rowWriter';
 

@@ -1,8 +1,9 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { num } from '../../records/values';
+import { cloudId } from '../ids';
 import { detailsOf, isUnimplementedBackendRoute, type SyncRun } from '../run';
-import { cloudId, readPath, rowsOf, type CloudRow } from './cloudRows';
+import { readPath, rowsOf, type CloudRow } from './cloudRows';
 
 const PULL_PAGE_LIMIT = 100;
 /** The till can't save a sale during a turn, so each is kept short. */

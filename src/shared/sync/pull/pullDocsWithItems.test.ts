@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { BANK, BOX, CUSTOMER, PIECE, SOAP, SUPPLIER, draftOf } from '../../erp/write/testShop';
 import { partyBalance } from '../../rules/balances';
-import { runPush } from '../push';
+import { countPending, runPush } from '../push';
 import {
   CLOUD,
   at,
@@ -181,6 +181,23 @@ describe("a till's own documents", () => {
     expect(shop.rows('SELECT id, remote_id, sync FROM sales')).toEqual([{ id: 1, remote_id: 1, sync: 1 }]);
     await shop.pull();
     expect(await shop.books()).toEqual(before);
+  });
+
+  it('tell the id of a cheque that was settled before it came, by which its status is sent', async () => {
+    const shop = openPullingShop();
+    await shop.post(draftOf('sale-invoices', { paymentMethod: 'cheque' }));
+    shop.answers['/api/sync/sales-bulk'] = { success: true, inserted_ids: [1] };
+    await runPush(shop.run);
+    await shop.write({ kind: 'settleCheque', id: 1, result: 'bounced' });
+    const sent = () => shop.requests.splice(0).filter((path) => path === '/api/sync/payments-bulk');
+    shop.answers['/api/sync/payments-bulk'] = { success: true };
+    await runPush(shop.run);
+    const pending = await countPending(shop.exec);
+    expect(sent()).toEqual([]);
+    shop.serve('sales', asItComesBack('cheque'));
+    await shop.pull();
+    await runPush(shop.run);
+    expect([sent().length, await countPending(shop.exec)]).toEqual([1, pending - 1]);
   });
 
   it('keep their fiscal number when another till edits them', async () => {

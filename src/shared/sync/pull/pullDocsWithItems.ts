@@ -4,7 +4,7 @@ import { num, str } from '../../records/values';
 import type { SyncRun } from '../run';
 import { readPath, rowsOf, valuesOf, type CloudRow, type Values } from './cloudRows';
 import type { DocumentList } from './documentLists';
-import { isPaymentDeleted, putPayments } from './documentPayments';
+import { isPaymentDeleted, linkPayments, putPayments } from './documentPayments';
 import { notedFiscalNumber } from './fiscalNumbers';
 import { chunksOf, pullList, withIds, type ListedRow, type Taking } from './pager';
 import { names, needs, remapFk, type Intake } from './references';
@@ -34,7 +34,8 @@ export const pullDocsWithItems = (run: SyncRun, list: DocumentList): Promise<num
     const ids = new Set<number>();
     for await (const headers of pass.pages()) {
       const wanted = new Set(headers.map(({ id }) => id));
-      if (list.fetchedOnce) {
+      // Without a cursor all are listed each time. Those that are here aren't fetched again.
+      if (!list.cursorFields) {
         await pass.take(headers, async (exec, { id }) => {
           if ((await storedRows(exec, list.table, 'remote_id = ?', id)).length > 0) wanted.delete(id);
           return 'skipped';
@@ -58,7 +59,11 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, { id, row }: L
   const { exec } = intake;
   const { table, paid } = list;
   const copy = await localCopyOf(exec, table, id);
-  if (copy === 'deleted' || copy?.unsent || (paid && (await isPaymentDeleted(exec, row)))) return 'skipped';
+  if (copy === 'deleted' || (paid && (await isPaymentDeleted(exec, row)))) return 'skipped';
+  if (copy?.unsent) {
+    if (table === 'sales') await commit(exec, await linkPayments(exec, copy.key, row));
+    return 'skipped';
+  }
 
   const isReturn = paid !== undefined && str(row[paid.status]).toLowerCase() === SALE_STATUS.return;
   const keys = await remapFk(intake, row, list.references);
@@ -84,7 +89,7 @@ async function applyPulledDoc(intake: Intake, list: DocumentList, { id, row }: L
 }
 
 /** The cloud keeps these negative for a return. Here the document's kind tells the direction. */
-const SIGNED = new Set([
+export const SIGNED = new Set([
   ...['total', 'grand_total', 'paid', 'total_discount', 'order_discount', 'product_discount'],
   ...['total_tax', 'order_tax', 'product_tax', 'quantity', 'unit_quantity', 'subtotal'],
 ]);

@@ -1,8 +1,8 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { TableName } from '../../db/rows';
-import { localIdOf } from '../ids';
+import { cloudId, localIdOf } from '../ids';
 import type { SyncRun } from '../run';
-import { cloudId, type CloudRow, type Values } from './cloudRows';
+import type { CloudRow, Values } from './cloudRows';
 
 /** One pulled row while it is stored, with all that belongs to it. */
 export interface Intake {

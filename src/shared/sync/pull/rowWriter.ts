@@ -1,6 +1,6 @@
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
-import { Computed } from '../../erp/write/rowStatements';
+import { Computed, insertRow, updateRow } from '../../erp/write/rowStatements';
 import { num } from '../../records/values';
 import { takenInCloud } from '../takenInCloud';
 import { SYNCED, isSyncedTable, keyOf } from '../sharing';
@@ -79,16 +79,8 @@ export function putRow(
 ): SqlStatement[] {
   const changes = Object.entries(values).filter(([column, value]) => !stored || !same(stored.values[column], value));
   if (changes.length === 0) return [];
-  const columns = changes.map(([column]) => `"${column}"`).join(', ');
-  const places = changes.map(([, value]) => (value instanceof Computed ? `(${value.sql})` : '?')).join(', ');
-  const params = changes.flatMap(([, value]) => (value instanceof Computed ? value.params : [value]));
-  if (!stored) return [{ sql: `INSERT INTO ${table} (${columns}) VALUES (${places})`, params }];
-  return [
-    {
-      sql: `UPDATE ${table} SET (${columns}) = (${places}) WHERE ${keyOf(table)} = ?`,
-      params: [...params, stored.key],
-    },
-  ];
+  const changed = Object.fromEntries(changes);
+  return [stored ? updateRow(table, stored.key, changed) : insertRow(table, changed)];
 }
 
 /** A number may come as text, which its column turns into a number. */

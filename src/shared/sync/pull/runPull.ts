@@ -1,45 +1,22 @@
 import { messageOf } from '#basics/errors';
 import type { SyncRun } from '../run';
-import { ADJUSTMENTS, DOC_PULL_CONFIGS, TXN_PULL_CONFIGS, type DocumentList } from './documentLists';
+import { DOCUMENT_LISTS } from './documentLists';
 import { PAYMENTS_OUT, PULL_ENTITIES } from './entities';
 import { pullDocsWithItems } from './pullDocsWithItems';
-import { pullEntity, type PullEntityConfig } from './pullEntity';
+import { pullEntity } from './pullEntity';
 import { pullSharedUsers } from './staff';
 
-interface PullStep {
-  /** The name under which its rows are counted. */
-  entity: string;
-  /** Answers how many rows it stored. A failure is reported to the run, and the next step runs all the same. */
-  pull(run: SyncRun): Promise<number>;
-}
-
-const entityStep = (config: PullEntityConfig): PullStep => ({
-  entity: config.table,
-  pull: (run) => pullEntity(run, config),
-});
-
-const documentStep = (list: DocumentList): PullStep => ({
-  entity: list.table,
-  pull: (run) => pullDocsWithItems(run, list),
-});
-
-const PULL_STEPS: readonly PullStep[] = [
-  ...PULL_ENTITIES.map(entityStep),
-  ...TXN_PULL_CONFIGS.map(documentStep),
-  entityStep(PAYMENTS_OUT),
-  documentStep(ADJUSTMENTS),
-  ...DOC_PULL_CONFIGS.map(documentStep),
+/** Each answers how many rows it stored. A failure is reported to the run, and the next step runs all the same. */
+const PULL_STEPS: readonly { entity: string; pull(run: SyncRun): Promise<number> }[] = [
+  ...PULL_ENTITIES.map((list) => ({ entity: list.table, pull: (run: SyncRun) => pullEntity(run, list) })),
+  ...DOCUMENT_LISTS.map((list) => ({ entity: list.table, pull: (run: SyncRun) => pullDocsWithItems(run, list) })),
+  { entity: PAYMENTS_OUT.table, pull: (run) => pullEntity(run, PAYMENTS_OUT) },
   { entity: 'shared_users', pull: pullSharedUsers },
 ];
 
-interface PullOutcome {
-  pulledByEntity: Record<string, number>;
-  totalPulled: number;
-}
-
 /** Brings in everything that has changed in the cloud. Only the end of the cycle makes it fail. */
-export async function runPull(run: SyncRun): Promise<PullOutcome> {
-  const outcome: PullOutcome = { pulledByEntity: {}, totalPulled: 0 };
+export async function runPull(run: SyncRun) {
+  const outcome = { pulledByEntity: {} as Record<string, number>, totalPulled: 0 };
   const failedEntities = new Map<string, string>();
   for (const { entity, pull } of PULL_STEPS) {
     const pulled = await pull({

@@ -2,8 +2,9 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { decodePurchaseAllocations, encodePurchaseAllocations } from '../../erp/notes';
 import { num } from '../../records/values';
-import { localIdOf } from '../ids';
-import { cloudId, type CloudRow, type Values } from './cloudRows';
+import { SHARED_IN_BILL } from '../books/figures';
+import { cloudId, localIdOf } from '../ids';
+import type { CloudRow, Values } from './cloudRows';
 import type { Intake } from './references';
 
 /** A payment's note with the bills' local keys. A share in a bill that isn't here is left out until it is. */
@@ -21,21 +22,18 @@ export async function sharesByLocalKeys(intake: Intake, row: CloudRow): Promise<
 
 // The cloud only knows what was paid of a bill when it was sent. So the shares are added here.
 
-const SHARES = `(SELECT total(json_extract(share.value, '$.amt'))
-  FROM deposits, json_each(CASE WHEN json_valid(deposits.note) THEN deposits.note END, '$.alloc') AS share
-  WHERE deposits.company_id = purchases.supplier_id AND share.type = 'object' AND json_extract(share.value, '$.id') = purchases.id)`;
-
 export async function sharesIn(exec: ErpExecutor, purchaseId: number): Promise<number> {
-  const [bill] = await exec.query<{ shares: number }>(`SELECT ${SHARES} AS shares FROM purchases WHERE id = ?`, [
-    purchaseId,
-  ]);
+  const [bill] = await exec.query<{ shares: number }>(
+    `SELECT ${SHARED_IN_BILL} AS shares FROM purchases WHERE id = ?`,
+    [purchaseId],
+  );
   return num(bill?.shares);
 }
 
 /** Updates what is paid of the bills that a payment's note names, or named before a change. */
 export const reckonPaid = (...notes: unknown[]): SqlStatement[] =>
   notes.flatMap(decodePurchaseAllocations).map(({ id }) => ({
-    sql: `UPDATE purchases SET paid = min(grand_total, ${SHARES} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id))
+    sql: `UPDATE purchases SET paid = min(grand_total, ${SHARED_IN_BILL} + (SELECT total(amount) FROM payments WHERE purchase_id = purchases.id))
       WHERE id = ?`,
     params: [id],
   }));

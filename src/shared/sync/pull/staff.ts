@@ -80,7 +80,7 @@ async function takeUser(exec: ErpExecutor, { id, row }: ListedRow): Promise<bool
   const pulled = valuesOf('shared_users', row);
   if (!stored && (await linkUnanswered(exec, { table: 'shared_users', knownBy: ['username'] }, id, pulled)))
     return false;
-  const { name = '', phone = null, role = null, username = null } = pulled;
+  const { name = '', phone = stored?.values.phone ?? null, role = null, username = null } = pulled;
   const values = {
     local_id: stored?.values.local_id ?? (await newLocalId(exec, id)),
     ...{ name, phone, role, username },

@@ -7,26 +7,26 @@ import { BANK_ENTRY_STANDALONE, LEG_OF, LOAN_SETTLEMENT_PENDING } from '../unsen
 import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
 import { bulk, creates, editsOf, notBuilt, nth, type Answer, type Building } from './task';
 
-export const ACCOUNTS = creates({
-  name: 'Accounts',
-  logAs: 'syncaccounts',
-  notBuilt: notBuilt('/api/sync/accounts-bulk', 'accounts'),
-  table: 'accounts',
-  editFollows: true,
-  record: async (account, building) =>
-    ({
-      ...pick(account, 'a_title a_description a_account a_phone a_name a_url a_default warehouse_id a_type'),
-      ...pick(account, 'acc_code card_type card_limit due_date'),
-      a_balance: await openingOf(account, building),
-    }) satisfies BookFields<'accounts', 'a_id'>,
-});
-
-export const ACCOUNT_UPDATES = editsOf('Account', 'accounts', async (account, { exec }) => ({
-  ...stripLocalCols(account, 'a_id', 'edited_at'),
-  created_at: cloudTime(account.created_at),
-  updated_at: cloudTime(account.updated_at),
-  biller_id: await remoteIdOf(exec, 'billers', account.biller_id),
-}));
+export const ACCOUNTS = [
+  creates({
+    name: 'Accounts',
+    notBuilt: notBuilt('/api/sync/accounts-bulk', 'accounts'),
+    table: 'accounts',
+    editFollows: true,
+    record: async (account, building) =>
+      ({
+        ...pick(account, 'a_title a_description a_account a_phone a_name a_url a_default warehouse_id a_type'),
+        ...pick(account, 'acc_code card_type card_limit due_date'),
+        a_balance: await openingOf(account, building),
+      }) satisfies BookFields<'accounts', 'a_id'>,
+  }),
+  editsOf('Account', 'accounts', async (account, { exec }) => ({
+    ...stripLocalCols(account, 'a_id', 'edited_at'),
+    created_at: cloudTime(account.created_at),
+    updated_at: cloudTime(account.updated_at),
+    biller_id: await remoteIdOf(exec, 'billers', account.biller_id),
+  })),
+];
 
 /** The money legs of expenses, sales and purchases go up without their account. */
 const NAMES_ITS_ACCOUNT = `NOT ${LEG_OF.expenses} AND NOT (${LEG_OF.payments} AND EXISTS (
@@ -58,17 +58,18 @@ const entryRecord = async (entry: Row<'bank_go'>, { refs }: Building) => ({
   a_id: await refs.of('accounts', entry, 'a_id'),
 });
 
-export const BANK_ENTRIES = creates({ ...ENTRIES, only: BANK_ENTRY_STANDALONE, record: entryRecord });
+export const BANK_ENTRIES = [
+  creates({ ...ENTRIES, only: BANK_ENTRY_STANDALONE, record: entryRecord }),
+  // Sent after the entries, whose cloud ids they need.
+  creates({
+    ...ENTRIES,
+    only: LOAN_SETTLEMENT_PENDING,
+    record: async (leg, building) => ({
+      ...(await entryRecord(leg, building)),
+      source: LOAN_SETTLEMENT_SOURCE,
+      item_id: await building.refs.of('bank_go', leg, 'item_id'),
+    }),
+  }),
+];
 
 const LOAN_SETTLEMENT_SOURCE = 10;
-
-/** Sent after the entries, whose cloud ids they need. */
-export const LOAN_SETTLEMENTS = creates({
-  ...ENTRIES,
-  only: LOAN_SETTLEMENT_PENDING,
-  record: async (leg, building) => ({
-    ...(await entryRecord(leg, building)),
-    source: LOAN_SETTLEMENT_SOURCE,
-    item_id: await building.refs.of('bank_go', leg, 'item_id'),
-  }),
-});

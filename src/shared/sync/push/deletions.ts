@@ -2,7 +2,7 @@ import { DELETED_TAVO_TYPE } from '../../erp/write/deletions';
 import { pick } from './fields';
 import { bulk, notBuilt, reports, type RowTask } from './task';
 
-export const PRODUCT_DELETES = reports({
+const PRODUCT_DELETES = reports({
   name: 'Product Deletes',
   logAs: 'syncProductDeletes',
   notBuilt: notBuilt('POST /api/sync/product-deletes-bulk', 'product deletes'),
@@ -25,7 +25,10 @@ const deletedRecords = (name: string, due: string): RowTask =>
     writeBack: (key) => [{ sql: 'UPDATE deleted_tavo SET sync = 1 WHERE rowid = ?', params: [key] }],
   });
 
-export const DELETED_RECORDS = deletedRecords('Deleted Records', `+type IS NOT ${DELETED_TAVO_TYPE.expenseCategory}`);
+export const DELETIONS = [
+  PRODUCT_DELETES,
+  deletedRecords('Deleted Records', `+type IS NOT ${DELETED_TAVO_TYPE.expenseCategory}`),
+];
 
 /** The cloud keeps a category that has expenses, so these go when all expenses have been deleted or moved there. */
 export const DELETED_EXPENSE_CATEGORIES = deletedRecords(

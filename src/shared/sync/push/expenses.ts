@@ -10,15 +10,16 @@ const categoryRecord = async (category: Row<'expense_categories'>, { refs }: Bui
     account_id: (await refs.of('accounts', category, 'account_id')) || null,
   }) satisfies BookFields<'expense_categories'>;
 
-export const EXPENSE_CATEGORIES = creates({
-  name: 'Expense Categories',
-  logAs: 'syncexpensecategory',
-  notBuilt: notBuilt('POST /api/sync/expense-categories-bulk', 'expense categories'),
-  table: 'expense_categories',
-  record: categoryRecord,
-});
-
-export const EXPENSE_CATEGORY_UPDATES = editsOf('Expense Category', 'expense_categories', categoryRecord);
+export const EXPENSE_CATEGORIES = [
+  creates({
+    name: 'Expense Categories',
+    logAs: 'syncexpensecategory',
+    notBuilt: notBuilt('POST /api/sync/expense-categories-bulk', 'expense categories'),
+    table: 'expense_categories',
+    record: categoryRecord,
+  }),
+  editsOf('Expense Category', 'expense_categories', categoryRecord),
+];
 
 const expenseRecord = async (expense: Row<'expenses'>, { refs }: Building) =>
   ({
@@ -29,15 +30,15 @@ const expenseRecord = async (expense: Row<'expenses'>, { refs }: Building) =>
     purchase_id: await refs.of('purchases', expense, 'purchase_id'),
   }) satisfies BookFields<'expenses'>;
 
-export const EXPENSES = creates({
-  name: 'Expenses',
-  logAs: 'syncexpenses',
-  notBuilt: notBuilt('/api/sync/expenses-bulk', 'this entity'),
-  table: 'expenses',
-  record: expenseRecord,
-});
-
-export const EXPENSE_UPDATES = editsOf('Expense', 'expenses', async (expense, building) => ({
-  ...(await expenseRecord(expense, building)),
-  last_updated: cloudTime(expense.last_updated),
-}));
+export const EXPENSES = [
+  creates({
+    name: 'Expenses',
+    notBuilt: notBuilt('/api/sync/expenses-bulk', 'this entity'),
+    table: 'expenses',
+    record: expenseRecord,
+  }),
+  editsOf('Expense', 'expenses', async (expense, building) => ({
+    ...(await expenseRecord(expense, building)),
+    last_updated: cloudTime(expense.last_updated),
+  })),
+];

@@ -6,34 +6,34 @@ import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { packOfItem } from '../../rules/packs';
 import { isPlainObject } from '../../settings/merge';
+import { unsentMovements } from '../books/figures';
 import type { SyncRun } from '../run';
-import { unsentMovements } from '../unsentStock';
 import { cloudTime, partsOf, stripLocalCols } from './fields';
 import { creates, notBuilt, nth, updates, type Answer, type Building } from './task';
 
 type Item = Row<'products'>;
 
-export const PRODUCTS = creates({
-  name: 'Products',
-  logAs: 'syncproducts',
-  table: 'products',
-  record: async (item, building) => ({
-    ...(await buildProductPushRec(item, building)),
-    quantity: await openingStock(building.exec, item),
+export const ITEMS = [
+  // Without `quantity`, which is what tells an update.
+  updates({
+    name: 'Product Updates',
+    logAs: 'syncProductUpdates',
+    table: 'products',
+    record: buildProductPushRec,
+    slowFields: async (item, run) => (item.image === item.synced_image ? {} : pictureOf(item, run)),
+    writeBack: keepPicture,
   }),
-  slowFields: pictureOf,
-  writeBack: keepPicture,
-});
-
-/** Without `quantity`, which is what tells an update. */
-export const PRODUCT_UPDATES = updates({
-  name: 'Product Updates',
-  logAs: 'syncProductUpdates',
-  table: 'products',
-  record: buildProductPushRec,
-  slowFields: async (item, run) => (item.image === item.synced_image ? {} : pictureOf(item, run)),
-  writeBack: keepPicture,
-});
+  creates({
+    name: 'Products',
+    table: 'products',
+    record: async (item, building) => ({
+      ...(await buildProductPushRec(item, building)),
+      quantity: await openingStock(building.exec, item),
+    }),
+    slowFields: pictureOf,
+    writeBack: keepPicture,
+  }),
+];
 
 /**
  * Every column of an item is sent, also a new one. If the protocol doesn't have it, leave it out here, and name it in
@@ -94,7 +94,6 @@ async function openingStock(exec: ErpExecutor, { id, type, quantity }: Item): Pr
 
 export const ADJUSTMENTS = creates({
   name: 'Adjustments',
-  logAs: 'syncadjustments',
   notBuilt: notBuilt('/api/sync/adjustments-bulk', 'this entity'),
   table: 'adjustments',
   async record(adjustment, { exec, refs }) {

@@ -12,17 +12,13 @@ const partyRecord = (party: Row<'companies'>) =>
     'price_group_id price_group_name check_fbr deposit_amount identity_type id_no',
   ) satisfies BookFields<'companies'>;
 
-export const COMPANIES = creates({
-  name: 'Companies',
-  logAs: 'synccompanies',
-  table: 'companies',
-  record: partyRecord,
-});
-
-export const COMPANY_UPDATES = editsOf('Company', 'companies', (party) => ({
-  ...partyRecord(party),
-  last_updated: cloudTime(party.last_updated),
-}));
+export const PARTIES = [
+  creates({ name: 'Companies', table: 'companies', record: partyRecord }),
+  editsOf('Company', 'companies', (party) => ({
+    ...partyRecord(party),
+    last_updated: cloudTime(party.last_updated),
+  })),
+];
 
 const categoryRecord = async (category: Row<'categories'>, { refs }: Building) =>
   ({
@@ -31,39 +27,35 @@ const categoryRecord = async (category: Row<'categories'>, { refs }: Building) =
     updated_at: cloudTime(category.updated_at),
   }) satisfies BookFields<'categories'>;
 
-export const CATEGORY = creates({
-  name: 'Category',
-  logAs: 'synccategory',
-  table: 'categories',
-  record: categoryRecord,
-});
-
-export const CATEGORY_UPDATES = editsOf('Category', 'categories', categoryRecord);
+export const CATEGORIES = [
+  creates({ name: 'Category', table: 'categories', record: categoryRecord }),
+  editsOf('Category', 'categories', categoryRecord),
+];
 
 const unitRecord = (unit: Row<'units'>) => stripLocalCols(unit, 'last_updated');
 
-export const UNITS = creates({
-  name: 'Units',
-  logAs: 'syncunits',
-  notBuilt: notBuilt('/api/sync/units-bulk', 'this entity'),
-  table: 'units',
-  // Conversions follow by themselves. What a pull has left of one on the row names a unit by another service's id.
-  record: (unit) => ({ ...unitRecord(unit), base_unit: null, operator: null, operation_value: null }),
-});
-
-export const UNIT_UPDATES = editsOf('Unit', 'units', unitRecord);
+export const UNITS = [
+  creates({
+    name: 'Units',
+    notBuilt: notBuilt('/api/sync/units-bulk', 'this entity'),
+    table: 'units',
+    // Conversions follow by themselves. What a pull has left of one on the row names a unit by another service's id.
+    record: (unit) => ({ ...unitRecord(unit), base_unit: null, operator: null, operation_value: null }),
+  }),
+  editsOf('Unit', 'units', unitRecord),
+];
 
 const brandRecord = (brand: Row<'brands'>) => ({
   ...stripLocalCols(brand),
   last_updated: cloudTime(brand.last_updated),
 });
 
-export const BRANDS = creates({
-  name: 'Brands',
-  logAs: 'syncbrands',
-  notBuilt: notBuilt('/api/sync/brands-bulk', 'this entity'),
-  table: 'brands',
-  record: brandRecord,
-});
-
-export const BRAND_UPDATES = editsOf('Brand', 'brands', brandRecord);
+export const BRANDS = [
+  editsOf('Brand', 'brands', brandRecord),
+  creates({
+    name: 'Brands',
+    notBuilt: notBuilt('/api/sync/brands-bulk', 'this entity'),
+    table: 'brands',
+    record: brandRecord,
+  }),
+];

@@ -1,11 +1,10 @@
 // Cheques, the payments made with documents, and payments in and out.
 import type { Row } from '../../db/rows';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../../erp/notes';
-import { isPlainObject } from '../../settings/merge';
-import { LEG_OF, isEdited } from '../unsent';
+import { LEG_OF } from '../unsent';
 import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
-import { References } from './references';
-import { cloudIdOf, creates, dueRow, notBuilt, nth, updates, type Building, type RowTask } from './task';
+import { Waiting } from './references';
+import { creates, notBuilt, updates, type Building } from './task';
 
 type Payment = Row<'payments'>;
 
@@ -33,114 +32,79 @@ export type DocumentPayment<Named extends 'sale_id' | 'purchase_id' | 'customer_
   'id' | 'cheque_no' | 'note' | Exclude<'sale_id' | 'purchase_id' | 'customer_id' | 'supplier_id', Named>
 >;
 
-export const PAYMENTS = creates({
-  ...PAYMENT_TASK,
-  name: 'Payments',
-  logAs: 'syncpayments',
-  notBuilt: skipping('payments'),
-  only: OF_NO_DOCUMENT,
-  record: async (payment, building) =>
-    ({
-      sale_id: null,
-      customer_id: await building.refs.party(payment, 'customer_id'),
-      supplier_id: await building.refs.party(payment, 'supplier_id'),
-      ...pick(payment, 'date reference_no amount paid_by created_by cheque_no note'),
-      type: payment.type || 'received',
-      ...(await bankDetailOf(payment, building)),
-    }) satisfies BookFields<'payments', 'id' | 'purchase_id'>,
-});
-
-export const PURCHASE_PAYMENTS = creates({
-  ...PAYMENT_TASK,
-  name: 'Purchase Payments',
-  logAs: 'syncPurchasePayments',
-  notBuilt: skipping('purchase payments'),
-  only: '+purchase_id IS NOT NULL',
-  editFollows: true,
-  record: async (payment, building) =>
-    ({
-      purchase_id: await building.refs.of('purchases', payment, 'purchase_id'),
-      supplier_id: await building.refs.party(payment, 'supplier_id'),
-      ...pick(payment, 'date reference_no amount paid_by created_by'),
-      type: payment.type || 'paid',
-    }) satisfies DocumentPayment<'purchase_id' | 'supplier_id'>,
-});
-
-/** The payments of a sale that were not sent inside it, because they were added later. */
-export const SALE_PAYMENTS = creates({
-  ...PAYMENT_TASK,
-  name: 'Sale Payments',
-  logAs: 'syncSalePayments',
-  notBuilt: skipping('sale payments'),
-  only: '+sale_id IS NOT NULL AND +purchase_id IS NULL',
-  editFollows: true,
-  record: async (payment, building) =>
-    ({
-      sale_id: await building.refs.of('sales', payment, 'sale_id'),
-      customer_id: await building.refs.party(payment, 'customer_id'),
-      ...pick(payment, 'date reference_no amount paid_by created_by'),
-      type: payment.type || 'received',
-      ...(await bankDetailOf(payment, building)),
-    }) satisfies DocumentPayment<'sale_id' | 'customer_id'>,
-});
-
-const WITHOUT_ID = `${isEdited('payments')} AND +sale_id IS NOT NULL AND +remote_id IS NULL`;
-
-/**
- * A cheque that was sent inside its sale may be settled before the till knows its cloud id, which the update needs.
- * This task fetches it.
- */
-export const SALE_PAYMENT_IDS: RowTask = {
-  name: 'Sale Payment Ids',
-  logAs: 'syncPaymentUpdates',
-  noun: 'payment',
-  table: 'payments',
-  due: WITHOUT_ID,
-  async pack(key, exec) {
-    const payment = await dueRow(exec, 'payments', WITHOUT_ID, key);
-    const saleId = payment?.sale_id;
-    if (!saleId) return null;
-    const remoteId = await new References(exec).of('sales', payment, 'sale_id');
-    return {
-      row: payment,
-      route: { method: 'GET', path: `/api/sync/sales-detail?ids=${remoteId}` },
-      record: async () => null,
-      async settle(exec, answer) {
-        const sale = nth(answer.data, 0);
-        const payments: unknown[] = isPlainObject(sale) && Array.isArray(sale.payments) ? sale.payments : [];
-        // They come in the order in which they were sent.
-        const ids = payments.map((one, position) => ({
-          sql: `UPDATE payments SET remote_id = ? WHERE +remote_id IS NULL
-            AND id = (SELECT id FROM payments WHERE sale_id = ? ORDER BY id LIMIT 1 OFFSET ?)`,
-          params: [cloudIdOf(isPlainObject(one) && one.id), saleId, position],
-        }));
-        await exec.writeTx(ids);
-        return ids.length > 0;
-      },
-    };
-  },
-};
-
-/**
- * Sends the status of a document's cheque when it was settled. The cheque can't be replaced by a new payment, since
- * only this request carries a status.
- */
-export const PAYMENT_UPDATES = updates({
-  ...PAYMENT_TASK,
-  name: 'Payment Updates',
-  logAs: 'syncPaymentUpdates',
-  only: `NOT (${OF_NO_DOCUMENT}) AND +remote_id IS NOT NULL`,
-  record: async (payment, building) => ({
-    id: payment.remote_id,
-    ...stripLocalCols(payment, 'last_updated'),
-    sale_id: await building.refs.of('sales', payment, 'sale_id'),
-    purchase_id: await building.refs.of('purchases', payment, 'purchase_id'),
-    customer_id: await building.refs.party(payment, 'customer_id'),
-    supplier_id: await building.refs.party(payment, 'supplier_id'),
-    pos_paid: payment.pos_paid ?? 0,
-    pos_balance: payment.pos_balance ?? 0,
+export const PAYMENTS = [
+  creates({
+    ...PAYMENT_TASK,
+    name: 'Payments',
+    notBuilt: skipping('payments'),
+    only: OF_NO_DOCUMENT,
+    record: async (payment, building) =>
+      ({
+        sale_id: null,
+        customer_id: await building.refs.party(payment, 'customer_id'),
+        supplier_id: await building.refs.party(payment, 'supplier_id'),
+        ...pick(payment, 'date reference_no amount paid_by created_by cheque_no note'),
+        type: payment.type || 'received',
+        ...(await bankDetailOf(payment, building)),
+      }) satisfies BookFields<'payments', 'id' | 'purchase_id'>,
   }),
-});
+  creates({
+    ...PAYMENT_TASK,
+    name: 'Purchase Payments',
+    logAs: 'syncPurchasePayments',
+    notBuilt: skipping('purchase payments'),
+    only: '+purchase_id IS NOT NULL',
+    editFollows: true,
+    record: async (payment, building) =>
+      ({
+        purchase_id: await building.refs.of('purchases', payment, 'purchase_id'),
+        supplier_id: await building.refs.party(payment, 'supplier_id'),
+        ...pick(payment, 'date reference_no amount paid_by created_by'),
+        type: payment.type || 'paid',
+      }) satisfies DocumentPayment<'purchase_id' | 'supplier_id'>,
+  }),
+  // The payments of a sale that were not sent inside it, because they were added later.
+  creates({
+    ...PAYMENT_TASK,
+    name: 'Sale Payments',
+    logAs: 'syncSalePayments',
+    notBuilt: skipping('sale payments'),
+    only: '+sale_id IS NOT NULL AND +purchase_id IS NULL',
+    editFollows: true,
+    record: async (payment, building) =>
+      ({
+        sale_id: await building.refs.of('sales', payment, 'sale_id'),
+        customer_id: await building.refs.party(payment, 'customer_id'),
+        ...pick(payment, 'date reference_no amount paid_by created_by'),
+        type: payment.type || 'received',
+        ...(await bankDetailOf(payment, building)),
+      }) satisfies DocumentPayment<'sale_id' | 'customer_id'>,
+  }),
+  // Sends the status of a document's cheque when it was settled. The cheque can't be replaced by a new payment, since
+  // only this request carries a status.
+  updates({
+    ...PAYMENT_TASK,
+    name: 'Payment Updates',
+    logAs: 'syncPaymentUpdates',
+    only: '(+sale_id IS NOT NULL OR +purchase_id IS NOT NULL AND +remote_id IS NOT NULL)',
+    record: async (payment, building) => ({
+      id: idOf(payment),
+      ...stripLocalCols(payment, 'last_updated'),
+      sale_id: await building.refs.of('sales', payment, 'sale_id'),
+      purchase_id: await building.refs.of('purchases', payment, 'purchase_id'),
+      customer_id: await building.refs.party(payment, 'customer_id'),
+      supplier_id: await building.refs.party(payment, 'supplier_id'),
+      pos_paid: payment.pos_paid ?? 0,
+      pos_balance: payment.pos_balance ?? 0,
+    }),
+  }),
+];
+
+/** A payment that was sent inside its sale gets its cloud id from the pull. */
+function idOf({ id, remote_id }: Payment): number {
+  if (remote_id === null) throw new Waiting(`payment ${id} has no remote_id yet`);
+  return remote_id;
+}
 
 /**
  * The money leg: the entry by which a payment or deposit moved an account's balance. Null when it moved none. Throws
@@ -173,7 +137,6 @@ async function bankDetailOf(payment: Payment, building: Building) {
 
 export const DEPOSITS = creates({
   name: 'Deposits',
-  logAs: 'syncdeposits',
   noun: 'deposit',
   table: 'deposits',
   async record(deposit, building) {

@@ -10,38 +10,38 @@ const PURCHASE_TASK = {
   notBuilt: notBuilt('/api/sync/purchases-bulk', 'this entity'),
 } as const;
 
-export const PURCHASES = creates({
-  ...PURCHASE_TASK,
-  name: 'Purchases',
-  logAs: 'syncpurchases',
-  isNamed: true,
-  record: async (purchase, building) =>
-    ({
-      ...(await purchaseRecord(purchase, building)),
-      ...pick(purchase, 'order_discount_id order_tax_id shipping payment_status'),
-      ...signed(
-        pick(
-          purchase,
-          'grand_total total total_discount order_discount product_discount total_tax order_tax product_tax paid',
+export const PURCHASES = [
+  creates({
+    ...PURCHASE_TASK,
+    name: 'Purchases',
+    isNamed: true,
+    record: async (purchase, building) =>
+      ({
+        ...(await purchaseRecord(purchase, building)),
+        ...pick(purchase, 'order_discount_id order_tax_id shipping payment_status'),
+        ...signed(
+          pick(
+            purchase,
+            'grand_total total total_discount order_discount product_discount total_tax order_tax product_tax paid',
+          ),
+          purchase.status?.toLowerCase() === PURCHASE_STATUS.return,
         ),
-        purchase.status?.toLowerCase() === PURCHASE_STATUS.return,
-      ),
-    }) satisfies BookFields<'purchases'>,
-  writeBack: takeRenamed('purchases', 'syncpurchases'),
-});
-
-/** Sends the purchases of which a payment to the supplier has paid something. */
-export const PURCHASE_UPDATES = updates({
-  ...PURCHASE_TASK,
-  name: 'Purchase Updates',
-  logAs: 'syncPurchaseUpdates',
-  record: async (purchase, building) => ({
-    id: purchase.remote_id,
-    ...(await purchaseRecord(purchase, building)),
-    grand_total: purchase.grand_total,
-    updated_at: cloudTime(purchase.updated_at),
+      }) satisfies BookFields<'purchases'>,
+    writeBack: takeRenamed('purchases', 'syncpurchases'),
   }),
-});
+  /** Sends the purchases of which a payment to the supplier has paid something. */
+  updates({
+    ...PURCHASE_TASK,
+    name: 'Purchase Updates',
+    logAs: 'syncPurchaseUpdates',
+    record: async (purchase, building) => ({
+      id: purchase.remote_id,
+      ...(await purchaseRecord(purchase, building)),
+      grand_total: purchase.grand_total,
+      updated_at: cloudTime(purchase.updated_at),
+    }),
+  }),
+];
 
 async function purchaseRecord(purchase: Row<'purchases'>, { exec, refs }: Building) {
   const lineRecord = async (line: Row<'purchase_items'>) =>

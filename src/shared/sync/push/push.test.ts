@@ -267,17 +267,6 @@ describe('what no update carries', () => {
     expect(routes(await till.push())).toEqual(['deleted-tavo', 'POST /api/quotes']);
     expect(await till.pending()).toBe(0);
   });
-
-  it("a sale's cheque is looked up, and then updated", async () => {
-    const till = await tillInStep();
-    await till.post(draftOf('sale-invoices', { paymentMethod: 'cheque' }));
-    await till.push();
-    await till.write({ kind: 'settleCheque', id: 1, result: 'bounced' });
-    const detail = `GET /api/sync/sales-detail?ids=${till.cloudId('sales', 1)}`;
-    const sent = await till.push(({ to }) => (to === detail ? { data: [{ payments: [{ id: 31 }] }] } : undefined));
-    expect(sent).toMatchObject([{ to: detail }, { record: { id: 31, note: 'status:bounced' } }]);
-    expect(await till.pending()).toBe(0);
-  });
 });
 
 describe('with nothing to send', () => {

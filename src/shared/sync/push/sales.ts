@@ -15,13 +15,14 @@ const SALE_TASK = {
   writeBack: takeRenamed('sales', 'syncSales'),
 } as const;
 
-export const SALES = creates({ ...SALE_TASK, name: 'Sales', only: `+sale_status IS NOT '${SALE_STATUS.proforma}'` });
-
-export const PROFORMA_INVOICES = creates({
-  ...SALE_TASK,
-  name: 'Proforma Invoices',
-  only: `+sale_status IS '${SALE_STATUS.proforma}'`,
-});
+export const SALES = [
+  creates({ ...SALE_TASK, name: 'Sales', only: `+sale_status IS NOT '${SALE_STATUS.proforma}'` }),
+  creates({
+    ...SALE_TASK,
+    name: 'Proforma Invoices',
+    only: `+sale_status IS '${SALE_STATUS.proforma}'`,
+  }),
+];
 
 async function saleRecord(sale: Row<'sales'>, { exec, refs }: Building) {
   const isReturn = sale.sale_status?.toLowerCase() === SALE_STATUS.return;

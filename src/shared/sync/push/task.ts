@@ -2,6 +2,7 @@
 import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import type { Row, TableName } from '../../db/rows';
 import { isPlainObject } from '../../settings/merge';
+import { cloudId } from '../ids';
 import { linkCreate } from '../linkCreate';
 import type { RequestOptions, SyncRun } from '../run';
 import { SYNCED, keyOf, type SyncedTable } from '../sharing';
@@ -17,6 +18,7 @@ interface Due {
 }
 
 interface Texts {
+  /** Its name in the log, unless that is the plain one: "syncbrands". */
   logAs: string;
   /** The name that the log gives a row that waits. */
   noun?: string;
@@ -68,7 +70,7 @@ export interface Building {
   isOwnService: boolean;
 }
 
-interface Spec<T extends TableName> extends Texts {
+interface Spec<T extends TableName> extends Partial<Texts> {
   name: string;
   table: T;
   /** Unless it is the bulk route of the table. */
@@ -104,7 +106,7 @@ export function creates<T extends SyncedTable>(spec: CreateSpec<T>): RowTask {
     return {
       record: isNamed ? { ...record, client_uid: `${run.deviceId}-${key}` } : record,
       async settle(exec, answer, position) {
-        const id = cloudIdOf(idIn(answer, position));
+        const id = cloudId(idIn(answer, position));
         if (id === null) return false;
         await linkCreate(exec, table, row, id, { editFollows, writeBack: spec.writeBack?.(row, answer, run) });
         return true;
@@ -185,7 +187,8 @@ function rowTask<T extends TableName>(
   condition: string,
   pack: (row: Row<T>, key: number, building: Building, run: SyncRun) => Promise<Packed>,
 ): RowTask {
-  const { name, table, logAs, noun, notBuilt, wholePage, slowFields, route = bulk(table.replaceAll('_', '-')) } = spec;
+  const { name, table, noun, notBuilt, wholePage, slowFields } = spec;
+  const { logAs = `sync${name.toLowerCase()}`, route = bulk(table.replaceAll('_', '-')) } = spec;
   const due = spec.only ? `${condition} AND ${spec.only}` : condition;
   return {
     ...{ name, table, due, logAs, noun, notBuilt, wholePage },
@@ -234,12 +237,6 @@ export const nth = (list: unknown, position: number): unknown => (Array.isArray(
 
 const insertedId = (answer: Answer, position: number): unknown =>
   succeeded(answer) ? nth(answer.inserted_ids, position) : null;
-
-/** Null for what is no id. */
-export function cloudIdOf(value: unknown): number | null {
-  const id = typeof value === 'string' ? Number(value) : value;
-  return typeof id === 'number' && Number.isSafeInteger(id) && id > 0 ? id : null;
-}
 
 export const bulk = (list: string, envelope = list.replaceAll('-', '_')): Route => ({
   path: `/api/sync/${list}-bulk`,

@@ -4,7 +4,8 @@ import { accountBeside, ensurePartyLedger, formatRs, useFromBooks, type AccountB
 import { useSettings } from '#data/settings/settingsStore';
 import { useEnterToAdvance, DecimalBox, TONES, withText } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
-import { srbTaxActive, srbTaxRate } from '#services/tax/integration';
+import { srbTaxActive } from '#services/tax/integration';
+import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { isOnCredit, taxPaymentMode } from '#shared/rules/paymentMethods';
 import type { BillKind } from '../billKinds';
 import { TAX_AS_PAID, type BillDraft } from '../draft';

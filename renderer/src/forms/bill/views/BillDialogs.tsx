@@ -100,7 +100,10 @@ export function BillDialogs({
       <WhenOpened open={addPartyOpen}>
         <PartyFormDialog
           open={addPartyOpen}
-          onOpenChange={onClose}
+          onOpenChange={() => {
+            onClose();
+            entry.closeNewParty();
+          }}
           startsWith={newPartyFrom(draft)}
           onSaved={(party) => {
             entry.pickParty(party);

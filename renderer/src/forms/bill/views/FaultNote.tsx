@@ -9,7 +9,7 @@ import {
   type PositioningVirtualElement,
 } from '@fluentui/react-components';
 import { DiamondDismiss12Filled } from '@fluentui/react-icons';
-import { focusOn, useResponsiveLayout, windowUpTo } from '#kit';
+import { focusRefused, useResponsiveLayout, windowUpTo } from '#kit';
 import type { BillFault, BillField, RowField } from '../faults';
 import { faultLineId } from './FaultLine';
 import { useBill } from './useBill';
@@ -75,8 +75,7 @@ export function FaultNote({ screen, on }: { screen: RefObject<HTMLElement | null
     field.setAttribute('aria-describedby', lineId ?? noteId);
     // A list that is open would hide the sentence. Fluent UI's own closes when its button loses the focus.
     if (field instanceof HTMLButtonElement) field.blur();
-    else field.dispatchEvent(new Event('invalid'));
-    focusOn(field);
+    focusRefused(field);
     if (lineId) document.getElementById(lineId)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     return () => field.removeAttribute('aria-describedby');
   }, [fault, lineId, noteId, screen]);

@@ -7,7 +7,8 @@ import { AddOption, Dropdown, PickBox, ShownChoice, type PickOption, Tip, window
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { sanitizePosPhoneInput, soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { partyNumbers } from '#shared/rules/partyNumbers';
-import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
+import { goesThroughBank, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
+import { findExactPartyMatch } from '../lookups';
 import { useFaultMark, usePhoneMessage } from './FaultNote';
 import { useBillEntry, useBill } from './useBill';
 
@@ -78,11 +79,23 @@ export function PartyAndPayment({
   const parties = useFromBooks(
     () => {
       let all: readonly PartyOption[] | undefined;
-      const add = mayAddParty ? [{ key: ADD_PARTY, text: '+ Add New Party', isAction: true }] : [];
-      return (typed: string): readonly PartyOption[] => [
-        ...add,
-        ...partiesMatching((all ??= PARTIES.map(partyOption)), typed),
-      ];
+      return (typed: string): readonly PartyOption[] => {
+        const found = partiesMatching((all ??= PARTIES.map(partyOption)), typed);
+        const isMeant =
+          findExactPartyMatch(
+            typed,
+            found.flatMap(({ party }) => party ?? []),
+          ) !== undefined;
+        if (!mayAddParty && (isMeant || !typed)) return found;
+        const add = {
+          key: ADD_PARTY,
+          text: mayAddParty ? `+ Add New Party${typed && `: "${typed}"`}` : `Which party is "${typed}"?`,
+          isAction: true,
+          isNotice: !mayAddParty,
+        };
+        // A new customer may be called like a part of somebody else's name, who must not get the bill for that.
+        return isMeant ? [...found, add] : [add, ...found];
+      };
     },
     [mayAddParty],
     'parties',
@@ -134,7 +147,11 @@ export function PartyAndPayment({
           <Dropdown
             className={styles.control}
             disabled={isCreditOnlyDoc}
-            value={methods.find(({ method }) => method === draft.paymentMethod)?.label ?? 'Credit'}
+            value={
+              methods.find(({ method }) => method === draft.paymentMethod)?.label ??
+              paymentLabel(draft.paymentMethod) ??
+              'Credit'
+            }
             selectedOptions={[draft.paymentMethod]}
             onOptionSelect={(_, { optionValue }) => {
               const chosen = methods.find(({ method }) => method === optionValue);

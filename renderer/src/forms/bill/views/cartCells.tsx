@@ -4,6 +4,7 @@ import { formatNum, formatRs } from '#data/books';
 import { DecimalBox, Dropdown, PickBox, ShownChoice, Tip } from '#kit';
 import { Figure } from '#kit/page/Figure';
 import { StoredImage } from '#services/files/StoredImage';
+import { TAKES_NAME } from '#services/scanning';
 import type { ItemRow } from '#shared/records/items';
 import { wholesaleSavingsOf, type RowFigures } from '#shared/rules/bill';
 import { hasBatchChoice, hasSerials } from '../itemLabels';
@@ -86,6 +87,7 @@ export function ItemCell(cell: CellProps) {
     <>
       <PickBox
         {...markOf(cell, 'item')}
+        {...TAKES_NAME}
         size="medium"
         aria-label="Item"
         placeholder="Enter item name"

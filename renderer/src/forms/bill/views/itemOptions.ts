@@ -22,12 +22,12 @@ export function useItemOptions(mayAddItems: boolean, isSale: boolean): (typed: s
   return useFromBooks(
     () => {
       const add = mayAddItems ? [{ key: ADD_ITEM, text: '+ Add New Item', isAction: true }] : [];
-      return (typed: string): readonly ItemOption[] => [
-        ...add,
-        ...itemsMatching(typed)
+      return (typed: string): readonly ItemOption[] => {
+        const found = itemsMatching(typed)
           .filter(({ kind }) => isSale || kind !== 'service')
-          .map((item) => ({ key: item.id, text: item.name, item })),
-      ];
+          .map((item) => ({ key: item.id, text: item.name, item }));
+        return typed.trim() ? [...found, ...add] : [...add, ...found];
+      };
     },
     [mayAddItems, isSale],
     'items',

@@ -1,5 +1,6 @@
 import type { FocusEvent, KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
+import { focusRefused } from '#kit';
 import { useBillEntry } from './useBill';
 
 /** For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and does nothing else then. */
@@ -7,7 +8,8 @@ export function useTakingBack() {
   const entry = useBillEntry();
   return {
     onFocus: (_: FocusEvent): void => entry.enterBox(),
-    onKeyDown: (event: KeyboardEvent): void => {
+    // Before a list hears of it, which would only close.
+    onKeyDownCapture: (event: KeyboardEvent): void => {
       const { key, target, currentTarget } = event;
       const isBox = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
       // A dialog over the bill has boxes of its own.
@@ -15,8 +17,7 @@ export function useTakingBack() {
       if (!flushSync(entry.takeBackTyped)) return;
       event.preventDefault();
       event.stopPropagation();
-      // What is typed next replaces it.
-      target.select();
+      focusRefused(target);
     },
   };
 }

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { DOC_CONFIG, getTxnByRef } from '#data/books';
-import { openTestBooks } from '#data/books/testBooks';
+import { answerReportsBy, openTestBooks } from '#data/books/testBooks';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
 import { matchedItems } from '../../bill/lookups';
 import { receiptOf } from '../../bill/receipt';
-import type { TaxSubmitResult } from '#services/tax/invoice';
+import type { TaxSubmitResult } from '#shared/tax/invoice';
 import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
 import type { PermissionAction } from '#shared/permissions/permissions';
 import { figuresOf } from '#shared/printing/figures';
@@ -166,9 +166,8 @@ it('charges the rate of SRB and the percentages of rows on invoices alone', () =
 it('posts, reports and prints one invoice while the next tab is being written', async () => {
   connect('PRA');
   const answers: ((answer: TaxSubmitResult) => void)[] = [];
-  const editor = open('sale-invoices', undefined, {
-    submitTaxInvoice: () => new Promise((answer) => answers.push(answer)),
-  });
+  answerReportsBy(() => new Promise((answer) => answers.push(answer)));
+  const editor = open('sale-invoices');
   const first = editor.getState().draft.id;
   editor.pick(CUSTOMER);
   editor.enter(SOAP);
@@ -195,8 +194,8 @@ it('posts, reports and prints one invoice while the next tab is being written', 
 
 it('prints a corrected invoice without the number that the tax authority gave to other sums', async () => {
   connect('PRA');
-  const submitTaxInvoice = async () => ({ ok: true, invoiceNumber: 'PRA-1' }) as const;
-  const sale = open('sale-invoices', undefined, { submitTaxInvoice });
+  answerReportsBy(async () => ({ ok: true, invoiceNumber: 'PRA-1' }));
+  const sale = open('sale-invoices');
   sale.pick(CUSTOMER);
   sale.enter(SOAP);
   await sale.save(false);

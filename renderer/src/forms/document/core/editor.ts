@@ -91,10 +91,7 @@ export function createEditor(
 
   const savedServices: EntryServices & SavedBillServices = {
     ...services,
-    submitTaxInvoice(sale) {
-      store.enter(REPORTING);
-      return services.submitTaxInvoice(sale);
-    },
+    onReport: () => store.enter(REPORTING),
   };
 
   const showTab = (draft: DocumentDraft, drafts: BillState<DocumentDraft>['drafts']): void => {

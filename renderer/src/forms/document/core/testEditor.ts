@@ -19,7 +19,6 @@ export function openEditor(docKey: DocKey, record?: DocRecord, services: Partial
     notify: (message) => void toasts.push(message),
     can: () => true,
     focusSearch() {},
-    submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
     printReceipt: (bill) => void printed.push(bill),
     onSaved: () => void calls.saved++,
     close: () => void calls.closed++,

@@ -21,6 +21,7 @@ import {
   mrpChange,
   overtakenFigures,
   problemsOf,
+  stockInOtherUnit,
   type ItemFormState,
 } from './itemForm';
 
@@ -52,6 +53,16 @@ const edited = (stored: Partial<ItemRow>, typed: Partial<ItemFormState> = {}) =>
 it('starts a product in pieces and the first category, and a service without a unit', () => {
   expect(formForNewItem('product', '555')).toMatchObject({ unitId: PC, categoryId: 7, barcode: '555' });
   expect(formForNewItem('service').unitId).toBeNull();
+});
+
+it.each([
+  [120, { unitId: BOX }, '120 pc in stock become 120 Box. Save again if that is right'],
+  [120, { unitId: BOX, stock: '10' }, '120 pc in stock become 10 Box. Save again if that is right'],
+  [120, { unitId: PC, stock: '10' }, undefined],
+  [0, { unitId: BOX }, undefined],
+])('says what becomes of a stock of %d in another base unit: %j', (stock, typed, said) => {
+  const item = testItem({ id: 9, name: 'Soap', unitId: PC, stock });
+  expect(stockInOtherUnit({ ...formOfItem(item), ...typed })).toBe(said);
 });
 
 it('makes up no code that finds an item already', () => {

@@ -1,9 +1,10 @@
-import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getUnitById, takenCode } from '#data/books';
+import { ITEM_CATEGORIES, UNITS, formatNum, formatRs, getUnitById, getUnitShort, takenCode } from '#data/books';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import { changesOf } from '#shared/records/changes';
 import type { CustomItemFields, ItemChanges, ItemInput, ItemRow } from '#shared/records/items';
-import { toNumber } from '#shared/rules/amounts';
+import { priceOfOne, toNumber } from '#shared/rules/amounts';
 import { priceFromMrp } from '#shared/rules/prices';
+import { shownStock } from '#shared/rules/stock';
 import { numberIn } from '#shared/rules/typedFigures';
 import { packOfItem } from '#shared/rules/packs';
 import { isOvertaken, overtaken } from '../../overtaken';
@@ -84,13 +85,13 @@ export const formOfItem = (item: ItemRow): ItemFormState => ({
   barcodeSymbology: item.barcodeSymbology || BLANK_TEXTS.barcodeSymbology,
   conversionRate: textOf(item.conversionRate),
   packQty: textOf(item.packQty ?? (item.boxBarcode ? (packOfItem(item)?.size ?? null) : null)),
-  salePrice: textOf(item.salePrice),
-  purchasePrice: textOf(item.purchasePrice),
+  salePrice: textOf(priceOfOne(item.salePrice)),
+  purchasePrice: textOf(priceOfOne(item.purchasePrice)),
   mrp: textOf(item.mrp),
   mrpDiscPercent: textOf(item.mrpDiscPercent),
   wholesalePrice: textOf(item.wholesalePrice),
   minWholesaleQty: textOf(item.minWholesaleQty),
-  stock: textOf(item.stock),
+  stock: textOf(item.stock && shownStock(item.stock)),
   expiryDate: textOf(item.expiryDate),
   mfgDate: textOf(item.mfgDate),
   batches: batchRowsOf(item),
@@ -150,6 +151,13 @@ export function problemsOf(form: ItemFormState, settings: ItemSettings): FormPro
     [taken !== undefined, { field: codeFieldWith(form, taken?.code ?? ''), message: taken?.message ?? '' }],
   ];
   return checks.flatMap(([fails, problem]) => (fails ? [problem] : []));
+}
+
+/** Says what becomes of a stored stock under another base unit: it keeps its number, unless the user changes that too. */
+export function stockInOtherUnit({ unitId, stock, opened }: ItemFormState): string | undefined {
+  if (!opened?.unitId || !opened.stock || opened.unitId === unitId) return undefined;
+  const [before, after] = [opened.unitId, unitId].map(getUnitShort);
+  return `${formatNum(opened.stock)} ${before} in stock become ${formatNum(stock)} ${after}. Save again if that is right`;
 }
 
 /** The figures of which the user is told when another window has changed them, and how they are written. */

@@ -3,7 +3,7 @@ import { UnansweredError } from '#bridge/client';
 import { getPartyById, getTxnByRef, todayStr, subscribe } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
-import type { TaxSubmitResult } from '#services/tax/invoice';
+import type { TaxSubmitResult } from '#shared/tax/invoice';
 import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
 import { openTill } from './testTill';
 

@@ -1,4 +1,4 @@
-import { openTestBooks } from '#data/books/testBooks';
+import { answerReportsBy, openTestBooks } from '#data/books/testBooks';
 import type { ToastMessage } from '#kit/toasts/notify';
 import type { TestShop } from '#shared/erp/write/testShop';
 import { createCheckout, type CheckoutServices } from './checkout';
@@ -9,9 +9,17 @@ import { createCheckout, type CheckoutServices } from './checkout';
  */
 export async function openTill(
   prepare: (shop: TestShop) => void = () => {},
-  { withoutHistory, ...services }: Partial<CheckoutServices> & { withoutHistory?: true } = {},
+  {
+    withoutHistory,
+    submitTaxInvoice,
+    ...services
+  }: Partial<CheckoutServices> & {
+    withoutHistory?: true;
+    submitTaxInvoice?: Parameters<typeof answerReportsBy>[0];
+  } = {},
 ) {
   const books = await openTestBooks(prepare, withoutHistory);
+  answerReportsBy(submitTaxInvoice);
   const toasts: ToastMessage[] = [];
   const printed: Parameters<CheckoutServices['printReceipt']>[0][] = [];
   const printedAgain: Parameters<CheckoutServices['printStoredReceipt']>[] = [];
@@ -19,7 +27,6 @@ export async function openTill(
     notify: (message) => void toasts.push(message),
     can: () => true,
     focusSearch() {},
-    submitTaxInvoice: async () => ({ ok: false, error: 'No tax authority selected' }),
     printReceipt: (sale) => void printed.push(sale),
     printStoredReceipt: (...sale) => void printedAgain.push(sale),
     ...services,

@@ -40,7 +40,7 @@ it('holds Save back for them, sells once, and numbers and reports the sale', asy
   const saves = [till.checkout.completeSale(), till.checkout.completeSale()];
   till.checkout.applyBarcode('tea');
   await Promise.all(saves);
-  expect(submitTaxInvoice.mock.calls).toMatchObject([[{ ref: 'INV-42', total: 10 }]]);
+  expect(submitTaxInvoice.mock.calls).toMatchObject([[{ usin: 'INV-42', totalBillAmount: 10 }]]);
   expect([till.shop.cash(), till.rows()]).toEqual([20, ['1 Box Tea 20']]);
 });
 

@@ -12,7 +12,7 @@ import {
   ONE_LINE,
   type FirstRecord,
 } from '#kit';
-import { reasonAgainst, type BulkField, type BulkRow } from './bulkRows';
+import { reasonAgainst, textIn, type BulkField, type BulkRow } from './bulkRows';
 
 const HEADER_HEIGHT = 36;
 const ROW_HEIGHT = 42;
@@ -180,7 +180,7 @@ const ItemRow = memo(function ItemRow({ row, index, top, height, isPhone, onType
               aria-label={`${label} of ${row.name}`}
               aria-invalid={reasonAgainst(field, row[field]) !== undefined || undefined}
               {...afterSign(isMoney && !isPhone ? 'Rs' : undefined)}
-              value={row[field]}
+              value={textIn(row, field)}
               className={row.unsaved?.includes(field) ? styles.unsaved : undefined}
               // Stock may be below zero.
               isSigned={!isMoney}

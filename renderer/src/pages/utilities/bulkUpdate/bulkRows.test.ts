@@ -7,6 +7,7 @@ import {
   buildRows,
   changedFigures,
   editedRows,
+  textIn,
   typedSince,
   withTyped,
   type BulkEdits,
@@ -18,7 +19,7 @@ it.each([
   ['35', 10, '38.5'],
   ['0.4', 10, '0.44'],
   ['1.3', 10, '1.43'],
-  ['0.01', 10, '0.01'],
+  ['0.01', 10, '0.011'],
   ['105', 10, '116'],
   ['99', -15, '84'],
   ['250', 12.5, '281'],
@@ -29,6 +30,15 @@ it.each([
 ])('changes a price of "%s" by %f%% to "%s"', (price, percent, changed) =>
   expect(adjustedPrice(price, percent)).toBe(changed),
 );
+
+it('shows no more decimals of a stored figure than somebody would type, and all that were typed', () => {
+  const row = { id: 1, name: 'Oil', isService: false, salePrice: '95.8333333333', purchasePrice: '1.125', stock: '' };
+  const shown = (stock: string, unsaved?: BulkField[]) =>
+    (['salePrice', 'purchasePrice', 'stock'] as const).map((field) => textIn({ ...row, stock, unsaved }, field));
+  expect(shown('3.3333333333333335')).toEqual(['95.83', '1.125', '3.333']);
+  expect(shown('0.30000000000000004')).toEqual(['95.83', '1.125', '0.3']);
+  expect(shown('7.12345', ['stock'])).toEqual(['95.83', '1.125', '7.12345']);
+});
 
 it('keeps what was typed while the last changes were saved, and counts it from those', async () => {
   await openTestBooks();

@@ -1,5 +1,6 @@
 import { ITEMS, formatRs, getItemById, type ItemFigures } from '#data/books';
-import { LARGEST_NUMBER, storedPrice, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
+import { LARGEST_NUMBER, priceOfOne, roundToPaisas, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
+import { shownStock } from '#shared/rules/stock';
 import { figureProblem } from '#shared/rules/typedFigures';
 
 /** An item as the grid edits it: its figures are texts, as they are typed. */
@@ -26,6 +27,13 @@ export const buildRows = (): readonly BulkRow[] =>
     purchasePrice: String(purchasePrice),
     stock: String(stock ?? ''),
   }));
+
+/** What the box of a figure shows. A stored one may have more decimals than anybody would type. */
+export function textIn(row: BulkRow, field: BulkField): string {
+  const text = row[field];
+  if (text === '' || row.unsaved?.includes(field)) return text;
+  return String(field === 'stock' ? shownStock(Number(text)) : priceOfOne(Number(text)));
+}
 
 /** What was typed into an item's row, and what stood there before. */
 interface BulkEdit {
@@ -76,7 +84,7 @@ export function adjustedPrice(salePrice: string, percent: number): string {
   const changed = Math.max(0, withoutDust(Number(salePrice) * (1 + percent / 100)));
   if (salePrice === '' || !Number.isFinite(changed)) return salePrice;
   const whole = Math.round(changed);
-  return String(Math.abs(whole - changed) < changed / 100 ? whole : storedPrice(changed));
+  return String(Math.abs(whole - changed) < changed / 100 ? whole : roundToPaisas(changed));
 }
 
 /** A figure that can't be stored, with the reason. */

@@ -1,5 +1,6 @@
 import {
   SAMPLE_TXNS,
+  getBankAccountById,
   formatNum,
   formatRs,
   getItemById,
@@ -29,7 +30,15 @@ import { withoutDust } from '#shared/rules/amounts';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { parseDisplayDate } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
-import { isInCash, isOnCredit, methodsFor, paymentLabel } from '#shared/rules/paymentMethods';
+import {
+  goesThroughBank,
+  isInCash,
+  isOnCredit,
+  methodsFor,
+  paidInOldBooks,
+  paymentLabel,
+  withoutOldBooks,
+} from '#shared/rules/paymentMethods';
 import { dateIn, figureIn, isFilled, numberIn } from './cells';
 import {
   A_TOTAL,
@@ -52,7 +61,7 @@ import {
   namesakeOf,
   typed,
 } from './parties';
-import { ITEM_FINDER, PRODUCTS } from './products';
+import { ITEM_FINDER, NO_STOCK, PRODUCTS, isService } from './products';
 import { recordOf } from './records';
 import { isPackOf, unitCalled, unitIn, unitOfItem, type UnitOfItem } from './units';
 
@@ -70,12 +79,6 @@ interface LedgerKind {
 
 /** The ways to pay that a sheet can name. */
 export const METHODS = methodsFor('doc');
-
-/**
- * Stands behind the payment of a bill that moves no money, as today's cash has it already. The program knows no rule for
- * such a word.
- */
-const OLD_BOOKS = ' (old books)';
 
 export const isKnownMethod = (text: string): boolean =>
   PAYMENT_METHODS.some((method) => method === text.trim().toLowerCase());
@@ -180,8 +183,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       { ...MOVED, isExtra: true },
     ],
     gather: billsIn,
-    plan(rows) {
-      const bill = billOf(rows);
+    plan(ownRows) {
+      const bill = billOf(ownRows);
+      const rows = bill.charge ? [...ownRows, chargeOf(bill.charge)] : ownRows;
       const { ref = '', party: partyName = '', date: typedDate = '' } = bill;
       const date = dateIn(typedDate);
       const [stored] = storedBills(key, ref);
@@ -203,7 +207,13 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
 
       const sum = withoutDust(lines.reduce((all, { qty, price }) => all + qty * price, 0));
       const { total, discount, tax } = sumsOf(rows, sum);
-      const [paid, due] = [amountIn(rows, 'paid'), amountIn(rows, 'unpaid')];
+      const isMoneyCounted = bill.money === 'stay';
+      // What a party owes that comes in with its bills can't have them in it yet.
+      const isDebtCounted = isMoneyCounted && !bill['new party'];
+      const paid = amountIn(rows, 'paid');
+      // What has been paid of a credit bill since then is part of what its party owes today.
+      const isPaidSince = isDebtCounted && paid === undefined && bill.paymentMethod === 'credit';
+      const due = isPaidSince ? undefined : amountIn(rows, 'unpaid');
       const said = word(bill.paymentMethod?.toLowerCase(), partyName ? 'credit' : 'cash');
       const left = paid === undefined ? (due ?? (isOnCredit(said) ? total : 0)) : total - paid;
       // A weighed item costs parts of a paisa, which no list of what is owed has.
@@ -211,7 +221,11 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       // Who owes less than the whole has paid the rest.
       const method = isOnCredit(said) && unpaid < total ? 'cash' : said;
       const name = (party?.name ?? partyName) || (isSale ? 'Walk-in customer' : 'No supplier');
-      const way = isOnCredit(method) ? 'on credit' : (paymentLabel(method) ?? method).toLowerCase();
+      const account = isMoneyCounted ? undefined : getBankAccountById(Number(bill.account));
+      const intoNone = goesThroughBank(method) && !isMoneyCounted ? ', which reaches no bank account' : '';
+      const way = isOnCredit(method)
+        ? 'on credit'
+        : (account?.name ?? `${paymentLabel(method) ?? method}${intoNone}`.toLowerCase());
       const text = () =>
         [
           `${named} of ${inWords(date)}`,
@@ -236,9 +250,6 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       if (unpaid > 0 && !partyName) throw new Refusal('party is required');
 
       const areGoodsCounted = bill.shelf === 'stay';
-      const isMoneyCounted = bill.money === 'stay';
-      // What a party owes that comes in with its bills can't have them in it yet.
-      const isDebtCounted = isMoneyCounted && !bill['new party'];
       const draft: LedgerDraft = {
         docKey,
         type: txnTitle,
@@ -249,7 +260,8 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         total,
         ...((total !== sum || discount > 0 || tax > 0) && { subtotal: sum, discount, tax }),
         balance: unpaid,
-        paymentMethod: isMoneyCounted && unpaid < total ? word(method + OLD_BOOKS, method) : method,
+        paymentMethod: isMoneyCounted && unpaid < total ? paidInOldBooks(method) : method,
+        bankAccountId: account?.id,
         // Today's stock was counted after such a bill, and may be less than what that sold.
         ...(areGoodsCounted && { keepsStock: true, allowNegativeStock: true }),
         ...(isDebtCounted && { keepsBalance: true }),
@@ -265,6 +277,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         moves: {
           stock: areGoodsCounted ? 0 : sign * lines.reduce((all, { baseQty }) => all + baseQty, 0),
           cash: isInCash(draft.paymentMethod) ? -sign * (total - unpaid) : 0,
+          bank: account ? -sign * (total - unpaid) : 0,
           [isSale ? 'toReceive' : 'toPay']: isDebtCounted ? 0 : unpaid,
         },
         codes: ref ? [ref] : [],
@@ -356,6 +369,12 @@ function partyOfBill(rows: readonly ListRow[]): PartyRow | undefined {
 const itemOfLine = ({ item, itemCode }: Cells): ItemRow | undefined =>
   recordOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
 
+/** A charge such as cartage is a line of the bill, with a service that isn't counted. */
+const chargeOf = (price: string): ListRow => ({
+  number: 0,
+  cells: { item: 'Cartage', qty: '1', price, stock: NO_STOCK, 'new item': 'yes' },
+});
+
 /** The party and the items of a bill that were said to be new. */
 function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale: boolean): ErpWriteOp[] {
   const { party: name = '', 'new party': isNew, ...bill } = billOf(rows);
@@ -363,10 +382,10 @@ function missingIn(rows: readonly ListRow[], party: PartyRow | undefined, isSale
   const items = new Map(
     rows
       .filter(({ cells }) => cells['new item'] && !itemOfLine(cells))
-      .map(({ number, cells: { item = '', unit, itemCode, price } }) => [
+      .map(({ number, cells: { item = '', unit, itemCode, price, stock } }) => [
         normLower(item),
         // A purchase bill gives it its purchase price, less the discount.
-        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, ...(isSale && { salePrice: price }) } }]),
+        PRODUCTS.plan([{ number, cells: { name: item, unit, itemCode, stock, ...(isSale && { salePrice: price }) } }]),
       ]),
   );
   const parties =
@@ -391,7 +410,7 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   const soldUnit = getUnitShort(sold.unitId) || (cells.unit?.trim() ?? '');
   // A line in boxes is stored as what is in them, as the till stores it.
   const line =
-    item && (moved || isPackOf(item, sold))
+    item && (moved || isPackOf(item, sold) || (sold.size > 1 && !sold.unitId))
       ? {
           qty: withoutDust(qty * sold.size),
           unitId: item.unitId ?? 0,
@@ -404,7 +423,7 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
     qty,
     price,
     line: { itemId: item?.id ?? 0, ...line },
-    baseQty: item?.kind === 'service' ? 0 : withoutDust(qty * sold.size),
+    baseQty: isService({ number: 0, cells }, item) ? 0 : withoutDust(qty * sold.size),
     text: [formatNum(qty), soldUnit, item?.name ?? itemName].filter(Boolean).join(' '),
   };
 }
@@ -508,7 +527,7 @@ function columnsOf(partyLabel: string): ListColumn<ExportedLine>[] {
     {
       key: 'paymentMethod',
       label: 'Payment Method',
-      value: ({ txn }) => (txn.paidBy ?? txn.paymentMethod).replace(OLD_BOOKS, ''),
+      value: ({ txn }) => withoutOldBooks(txn.paidBy ?? txn.paymentMethod),
     },
     exactColumn('unpaid', 'Unpaid', ({ txn, isFirst }) => (isFirst ? (txn.open ?? 0) : undefined)),
     // These tell parties and items of one name apart.

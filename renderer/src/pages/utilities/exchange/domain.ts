@@ -85,6 +85,7 @@ export interface LeftOut {
 export interface Moves {
   stock?: number;
   cash?: number;
+  bank?: number;
   toReceive?: number;
   toPay?: number;
 }

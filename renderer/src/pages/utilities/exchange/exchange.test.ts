@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import {
+  BANK_ACCOUNTS,
   ITEMS,
   PARTIES,
   SAMPLE_TXNS,
   getCategoryName,
   getItemsByName,
   getPartiesByName,
-  getPartyByName,
   lookUpGoneItems,
   getUnitShort,
   write,
@@ -20,6 +20,7 @@ import { writeCsv, writeCsvSections, writeXlsx } from '#services/spreadsheets/wr
 import { BOX, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, TEA, draftOf } from '#shared/erp/write/testShop';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { codesOfItem } from '#shared/rules/itemCodes';
+import { paymentLabel } from '#shared/rules/paymentMethods';
 import { getDomain } from './domains';
 import type { Answers } from './questions';
 import { csvOf, importFile } from './testImport';
@@ -144,7 +145,7 @@ describe('the balance of a party with a bill of 1,900 in the books', () => {
     ['700', 'leave', 2000],
   ])('of %s in a list, as "%s", is %s then', async (listed, answer, balance) => {
     await imported('parties', ['Name,Balance,Phone', `Asif,${listed},0300`], { balance: answer });
-    expect(getPartyByName('Asif')).toMatchObject({ balance, phone: '0300' });
+    expect(getPartiesByName('Asif')[0]).toMatchObject({ balance, phone: '0300' });
   });
 });
 
@@ -154,19 +155,20 @@ describe('old sales', () => {
     '01/10/2024,Asif,Soap,2,150,credit',
     '02/10/2024,,Soap,150,10,cash',
   ];
-  const figures = () => [books.shop.stock(SOAP), books.shop.cash(), getPartyByName('Asif')?.balance];
+  const figures = () => [books.shop.stock(SOAP), books.shop.cash(), getPartiesByName('Asif')[0]?.balance];
 
   it('leave today’s stock, cash and balances alone, if these have them already', async () => {
     const before = figures();
     expect(await imported('sales', LIST, { shelf: 'stay', money: 'stay' })).toMatchObject({ created: 2, errors: [] });
     expect(figures()).toEqual(before);
     expect(SAMPLE_TXNS).toMatchObject([{ total: 300 }, { total: 1500 }]);
+    expect(SAMPLE_TXNS.map(({ paymentMethod }) => paymentLabel(paymentMethod))).toEqual(['Credit', 'Cash']);
     expect(await imported('sales', LIST, { shelf: 'stay', money: 'stay' })).toMatchObject({ created: 0, skipped: 2 });
   });
 
   it('leave them alone when they are edited or deleted, but for what an edit has paid now', async () => {
     const purchase = ['Date,Supplier,Item,Quantity,Price,Payment', '01/10/2024,Bilal,Tea,3,100,credit'];
-    const all = () => [...figures(), books.shop.stock(TEA), getPartyByName('Bilal')?.balance];
+    const all = () => [...figures(), books.shop.stock(TEA), getPartiesByName('Bilal')[0]?.balance];
     const before = all();
     await imported('sales', LIST, { shelf: 'stay', money: 'stay' });
     await imported('purchases', purchase, { shelf: 'stay', money: 'stay' });
@@ -187,7 +189,7 @@ describe('old sales', () => {
     const list = [...LIST, '03/10/2024,New School,Soap,1,500,credit', '04/10/2024,New School,Soap,1,200,credit'];
     const before = figures();
     await imported('sales', list, { shelf: 'stay', money: 'stay', 'new party': 'add' });
-    expect(getPartyByName('New School')).toMatchObject({ balance: 700, openingBalance: 0 });
+    expect(getPartiesByName('New School')[0]).toMatchObject({ balance: 700, openingBalance: 0 });
     expect(figures()).toEqual(before);
   });
 
@@ -230,6 +232,15 @@ describe('old sales', () => {
     await imported('sales', LIST, { shelf: 'stay', money: 'stay' });
     expect(SAMPLE_TXNS).toMatchObject([{ total: 300 }]);
     expect(figures()).toEqual(before);
+  });
+
+  it('that were paid by bank, with cartage and by the dozen, reach the account, the shelf and a service', async () => {
+    await write({ kind: 'createItem', form: { name: 'Pens', unitId: PIECE, salePrice: 20, stock: 60 } });
+    const list = ['Date,Customer,Item,Quantity,Unit,Price,Total,Payment', '01/10/2024,Asif,Pens,2,Dozen,216,482,bank'];
+    const [{ balance = 0 } = {}] = BANK_ACCOUNTS;
+    expect(await imported('sales', list, { more: 'charge' })).toMatchObject({ created: 1, errors: [] });
+    expect(BANK_ACCOUNTS[0]?.balance).toBe(balance + 482);
+    expect([item('pens').stock, item('cartage')]).toMatchObject([36, { kind: 'service', salePrice: 50 }]);
   });
 
   it('change them otherwise, but only once', async () => {
@@ -299,7 +310,7 @@ describe('an export', () => {
     // Its item and its customer are deleted since.
     await write({ kind: 'createParty', form: { name: 'Old Customer' } });
     const gone = { itemId: item('old soap').id, qty: 2, unitId: PIECE, price: 90 };
-    const goneParty = getPartyByName('Old Customer')?.id ?? 0;
+    const goneParty = getPartiesByName('Old Customer')[0]?.id ?? 0;
     const withTax = { subtotal: 180, discount: 30, tax: 17.5, total: 167.5 };
     await post('sale-invoices', { ref: 'A-6', partyId: goneParty, items: [gone], ...withTax });
     await write({ kind: 'deleteItem', id: gone.itemId });
@@ -307,7 +318,14 @@ describe('an export', () => {
     await lookUpGoneItems([gone.itemId]);
     await post('sale-invoices', { ref: 'A-3', total: 1000, balance: 1000, paymentMethod: 'credit' });
     await post('purchase-bills', { ref: 'B-1', partyId: SUPPLIER, total: 1000, balance: 400 });
-    await post('payment-out', { partyId: SUPPLIER, total: 300 });
+    await post('purchase-bills', {
+      ref: 'B-2',
+      partyId: SUPPLIER,
+      total: 1000,
+      balance: 1000,
+      paymentMethod: 'credit',
+    });
+    await post('payment-out', { partyId: SUPPLIER, total: 1400 });
     await post('payment-in', { total: 100 });
     // Bills in a second unit, and of the second of two that are called alike.
     const [other, rice] = [getPartiesByName('علی')[1], getItemsByName('rice')[1]];

@@ -6,7 +6,7 @@ import type { Answers } from './questions';
 import { CUSTOMER } from '#shared/erp/write/testShop';
 import { csvOf, shownOf, workbookOf } from './testImport';
 
-const [PCS, CTN, BOX, KG, GRAM] = [901, 902, 903, 904, 905];
+const [PCS, CTN, BOX, KG, GRAM, MEEZAN] = [901, 902, 903, 904, 905, 906];
 
 beforeEach(async () => {
   await openTestBooks(({ db }) =>
@@ -15,6 +15,7 @@ beforeEach(async () => {
       DELETE FROM products;
       INSERT INTO units (id, code, name) VALUES
         (${PCS}, 'Pcs', 'Piece'), (${CTN}, 'Ctn', 'Carton'), (${BOX}, 'Box', 'Box'), (${KG}, 'Kg', 'Kilogram'), (${GRAM}, 'g', 'Gram');
+      INSERT INTO accounts (a_id, a_title, a_balance, a_type) VALUES (${MEEZAN}, 'Meezan', 0, 'bank');
       INSERT INTO unit_conversions (big_unit_id, small_unit_id, factor) VALUES (${KG}, ${GRAM}, 1000), (${BOX}, ${PCS}, 10)`),
   );
   const carton = { unitId: PCS, secondaryUnitId: CTN, conversionRate: 1 / 24 };
@@ -101,7 +102,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'units with a figure',
     [
       'Units with a figure, such as “Pack of 10” of “Pens”, are? / what one piece holds / [units, and the prices and the stock are for these]',
-      '“Eggs” is new. Sale Price 120, Stock 3 count in? / [Dozen] / Pcs',
+      '“Eggs” is new. Sale Price 120, Stock 3 count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
       'create Eggs: sells at Rs 120 a Dozen · 3 in stock',
       'create Pens: sells at Rs 200 a Pack of 10 · 5 in stock',
       'update Sugar: sells at Rs 160 a Kg (before: Rs 150 a Kg) · 50 in stock',
@@ -129,7 +130,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'Urdu headings and digits, dozens and kilos',
     [
-      '“انڈے” is new. Sale Price 300, Stock ۱۰ count in? / [Dozen] / Pcs',
+      '“انڈے” is new. Sale Price 300, Stock ۱۰ count in? / [Dozen] / Pcs / Pcs, with the prices of a Dozen',
       'create انڈے: sells at Rs 300 a Dozen · 10 in stock · Food',
       'create چینی: sells at Rs 150 a Kg · 50 in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 in stock',
@@ -217,7 +218,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       "Row 1: sale price 'ask' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 2: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 3: sale price '5-3' is not a plain number. Write the number alone, and its unit in the column for units",
-      "Row 4: “Tea” is counted in Pcs, and nothing says how many Pcs one Dozen is. Write the row for Pcs, or add Dozen to the item's units in its form first",
+      "Row 4: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or add Ctn to the item's units in its form first",
       "Row 5: stock '10 Box' is not a plain number. Write the number alone, and its unit in the column for units",
       'Row 6: the spreadsheet program shortened a number to 8.96E+12. Format its column as text, type the number again, and save the file anew. Or choose no column for it above',
       'Row 7: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
@@ -229,7 +230,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'A,,ask,,,',
       'B,Pcs,5,,2 ctn 3 pcs,',
       'C,Pcs,5-3,,,',
-      'Tea,Dozen,5,,,',
+      'Tea,Ctn,5,,,',
       'D,Pcs,5,,10 Box,',
       'E,Pcs,5,,,8.96E+12',
       '#NAME?,Pcs,,,,',
@@ -241,6 +242,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total” are? / [totals of other rows] / parties',
       'Spreadsheet programs drop a 0 in front. The phone of “Zain” is? / [03001234567] / 3001234567, as it is written',
+      'A spreadsheet program left 3.0012E+09 of the phone of “Ali”. Such phones are? / lost, and left out / mended in the file first, and their rows stay out / whole: 03001200000',
       '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',
       'create Omar: is owed Rs 200',
@@ -347,9 +349,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'us dates',
     [
       'The date in row 1 is? / 10 March 2026 / [3 October 2026]',
-      '“Udhar” means that a bill was? / not paid yet / paid: Cash / paid: Bank',
       "Today's stock? / change with these bills / have them already, and stay",
       "Today's cash and balances? / change with these bills / have them already, and stay",
+      '“Udhar” means that a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea · Rs 250 · cash',
       'create Walk-in customer: Sale of 5 November 2026 · 3 Kg Sugar · Rs 480 · cash',
       "Row 1: 'udhar' is no way to pay that the shop knows",
@@ -436,8 +438,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills whose first row alone names the customer, and bills that share a number',
     [
       'B-1 in row 4 is the number of another bill already. Such bills? / [get numbers of their own, such as B-1-2] / stay out',
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
       ...WITH_THESE_BILLS,
+      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
       'create Rana: Sale of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
@@ -458,7 +460,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'discounts, taxes, and totals of several bills',
     [
       'Rows with the same amount, such as “Tea” and “Sugar” in row 1 and 2, are? / [one bill] / a bill each',
-      'The total Rs 650 in row 5 is more than Rs 400 for the items. The rest is? / tax / [not of this bill, which costs what its items cost]',
+      'The total Rs 650 in row 5 is more than Rs 400 for the items. The rest is? / tax / cartage or the like / [not of this bill, which costs what its items cost]',
       ...WITH_THESE_BILLS,
       ...[1, 2].map(
         () => 'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · cash',
@@ -487,12 +489,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 690 · after Rs 50 discount · with Rs 40 tax · cash',
-      'Row 3: its items, discount and tax come to Rs 190, and its total is Rs 250. Correct the list, or choose no column for one of these above',
+      'Row 3: its items, discount and tax come to Rs 80, and its total is Rs 50. Correct the list, or choose no column for one of these above',
     ],
     'sales',
     csvOf(
       'Date,Customer,Item,Qty,Rate,Discount,GST,Net Total,Payment',
-      ...['25/10/2026,Asif,Tea,2,200,50,40,690,cash', ',,Sugar,2,150,,,,', '26/10/2026,Asif,Tea,1,200,10,,250,cash'],
+      ...['25/10/2026,Asif,Tea,2,200,50,40,690,cash', ',,Sugar,2,150,,,,', '26/10/2026,Asif,Tea,1,200,120,,50,cash'],
     ),
     { shelf: 'change', money: 'change' },
   ],
@@ -547,9 +549,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ...(['rupees', 'percent'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a discount in ${answer}, and what one costs with it`,
     [
-      `The discount 35 in row 1 is? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
+      `35 for “Discount” in row 1 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
       ...WITH_THESE_BILLS,
+      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
       `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
         answer === 'rupees'
           ? 'Rs 1,196.5 · Rs 11,965 · after Rs 35 discount'
@@ -558,8 +560,41 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'purchases',
     csvOf('Date,Supplier,Item,Qty,Rate,Discount', '25/10/2026,Asif,Tea,10,1200,35'),
-    { 'discount in percent': answer, shelf: 'change', money: 'change' },
+    { 'discount: rows,% rows': answer === 'percent' ? '% rows' : 'rows', shelf: 'change', money: 'change' },
   ]),
+  ...(['rows', 'bill'] as const).map((answer): [string, string[], string, string, Answers] => [
+    `cartage, two banks, and a discount for ${answer === 'bill' ? 'the whole bill' : 'one row'}`,
+    [
+      `10 for “Disc %” in row 1 means? / ${answer === 'bill' ? '10 % of “Tea” / [10 % of the whole bill]' : '[10 % of “Tea”] / 10 % of the whole bill'}`,
+      'The total Rs 250 in row 3 is more than Rs 200 for the items. The rest is? / tax / [cartage or the like] / not of this bill, which costs what its items cost',
+      ...WITH_THESE_BILLS,
+      '“Bank” means that a bill was? / paid: Habib / [paid: Meezan]',
+      `create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · ${answer === 'bill' ? 'Rs 630 · after Rs 70' : 'Rs 660 · after Rs 40'} discount · Meezan`,
+      'create Asif: Sale of 26 October 2026 · 1 Pcs Tea, 1 Cartage · Rs 250 · cash',
+    ],
+    'sales',
+    csvOf(
+      'Date,Customer,Item,Qty,Rate,Disc %,Total,Payment',
+      ...['25/10/2026,Asif,Tea,2,200,10,,Bank', ',,Sugar,2,150,,,', '26/10/2026,Asif,Tea,1,200,,250,cash'],
+    ),
+    {
+      'discount: % rows,% bill': `% ${answer}`,
+      more: 'charge',
+      shelf: 'change',
+      money: 'change',
+      'payment: bank': `account ${MEEZAN}`,
+    },
+  ]),
+  [
+    'prices of a dozen beside a stock in pieces',
+    [
+      '“Pens” is new. Sale Price 216, Purchase Price 180, Stock 360 count in? / Dozen / Pcs / [Pcs, with the prices of a Dozen]',
+      'create Pens: sells at Rs 18 a Pcs · costs Rs 15 · 360 in stock · 1 Dozen = 12 Pcs',
+    ],
+    'products',
+    csvOf('Item,Unit,Sale Rate,Purchase Rate,Stock', 'Pens,Dozen,216,180,360'),
+    { 'new packs': 'prices' },
+  ],
   [
     'percentages that need no question',
     [
@@ -578,14 +613,11 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'phones that a workbook may hold shortened, and a heading',
     [
       'Rows with nothing but a name, such as “SUNDRY DEBTORS”, are? / [headings] / parties',
-      'Spreadsheet programs put zeros for digits that they have lost. The phone of “Zain” is? / [03001200000] / lost, and left out',
+      'A spreadsheet program left 3001200000 of the phone of “Zain”. Such phones are? / [lost, and left out] / mended in the file first, and their rows stay out / whole: 03001200000',
       'create Ali: owes nothing · Phone: 03001234567',
-      'create Zain: owes nothing · Phone: 03001200000',
+      'create Zain: owes nothing',
+      'create Omar: owes nothing',
       'Row 1: it has nothing but a name, like the heading of a group',
-      ...[4].map(
-        (row) =>
-          `Row ${row}: the spreadsheet program shortened a number to 3.0012E+09. Format its column as text, type the number again, and save the file anew. Or choose no column for it above`,
-      ),
     ],
     'parties',
     workbookOf([
@@ -595,7 +627,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ['Zain', 3.0012e9],
       ['Omar', '3.0012E+09'],
     ]),
-    { 'phones: round': 'whole' },
+    { 'phones: shortened': 'lost' },
   ],
   [
     'what is due of a bill',
@@ -616,9 +648,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'amounts beside each row of a bill',
     [
       'Rows with the same amount, such as “Tea” and “Sugar” in row 5 and 6, are? / [one bill] / a bill each',
-      '100 paid stands beside each row of a bill, such as row 9. It is for? / [the whole bill] / each row alone',
-      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Bank',
+      '100 for “Received” in row 9 means? / Rs 100 for each row / [Rs 100 for the whole bill]',
       ...WITH_THESE_BILLS,
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Asif: Sale of 26 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 650 · after Rs 50 discount · on credit',
@@ -634,7 +666,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       ...['27/10/2026,B-1,Asif,Tea,1,200,200,300', '27/10/2026,B-1,Asif,Sugar,1,150,150,300'],
       ...['28/10/2026,B-2,Asif,Tea,1,200,200,100', '28/10/2026,B-2,Asif,Sugar,1,150,150,100'],
     ),
-    { 'one bill': 'one', 'paid of': 'bill', shelf: 'change', money: 'change' },
+    { 'one bill': 'one', 'paid: rows,bill': 'bill', shelf: 'change', money: 'change' },
   ],
   ...(['one', 'each'] as const).map((answer): [string, string[], string, string, Answers] => [
     `a day in merged cells, whose rows are ${answer}`,
@@ -665,8 +697,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills in merged cells, and a customer called Cash',
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Bank',
       ...WITH_THESE_BILLS,
+      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Walk-in customer: Sale of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
     ],

@@ -53,7 +53,7 @@ export function planImport(
     }
   });
   const counts = { create: 0, update: 0, keep: 0 };
-  const moves = { stock: 0, cash: 0, toReceive: 0, toPay: 0 };
+  const moves = { stock: 0, cash: 0, bank: 0, toReceive: 0, toPay: 0 };
   for (const record of records) {
     counts[record.action]++;
     for (const [what, amount = 0] of Object.entries(record.moves ?? {})) moves[what as keyof Moves] += amount;

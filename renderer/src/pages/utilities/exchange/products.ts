@@ -30,10 +30,19 @@ import {
   type ListRow,
 } from './domain';
 import { clearRecordOf, gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
-import { isPackOf, ownUnitOf, secondUnitOf, storedSecondUnit, unitCalled, unitOfItem, type UnitOfItem } from './units';
+import {
+  isPackOf,
+  ownUnitOf,
+  piecesIn,
+  secondUnitOf,
+  storedSecondUnit,
+  unitCalled,
+  unitOfItem,
+  type UnitOfItem,
+} from './units';
 
 /** What an export says of the stock of a service. */
-const NO_STOCK = '—';
+export const NO_STOCK = '—';
 
 export const isService = (row: ListRow, item = itemOf(row)): boolean =>
   item ? item.kind === 'service' : row.cells.stock === NO_STOCK;
@@ -222,8 +231,8 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
   const second = secondUnitIn(cells);
   const inUnit = (named = ''): UnitOfItem => {
     if (item && ownUnitOf(item)) return unitOfItem(named, item);
-    if (!isFilled(named) || normLower(named) === normLower(unit) || isSameUnit(named, unit))
-      return { unitId: 0, size: 1 };
+    const size = normLower(named) === normLower(unit) || isSameUnit(named, unit) ? 1 : piecesIn(named, unit);
+    if (!isFilled(named) || size) return { unitId: 0, size: size ?? 1 };
     throw new Refusal(`it is counted in ${unit}, and ${named} is another unit. Write the row for ${unit}`);
   };
 

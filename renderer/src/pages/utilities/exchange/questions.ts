@@ -1,8 +1,17 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
-import { UNITS, formatNum, formatRs, getItemPack, getItemsByName, getPartiesByName, getUnitShort } from '#data/books';
+import {
+  BANK_ACCOUNTS,
+  UNITS,
+  formatNum,
+  formatRs,
+  getItemPack,
+  getItemsByName,
+  getPartiesByName,
+  getUnitShort,
+} from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
-import { isOnCredit } from '#shared/rules/paymentMethods';
+import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { isOfSeveral } from '#shared/rules/unitNames';
 import { dateIn, figureIn, isDayNumber, isFilled, whyShortened, withoutNumberFormat } from './cells';
 import {
@@ -21,7 +30,7 @@ import { balanceIn, isOtherParty, partiesIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import type { Mapping } from './table';
-import { unitCalled, unitIn } from './units';
+import { piecesIn, unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
 interface Doubt {
@@ -200,10 +209,20 @@ const QUESTIONS: readonly Question[] = [
         const figure = textIn(inPacks, key);
         return isFilled(figure) ? `${label} ${figure}` : [];
       });
+      const pricedIn = ({ cells }: ListRow): Cells => ({
+        unit: piece,
+        secondUnit: cells.unit,
+        secondSize: '12',
+        [inUnitKey('salePrice')]: cells.unit,
+        [inUnitKey('purchasePrice')]: cells.unit,
+      });
       const text = `“${textIn(inPacks, 'name')}” is new. ${figures.join(', ')} count in`;
       const answers = [
         { id: 'pack', label: unit },
         { id: 'piece', label: piece, cells: () => ({ unit: piece }) },
+        ...(piecesIn(unit, piece)
+          ? [{ id: 'prices', label: `${piece}, with the prices of a ${unit}`, cells: pricedIn }]
+          : []),
       ];
       return figures.length > 0 ? [{ rows: inPacks, text, answers }] : [];
     },
@@ -211,7 +230,11 @@ const QUESTIONS: readonly Question[] = [
   ...FIGURES.map(({ key, label }): Question => ({
     id: `${key} for`,
     of: PRODUCTS,
-    doubts(rows) {
+    doubts(rows, { [key]: heading = '' }) {
+      // "Rate per Dozen" leaves no doubt.
+      const named = heading.match(/\p{Letter}+/gu)?.find(isOfSeveral);
+      if (named)
+        return [{ rows, text: '', answers: [{ id: 'named', label: '', cells: () => ({ [inUnitKey(key)]: named }) }] }];
       const unclear = rows.filter(
         (row) => otherUnitOf(row) && isFilled(textIn([row], key)) && !isAsExported(row, key, itemOf(row)),
       );
@@ -319,25 +342,25 @@ const QUESTIONS: readonly Question[] = [
       const phoneIn = (row: ListRow): string => (isShortened(row) ? '' : withoutNumberFormat(textIn([row], 'phone')));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
       const phone = without[0] && phoneIn(without[0]);
+      const zero = (row: ListRow): Cells => ({ phone: `0${withoutNumberFormat(textIn([row], 'phone'))}` });
       const answers = [
-        { id: 'zero', label: `0${phone}`, cells: (row: ListRow) => ({ phone: `0${phoneIn(row)}` }) },
+        { id: 'zero', label: `0${phone}`, cells: zero },
         { id: 'written', label: `${phone}, as it is written` },
       ];
       const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
-      const round = rows.filter((row) => isShortened(row) && /^3\d{9}$/.test(textIn([row], 'phone')));
+      const shortened = rows.filter(isShortened);
+      const left = textIn(shortened, 'phone');
+      const whole = (row: ListRow): Cells => ({ phone: `0${Number(textIn([row], 'phone'))}` });
       return [
         { rows: without, text, answers, usual: 'zero' },
         {
-          about: 'round',
-          rows: round,
-          text: `Spreadsheet programs put zeros for digits that they have lost. The phone of “${textIn(round, 'name')}” is`,
+          about: 'shortened',
+          rows: shortened,
+          text: `A spreadsheet program left ${left} of the phone of “${textIn(shortened, 'name')}”. Such phones are`,
           answers: [
-            {
-              id: 'whole',
-              label: `0${textIn(round, 'phone')}`,
-              cells: (row) => ({ phone: `0${textIn([row], 'phone')}` }),
-            },
             { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) },
+            { id: 'mend', label: 'mended in the file first, and their rows stay out', leftOut: whyShortened([left]) },
+            { id: 'whole', label: `whole: 0${Number(left)}`, cells: whole },
           ],
         },
       ];
@@ -598,88 +621,88 @@ const QUESTIONS: readonly Question[] = [
       }));
     },
   },
-  ...(['discount', 'tax'] as const).map((key): Question => ({
-    id: `${key} in percent`,
+  ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
+    id: key,
     of: DOCUMENTS,
     doubts(rows, { [key]: heading = '' }) {
-      const amounts = new Map<number, string>();
+      const figure = ({ cells }: ListRow): number => figureIn(cells[key]?.replace('%', '')) ?? 0;
+      const amounts = new Map<number, Record<Meaning, number>>();
       const bills = billsIn(rows).flatMap((bill) => {
-        const said = bill.filter(({ cells }) => percentIn(cells[key]));
-        if (said.length === 0) return [];
-        const cost = sumOf(bill, costIn);
-        const [discount = 0, tax = 0] = ['discount', 'tax'].map((one) =>
-          sumOf(bill, ({ cells }) => figureIn(cells[one]) ?? 0),
-        );
-        const taxed = key === 'tax' ? 1 - discount / cost : 1;
-        // Written once, it is for the whole bill.
-        const costOfSaid = (row: ListRow): number => (said.length === 1 ? cost : costIn(row));
-        const part = sumOf(said, (row) => (taxed * costOfSaid(row) * (percentIn(row.cells[key]) ?? 0)) / 100);
-        bill.forEach(({ number }, place) => amounts.set(number, place === 0 ? `${part}` : ''));
-        const isTotal = (sum: number): boolean => Math.abs(sum - (totalIn(bill, sum) ?? NaN)) < 1;
-        const isPercent =
-          /%|percent/i.test(heading) ||
-          said.some(({ cells }) => cells[key]?.includes('%')) ||
-          isTotal(key === 'tax' ? cost - discount + part : cost - part + tax);
-        const meaning = isPercent ? 'percent' : isTotal(cost - discount + tax) ? 'rupees' : undefined;
-        return isFinite(part) ? [{ bill, said, meaning }] : [];
+        const said = bill.filter(figure);
+        const [row] = said;
+        if (!bill[0] || !row) return [];
+        const { cost, discount, tax } = sumsIn(bill);
+        const partOf = (costOf: (row: ListRow) => number): number =>
+          (sumOf(said, (one) => costOf(one) * figure(one)) / 100) * (key === 'tax' ? 1 - discount / cost : 1);
+        const amount = {
+          rows: sumOf(said, figure),
+          bill: figure(row),
+          '% rows': partOf(costIn),
+          '% bill': partOf(() => cost),
+        };
+        amounts.set(bill[0].number, amount);
+        const isPercent = /%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%'));
+        const isPart =
+          (key === 'discount' || key === 'tax') &&
+          isFinite(cost) &&
+          said.every((one) => figure(one) > 0 && figure(one) <= 100);
+        const isRepeated = said.length > 1 && said.every((one) => figure(one) === figure(row));
+        const isWrittenOnce = bill.length > 1 && bill.filter(({ cells }) => isFilled(cells[key])).length === 1;
+        const can: Record<Meaning, boolean> = {
+          rows: !isPercent && !(isRepeated && said.some((one) => figure(one) > costIn(one))),
+          bill: !isPercent && isRepeated && !said.every((one) => figure(one) === costIn(one)),
+          '% rows': isPart,
+          '% bill': isPart && isWrittenOnce,
+        };
+        const meanings = MEANINGS.filter((one) => can[one]);
+        // The total shows what is meant.
+        const right = meanings.filter((one) => {
+          const sum = cost + (key === 'tax' ? amount[one] - discount : tax - amount[one]);
+          return isPart && Math.abs(sum - (totalIn(bill, sum) ?? NaN)) < 1;
+        });
+        return [{ bill, row, isWrittenOnce, isRepeated, meanings: right.length === 1 ? right : meanings }];
       });
-      // The bills with a total show how the others are written.
-      const [known, another] = new Set(bills.flatMap(({ meaning = [] }) => meaning));
-      const usual = another ? undefined : known;
-      const rowsOf = (meant?: string) =>
-        bills.filter(({ meaning = usual }) => meaning === meant).flatMap(({ bill }) => bill);
-      const cells = ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) });
-      const [first] = bills.find(({ meaning }) => !meaning)?.said ?? [];
-      const figure = formatNum(figureIn(first?.cells[key]));
-      const answers = [
-        { id: 'rupees', label: `Rs ${figure}` },
-        { id: 'percent', label: `${figure} %`, cells },
-      ];
-      return [
-        { about: 'clear', rows: rowsOf('percent'), text: '', answers: answers.slice(1) },
-        { rows: rowsOf(), text: `The ${key} ${figure} in row ${first?.number} is`, answers },
-      ];
-    },
-  })),
-  ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
-    id: `${key} of`,
-    after: `${key} in percent`,
-    of: DOCUMENTS,
-    doubts(rows) {
-      const amountOf = ({ cells }: ListRow): number => figureIn(cells[key]) ?? 0;
-      const repeated = billsIn(rows)
-        .map((bill) => bill.filter(amountOf))
-        .filter((bill) => bill.length > 1 && new Set(bill.map(amountOf)).size === 1);
-      const isOfBill = (bill: ListRow[]): boolean => bill.some((row) => amountOf(row) > costIn(row));
-      const isOfRows = (bill: ListRow[]): boolean => bill.every((row) => amountOf(row) === costIn(row));
-      const open = repeated.filter((bill) => !isOfBill(bill) && !isOfRows(bill));
-      const whole = { id: 'bill', label: 'the whole bill', cells: () => ({ [key]: '' }) };
-      const text = `${formatNum(open[0]?.[0] && amountOf(open[0][0]))} ${key} stands beside each row of a bill, such as row ${open[0]?.[0]?.number}. It is for`;
-      return [
-        { about: 'clear', rows: repeated.filter(isOfBill).flatMap((bill) => bill.slice(1)), text, answers: [whole] },
-        {
-          rows: open.flatMap((bill) => bill.slice(1)),
-          text,
-          answers: [whole, { id: 'rows', label: 'each row alone' }],
-        },
-      ];
+      return [...new Set(bills.map(({ meanings }) => meanings.join()))].flatMap((about) => {
+        const alike = bills.filter(({ meanings }) => meanings.join() === about);
+        const [first] = alike;
+        if (!first) return [];
+        const said = formatNum(figure(first.row));
+        const labels = {
+          rows: `Rs ${said}${first.isRepeated ? ' for each row' : ''}`,
+          bill: `Rs ${said} for the whole bill`,
+          '% rows': `${said} %${first.isWrittenOnce ? ` of “${first.row.cells.item}”` : ''}`,
+          '% bill': `${said} % of the whole bill`,
+        };
+        const answers = first.meanings.map((id) => ({
+          id,
+          label: labels[id],
+          cells: ({ number }: ListRow) => ({ [key]: `${amounts.get(number)?.[id] ?? ''}` }),
+        }));
+        const text = `${said} for “${heading}” in row ${first.row.number} means`;
+        return { about, rows: alike.flatMap(({ bill }) => bill), text, answers };
+      });
     },
   })),
   {
     id: 'more',
     of: DOCUMENTS,
-    doubts(rows, { tax, total }) {
-      if (tax || !total) return [];
+    doubts(rows, { total }) {
+      if (!total) return [];
       const more = billsIn(rows).flatMap((bill) => {
-        const sum = sumOf(bill, (row) => costIn(row) - (figureIn(row.cells.discount) ?? 0));
+        const { cost, discount, tax } = sumsIn(bill);
+        const sum = withoutDust(cost - discount + tax);
         const listed = totalIn(bill, sum) ?? 0;
-        return listed - sum >= 1 ? [{ bill, sum, listed }] : [];
+        return listed - sum >= 1 ? [{ bill, sum, listed, tax }] : [];
       });
-      const taxes = new Map(more.map(({ bill, sum, listed }) => [bill[0]?.number, String(withoutDust(listed - sum))]));
+      const inFirst = (key: string, amountIn: (bill: (typeof more)[number]) => number) => {
+        const amounts = new Map(more.map((one) => [one.bill[0]?.number, `${withoutDust(amountIn(one))}`]));
+        return ({ number }: ListRow): Cells => ({ [key]: amounts.get(number) ?? '' });
+      };
       const [first] = more;
       const text = `The total ${formatRs(first?.listed)} in row ${first?.bill[0]?.number} is more than ${formatRs(first?.sum)} for the items. The rest is`;
       const answers: Answer[] = [
-        { id: 'tax', label: 'tax', cells: ({ number }) => ({ tax: taxes.get(number) ?? '' }) },
+        { id: 'tax', label: 'tax', cells: inFirst('tax', ({ listed, sum, tax }) => listed - sum + tax) },
+        { id: 'charge', label: 'cartage or the like', cells: inFirst('charge', ({ listed, sum }) => listed - sum) },
         { id: 'other', label: 'not of this bill, which costs what its items cost', cells: () => ({ total: '' }) },
       ];
       return [{ rows: more.flatMap(({ bill }) => bill), text, answers }];
@@ -698,30 +721,6 @@ const QUESTIONS: readonly Question[] = [
       return [{ rows: again, text, answers, usual: 'leave' }];
     },
   },
-  {
-    id: 'payment',
-    of: DOCUMENTS,
-    doubts: (rows, { paid, unpaid }, list) =>
-      wordsIn(
-        // One row of a bill says it for all.
-        billsIn(rows.filter(isNewIn(list))).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
-        ({ cells: { paymentMethod = '', party = '', paid = '', unpaid = '' } }) =>
-          isKnownMethod(paymentMethod) || (!isFilled(paymentMethod) && (!isFilled(party) || isFilled(paid + unpaid)))
-            ? ''
-            : paymentMethod.trim() || NOTHING,
-      ).map(([about, unclear]) => ({
-        about,
-        rows: unclear,
-        text: about === NOTHING ? 'Without a word on its payment, a bill was' : `“${about}” means that a bill was`,
-        answers: METHODS.map(({ method, label }) => ({
-          id: method,
-          label: isOnCredit(method) ? 'not paid yet' : `paid: ${label}`,
-          cells: () => ({ paymentMethod: method }),
-        })),
-        // Beside an amount in other rows, an empty cell can mean either.
-        usual: about === NOTHING && !paid && !unpaid ? 'credit' : undefined,
-      })),
-  },
   ...(['shelf', 'money'] as const).map((id): Question => ({
     id,
     of: DOCUMENTS,
@@ -736,6 +735,24 @@ const QUESTIONS: readonly Question[] = [
       },
     ],
   })),
+  {
+    id: 'payment',
+    of: DOCUMENTS,
+    doubts: (rows, { paid, unpaid }, list) =>
+      wordsIn(
+        // One row of a bill says it for all.
+        billsIn(rows.filter(isNewIn(list))).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
+        ({ cells: { paymentMethod = '', party = '', paid = '', unpaid = '' } }) =>
+          paymentMethod.trim() || (!isFilled(party) || isFilled(paid + unpaid) ? '' : NOTHING),
+      ).map(([about, unclear]) => ({
+        about,
+        rows: unclear,
+        text: about === NOTHING ? 'Without a word on its payment, a bill was' : `“${about}” means that a bill was`,
+        answers: waysToPay(about, unclear),
+        // Beside an amount in other rows, an empty cell can mean either.
+        usual: about === NOTHING && !paid && !unpaid ? 'credit' : undefined,
+      })),
+  },
 ];
 
 const isShortened = (row: ListRow): boolean => whyShortened([textIn([row], 'phone')]) !== undefined;
@@ -760,6 +777,20 @@ function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [s
 /** Stands for an empty cell among the words of a column. */
 const NOTHING = 'nothing';
 
+/** What a word can mean that bills have for their payment. What came by bank is in one of the shop's accounts. */
+const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
+  METHODS.filter(({ method }) => !isKnownMethod(about) || method === about.toLowerCase()).flatMap(
+    ({ method, label }) => {
+      const accounts = goesThroughBank(method) && bill?.cells.money !== 'stay' ? BANK_ACCOUNTS : [];
+      const ways = accounts.map(({ id, name }) => ({ id: `account ${id}`, name, account: `${id}` }));
+      return (ways.length > 0 ? ways : [{ id: method, name: label, account: '' }]).map(({ id, name, account }) => ({
+        id,
+        label: isOnCredit(method) ? 'not paid yet' : `paid: ${name}`,
+        cells: () => ({ paymentMethod: method, account }),
+      }));
+    },
+  );
+
 /** The unit that a row's figures may be for beside its item's own one: that of its column, or else the item's carton. */
 function otherUnitOf(row: ListRow): string {
   const item = itemOf(row);
@@ -775,12 +806,6 @@ const LEAVE_BALANCE: Answer = {
   cells: () => ({ openingBalance: '' }),
 };
 
-/** The percentage that a cell can mean. */
-function percentIn(text = ''): number | undefined {
-  const figure = figureIn(text.replace('%', ''));
-  return figure && figure > 0 && figure <= 100 ? figure : undefined;
-}
-
 /** The total of a bill, if its rows have one that can be read. `sum` is what its items cost. */
 const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>
   bill.every(({ cells }) => !isFilled(cells.total) || figureIn(cells.total) !== undefined)
@@ -789,6 +814,21 @@ const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>
 
 const sumOf = (rows: readonly ListRow[], amountOf: (row: ListRow) => number): number =>
   withoutDust(rows.reduce((all, row) => all + amountOf(row), 0));
+
+const amountOf =
+  (key: string) =>
+  ({ cells }: ListRow): number =>
+    figureIn(cells[key]) ?? 0;
+
+const sumsIn = (bill: readonly ListRow[]) => ({
+  cost: sumOf(bill, costIn),
+  discount: sumOf(bill, amountOf('discount')),
+  tax: sumOf(bill, amountOf('tax')),
+});
+
+/** What a figure beside the rows of a bill can be: an amount or a percentage, for its own row or for the whole bill. */
+const MEANINGS = ['rows', 'bill', '% rows', '% bill'] as const;
+type Meaning = (typeof MEANINGS)[number];
 
 /** What the item of a row costs, if the row has a price. */
 const costIn = ({ cells }: ListRow): number =>

@@ -39,9 +39,17 @@ export function unitIn(name: string, item: ItemRow): UnitOfItem | undefined {
   // An item without a unit is counted in whatever it is sold in.
   if (!ownUnitOf(item)) return unit && { unitId: unit.id, size: 1 };
   const size = unit && sizeOf(item, unit.id);
+  if (size) return { unitId: unit.id, size };
+  const ownName = getTellingUnitName(item.unitId);
   // A bottle of what is counted in pieces is a piece.
-  return size ? { unitId: unit.id, size } : isSameUnit(name, getTellingUnitName(item.unitId)) ? own : undefined;
+  if (isSameUnit(name, ownName)) return own;
+  const pieces = piecesIn(name, ownName);
+  return pieces ? { unitId: 0, size: pieces } : undefined;
 }
+
+/** Nobody has to tell the shop how many pieces a dozen is. */
+export const piecesIn = (name: string, unit: string): number | undefined =>
+  areSpellings(name, 'dozen') && isSameUnit(unit, 'piece') ? 12 : undefined;
 
 export function unitOfItem(name: string, item: ItemRow): UnitOfItem {
   const unit = unitIn(name, item);

@@ -32,6 +32,7 @@ describe('the file for an accountant', () => {
     const party = PARTIES.at(-1)?.id ?? 0;
     await sale('31/03/2026', 'OLD', null);
     await sale('01/04/2026', 'A&1', party);
+    await sale('31/03/2026', 'OLDER', party);
     await sale('05/07/2026', 'A-2', null);
     await sale('06/07/2026', 'NEW', null);
 

@@ -1,6 +1,6 @@
-import { PARTIES, SAMPLE_TXNS, getPartyName, type LedgerTxnRow } from '#data/books';
+import { PARTIES, SAMPLE_TXNS, getPartyName, partyHistory, type LedgerTxnRow, type PartyRow } from '#data/books';
 import { escapeHtml } from '#shared/printing/escapeHtml';
-import { parseDisplayDate } from '#shared/rules/dates';
+import { parseDisplayDate, parseDmy } from '#shared/rules/dates';
 
 export const SOFTWARE = ['Tally', 'QuickBooks', 'Busy'] as const;
 export type Software = (typeof SOFTWARE)[number];
@@ -32,11 +32,17 @@ const isBetween = (day: number, start: number, end: number): boolean => day >= s
 
 const dayOf = (text: string): number | undefined => parseDisplayDate(text)?.getTime();
 
+/** What the party owed when the period began, so that its documents lead from there to what it owes at the end. */
+function balanceBefore(from: string, { id, openingBalance }: PartyRow): number {
+  const start = dayOf(from) ?? 0;
+  return partyHistory(id).findLast(({ txn }) => parseDmy(txn.date) < start)?.balance ?? openingBalance;
+}
+
 function xmlLines(documents: readonly LedgerTxnRow[], software: string, from: string, to: string): string[] {
-  const ledgers = PARTIES.map(
-    ({ name, phone, balance }) =>
-      `  <LEDGER NAME="${xml(name)}"><PHONE>${xml(phone)}</PHONE><OPENINGBALANCE>${balance}</OPENINGBALANCE></LEDGER>`,
-  );
+  const ledgers = PARTIES.map((party) => {
+    const phone = `<PHONE>${xml(party.phone)}</PHONE>`;
+    return `  <LEDGER NAME="${xml(party.name)}">${phone}<OPENINGBALANCE>${balanceBefore(from, party)}</OPENINGBALANCE></LEDGER>`;
+  });
   const vouchers = documents.map(
     ({ date, type, ref, partyId, total, open = 0 }) =>
       `  <VOUCHER date="${xml(date)}" type="${xml(type)}" ref="${xml(ref)}"><PARTY>${xml(getPartyName(partyId))}</PARTY>` +

@@ -98,6 +98,7 @@ const placeOf = ({ action, odd }: Planned): number => (odd ? 0 : action === 'kee
 const MOVED: readonly (readonly [keyof Moves, string, (amount: number) => string])[] = [
   ['stock', 'Stock', formatNum],
   ['cash', 'Cash in hand', formatRs],
+  ['bank', 'Bank accounts', formatRs],
   ['toReceive', 'Owed to the shop', formatRs],
   ['toPay', 'Owed by the shop', formatRs],
 ];

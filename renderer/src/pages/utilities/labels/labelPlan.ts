@@ -1,6 +1,6 @@
 import { formatRs, getItemPack, getUsualPrice, packOf, type ItemRow } from '#data/books';
 import { isBoxScan } from '#forms/bill/lookups';
-import { rupees } from '#shared/rules/amounts';
+import { priceOfOne, rupees } from '#shared/rules/amounts';
 import { barsWidthMm, type Label, type LabelSize } from '#shared/printing/labelPage';
 import {
   labelCodeOf,
@@ -75,7 +75,7 @@ export function planLabels(item: ItemRow, choices: LabelChoices): LabelPlan {
 /** What the till charges for the code. Below a rupee it isn't rounded off, or the label of a gram would say that it is free. */
 function priceOf(item: ItemRow, code = ''): string | undefined {
   if (unpriced(item, code)) return undefined;
-  const price = isBoxScan(item, code) ? getUsualPrice(item, packOf(item)) : item.salePrice;
+  const price = isBoxScan(item, code) ? getUsualPrice(item, packOf(item)) : priceOfOne(item.salePrice);
   return price < 1 ? rupees(price, false) : formatRs(price);
 }
 

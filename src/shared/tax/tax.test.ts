@@ -1,10 +1,9 @@
 import { createServer, type IncomingHttpHeaders, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { setSettings } from '#data/settings/settingsStore';
-import { DEFAULTS } from '#shared/settings/defaults';
-import type { TaxAuthority } from '#shared/settings/settings';
-import type { TaxInvoicePayload } from './invoice';
+import { DEFAULTS } from '../settings/defaults';
+import type { TaxAuthority } from '../settings/settings';
+import type { TaxInvoicePayload, TaxSettings } from './invoice';
 import { srbInvoice } from './srbService';
 import { submitTaxInvoice } from './submit';
 
@@ -39,8 +38,10 @@ const sale: TaxInvoicePayload = {
     },
   ],
 };
+let settings: TaxSettings = DEFAULTS;
 const choose = (integrationType: TaxAuthority, changes: object = {}): void =>
-  setSettings({
+  void (settings = {
+    vals: DEFAULTS.vals,
     taxIntegration: {
       ...DEFAULTS.taxIntegration,
       status: 'active',
@@ -68,7 +69,6 @@ beforeEach(async () => {
   vi.stubGlobal('fetch', (url: string, init: RequestInit) =>
     send(url.replace(/^http:\/\/localhost:(8524|8282)/, origin), init),
   );
-  vi.spyOn(console, 'info').mockReturnValue(undefined);
 });
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -79,7 +79,7 @@ afterEach(() => {
 test('an accepted sale brings the number of its authority', async () => {
   choose('FBR');
   answer = says(200, { Code: '100', InvoiceNumber: 777 });
-  expect(await submitTaxInvoice(sale)).toMatchObject({ ok: true, invoiceNumber: '777' });
+  expect(await submitTaxInvoice(sale, settings)).toMatchObject({ ok: true, invoiceNumber: '777' });
   expect(received[0]?.url).toBe('/api/IMSFiscal/GetInvoiceNumberByModel');
   expect(received[0]?.body).toMatchObject({
     POSID: 123,
@@ -93,14 +93,14 @@ test('an accepted sale brings the number of its authority', async () => {
   expect(Object.keys(received[0]?.body ?? {})).toHaveLength(18);
 
   choose('PRA');
-  expect(await submitTaxInvoice({ ...sale, paymentMethod: 'bank' })).toMatchObject({ ok: true });
+  expect(await submitTaxInvoice({ ...sale, paymentMethod: 'bank' }, settings)).toMatchObject({ ok: true });
   expect(received[1]?.headers.authorization).toBe('Bearer pra-key');
   expect(received[1]?.body).toMatchObject({ POSID: 456, PaymentMode: 2, RefUSIN: '' });
   expect(received[1]?.body).not.toHaveProperty('FurtherTax');
 
   choose('SRB');
   answer = says(200, { resCode: '00', srbInvoiceId: 'SRB1' });
-  expect(await submitTaxInvoice(sale)).toMatchObject({ ok: true, invoiceNumber: 'SRB1' });
+  expect(await submitTaxInvoice(sale, settings)).toMatchObject({ ok: true, invoiceNumber: 'SRB1' });
   expect(received[2]).toMatchObject({
     url: '/pos/SalesInvoiceServices',
     body: { posId: 'S-9', pos_pass: 'quiet', rateValue: 8, taxAmount: 40, netAmount: 520 },
@@ -119,33 +119,47 @@ describe('a refused one tells why', () => {
   ] as const)('%s with HTTP %i and %.60j', async (authority, status, reply, error) => {
     choose(authority);
     answer = says(status, reply);
-    expect(await submitTaxInvoice(sale)).toMatchObject({ ok: false, error });
+    expect(await submitTaxInvoice(sale, settings)).toMatchObject({ ok: false, error });
   });
 });
 
 test('a program that breaks off, is silent or not there ends in a sentence', async () => {
   choose('FBR');
-  answer = (response) => response.destroy();
-  expect(await submitTaxInvoice(sale)).toMatchObject({
-    ok: false,
-    error: expect.stringContaining('is it installed and running? Check http://localhost:8524/api/IMSFiscal/get'),
-  });
+  const halfway = (response: ServerResponse) =>
+    response.writeHead(200, { 'content-length': 100 }).write('{', () => response.destroy());
+  for (answer of [(response: ServerResponse) => response.destroy(), halfway])
+    expect(await submitTaxInvoice(sale, settings), 'it has the report').toMatchObject({
+      ok: false,
+      mayBeReported: true,
+      error: expect.stringContaining('broke off'),
+    });
   answer = () => undefined;
   const soon = AbortSignal.timeout(50);
   vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(soon);
-  expect(await submitTaxInvoice(sale)).toMatchObject({
+  expect(await submitTaxInvoice(sale, settings)).toMatchObject({
     ok: false,
     error: expect.stringContaining('did not respond in time (10s)'),
+  });
+  service.closeAllConnections();
+  service.close();
+  expect(await submitTaxInvoice(sale, settings)).toMatchObject({
+    ok: false,
+    mayBeReported: false,
+    error: expect.stringContaining('is it installed and running? Check http://localhost:8524/api/IMSFiscal/get'),
   });
 });
 
 test('nothing is sent before an authority is set up', async () => {
   choose('FBR', { posIds: { FBR: '12a', PRA: '', SRB: '' } });
-  expect(await submitTaxInvoice(sale)).toMatchObject({ error: expect.stringContaining('FBR is not set up yet') });
+  expect(await submitTaxInvoice(sale, settings)).toMatchObject({
+    error: expect.stringContaining('FBR is not set up yet'),
+  });
   choose('PRA', { pra: { productionApiKey: '', ntn: '' } });
-  expect(await submitTaxInvoice(sale)).toMatchObject({ error: expect.stringContaining('PRA is not set up yet') });
+  expect(await submitTaxInvoice(sale, settings)).toMatchObject({
+    error: expect.stringContaining('PRA is not set up yet'),
+  });
   choose('SRB', { status: 'not_active' });
-  expect(await submitTaxInvoice(sale)).toMatchObject({
+  expect(await submitTaxInvoice(sale, settings)).toMatchObject({
     error: 'Tax Status is not Active in Settings ▸ Tax Integration',
   });
   expect(received).toEqual([]);
@@ -153,9 +167,9 @@ test('nothing is sent before an authority is set up', async () => {
 
 test('the tax of SRB is rounded to whole paisa, halves up, and a blank rate means the usual one', () => {
   choose('SRB');
-  const taxOf = (totalSaleValue: number): unknown => srbInvoice({ ...sale, totalSaleValue }).taxAmount;
+  const taxOf = (totalSaleValue: number): unknown => srbInvoice({ ...sale, totalSaleValue }, settings).taxAmount;
   expect([taxOf(10.05), taxOf(10.0625)]).toEqual([0.8, 0.81]);
-  expect(srbInvoice({ ...sale, paymentMethod: 'bank', usin: 'x'.repeat(40) })).toMatchObject({
+  expect(srbInvoice({ ...sale, paymentMethod: 'bank', usin: 'x'.repeat(40) }, settings)).toMatchObject({
     rateValue: 13,
     modeOfPay: 'Card',
     invoiceId: 'x'.repeat(29),

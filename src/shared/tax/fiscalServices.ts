@@ -1,6 +1,5 @@
-import { getSettings } from '#data/settings/settingsStore';
-import { taxPaymentMode } from '#shared/rules/paymentMethods';
-import type { TaxAdapter, TaxInvoiceItem, TaxInvoicePayload, TaxSubmitResult } from './invoice';
+import { taxPaymentMode } from '../rules/paymentMethods';
+import type { TaxAdapter, TaxInvoiceItem, TaxInvoicePayload, TaxSettings, TaxSubmitResult } from './invoice';
 import {
   FBR_LOCAL_ENDPOINT,
   PRA_LOCAL_ENDPOINT,
@@ -25,36 +24,31 @@ type FiscalServiceResponse = Partial<Record<'Code' | 'InvoiceNumber' | 'Response
 /** Text that isn't wholly a number counts as none. */
 const numberOf = (text: string): number => Number(text.trim()) || 0;
 
-const getFbrConfig = () => ({ posId: numberOf(getSettings().taxIntegration.posIds.FBR) });
-const isFbrConfigured = (): boolean => getFbrConfig().posId !== 0;
+export const fbrService: TaxAdapter = { submitInvoice: submitInvoiceToFbr };
+export const praService: TaxAdapter = { submitInvoice: submitInvoiceToPra };
 
-const getPraConfig = () => {
-  const { posIds, pra } = getSettings().taxIntegration;
-  return { posId: numberOf(posIds.PRA), apiKey: pra.productionApiKey };
-};
-const isPraConfigured = (): boolean => getPraConfig().posId !== 0 && getPraConfig().apiKey !== '';
-
-export const fbrService: TaxAdapter = {
-  submitInvoice: async (payload) => logged('submitInvoiceToFbr result', await submitInvoiceToFbr(payload)),
-};
-export const praService: TaxAdapter = {
-  submitInvoice: async (payload) => logged('submitInvoiceToPra result', await submitInvoiceToPra(payload)),
-};
-
-async function submitInvoiceToFbr(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
-  if (!isFbrConfigured())
-    return { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' };
-  return submit('FBR', FBR_LOCAL_ENDPOINT, mapToFbrPayload(payload));
+async function submitInvoiceToFbr(
+  payload: TaxInvoicePayload,
+  { taxIntegration }: TaxSettings,
+): Promise<TaxSubmitResult> {
+  const posId = numberOf(taxIntegration.posIds.FBR);
+  if (posId === 0) return { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' };
+  return submit('FBR', FBR_LOCAL_ENDPOINT, mapToFbrPayload(payload, posId));
 }
 
-async function submitInvoiceToPra(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
-  if (!isPraConfigured())
+async function submitInvoiceToPra(
+  payload: TaxInvoicePayload,
+  { taxIntegration }: TaxSettings,
+): Promise<TaxSubmitResult> {
+  const posId = numberOf(taxIntegration.posIds.PRA);
+  const apiKey = taxIntegration.pra.productionApiKey;
+  if (posId === 0 || apiKey === '')
     return {
       ok: false,
       error: 'PRA is not set up yet — add your POSID and Production API Key in Settings ▸ Tax Integration',
     };
-  return submit('PRA', PRA_LOCAL_ENDPOINT, mapToPraPayload(payload), {
-    Authorization: `Bearer ${getPraConfig().apiKey}`,
+  return submit('PRA', PRA_LOCAL_ENDPOINT, mapToPraPayload(payload, posId), {
+    Authorization: `Bearer ${apiKey}`,
   });
 }
 
@@ -80,17 +74,11 @@ async function submit(
   };
 }
 
-/** Logs only the outcome, never the invoice or the settings. */
-function logged(label: string, result: TaxSubmitResult): TaxSubmitResult {
-  console.info(label, result);
-  return result;
-}
-
 // The names of these fields are fixed by the services. They stand in the order of the services' documentation.
 
-const mapToFbrPayload = (payload: TaxInvoicePayload): object => ({
+const mapToFbrPayload = (payload: TaxInvoicePayload, posId: number): object => ({
   InvoiceNumber: '',
-  POSID: getFbrConfig().posId,
+  POSID: posId,
   USIN: payload.usin,
   RefUSIN: null,
   DateTime: payload.dateTime,
@@ -118,9 +106,9 @@ const mapToFbrPayload = (payload: TaxInvoicePayload): object => ({
   })),
 });
 
-const mapToPraPayload = (payload: TaxInvoicePayload): object => ({
+const mapToPraPayload = (payload: TaxInvoicePayload, posId: number): object => ({
   InvoiceNumber: '',
-  POSID: getPraConfig().posId,
+  POSID: posId,
   USIN: payload.usin,
   DateTime: payload.dateTime,
   BuyerName: payload.buyer.name,

@@ -1,7 +1,6 @@
-import { getSettings } from '#data/settings/settingsStore';
-import { taxPaymentMode } from '#shared/rules/paymentMethods';
-import { srbTaxRate } from './integration';
-import type { TaxAdapter, TaxInvoicePayload, TaxSubmitResult } from './invoice';
+import { taxPaymentMode } from '../rules/paymentMethods';
+import { srbTaxRate } from './srbTaxRate';
+import type { TaxAdapter, TaxInvoicePayload, TaxSettings, TaxSubmitResult } from './invoice';
 import { SRB_LOCAL_ENDPOINT, firstReason, invoiceNumberIn, postToService } from './localService';
 
 const LONGEST_ID = 29;
@@ -9,31 +8,17 @@ const LONGEST_ID = 29;
 /** The fields that matter in the answer. */
 type SrbServiceResponse = Partial<Record<'resCode' | 'srbInvoiceId' | 'error' | 'message' | 'Response', unknown>>;
 
-const getSrbConfig = () => {
-  const { posIds, srb } = getSettings().taxIntegration;
-  return { posId: posIds.SRB, ...srb };
-};
-const isSrbConfigured = (): boolean => {
-  const { posId, posUser, posPass } = getSrbConfig();
-  return [posId, posUser, posPass].every(Boolean);
-};
-
 /** SRB gets only a sale's totals, with the tax at SRB's own rate. */
-export const srbService: TaxAdapter = {
-  async submitInvoice(payload) {
-    const result = await submitInvoiceToSrb(payload);
-    console.info('submitInvoiceToSrb result', result);
-    return result;
-  },
-};
+export const srbService: TaxAdapter = { submitInvoice: submitInvoiceToSrb };
 
-async function submitInvoiceToSrb(payload: TaxInvoicePayload): Promise<TaxSubmitResult> {
-  if (!isSrbConfigured())
+async function submitInvoiceToSrb(payload: TaxInvoicePayload, settings: TaxSettings): Promise<TaxSubmitResult> {
+  const { posIds, srb } = settings.taxIntegration;
+  if (![posIds.SRB, srb.posUser, srb.posPass].every(Boolean))
     return {
       ok: false,
       error: 'SRB is not set up yet — add your POSID, POS User, and POS Password in Settings ▸ Tax Integration',
     };
-  const answer = await postToService(SRB_LOCAL_ENDPOINT, srbInvoice(payload));
+  const answer = await postToService(SRB_LOCAL_ENDPOINT, srbInvoice(payload, settings));
   if ('failure' in answer) {
     const { failure, mayBeReported, cause } = answer;
     return { ok: false, error: failure, mayBeReported, raw: cause };
@@ -49,14 +34,16 @@ async function submitInvoiceToSrb(payload: TaxInvoicePayload): Promise<TaxSubmit
   };
 }
 
-export function srbInvoice(payload: TaxInvoicePayload): Record<string, string | number> {
-  const { taxIntegration, vals } = getSettings();
-  const { posId, posUser, posPass, ntn } = getSrbConfig();
+export function srbInvoice(
+  payload: TaxInvoicePayload,
+  { taxIntegration, vals }: TaxSettings,
+): Record<string, string | number> {
+  const { posUser, posPass, ntn } = taxIntegration.srb;
   const rateValue = srbTaxRate(taxIntegration, payload.paymentMethod);
   const saleValue = payload.totalSaleValue;
   const taxAmount = Math.round(saleValue * rateValue) / 100;
   return {
-    posId,
+    posId: taxIntegration.posIds.SRB,
     name: vals.companyName,
     ntn,
     invoiceDateTime: payload.dateTime,

@@ -1,13 +1,11 @@
-import { SERVICES, UNREACHED_HEADER } from '#bridge/services';
-import { fetchWithKey } from '#device/pageKey';
+import { codeOf } from '#basics/errors';
+import { isPlainObject } from '../settings/merge';
 
 export interface LocalEndpoint {
   /** The name that people know: "FBR IMS service". */
   name: string;
   /** Where the authority's program listens on this computer. */
   origin: string;
-  /** The host's address for the same program. Pages have to use it when there is a host. */
-  throughHost: string;
   path: string;
   /** A page that shows whether the program runs. */
   statusPath: string;
@@ -16,7 +14,6 @@ export interface LocalEndpoint {
 export const FBR_LOCAL_ENDPOINT: LocalEndpoint = {
   name: 'FBR IMS service',
   origin: 'http://localhost:8524',
-  throughHost: SERVICES.fiscal,
   path: '/api/IMSFiscal/GetInvoiceNumberByModel',
   statusPath: '/api/IMSFiscal/get',
 };
@@ -24,7 +21,6 @@ export const PRA_LOCAL_ENDPOINT: LocalEndpoint = { ...FBR_LOCAL_ENDPOINT, name: 
 export const SRB_LOCAL_ENDPOINT: LocalEndpoint = {
   name: 'SRB service',
   origin: 'http://localhost:8282',
-  throughHost: SERVICES.salesTax,
   path: '/pos/SalesInvoiceServices',
   statusPath: '/pos/SalesInvoiceServices',
 };
@@ -51,25 +47,20 @@ export async function postToService(
 ): Promise<ServiceAnswer> {
   const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
-    const response = await fetchWithKey((globalThis.api ? endpoint.throughHost : endpoint.origin) + endpoint.path, {
+    const response = await fetch(endpoint.origin + endpoint.path, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...headers },
       body: JSON.stringify(body),
       signal: limit,
     });
-    if (response.headers.has(UNREACHED_HEADER)) return unreachable(endpoint, 'no answer');
-    return {
-      status: response.status,
-      isSuccess: response.ok,
-      reply: asRecord(await response.json().catch(() => undefined)),
-    };
+    const text = await response.text();
+    return { status: response.status, isSuccess: response.ok, reply: parsed(text) };
   } catch (cause) {
-    if (!limit.aborted) return unreachable(endpoint, cause);
-    return {
-      failure: `The ${endpoint.name} on this machine did not respond in time (10s) — the sale itself is saved, but it isn't known whether it was reported.`,
-      mayBeReported: true,
-      cause,
-    };
+    if (limit.aborted) return unclear(endpoint, 'did not respond in time (10s)', cause);
+    // Only a program that refuses the connection surely has nothing of the invoice. A browser doesn't tell why a call
+    // failed, and most often there is no such program.
+    const why = cause instanceof Error ? codeOf(cause.cause) : '';
+    return ['', 'ECONNREFUSED'].includes(why) ? unreachable(endpoint, cause) : unclear(endpoint, 'broke off', cause);
   }
 }
 
@@ -101,5 +92,17 @@ function unreachable({ name, origin, statusPath }: LocalEndpoint, cause: unknown
   };
 }
 
-const asRecord = (value: unknown): Record<string, unknown> | undefined =>
-  typeof value === 'object' && value !== null ? { ...value } : undefined;
+const unclear = ({ name }: LocalEndpoint, whatItDid: string, cause: unknown): Failure => ({
+  failure: `The ${name} on this machine ${whatItDid} — the sale itself is saved, but it isn't known whether it was reported.`,
+  mayBeReported: true,
+  cause,
+});
+
+function parsed(text: string): Record<string, unknown> | undefined {
+  try {
+    const reply: unknown = JSON.parse(text);
+    return isPlainObject(reply) ? reply : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,7 +1,10 @@
-import { getItemById, getPartyById, type LedgerLine, type LedgerTxnRow } from '#data/books';
-import type { StoredPaymentMethod } from '#shared/records/money';
-import { costOf } from '#shared/rules/amounts';
-import { pad2 } from '#shared/rules/dates';
+import type { LedgerLine, LedgerTxnRow } from '../records/documents';
+import type { ItemRow } from '../records/items';
+import type { StoredPaymentMethod } from '../records/money';
+import type { PartyRow } from '../records/parties';
+import { costOf } from '../rules/amounts';
+import { pad2 } from '../rules/dates';
+import type { ScreenSettings } from '../settings/settings';
 
 /** A saved sale in a form of our own, from which each authority's invoice is made. */
 export interface TaxInvoicePayload {
@@ -38,12 +41,16 @@ export type TaxSubmitResult =
   | { ok: true; invoiceNumber: string; raw?: unknown }
   | { ok: false; error: string; mayBeReported?: boolean; raw?: unknown };
 
+export type TaxSettings = Pick<ScreenSettings, 'taxIntegration' | 'vals'>;
+
 export interface TaxAdapter {
-  submitInvoice(payload: TaxInvoicePayload): Promise<TaxSubmitResult>;
+  submitInvoice(payload: TaxInvoicePayload, settings: TaxSettings): Promise<TaxSubmitResult>;
 }
 
-export function buildTaxInvoicePayloadFromSale(sale: LedgerTxnRow): TaxInvoicePayload {
-  const party = sale.partyId === 0 ? undefined : getPartyById(sale.partyId);
+export function buildTaxInvoicePayloadFromSale(
+  sale: LedgerTxnRow,
+  { items, party }: { items: readonly ItemRow[]; party: PartyRow | undefined },
+): TaxInvoicePayload {
   return {
     usin: sale.ref,
     dateTime: nowDateTimeString(),
@@ -58,13 +65,18 @@ export function buildTaxInvoicePayloadFromSale(sale: LedgerTxnRow): TaxInvoicePa
     totalQuantity: sale.items.reduce((sum, { qty }) => sum + qty, 0),
     totalDiscount: sale.discount ?? 0,
     totalBillAmount: sale.total,
-    items: sale.items.map((line) => describeLine(line, sale.taxRate ?? 0)),
+    items: sale.items.map((line) =>
+      describeLine(
+        line,
+        items.find(({ id }) => id === line.itemId),
+        sale.taxRate ?? 0,
+      ),
+    ),
   };
 }
 
 /** The authorities take the document's rate on each line, and its tax and discount only in the totals. */
-function describeLine({ itemId, qty, price }: LedgerLine, taxRate: number): TaxInvoiceItem {
-  const item = getItemById(itemId);
+function describeLine({ qty, price }: LedgerLine, item: ItemRow | undefined, taxRate: number): TaxInvoiceItem {
   const saleValue = costOf(qty, price);
   return {
     itemCode: item?.itemCode || item?.barcode || '',
