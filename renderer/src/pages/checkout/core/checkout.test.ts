@@ -677,6 +677,8 @@ describe('saving', () => {
       await till.checkout.completeSale();
       expect(till.checkout.getState().outOfStockItemName).toBe(refused ? 'Soap' : null);
       expect(till.shop.stock(SOAP)).toBe(refused ? stock : stock - 15);
+      till.checkout.closeOutOfStock();
+      expect(till.fault()).toBe(refused ? 'qty: Soap: 14 Piece in stock' : null);
     },
   );
 });
