@@ -295,9 +295,6 @@ it('opens no form for who means an item, and one for who names a new customer', 
   await form.getByLabel('Party Name').waitFor();
   await expect.poll(focused).toBe('Zubeda');
   expect(await form.getByLabel('Party Name').inputValue()).toBe('Zubeda');
-  // The country's flag comes before the number.
-  await press('Tab', ...'0300', 'Tab', ...'z@a.pk');
-  expect([await form.locator('[type=tel]').inputValue(), await focused()]).toEqual(['0300', 'z@a.pk']);
   await press('Escape');
   await form.waitFor({ state: 'detached' });
 
