@@ -80,7 +80,7 @@ const DEEDS = {
     if (!meant.has(good)) return;
     const { qty, price } = await typist.goToRow(isOf(good));
     await typist.type(n % 2 === 0 ? '0,5' : '1/2');
-    await typist.press('F2');
+    await typist.press(n % 3 === 0 ? 'F2' : 'Enter');
     await typist.type(String(amountOf(good, n)));
     await typist.press('Enter');
     meant.take(good, amountOf(good, n) - Number(qty), meant.typedPrice(good, price));
@@ -97,6 +97,14 @@ const DEEDS = {
     await typist.type(good.name.slice(0, n));
     if (n % 2 === 0) await typist.wait(300);
     await typist.press('Escape');
+  },
+  'scans instead of a name': async (typist, meant, good) => {
+    if (good.isWeighed) return;
+    await typist.goToSearch();
+    await typist.type(good.name.slice(0, 3));
+    await typist.scan(good.code);
+    await typist.press('Escape');
+    await add(typist, meant, good, 1);
   },
   'types the quantity first': async (typist, meant, good, n) => {
     await typist.goToRow(({ item }) => item === '');

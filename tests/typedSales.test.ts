@@ -109,6 +109,28 @@ const FOUND: Sale[][] = [
   ],
   // Escape closed the list, and the quantity stayed for what was scanned next.
   [{ steps: [['takes the quantity back', 'Cola', 12]], end: ['saves', 'Cola', 1] }],
+  // Escape came before the quantity that it was to take back, as the host was asked about that first.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 12],
+        ['takes the quantity back', 'Brown Sugar', 14],
+      ],
+      end: ['sells on credit', 'Saffron', 3],
+    },
+  ],
+  // A figure that can't be meant was left with Enter, and the right one became the next quantity.
+  [
+    {
+      steps: [
+        ['scans', 'Tea', 4],
+        ['corrects a refused quantity', 'Tea', 2],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
+  // Escape left a half name in the search box, and the sale wasn't stored.
+  [{ steps: [['scans instead of a name', 'Cola', 1]], end: ['saves', 'Tea', 1] }],
 ];
 
 let shop: Shop;

@@ -31,7 +31,7 @@ export { AddOption } from './fields/AddOption';
 export { RevealButton } from './fields/RevealButton';
 export { SpinButton } from './fields/SpinButton';
 export { DecimalBox } from './fields/DecimalBox';
-export { focusOn, focusRefused, refusesFigure } from './fields/figureBoxes';
+export { focusOn, focusRefused, refusesFigure, writeAnew } from './fields/figureBoxes';
 export { FileAttachmentTile, TextAttachmentTile } from './fields/attachmentTiles';
 export { DateBox, DateField, dateProblem } from './fields/DateBox';
 export { formatDateTime, inWords } from './fields/dates';

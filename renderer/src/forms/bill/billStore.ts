@@ -94,6 +94,11 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
   const stillWrong = (marked: BillFault | null, entered: Entered): BillFault | null =>
     marked && entered.draft.id === state.draft.id && isSameFault(marked, faultOf(entered)) ? marked : null;
 
+  const mark = (fault: BillFault | undefined): boolean => {
+    if (fault) set({ fault });
+    return fault !== undefined;
+  };
+
   /** Shows a draft with everything that follows from it. `afresh` is for a change of what the figures are made from. */
   const show = (next: Draft, patch: Partial<State> = {}, afresh = false): void => {
     const lock = lockOf(next);
@@ -171,11 +176,12 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     takeBackTyped(): boolean {
       const { draft, search } = beforeTyping?.draft.id === state.draft.id ? beforeTyping : state;
       const isTyped = draft !== state.draft || search !== state.search;
-      // Where nothing was typed, it is the quantity that waits for the next item.
+      // Where nothing was typed, it is what waits: a quantity for the next item, and a text that was left in the search box.
       const before = isTyped || state.lock ? draft : withoutWaitingQty(draft);
+      const sought = isTyped ? search : '';
       beforeTyping = undefined;
-      if (before === state.draft && search === state.search) return false;
-      show(before, { search });
+      if (before === state.draft && sought === state.search) return false;
+      show(before, { search: sought });
       return true;
     },
 
@@ -183,11 +189,9 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     /** Whether nothing is being saved or asked, so that a save may begin. */
     isEntering: (): boolean => phase === ENTERING,
     /** Marks the first thing that keeps the shown bill from being saved, and answers whether there is one. */
-    markFault(): boolean {
-      const fault = faultOf(state);
-      if (fault) set({ fault });
-      return fault !== undefined;
-    },
+    markFault: (): boolean => mark(faultOf(state)),
+    /** Marks the first figure that can't be meant as it was typed, and answers whether there is one. */
+    refusesFigure: (): boolean => mark(figureFault(state.draft, state.figures.rules)),
     /**
      * Asks whether something unlikely is meant, if there is any. What came into the bill meanwhile has to be seen first.
      */

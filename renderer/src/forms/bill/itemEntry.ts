@@ -148,13 +148,13 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       // The item may be held back for a while. The box is emptied now, so that the next code doesn't follow this text.
       setSearch('');
       dialogs.addWhenFree(() => {
+        // At once, so that Escape can take it back.
+        if (isQtyFirst(text)) return letQtyWait(text.trim());
         const find = (): ItemRow | undefined =>
           findExactItemMatch(text) ?? (isUnknownNumber(text) ? undefined : matchedItems(text, kind)[0]);
         const leftOut = find() ? undefined : whyLeftOut(text, kind);
         if (leftOut) return services.notify({ ...leftOut, intent: 'warning' });
-        return addFound(text, find, () =>
-          isQtyFirst(text) ? letQtyWait(text.trim()) : offerNewItem(newItemFrom(text), text.trim()),
-        );
+        return addFound(text, find, () => offerNewItem(newItemFrom(text), text.trim()));
       }, text);
     },
     /** A code from a camera or a scanner. One that no item has opens the form for a new item. */

@@ -34,7 +34,7 @@ export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> 
 
 /** The operations on a bill that are the same at the checkout and in the editor. */
 export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
-  const { kind, getState, subscribe, enterBox, takeBackTyped, answerDoubt, answerAboutPrices } = store;
+  const { kind, getState, subscribe, enterBox, takeBackTyped, refusesFigure, answerDoubt, answerAboutPrices } = store;
   const items = itemEntry(store);
   const prompts = promptOperations(store);
 
@@ -57,6 +57,7 @@ export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>)
     start: () => store.start(takeScan),
     enterBox,
     takeBackTyped,
+    refusesFigure,
     ...items,
     ...rowOperations(store),
     ...prompts,

@@ -12,7 +12,7 @@ import { useBillLayout } from '../bill/views/layout';
 import { PartyAndPayment } from '../bill/views/PartyAndPayment';
 import { SearchRow } from '../bill/views/SearchRow';
 import { useBill } from '../bill/views/useBill';
-import { useTakingBack } from '../bill/views/useTakingBack';
+import { useBoxKeys } from '../bill/views/useBoxKeys';
 import type { Editor } from './core';
 import { EditorFooter } from './EditorFooter';
 import { PhoneHeader, TabStrip } from './headers';
@@ -80,7 +80,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
     else focusOn(page.current, { preventScroll: true });
   }, [number, lock, isPhone, firstBox]);
 
-  const takingBack = useTakingBack();
+  const boxKeys = useBoxKeys();
   const maySetUp = can('settings', 'edit');
   const openSettings = maySetUp && lock !== 'rights' ? () => setOpened('settings') : undefined;
   const Rows = isPhone ? RowCards : CartTable;
@@ -91,7 +91,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
       ) : (
         <TabStrip editor={editor} onClose={onClose} />
       )}
-      <div ref={page} tabIndex={-1} className={mergeClasses(layout.page, styles.page)} {...takingBack}>
+      <div ref={page} tabIndex={-1} className={mergeClasses(layout.page, styles.page)} {...boxKeys}>
         {lock === 'rights' && (
           <MessageBar className={styles.notice}>
             <MessageBarBody>

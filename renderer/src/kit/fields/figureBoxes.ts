@@ -35,6 +35,12 @@ export function focusOn(target: HTMLElement | null | undefined, options?: FocusO
   if (target instanceof HTMLInputElement && target.inputMode === 'decimal') target.select();
 }
 
+/** Goes to a box for a text. What is typed replaces it, also for who was there already. */
+export function writeAnew(box: HTMLInputElement | null): void {
+  focusOn(box);
+  box?.select();
+}
+
 /** Takes the user to a box whose text was refused or taken back. What is typed next replaces what it holds now. */
 export function focusRefused(box: HTMLElement | null | undefined): void {
   // Closes its list, which would hide what is wrong.

@@ -1,6 +1,7 @@
-import { useState } from 'react';
+import { useRef, useState, type KeyboardEvent } from 'react';
 import { Input, makeStyles, tokens } from '@fluentui/react-components';
 import { examplePhoneDigits, flagPhoneLocalDigits, sanitizeFlagPhoneInput } from '#shared/phoneNumbers/phoneNumbers';
+import { writeAnew } from '../fields/figureBoxes';
 import { CountryPicker } from './CountryPicker';
 
 interface InternationalPhoneInputProps {
@@ -33,6 +34,12 @@ export function InternationalPhoneInput(props: InternationalPhoneInputProps) {
   // The form holds another number than this box told it: another record was opened.
   if (digits !== reported) setTyped({ text: digits, reported: digits });
 
+  const box = useRef<HTMLInputElement>(null);
+  /** Tab leads to the flag first, but whoever types a number there means the number. */
+  const goToDigits = ({ key, target }: KeyboardEvent): void => {
+    if (/^[\d+]$/.test(key) && target instanceof HTMLButtonElement) writeAnew(box.current);
+  };
+
   const type = (raw: string): void => {
     const shown = sanitizeFlagPhoneInput(raw);
     const national = flagPhoneLocalDigits(shown, dialCode);
@@ -41,10 +48,11 @@ export function InternationalPhoneInput(props: InternationalPhoneInputProps) {
   };
 
   return (
-    <div className={styles.row} dir="ltr">
+    <div className={styles.row} dir="ltr" onKeyDown={goToDigits}>
       <CountryPicker countryIso={countryIso} onChange={(country) => onCountryChange(country.iso, country.dialCode)} />
       <Input
         id={id}
+        ref={box}
         className={styles.digits}
         type="tel"
         autoComplete="tel-national"

@@ -15,8 +15,8 @@ import { PartyAndPayment } from '#forms/bill/views/PartyAndPayment';
 import { SaveButton } from '#forms/bill/views/SaveButton';
 import { SearchRow } from '#forms/bill/views/SearchRow';
 import { BillContext, useBill } from '#forms/bill/views/useBill';
-import { useTakingBack } from '#forms/bill/views/useTakingBack';
-import { focusOn, notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf } from '#kit';
+import { useBoxKeys } from '#forms/bill/views/useBoxKeys';
+import { focusOn, notify, useDiscardQuestion, useResponsiveLayout, useToastsClearOf, writeAnew } from '#kit';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { useKeyboardShortcut } from '#services/shortcuts/useShortcuts';
 import { untilItemsCame } from '#services/sync';
@@ -104,7 +104,7 @@ function Till({
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
   useToastsClearOf(bill, footer);
-  const takingBack = useTakingBack();
+  const boxKeys = useBoxKeys();
   const saving = useBill((state) => state.saving);
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);
@@ -132,16 +132,16 @@ function Till({
     goToFigure(received, 'A credit sale receives no money', 'Choose another payment method to take some now'),
   );
   useKeyboardShortcut('sale.holdResume', refuseToHold);
-  useKeyboardShortcut('sale.focusSearch', () => writeAnew(searchRef));
+  useKeyboardShortcut('sale.focusSearch', () => writeAnew(searchRef.current));
   useKeyboardShortcut('sale.applyDiscount', () =>
     goToFigure(discount, 'Each item has its own discount', 'Enter it in the row of the item, under "Disc %"'),
   );
-  useKeyboardShortcut('sale.focusParty', () => writeAnew(party));
+  useKeyboardShortcut('sale.focusParty', () => writeAnew(party.current));
   useKeyboardShortcut('sale.deleteLastRow', removeMarkedRow);
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 
   return (
-    <div ref={page} className={styles.page} {...takingBack}>
+    <div ref={page} className={styles.page} {...boxKeys}>
       <SearchRow
         searchRef={searchRef}
         mayAddItems={can('items', 'add')}
@@ -202,12 +202,6 @@ function Till({
       {question}
     </div>
   );
-}
-
-/** Goes to a box for a text. What is typed replaces it, also for who was there already. */
-function writeAnew({ current: box }: RefObject<HTMLInputElement | null>): void {
-  focusOn(box);
-  box?.select();
 }
 
 /**

@@ -46,6 +46,7 @@ describe('a scanner that types', () => {
     ['a late Enter', [...EAN, 300, 'Enter'], [EAN]],
     ['two characters', ['1', '2', 'Enter'], []],
     ['a quantity before it', ['3', 300, '1', 10, ...'002', 'Enter'], ['1002 31002']],
+    ['a pause between fast keys', [...'89640', 90, '0', 10, ...'0000016', 'Enter'], ['8964000000016']],
     ['pauses near its end', [...'89640', 90, '0', 10, '1', 90, '2', 'Enter'], ['89640012']],
     [
       'a quick shortcut and steps between fields',

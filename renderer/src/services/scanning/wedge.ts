@@ -47,7 +47,7 @@ export function listenForKeyboardWedgeScans(
     if (last && timeStamp - last.to <= PAUSE_MS) Object.assign(last, { to: timeStamp, keys: last.keys + 1 });
     if (isText) return parts.forEach((part) => (part.code += key));
     // Any other key ends the text, however fast it came.
-    const [scan, ...longer] = parts.slice(0, parts.findLastIndex(isScanners) + 1).reverse();
+    const [scan, ...longer] = parts.slice(0, parts.findIndex(isScanners) + 1).reverse();
     parts = [];
     if (key === 'Enter' && scan) onScan([scan, ...longer], event);
   };

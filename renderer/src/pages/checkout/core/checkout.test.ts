@@ -155,6 +155,16 @@ describe('scanning', () => {
     await vi.waitFor(() => expect(till.rows()).toEqual(['1 Piece Soap 10', '1 Piece Rice 30', '1 Box Tea 20']));
   });
 
+  it('lets Escape take back a quantity that was typed a moment ago', async () => {
+    const till = await openTill(undefined, { untilItemsCame: () => Promise.resolve() });
+    till.checkout.setSearch('14');
+    till.checkout.enterSearch();
+    till.checkout.takeBackTyped();
+    await Promise.resolve();
+    till.checkout.applyBarcode('soap');
+    expect(till.rows()).toEqual(['1 Piece Soap 10']);
+  });
+
   it('empties the search box at Enter, also when its text has to wait', async () => {
     const till = await openTill();
     till.checkout.applyBarcode('soap');
@@ -677,6 +687,8 @@ describe('saving', () => {
       await till.checkout.completeSale();
       expect(till.checkout.getState().outOfStockItemName).toBe(refused ? 'Soap' : null);
       expect(till.shop.stock(SOAP)).toBe(refused ? stock : stock - 15);
+      till.checkout.closeOutOfStock();
+      expect(till.fault()).toBe(refused ? 'qty: Soap: 14 Piece in stock' : null);
     },
   );
 });

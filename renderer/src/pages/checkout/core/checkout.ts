@@ -1,5 +1,12 @@
 import { messageOf } from '#basics/errors';
-import { ensurePartyLedger, findLastTillSale, findStoredSale, hasPartyLedger } from '#data/books';
+import {
+  ensurePartyLedger,
+  findLastTillSale,
+  findStoredSale,
+  formatNum,
+  getUnitShort,
+  hasPartyLedger,
+} from '#data/books';
 import { dropDraft, type DraftKeeper } from '#data/drafts/drafts';
 import { getSettings } from '#data/settings/settingsStore';
 import {
@@ -183,7 +190,15 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     async completeSale(): Promise<void> {
       await saveFor(performance.now());
     },
-    closeOutOfStock: (): void => set({ outOfStockItemName: null }),
+    /** Closes the notice, and leads to the quantity that is too much. */
+    closeOutOfStock(): void {
+      const { draft } = getState();
+      const short = findOutOfStockItem(draft);
+      const row = short && draft.rows.findLast(({ itemId }) => itemId === short.id);
+      const left = short && `${formatNum(Math.max(0, short.stock ?? 0))} ${getUnitShort(short.unitId)}`.trim();
+      const message = `${short?.name}: ${left} in stock`;
+      set({ outOfStockItemName: null, fault: row ? { field: 'qty', rowKey: row.key, message } : null });
+    },
     /**
      * Prints the receipt of the sale that was saved last, also where receipts don't print by themselves. It prints what is
      * in the books now: the sale may have been corrected since.

@@ -3,8 +3,11 @@ import { flushSync } from 'react-dom';
 import { focusRefused } from '#kit';
 import { useBillEntry } from './useBill';
 
-/** For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and does nothing else then. */
-export function useTakingBack() {
+/**
+ * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and does nothing else then.
+ * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else.
+ */
+export function useBoxKeys() {
   const entry = useBillEntry();
   return {
     onFocus: (_: FocusEvent): void => entry.enterBox(),
@@ -13,11 +16,13 @@ export function useTakingBack() {
       const { key, target, currentTarget } = event;
       const isBox = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
       // A dialog over the bill has boxes of its own.
-      if (key !== 'Escape' || !isBox || !currentTarget.contains(target)) return;
-      if (!flushSync(entry.takeBackTyped)) return;
+      if (!isBox || !currentTarget.contains(target)) return;
+      const isTakenBack = key === 'Escape' && flushSync(entry.takeBackTyped);
+      const isRefused = key === 'Enter' && target.inputMode === 'decimal' && entry.refusesFigure();
+      if (!isTakenBack && !isRefused) return;
       event.preventDefault();
       event.stopPropagation();
-      focusRefused(target);
+      if (isTakenBack) focusRefused(target);
     },
   };
 }
