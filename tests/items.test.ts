@@ -167,6 +167,8 @@ it('never takes a barcode for a figure, and shows a wrong one until it is remove
   await scan(page, scanned);
   await expect.poll(() => box('Barcode / SKU').inputValue()).toBe(scanned);
   expect(await box('Sale Price').inputValue()).toBe('95');
+  await page.keyboard.type('95', { delay: 60 });
+  expect(await box('Sale Price').inputValue()).toBe('95');
   await finish('Edit Item');
   expect(extraCodes()).toEqual([[scanned]]);
 

@@ -1,4 +1,5 @@
 import { getItemsByCode } from '#data/books';
+import { focusOn } from '#kit/fields/figureBoxes';
 import { holdMarked } from '#kit/fields/openList';
 import { notify } from '#kit/toasts/notify';
 import { listenForKeyboardWedgeScans } from './wedge';
@@ -114,5 +115,7 @@ function rememberField(target: EventTarget | null): () => void {
     // React takes no notice of a value that is set on the element itself.
     Object.getOwnPropertyDescriptor(Object.getPrototypeOf(target), 'value')?.set?.call(target, value);
     target.dispatchEvent(new Event('input', { bubbles: true }));
+    // What is typed next replaces a figure, as before the scan.
+    if (document.activeElement === target) focusOn(target);
   };
 }
