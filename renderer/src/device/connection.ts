@@ -44,6 +44,31 @@ function loadAnew(): void {
   // A browser that hides this from the page would load it for ever.
   if (readLoadedFor() === undefined) return location.replace(PAGE_KEY.hidingPath);
   if (!isRestartAwaited && isSignedIn()) sessionStorage.setItem(LOADED_ANEW, '1');
+  reload();
+}
+
+const LEFT_NOTE = 'tavo.signedOutNotice';
+
+/**
+ * Whoever signs in next gets a page that holds nothing of what the last one saw, but for a note. Answers false without a
+ * host: the page has the books itself then.
+ */
+export function loadForNextPerson(note = ''): boolean {
+  if (!connection) return false;
+  sessionStorage.setItem(LEFT_NOTE, note);
+  reload();
+  return true;
+}
+
+/** The note that the page was loaded with, once. */
+export function takeLeftNote(): string | undefined {
+  if (!connection) return undefined;
+  const note = sessionStorage.getItem(LEFT_NOTE);
+  sessionStorage.removeItem(LEFT_NOTE);
+  return note || undefined;
+}
+
+function reload(): void {
   // Nobody is asked whether to stay: nothing of this page can be saved any more.
   addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true });
   location.reload();

@@ -26,7 +26,7 @@ async function openHost() {
   const erp = new ErpService(() => shop.db, bridge as never, log);
   let rights: Rights = { kind: 'signedOut', why: '' };
   let tell = (): void => undefined;
-  await followRole(erp, { rights: async () => rights, onChange: (listener) => (tell = () => listener('')) });
+  await followRole(erp, { rights: async () => rights, onChange: (listener) => (tell = () => listener({ shift: '', isSomebodyIn: true })) });
   return {
     erp: erp.handlers,
     pushed,
@@ -93,9 +93,9 @@ it('tells a page of no change that the role may not see, and shows all of it to 
   expect(missed?.follows).toBeGreaterThan(revision);
   expect((await host.erp.hydrate(page, revision)).follows).toBeNull();
 
-  const bill = draftOf('purchase-bills', { ref: 'BILL-9' });
+  const bill = draftOf('purchase-bills', { ref: 'BILL-9', note: 'Cheaper than last time' });
   const answer = await host.erp.write(page, { kind: 'postLedgerTxn', draft: bill }, 1);
-  expect(answer.history?.records).toMatchObject({ purchases: [{ ref: 'BILL-9', items: [] }], cashTxns: [] });
+  expect(answer.history?.records).toMatchObject({ purchases: [{ ref: 'BILL-9', items: [], note: '' }], cashTxns: [] });
   expect(answer.history?.keys).not.toHaveProperty('bank_go');
 
   await host.signIn(role('salesman'));

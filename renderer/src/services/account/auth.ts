@@ -4,6 +4,7 @@ import { showOtherBooks } from '#data/books';
 import { bringSettingsBack, keepSettingsOf } from '#data/settings/keptSettings';
 import { LOCAL_KEY } from '#data/settings/settingsPersistence';
 import { getSettings, resetSettings, saveSettings, setSettings } from '#data/settings/settingsStore';
+import { loadForNextPerson } from '#device/connection';
 import { clearPageStorage } from '#device/pageKey';
 import { reasonOf } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
@@ -15,6 +16,7 @@ import {
   getSession,
   logout as forgetSession,
   onSessionChangedElsewhere,
+  peekSignedOutNotice,
   savePendingBusinessProfile,
   writeDataOwner,
   writeSession,
@@ -89,6 +91,7 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   };
 
   const adopt = (session: Session | null): void => {
+    if (state.session && !session && loadForNextPerson(peekSignedOutNotice())) return;
     state = stateOf(session);
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];

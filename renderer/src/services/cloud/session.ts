@@ -2,7 +2,7 @@ import { Listeners } from '#basics/listeners';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
-import { askWhetherSignedIn, onHostRestarted } from '#device/connection';
+import { askWhetherSignedIn, onHostRestarted, takeLeftNote } from '#device/connection';
 import {
   DEVICE_OWNER_SECRET as OWNER,
   SESSION_SECRET as SESSION,
@@ -60,6 +60,7 @@ const listeners = new Listeners();
  */
 export async function startAccount(storage: SecretVault = openVault()): Promise<void> {
   vault = storage;
+  notice = takeLeftNote();
   setWriter(writerId);
   storage.onChanged(({ name, value }) => {
     // While a change of this page is being stored, any other that arrives was written before it and is already out of
