@@ -146,8 +146,7 @@ export class BridgeServer {
 
   pushExcept<C extends PushChannel>(except: Caller | undefined, channel: C, value: ValueOf<C>): void {
     const text = JSON.stringify(value);
-    for (const page of this.pages.values())
-      if (page !== except && !this.isOver(page)) page.pushText(channel, text);
+    for (const page of this.pages.values()) if (page !== except && !this.isOver(page)) page.pushText(channel, text);
   }
 
   /** Takes over a connection whose sender has been checked. */

@@ -26,7 +26,10 @@ async function openHost() {
   const erp = new ErpService(() => shop.db, bridge as never, log);
   let rights: Rights = { kind: 'signedOut', why: '' };
   let tell = (): void => undefined;
-  await followRole(erp, { rights: async () => rights, onChange: (listener) => (tell = () => listener({ shift: '', isSomebodyIn: true })) });
+  await followRole(erp, {
+    rights: async () => rights,
+    onChange: (listener) => (tell = () => listener({ shift: '', isSomebodyIn: true })),
+  });
   return {
     erp: erp.handlers,
     pushed,
