@@ -47,25 +47,25 @@ function loadAnew(): void {
   reload();
 }
 
-const LEFT_NOTE = 'tavo.signedOutNotice';
+const LEFT = 'tavo.signedOut';
 
 /**
- * Whoever signs in next gets a page that holds nothing of what the last one saw, but for a note. Answers false without a
- * host: the page has the books itself then.
+ * Whoever signs in next gets a page that holds nothing of what the last one saw, but for what is `left` to tell. Answers
+ * false without a host: the page has the books itself then.
  */
-export function loadForNextPerson(note = ''): boolean {
+export function loadForNextPerson(left: object): boolean {
   if (!connection) return false;
-  sessionStorage.setItem(LEFT_NOTE, note);
+  sessionStorage.setItem(LEFT, JSON.stringify(left));
   reload();
   return true;
 }
 
-/** The note that the page was loaded with, once. */
-export function takeLeftNote(): string | undefined {
-  if (!connection) return undefined;
-  const note = sessionStorage.getItem(LEFT_NOTE);
-  sessionStorage.removeItem(LEFT_NOTE);
-  return note || undefined;
+/** What the page before left to tell, as JSON, once. */
+export function takeLeft(): string | null {
+  if (!connection) return null;
+  const left = sessionStorage.getItem(LEFT);
+  sessionStorage.removeItem(LEFT);
+  return left;
 }
 
 function reload(): void {
