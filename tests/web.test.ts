@@ -41,6 +41,15 @@ it('asks for the page anew each time, as an update leaves none of the files that
 
 it('a shop registers, adds an item, sells it, and finds and prints the sale after a reload', async () => {
   await registerShop(shop, page);
+  // No page was open before the profile, where a new owner begins. With something typed, Back doesn't leave it.
+  await box('Address').fill('7 Mall Road');
+  await page.evaluate(() => {
+    const isBack = new Promise((answered) => addEventListener('popstate', () => setTimeout(answered, 300)));
+    history.back();
+    return isBack;
+  });
+  expect(await box('Address').inputValue()).toBe('7 Mall Road');
+
   await button('Items').click();
   await addButton(page, 'Add Item').click();
   await box('Item Name').fill('Green tea');

@@ -28,7 +28,10 @@ const KEY_CAPS = new Map(
 );
 const MODIFIERS = ['control', 'meta', 'alt', 'shift'];
 /** As `displayAccelerator` writes them. */
-const PAGE_KEYS = ['Tab', 'Enter', 'Space', 'Esc', 'Backspace', 'Delete', 'Up', 'Down', 'Left', 'Right'];
+const PAGE_KEYS = [
+  ...['Tab', 'Enter', 'Space', 'Esc', 'Backspace', 'Delete', 'Up', 'Down', 'Left', 'Right'],
+  ...['Ctrl+A', 'Ctrl+C', 'Ctrl+V', 'Ctrl+X', 'Ctrl+Z'],
+];
 
 /** The key combination of a keyboard event, written as in `ShortcutBinding.accelerator`. */
 export function acceleratorFromEvent(press: KeyPress): string {
@@ -46,8 +49,8 @@ export const isSameAccelerator = (one: string, other: string): boolean =>
   displayAccelerator(one) === displayAccelerator(other);
 
 /**
- * Whether the keys move about the page, press its buttons or correct what was typed. As a shortcut they would do so no
- * longer, and nobody could work by keyboard. With Ctrl or Alt they are free.
+ * Whether the keys move about the page, press its buttons, or correct or copy what was typed. As a shortcut they would
+ * do so no longer, and nobody could work by keyboard. With Alt they are free.
  */
 export const isPageKey = (accelerator: string): boolean =>
   PAGE_KEYS.includes(displayAccelerator(accelerator).replace(/^Shift\+/, ''));

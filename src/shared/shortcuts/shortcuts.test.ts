@@ -98,7 +98,7 @@ describe('changing shortcuts', () => {
     ],
   ])('refuses %s', (_name, change, reason) => expect(change).toThrow(new Error(reason)));
 
-  it.each(['Tab', 'Shift+Tab', 'Enter', 'SPACE', 'Escape', 'Backspace', 'Delete', 'ArrowDown'])(
+  it.each(['Tab', 'Shift+Tab', 'Enter', 'SPACE', 'Escape', 'Backspace', 'Delete', 'ArrowDown', 'CmdOrCtrl+C'])(
     'leaves %s to the page, even where an older file has it',
     (keys) => {
       expect(() => changeAccelerator(fresh, 'navigation.home', keys)).toThrow('is needed to work by keyboard');

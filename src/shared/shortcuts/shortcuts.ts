@@ -224,7 +224,7 @@ export function resetAccelerators(stored: StoredShortcuts): StoredShortcuts {
 /** Why the keys can't be given to one more shortcut. */
 export function faultOfKeys(others: readonly ShortcutBinding[], accelerator: string): string | undefined {
   if (isPageKey(accelerator))
-    return `"${displayAccelerator(accelerator)}" is needed to work by keyboard. Hold Ctrl or Alt with it, or choose another key.`;
+    return `"${displayAccelerator(accelerator)}" is needed to work by keyboard. Hold Alt with it, or choose another key.`;
   const holder = others.find((binding) => isSameAccelerator(binding.accelerator, accelerator));
   return holder && `"${accelerator}" already exists — it's assigned to "${holder.label}"`;
 }

@@ -1,7 +1,7 @@
 // A document is also found by the names of its party and its item. These can change while the document stays the same,
 // so the index holds their ids, and each search looks up the current names.
 import { ITEMS, PARTIES } from '#data/books';
-import { matchScore } from './textIndex';
+import { nameScore } from './textIndex';
 
 /** The party and the item of a record. */
 export interface Naming {
@@ -48,7 +48,7 @@ const NAMELESS = -1;
 export function nameFinderFor(query: string): NameFinder {
   let best = 0;
   const scoreOf = (name: string): number => {
-    const score = matchScore(query, name);
+    const score = nameScore(query, name);
     best = Math.max(best, score);
     return score;
   };

@@ -116,6 +116,12 @@ describe('everything', () => {
     ['sign out', 'Lock / Logout'],
     ['bank details', 'Print Bank Details'],
     ["party's gstin", "Party's GSTIN"],
+    ['sell without stock', 'Allow Negative Stock'],
+    ['gmail', 'Reminder Message'],
+    ['اشیاء', 'Items'],
+    ['पार्टियां', 'Party Details'],
+    ['فروخت', 'Sale Invoices'],
+    ['زبان', 'Language'],
   ])('finds what people call "%s": %s', (query, label) => {
     expect(searchEverything(query)[0]?.label).toBe(label);
   });
@@ -142,6 +148,11 @@ describe('everything', () => {
       '70 Items: Lawn Suit',
       '68 Sale Invoices: INV-7 — Noor Fabrics',
       '40 Items: Unstitched Lawn',
+    ]);
+    expect(found('fab noor')).toEqual([
+      '41 Parties: Noor Fabrics',
+      '39 Sale Invoices: INV-7 — Noor Fabrics',
+      '27 Cash & Bank: CHQ-1 — Noor Fabrics',
     ]);
     expect(found('noor')).toEqual([
       '70 Parties: Noor Fabrics',

@@ -15,6 +15,7 @@ import {
 } from '#data/books';
 import { MAIN_NAV, SETTINGS_NAV_ITEM, type NavItem, type NavKey } from '#data/navigation/nav';
 import { REPORT_GROUPS } from '#data/navigation/reportGroups';
+import { inAllLanguages } from '#data/translations/translations';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import type { DocKey, LedgerTxnRow, NonLedgerDocRow } from '#shared/records/documents';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
@@ -50,8 +51,16 @@ const PAGE_ENTRIES: readonly SearchHit[] = [
   page(SETTINGS_NAV_ITEM),
 ];
 const PAGE_BONUS = 8;
+
+/** The names of the sections, each by its first page, to which it leads. */
+const SECTIONS = new Map(MAIN_NAV.map(({ label, submenu }) => [submenu?.[0]?.key, label]));
+
+/** By these, a page is found beside its name. The menu may show that and its section's in another language. */
+const otherWordsFor = ({ navKey, label }: SearchHit): string =>
+  `${inAllLanguages(label)} ${inAllLanguages(SECTIONS.get(navKey) ?? '')} ${OTHER_WORDS[navKey] ?? ''}`;
+
 /** With shorter words nearly every page would be found by its other words. */
-const TELLING = /[\p{L}\p{N}]{3}/u;
+const TELLING = /[\p{L}\p{M}\p{N}]{3}/u;
 
 /**
  * Makes a function that tells how well a name matches a query. Words in another order, or other words for it, count as
@@ -97,7 +106,7 @@ export function searchEverything(
 
   const scoreOf = scorerFor(wanted);
   for (const entry of PAGE_ENTRIES) {
-    const score = scoreOf(entry.label, OTHER_WORDS[entry.navKey]);
+    const score = scoreOf(entry.label, otherWordsFor(entry));
     if (score > 0 && mayOpen(entry.navKey)) offer(score + PAGE_BONUS, entry);
   }
   for (const report of mayOpen('reports') ? REPORTS : []) {

@@ -1,5 +1,6 @@
 import { catLabel, SETTINGS_CATS, togglesOf, type SettingsCategoryKey } from '#data/navigation/settingsCategories';
 import { LANGUAGES } from '#data/translations/languages';
+import { inAllLanguages } from '#data/translations/translations';
 import * as itemChecks from '#pages/settings/item/switches';
 import * as messageChecks from '#pages/settings/messages/switches';
 import type { Check } from '#pages/settings/parts/switches';
@@ -47,7 +48,7 @@ const OTHERS: readonly (readonly [SettingsCategoryKey, readonly LabelAndKeywords
   [
     'transaction',
     [
-      ['Allow Negative Stock', 'sell zero stock quantity'],
+      ['Allow Negative Stock', 'sell zero quantity without out of stock'],
       ['Document Number Format', 'invoice bill prefix start digits series'],
     ],
   ],
@@ -70,7 +71,7 @@ const OTHERS: readonly (readonly [SettingsCategoryKey, readonly LabelAndKeywords
     'party',
     [
       ['Remind me for payment due in', 'due days overdue reminder'],
-      ['Reminder Message', 'due text whatsapp sms'],
+      ['Reminder Message', 'due text whatsapp sms email gmail'],
       ['Additional Field 1', 'custom extra own'],
       ['Additional Field 2', 'custom extra own'],
       ['Additional Field 3', 'custom extra own'],
@@ -157,7 +158,8 @@ export function searchSettings(query: string, limit = 12): FoundSetting[] {
   if (!wanted) return [];
   const hasWords = wordFinderFor(wanted);
   const scoreOf = ({ label, keywords, category }: SettingsSearchRow): number =>
-    nameScore(wanted, label.toLowerCase()) || (hasWords(`${label} ${keywords} ${catLabel(category)}`) ? 10 : 0);
+    nameScore(wanted, label.toLowerCase()) ||
+    (hasWords(`${label} ${inAllLanguages(label)} ${keywords} ${catLabel(category)}`) ? 10 : 0);
   return SETTINGS_SEARCH_INDEX.map((row) => ({ row, score: scoreOf(row) }))
     .filter(({ score }) => score > 0)
     .map(({ row, score }) => ({ ...row, categoryLabel: catLabel(row.category), score }))

@@ -1,14 +1,14 @@
 /** Searches many texts at once. They are joined into one string, which is far faster to search than each by itself. */
 interface TextIndex {
   /**
-   * Reports each text that contains the query, in order, with its score. The query is in lower case. Texts that score
-   * less than `least` may be left out.
+   * Reports each text that contains the query, in order, with its score, and then those that have its words in another
+   * order or with others between. The query is in lower case. Texts that score less than `least` may be left out.
    */
   find(query: string, report: (place: number, score: number) => void, least?: number): void;
 }
 
 const BETWEEN = '\0';
-const SCORES = { same: 100, begins: 70, contains: 45 };
+const SCORES = { same: 100, begins: 70, contains: 45, hasWords: 41 };
 
 export function createTextIndex(texts: readonly string[]): TextIndex {
   const all = `${BETWEEN}${texts.join(BETWEEN)}${BETWEEN}`.toLowerCase();
@@ -23,17 +23,39 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
     start = end + 1;
   }
 
+  const eachWith = (part: string, visit: (place: number, at: number) => void): void => {
+    let place = 0;
+    for (let at = all.indexOf(part); at > 0; at = all.indexOf(part, ends[place])) {
+      while ((ends[place] ?? Infinity) < at) place++;
+      visit(place, at);
+    }
+  };
+
   return {
     find(query, report, least = 0) {
       if (least > (query.length < shortest ? SCORES.begins : SCORES.same)) return;
-      let place = 0;
-      for (let at = all.indexOf(query); at > 0; at = all.indexOf(query, ends[place])) {
-        while ((ends[place] ?? Infinity) < at) place++;
-        report(place, scoreOf(all[at - 1] === BETWEEN, at + query.length === ends[place]));
-      }
+      eachWith(query, (place, at) =>
+        report(place, scoreOf(all[at - 1] === BETWEEN, at + query.length === ends[place])),
+      );
+      const words = query.split(' ');
+      // Numbers of documents are single words, and there may be a million of them.
+      if (words.length === 1 || least > SCORES.hasWords || !all.includes(' ')) return;
+      const rarest = words.reduce((one, other) => (other.length > one.length ? other : one));
+      eachWith(rarest, (place) => {
+        const score = wordScore(words, all.slice((ends[place - 1] ?? 0) + 1, ends[place]));
+        if (score > 0) report(place, score);
+      });
     },
   };
 }
+
+/** How well a name matches a query: as `matchScore` says, or less when it only has all of its words. */
+export const nameScore = (query: string, name: string): number =>
+  matchScore(query, name) || wordScore(query.split(' '), name.toLowerCase());
+
+/** Whether each of several words begins some word of the text: "bilal 5b" for "Bilal class 5B". */
+const wordScore = (words: readonly string[], text: string): number =>
+  words.length > 1 && words.every((word) => ` ${text}`.includes(` ${word}`)) ? SCORES.hasWords : 0;
 
 /**
  * How well a text matches a query: highest when they are the same, less when it begins with the query, still less when

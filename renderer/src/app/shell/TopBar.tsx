@@ -153,7 +153,8 @@ export function TopBar({ activeKey, onSelect, onOpenMenu }: TopBarProps) {
       {!isPhone && (
         <div className={styles.search}>
           {/* On the checkout, Ctrl+F belongs to its own item search. */}
-          <GlobalSearch onNavigate={onSelect} catchesCtrlF={activeKey !== 'tavo'} />
+          {/* A shortcut may open another page while the results lie open. */}
+          <GlobalSearch key={activeKey} onNavigate={onSelect} catchesCtrlF={activeKey !== 'tavo'} />
         </div>
       )}
       <ResumeSetup compact={isPhone} onSelect={onSelect} />

@@ -431,6 +431,11 @@ export const TRANSLATIONS: { langs: readonly LanguageCode[]; rows: Readonly<Reco
 /** The text to show for an English text: itself where the table has nothing for the language. */
 export function translate(lang: string, text: string): string {
   const column = TRANSLATIONS.langs.findIndex((code) => code === lang);
-  const row = Object.hasOwn(TRANSLATIONS.rows, text) ? TRANSLATIONS.rows[text] : undefined;
-  return row?.[column] || text;
+  return rowOf(text)?.[column] || text;
 }
+
+/** All translations of an English text, for a search: the menu shows one of them. */
+export const inAllLanguages = (text: string): string => rowOf(text)?.join(' ') ?? '';
+
+const rowOf = (text: string): Cells | undefined =>
+  Object.hasOwn(TRANSLATIONS.rows, text) ? TRANSLATIONS.rows[text] : undefined;

@@ -9,6 +9,9 @@ import { giveUpReceipts, noteDueReceipt, withWayOut } from './dueReceipts';
 
 const LOST_RECEIPT_SHOWS_MS = 10_000;
 
+/** Whether this window has said that a browser prints nothing by itself. */
+let isBrowserKnown = false;
+
 /**
  * Prints a bill that was just saved, and tells the user how it went. Never fails: the bill is saved, whether it prints
  * or not. Answers whether it has printed.
@@ -37,12 +40,15 @@ async function print(receipt: DueReceipt, isAskedFor: boolean, readDoc: () => Pr
     const name = registryPrinter?.name ?? (await getEffectiveDefaultPrinter());
     if (!name && !isAskedFor) {
       void giveUpReceipts([receipt]);
+      const hasPrinters = isDesktopBuild() || isNativeMobile();
+      // Nobody can give a browser a printer, so it is said only after the first sale.
+      if (!hasPrinters && isBrowserKnown) return false;
+      isBrowserKnown = !hasPrinters;
       notify({
         title: 'Auto-print skipped',
-        body:
-          isDesktopBuild() || isNativeMobile()
-            ? 'No default printer is set — pick one in Hardware settings to enable auto-print'
-            : 'A browser prints nothing by itself. Print the bill from its list, or switch off “Auto Print After Save”.',
+        body: hasPrinters
+          ? 'No default printer is set — pick one in Hardware settings to enable auto-print'
+          : 'A browser prints nothing by itself. Print the bill from its list, or switch off “Auto Print After Save”.',
         intent: 'warning',
       });
       return false;

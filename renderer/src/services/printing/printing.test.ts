@@ -184,6 +184,15 @@ describe('a receipt that prints by itself', () => {
     expect(toasts).toHaveLength(3);
   });
 
+  it('says only after the first sale that a browser prints nothing by itself', async () => {
+    globalThis.api = undefined;
+    vi.stubGlobal('localStorage', { getItem: () => null });
+    onTestFinished(() => void vi.unstubAllGlobals());
+    await print();
+    await print();
+    expect(toasts).toEqual([expect.stringContaining('A browser prints nothing by itself.')]);
+  });
+
   it("doesn't blame the printer when an update has replaced the window's files", async () => {
     host.system = [system('Till', true)];
     vi.doMock('./copies', () => {

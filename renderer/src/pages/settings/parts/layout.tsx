@@ -39,13 +39,14 @@ const useStyles = makeStyles({
   entry: {
     display: 'flex',
     alignItems: 'center',
+    flexWrap: 'wrap',
     gap: tokens.spacingHorizontalS,
     minHeight: '32px',
     paddingBlock: tokens.spacingVerticalS,
     borderBottom: LINE,
     ':last-child': { borderBottomStyle: 'none' },
   },
-  entryName: { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },
+  entryName: { flex: '1 1 120px', minWidth: 0, overflowWrap: 'anywhere' },
 });
 
 interface Children {
