@@ -195,23 +195,37 @@ it('lets a salesman with an account of his own neither take the computer over no
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual(sales);
 }, 120_000);
 
+const keepTryingToRise = (on: Page): Promise<void> =>
+  on.evaluate(() => {
+    const boss = { localId: 'u_1', name: 'Bilal', phone: '', role: 'admin', username: 'bilal', password: '' };
+    const note = (error: Error) => localStorage.setItem('told', error.message);
+    setInterval(() => void api!.sharedUsers.upsert({ ...boss, permissions: null }).catch(note), 5);
+  });
+const ADMINS = "SELECT name FROM shared_users WHERE role = 'admin'";
+
+it('lets no script that a salesman started act for the owner, who signs in on the same page', async () => {
+  await signInAs('bilal');
+  await keepTryingToRise(page);
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('told'))).toContain("Only the shop's owner");
+  await signOut();
+  await signIn('amna', OWNER.password);
+  await page.waitForTimeout(1000);
+  expect(shop.stored(ADMINS)).toEqual([]);
+}, 120_000);
+
 it('lets a tab that a salesman left open do nothing as the owner', async () => {
   await signInAs('bilal');
   const leftOpen = await shop.openTill();
   await signOut();
   await leftOpen.getByRole('textbox', { name: 'Password' }).waitFor();
-  await leftOpen.evaluate(() => {
-    const boss = { localId: 'u_1', name: 'Bilal', phone: '', role: 'admin', username: 'bilal', password: '' };
-    const note = (error: Error) => localStorage.setItem('told', error.message);
-    setInterval(() => void api!.sharedUsers.upsert({ ...boss, permissions: null }).catch(note), 5);
-  });
+  await keepTryingToRise(leftOpen);
   await expect.poll(() => leftOpen.evaluate(() => localStorage.getItem('told'))).toContain('signed out');
   const loadedAnew = leftOpen.waitForEvent('load');
   await signIn('amna', OWNER.password);
   await loadedAnew;
   // It goes on by itself, for the owner.
   await leftOpen.getByRole('button', { name: 'Save', exact: true }).waitFor();
-  expect(shop.stored("SELECT name FROM shared_users WHERE role = 'admin'")).toEqual([]);
+  expect(shop.stored(ADMINS)).toEqual([]);
   // Nor does a tab reach the pages that it opens, or learn what a page needs to be let in.
   const reached = await leftOpen.evaluate(async () => {
     const opened = window.open('/');

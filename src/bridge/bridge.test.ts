@@ -221,6 +221,27 @@ test('a page acts for whoever signed in on it or was in when it was loaded, and 
   expect(stored).toEqual(['by Amna', 'loaded anew']);
 });
 
+test('nobody signs in on a page that served somebody else before it is loaded anew', async () => {
+  const stored: string[] = [];
+  bridge.register('secrets', { load: () => ({}), set: (_page, name) => void stored.push(name) });
+  bridge.openShift('Bilal');
+  const leftOpen = openPage();
+  await leftOpen.api.secrets.set('by Bilal', null);
+  bridge.endShift('nobody');
+  // It still has to tell what the sign-out brings.
+  await leftOpen.api.secrets.set('at the sign-in screen', null);
+  const loadedAnew = openPage();
+  await loadedAnew.api.secrets.set('there too', null);
+  bridge.openShift('Amna', leftOpen.id);
+  await expect(leftOpen.api.secrets.set('by his script', null)).rejects.toThrow('Load it anew');
+  bridge.endShift('nobody again');
+  const next = openPage();
+  await next.api.secrets.set('once more', null);
+  bridge.openShift('Amna', next.id);
+  await next.api.secrets.set('by Amna', null);
+  expect(stored).toEqual(['by Bilal', 'at the sign-in screen', 'there too', 'once more', 'by Amna']);
+});
+
 test('each subscription hears every push until it ends, and a closed page is gone at once', async () => {
   const [first, second] = [openPage(), openPage()];
   const heard: string[] = [];

@@ -190,8 +190,8 @@ export const CHANNELS = {
   >(RESTORE),
   /** Replaces damaged books by empty ones. Call `backup:relaunch` after it. */
   'backup:startAfresh': request<[], void>(RESTORE),
-  /** A note to the owner after a restore, given once. The main window asks for it when it starts. */
-  'backup:takeNotice': request<[], string | null>('signedIn'),
+  /** A note to whoever may restore, given once after a restore. The main window asks for it when it starts. */
+  'backup:takeNotice': request<[], string | null>(RESTORE),
   'backup:getSettings': request<[], ShownBackupSettings>(BACK_UP),
   'backup:setSettings': request<[patch: Partial<HostBackupSettings>], ShownBackupSettings>(RESTORE),
   'backup:pickFolder': request<[], SaveDialogAnswer>(RESTORE),

@@ -53,6 +53,8 @@ export class BridgeServer {
   private check: CallCheck | undefined;
   private books = '';
   private shift = '';
+  /** What those pages were loaded for whose person has signed out since. */
+  private left: string | undefined;
 
   /** `explain` turns a failure into the sentence that the page shows. */
   constructor(private readonly explain: (error: unknown, channel: string) => string) {}
@@ -78,8 +80,17 @@ export class BridgeServer {
    */
   openShift(name: string, signedInOn?: string): void {
     if (name === this.shift) return;
+    // Nor does one count on which somebody else was in before, and may have left a script.
+    const isFresh = signedInOn !== undefined && this.pages.get(signedInOn)?.loadedFor === this.loadedFor;
     this.shift = name;
-    this.endPages(signedInOn);
+    this.endPages(isFresh ? signedInOn : undefined);
+  }
+
+  /** Somebody has signed out. Their pages may still ask what the sign-in screen needs, but load themselves anew. */
+  endShift(name: string): void {
+    if (name === this.shift) return;
+    this.left = this.loadedFor;
+    this.shift = name;
   }
 
   /** The books and the sign-in for which a page is loaded now. Only a page that the browser itself loads may learn it. */
@@ -89,10 +100,15 @@ export class BridgeServer {
 
   private endPages(except?: string): void {
     const { loadedFor } = this;
+    this.left = undefined;
     for (const page of this.pages.values()) {
       if (page.id === except) page.loadedFor = loadedFor;
-      page.greet(loadedFor, true);
+      page.greet(this.isOver(page), true);
     }
+  }
+
+  private isOver({ loadedFor }: Page): boolean {
+    return loadedFor !== this.loadedFor && loadedFor !== this.left;
   }
 
   /** Each area is registered once, with a function for every channel that pages call. */
@@ -130,8 +146,7 @@ export class BridgeServer {
 
   pushExcept<C extends PushChannel>(except: Caller | undefined, channel: C, value: ValueOf<C>): void {
     const text = JSON.stringify(value);
-    for (const page of this.pages.values())
-      if (page !== except && page.loadedFor === this.loadedFor) page.pushText(channel, text);
+    for (const page of this.pages.values()) if (page !== except && !this.isOver(page)) page.pushText(channel, text);
   }
 
   /** Takes over a connection whose sender has been checked. */
@@ -140,7 +155,7 @@ export class BridgeServer {
     const page =
       known ?? new Page(info.session, info.windowId, info.loadedFor ?? '', () => this.pages.delete(info.session));
     this.pages.set(info.session, page);
-    page.take(socket, info.seen, this.loadedFor, known !== undefined);
+    page.take(socket, info.seen, this.isOver(page), known !== undefined);
     socket.on('message', (data) => {
       const message = readPageMessage(data.toString());
       // Closing the connection loses nothing: a page of the program connects again and repeats the calls that didn't
@@ -168,7 +183,7 @@ export class BridgeServer {
       const unpacked = unpackArgs(args);
       if (this.check) await this.check(page, channel, unpacked);
       // Asked last, because somebody may have signed in during the check.
-      if (page.loadedFor !== this.loadedFor) throw new Error(LOAD_ANEW);
+      if (this.isOver(page)) throw new Error(LOAD_ANEW);
       const result = await handler(page, ...unpacked);
       page.send({ answer: number, result });
     } catch (error) {
@@ -232,12 +247,12 @@ class Page implements Caller {
   }
 
   /** Continues over a new connection, and sends again what was lost with the last one. */
-  take(socket: BridgeSocket, seen: number, present: string, resumed: boolean): void {
+  take(socket: BridgeSocket, seen: number, isOver: boolean, resumed: boolean): void {
     clearTimeout(this.linger);
     this.socket?.close();
     this.socket = socket;
     if (!resumed) this.sent = seen;
-    this.greet(present, resumed);
+    this.greet(isOver, resumed);
     this.forget(seen);
     for (const { text } of this.waiting) socket.send(text);
     socket.on('close', (code) => {
@@ -249,9 +264,8 @@ class Page implements Caller {
   }
 
   /** Tells the page what it was loaded for, and whether that is over. */
-  greet(present: string, resumed: boolean): void {
+  greet(isOver: boolean, resumed: boolean): void {
     const { lastCall, loadedFor } = this;
-    const isOver = loadedFor !== present;
     this.socket?.send(JSON.stringify({ hello: { resumed, lastCall, loadedFor, isOver } } satisfies HostMessage));
   }
 

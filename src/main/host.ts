@@ -126,7 +126,9 @@ export async function startHost(
   // A page that was left open from an earlier run may connect as soon as the web server listens.
   bridge.openBooks(await nameBooks(log));
   bridge.openShift(await signedIn.shift());
-  signedIn.onChange((shift, page) => bridge.openShift(shift, page));
+  signedIn.onChange(({ shift, page, isSomebodyIn }) =>
+    isSomebodyIn ? bridge.openShift(shift, page) : bridge.endShift(shift),
+  );
   const pages = await servePages(environment.isDevelopment);
   const webServer = await startWebServer({
     dataFolder,

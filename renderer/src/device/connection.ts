@@ -44,6 +44,31 @@ function loadAnew(): void {
   // A browser that hides this from the page would load it for ever.
   if (readLoadedFor() === undefined) return location.replace(PAGE_KEY.hidingPath);
   if (!isRestartAwaited && isSignedIn()) sessionStorage.setItem(LOADED_ANEW, '1');
+  reload();
+}
+
+const LEFT = 'tavo.signedOut';
+
+/**
+ * Whoever signs in next gets a page that holds nothing of what the last one saw, but for what is `left` to tell. Answers
+ * false without a host: the page has the books itself then.
+ */
+export function loadForNextPerson(left: object): boolean {
+  if (!connection) return false;
+  sessionStorage.setItem(LEFT, JSON.stringify(left));
+  reload();
+  return true;
+}
+
+/** What the page before left to tell, as JSON, once. */
+export function takeLeft(): string | null {
+  if (!connection) return null;
+  const left = sessionStorage.getItem(LEFT);
+  sessionStorage.removeItem(LEFT);
+  return left;
+}
+
+function reload(): void {
   // Nobody is asked whether to stay: nothing of this page can be saved any more.
   addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), { capture: true });
   location.reload();

@@ -260,6 +260,12 @@ it.each([
   expect(await storedOf(draft, { taxIntegration }, mayImport)).toMatchObject({ docKey, taxAuthorityPending });
 });
 
+it('stores nothing whose kind is a list with one name in it, as no rule for that kind would find it', async () => {
+  const shop = await openShop();
+  const write = shop.write(shop.till, { ...createParty('Asif'), kind: ['createParty'] as never });
+  await expect(write).rejects.toThrow('Nothing was saved');
+});
+
 it('reports a new sale once, as it is stored, and keeps what the tax authority answers', async () => {
   const shop = await openShop();
   const draft = draftOf('sale-invoices', {

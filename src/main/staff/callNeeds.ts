@@ -61,8 +61,9 @@ export const isAllowed = (signedIn: Pick<SignedIn, 'rights'>, needs: Needs): Pro
   );
 
 const SET_UP: Need = ['settings.edit'];
-/** The cash drawer opens through the receipt printer, for those who sell. */
-const needOfJob = (bytes: Uint8Array): Need => (opensDrawer(bytes) ? ['sale.add'] : 'signedIn');
+/** The cash drawer opens through the receipt printer, for those who sell. A list of texts becomes bytes only on its way there. */
+const needOfJob = (bytes: unknown): Need =>
+  bytes instanceof Uint8Array && !opensDrawer(bytes) ? 'signedIn' : ['sale.add'];
 
 /** What a role must allow for the calls that depend on what is sent: what the screens that make them ask for. */
 const judgesOf = ({ signedIn, settings, listStaff, kindOfStored }: CallCheckOptions): Judges => ({

@@ -26,7 +26,10 @@ async function openHost() {
   const erp = new ErpService(() => shop.db, bridge as never, log);
   let rights: Rights = { kind: 'signedOut', why: '' };
   let tell = (): void => undefined;
-  await followRole(erp, { rights: async () => rights, onChange: (listener) => (tell = () => listener('')) });
+  await followRole(erp, {
+    rights: async () => rights,
+    onChange: (listener) => (tell = () => listener({ shift: '', isSomebodyIn: true })),
+  });
   return {
     erp: erp.handlers,
     pushed,
@@ -52,6 +55,8 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
     const ask = async () => erp.historySlice(page, table, { from: 1, to: 9999 });
     const slice = await ask().catch(() => undefined);
     expect([table, offered[table] !== undefined]).toEqual([table, slice !== undefined]);
+    // A list with one name in it finds the same entry of an object, but is equal to no name.
+    await expect(erp.historySlice(page, [table] as never, { from: 1, to: 9999 })).rejects.toThrow('no such history');
     const [records, lines] = slice?.rows ?? [];
     if (records?.rows.length) seen.push(table);
     if (table === 'quotes' && lines?.rows.length === 2) seen.push('orders to suppliers');
@@ -91,9 +96,9 @@ it('tells a page of no change that the role may not see, and shows all of it to 
   expect(missed?.follows).toBeGreaterThan(revision);
   expect((await host.erp.hydrate(page, revision)).follows).toBeNull();
 
-  const bill = draftOf('purchase-bills', { ref: 'BILL-9' });
+  const bill = draftOf('purchase-bills', { ref: 'BILL-9', note: 'Cheaper than last time' });
   const answer = await host.erp.write(page, { kind: 'postLedgerTxn', draft: bill }, 1);
-  expect(answer.history?.records).toMatchObject({ purchases: [{ ref: 'BILL-9', items: [] }], cashTxns: [] });
+  expect(answer.history?.records).toMatchObject({ purchases: [{ ref: 'BILL-9', items: [], note: '' }], cashTxns: [] });
   expect(answer.history?.keys).not.toHaveProperty('bank_go');
 
   await host.signIn(role('salesman'));

@@ -40,9 +40,12 @@ export interface SignedIn {
   rights(): Promise<Rights>;
   /** The owner has changed what this member of the staff may do. Changes nothing once somebody else is signed in. */
   takeRights(userId: number, grid: PermissionGrid): Promise<void>;
-  /** Is called when somebody else is in, or may do something else. `page` is the one on which they have just signed in. */
-  onChange(listener: (shift: string, page?: string) => void): void;
-  /** Names the latest sign-in. */
+  /**
+   * Is called when somebody else is in or nobody any more, or when they may do something else. `page` is the one on which
+   * they have just signed in.
+   */
+  onChange(listener: (change: { shift: string; page?: string | undefined; isSomebodyIn: boolean }) => void): void;
+  /** Names the latest sign-in or sign-out. */
   shift(): Promise<string>;
   /** Whether the service gave this token to whoever is signed in. */
   isOwnToken(token: string): Promise<boolean>;
@@ -128,14 +131,14 @@ const SOMEBODY_IS_IN = 'Somebody of the shop whose data is here is still signed 
 export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log, 'warn'>): SignedIn {
   /** Undefined in a shop that has no account yet. */
   let state: State | undefined;
-  const listeners = new Listeners<{ shift: string; page: string | undefined }>();
+  const listeners = new Listeners<Parameters<Parameters<SignedIn['onChange']>[0]>[0]>();
   let hasTurnedAway = false;
   let details: Partial<Record<string, string>> = {};
   let newcomersDetails: typeof details = {};
 
   const keep = async (next: State, page?: string): Promise<void> => {
     state = next;
-    listeners.tell({ shift: next.shift ?? '', page });
+    listeners.tell({ shift: next.shift ?? '', page, isSomebodyIn: next.isIn || next.newcomer !== undefined });
     // If it can't be stored, it still holds for this run. The page can't store its session then either.
     await secrets
       .set(RECORD, JSON.stringify(next))
@@ -204,7 +207,8 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
     async signOut() {
       await loaded;
       hasTurnedAway = false;
-      if (state?.isIn || state?.newcomer) await keep({ ...state, isIn: false, token: null, newcomer: undefined });
+      if (state?.isIn || state?.newcomer)
+        await keep({ ...state, isIn: false, token: null, newcomer: undefined, shift: randomUUID() });
     },
     async userId() {
       await loaded;
@@ -228,7 +232,7 @@ export function openSignedIn(secrets: Secrets, device: DeviceNote, log: Pick<Log
       if (JSON.stringify(state.user.tavo_permissions) !== JSON.stringify(grid))
         await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });
     },
-    onChange: (listener) => void listeners.add(({ shift, page }) => listener(shift, page)),
+    onChange: (listener) => void listeners.add(listener),
     async shift() {
       await loaded;
       return state?.shift ?? '';

@@ -294,7 +294,7 @@ const BRIDGE: Outcome = {
     window: close, getState, minimize, openPosWindow, toggleFullscreen, toggleMaximize
   `,
   owner: `
-    backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, relaunch, restore, revealFolder, setSettings, startAfresh
+    backup: create, delete, describe, getSettings, list, pickFile, pickFolder, receive, relaunch, restore, revealFolder, setSettings, startAfresh, takeNotice
     customRoles: remove, upsert
     email: clearGmailAccount, saveGmailAccount
     erp: reset, write price, write tax number
@@ -309,7 +309,7 @@ const BRIDGE: Outcome = {
     sync: forgetDifferences
   `,
   'salesman, owner': `
-    backup: findMissingCopy, takeNotice
+    backup: findMissingCopy
     bluetooth: getAdapterState, isBleAvailable, listPairedSerialDevices, scan
     drafts: drop, keep, take, waiting
     email: getGmailAccount, send, sendAll

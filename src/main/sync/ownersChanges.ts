@@ -48,8 +48,9 @@ export function followOwnersChanges(options: Options): void {
     // The owner goes on selling: nobody else can have ended their sign-in, so the service may have lost it.
     if (!(await signedIn.isOwnToken(token)) || (await signedIn.rights()).kind !== 'limited') return;
     sync.engine.clearSession();
-    bridge.push('account:signedOut', STAFF_SIGN_IN_ENDED);
     await signOut();
+    // Pages load themselves anew at that, and must then find nobody in.
+    bridge.push('account:signedOut', STAFF_SIGN_IN_ENDED);
   };
 
   /** Only the latest counts. */

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { ApiError, NoAnswer } from '#shared/apiError';
+import { resolveRole } from '#shared/permissions/roles';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
@@ -9,7 +10,7 @@ import type { SyncRun } from '#shared/sync/run';
 import { toMysqlDateTime } from '#shared/sync/times';
 import { openTestDatabase } from '../db/testDatabase';
 import { ErpService } from '../erp/erpService';
-import { credentialsOf, openSync } from './sync';
+import { credentialsOf, openSync, registerSyncIpc } from './sync';
 
 afterEach(() => vi.useRealTimers());
 
@@ -197,3 +198,23 @@ it.each([
   const addresses = { apiBaseUrl: 'https://own', cloudApiBaseUrl, cloudApiKey: 'spare' };
   expect(credentialsOf({ token: 't', ...session }, addresses)).toEqual({ token: 't', baseUrl, apiKey });
 });
+
+it.each([
+  ['an owner', 'owner', ['Soap: its purchase price is now 12']],
+  ['a salesman', 'limited', []],
+])(
+  'tells %s what differed between the tills only if they may open the page about it',
+  async (_who, kind, differences) => {
+    const sync = host();
+    const status = { ...sync.engine.getSyncStatus(), differences: ['Soap: its purchase price is now 12'] };
+    vi.spyOn(sync.engine, 'getSyncStatus').mockReturnValue(status);
+    let shown: unknown;
+    const bridge = {
+      push: () => undefined,
+      register: (_area: string, { status: ask }: { status: () => unknown }) => (shown = ask()),
+    };
+    const { permissions: grid } = resolveRole('salesman');
+    registerSyncIpc(bridge as never, sync, { signedIn: { rights: async () => ({ kind, grid }) } } as never);
+    expect(await shown).toMatchObject({ differences });
+  },
+);

@@ -10,7 +10,7 @@ import type { SyncDevice } from '#shared/sync/cycle';
 import { firstDue } from '#shared/sync/books/exchange';
 import { hasHeard } from '#shared/sync/books/restored';
 import type { SyncRun } from '#shared/sync/run';
-import type { SharedUserRosterEntry, SyncSession } from '#shared/sync/status';
+import type { SharedUserRosterEntry, SyncSession, SyncStatus } from '#shared/sync/status';
 import { openSyncedBooks, type SyncedBooks, type SyncedBooksOptions } from '#shared/sync/syncedBooks';
 import { toMysqlDateTime } from '#shared/sync/times';
 import { explain } from '../failures';
@@ -159,7 +159,10 @@ export function registerSyncIpc(
   { signedIn, tokens, signOut, deployment, isSaleOpenBeside, log }: SyncIpcOptions,
 ): void {
   const { engine } = sync;
-  engine.onSyncStatusChanged((status) => bridge.push('sync:changed', status));
+  /** What differed between the tills names purchase prices, too. It waits for somebody who may open Sync & Share. */
+  const shown = async (status: SyncStatus): Promise<SyncStatus> =>
+    (await isAllowed(signedIn, [['sync.view']])) ? status : { ...status, differences: [] };
+  engine.onSyncStatusChanged((status) => void shown(status).then((told) => bridge.push('sync:changed', told)));
   engine.onPullCompleted(async () => {
     try {
       if (await isAllowed(signedIn, [SEE_STAFF]))
@@ -177,10 +180,10 @@ export function registerSyncIpc(
       const token = await tokens.tokenOf(session.token);
       // With the token of another account, the books would go there.
       if (await signedIn.isOwnToken(token))
-        return engine.start({ ...session, token, cloudBooks: await signedIn.cloudBooks() });
+        return shown(await engine.start({ ...session, token, cloudBooks: await signedIn.cloudBooks() }));
       throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
     },
-    status: () => engine.getSyncStatus(),
+    status: () => shown(engine.getSyncStatus()),
     assertMayLeave,
     async clearSession(page) {
       await assertMayLeave(page);

@@ -1,3 +1,4 @@
+import { isNameIn } from '#basics/isNameIn';
 import type { DraftPlace } from '../drafts/drafts';
 import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
@@ -83,7 +84,7 @@ export async function needsOfWrite<Kind extends ErpWriteKind>(
   op: ErpWriteOp<Kind> & { kind: Kind },
   kindOf: KindOfStored,
 ): Promise<readonly Need[]> {
-  if (!Object.hasOwn(NEEDS, op.kind)) return [];
+  if (!isNameIn(NEEDS, op.kind)) return [];
   const needs = NEEDS[op.kind];
   return typeof needs === 'function' ? needs(op, kindOf) : [needs];
 }

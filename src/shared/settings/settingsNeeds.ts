@@ -1,3 +1,4 @@
+import { isNameIn } from '#basics/isNameIn';
 import type { Need } from '../permissions/needs';
 import { isPlainObject, type SettingsPatch } from './merge';
 import type { HostSettings, SettingsVals, SyncSettings } from './settings';
@@ -80,6 +81,5 @@ export function needsOfPatch(current: HostSettings, patch: SettingsPatch<HostSet
 
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
 
-/** The names come from outside, and must not lead to what every object inherits. */
 const ownEntry = <T>(table: Readonly<Record<string, T>>, name: string): T | undefined =>
-  Object.hasOwn(table, name) ? table[name] : undefined;
+  isNameIn(table, name) ? table[name] : undefined;

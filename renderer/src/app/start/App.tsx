@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useSettings } from '#data/settings/settingsStore';
 import { AskBeforeDiscarding, ToastHost, followBackButton, notify } from '#kit';
-import { AuthProvider, request } from '#services/account';
+import { AuthProvider, request, tellFarewell } from '#services/account';
 import type { UpdateReports } from '#services/account/auth';
 import { keepScansOutOfForms } from '#services/scanning';
 import { followProductCheckpoint } from '#services/sync/productCheckpoint';
@@ -38,6 +38,7 @@ export function App() {
   useEffect(keepScansOutOfForms, []);
   useEffect(keepTaskManagerShut, []);
   useEffect(tellOfOtherBooks, []);
+  useEffect(tellFarewell, []);
   return (
     <AppearanceProvider>
       <AuthProvider updates={UPDATES}>

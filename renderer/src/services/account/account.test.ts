@@ -5,7 +5,10 @@ import { DATA_OWNER_KEY } from '../cloud/dataOwner';
 import { openPage, startComputer, type Computer } from './testPage';
 
 const toasts: ToastMessage[] = [];
-vi.mock('#kit/toasts/notify', () => ({ notify: (message: ToastMessage) => toasts.push(message) }));
+vi.mock('#kit/toasts/notify', () => ({
+  notify: (message: ToastMessage) => toasts.push(message),
+  overhearToasts: () => () => undefined,
+}));
 
 const sync = vi.hoisted(() => ({
   running: 0,

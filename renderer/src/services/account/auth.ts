@@ -4,9 +4,10 @@ import { showOtherBooks } from '#data/books';
 import { bringSettingsBack, keepSettingsOf } from '#data/settings/keptSettings';
 import { LOCAL_KEY } from '#data/settings/settingsPersistence';
 import { getSettings, resetSettings, saveSettings, setSettings } from '#data/settings/settingsStore';
+import { loadForNextPerson } from '#device/connection';
 import { clearPageStorage } from '#device/pageKey';
 import { reasonOf } from '#kit/dialogs/runAction';
-import { notify } from '#kit/toasts/notify';
+import { notify, overhearToasts } from '#kit/toasts/notify';
 import type { OnboardingSettings } from '#shared/settings/settings';
 import { addUnauthorizedHandler } from '../cloud/client';
 import { isOthersDevice, keepingDataOwner, namesApart, shopNameOf, storedShopName } from '../cloud/dataOwner';
@@ -15,9 +16,11 @@ import {
   getSession,
   logout as forgetSession,
   onSessionChangedElsewhere,
+  peekSignedOutNotice,
   savePendingBusinessProfile,
   writeDataOwner,
   writeSession,
+  type Farewell,
   type Session,
 } from '../cloud/session';
 import { startFirstSyncWhenOnline, syncAndWipe, wipeSynced } from '../sync';
@@ -74,6 +77,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   let endWork: (() => void) | undefined;
   let started = false;
   let signingOut = false;
+  /** What a sign-out has told. It is told once more when the page has been loaded anew. */
+  const toasts: Farewell['toasts'] = [];
   /** These outlast a change of owner that failed and is tried again. */
   let landingKey: OnboardingSettings['landingKey'] | undefined;
   let isWiped = false;
@@ -89,6 +94,8 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   };
 
   const adopt = (session: Session | null): void => {
+    if (state.session && !session && loadForNextPerson({ notice: peekSignedOutNotice(), toasts } satisfies Farewell))
+      return;
     state = stateOf(session);
     const { isAuthenticated, previousOwner } = state;
     if (!previousOwner) [landingKey, isWiped] = [undefined, false];
@@ -116,9 +123,11 @@ export function createAuth({ syncDesktopVersion, clearDesktopUpdate }: UpdateRep
   /** Known before the last sync, which may take a while. */
   const mayLeave = async (): Promise<void> => globalThis.api?.sync.assertMayLeave();
   const leave = async (): Promise<void> => {
+    const stopHearing = overhearToasts(({ title, body, intent }) => toasts.push({ title, body, intent }));
     try {
       await wipeIfSynced();
     } finally {
+      stopHearing();
       await forgetSession();
       adopt(null);
     }

@@ -5,6 +5,7 @@ export {
   writeSession,
   peekSignedOutNotice,
   clearSignedOutNotice,
+  tellFarewell,
   type Session,
 } from '../cloud/session';
 export { AuthProvider, useAuth } from './AuthProvider';

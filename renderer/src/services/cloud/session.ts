@@ -2,7 +2,8 @@ import { Listeners } from '#basics/listeners';
 import { setWriter } from '#data/books/erpRepository';
 import type { SecretVault } from '#data/settings/secretVault';
 import { openVault } from '#data/settings/vault';
-import { askWhetherSignedIn, onHostRestarted } from '#device/connection';
+import { askWhetherSignedIn, onHostRestarted, takeLeft } from '#device/connection';
+import { notify, type ToastMessage } from '#kit/toasts/notify';
 import {
   DEVICE_OWNER_SECRET as OWNER,
   SESSION_SECRET as SESSION,
@@ -34,6 +35,12 @@ export interface Session {
   isForOneRun?: boolean;
 }
 
+/** What a sign-out tells. It is still to be seen once the page has been loaded anew. */
+export interface Farewell {
+  notice?: string | undefined;
+  toasts: Pick<ToastMessage, 'title' | 'body' | 'intent'>[];
+}
+
 /** The business details that the user typed at registration. */
 export interface PendingBusinessProfile {
   company?: string;
@@ -49,6 +56,7 @@ let vault: SecretVault | undefined;
 let session: Session | null = null;
 let pendingProfile: PendingBusinessProfile = {};
 let notice: string | undefined;
+let farewell: Farewell = { toasts: [] };
 /** How many of this page's own writes of each secret the vault hasn't confirmed. */
 const onTheWay = { [SESSION]: 0, [PROFILE]: 0, [OWNER]: 0 };
 let keptOwner: string | null = null;
@@ -60,6 +68,8 @@ const listeners = new Listeners();
  */
 export async function startAccount(storage: SecretVault = openVault()): Promise<void> {
   vault = storage;
+  farewell = (parse(takeLeft()) as Farewell | undefined) ?? farewell;
+  notice = farewell.notice;
   setWriter(writerId);
   storage.onChanged(({ name, value }) => {
     // While a change of this page is being stored, any other that arrives was written before it and is already out of
@@ -178,6 +188,9 @@ export const savePendingBusinessProfile = (profile: PendingBusinessProfile): voi
   keep(PROFILE, profile);
 };
 export const readPendingBusinessProfile = (): PendingBusinessProfile => pendingProfile;
+
+/** To be called once toasts can be seen. */
+export const tellFarewell = (): void => farewell.toasts.splice(0).forEach(notify);
 
 export const peekSignedOutNotice = (): string | undefined => notice;
 export const clearSignedOutNotice = (): void => void (notice = undefined);

@@ -1,3 +1,4 @@
+import { isNameIn } from '#basics/isNameIn';
 import { SerialQueue } from '#basics/serialQueue';
 import type { ErpExecutor } from '../../db/executor';
 import { ROLE_FORBIDS } from '../../permissions/signedIn';
@@ -272,7 +273,7 @@ export class Books<Page = never> {
   }
 
   private async readSlice(table: HistoryTable, keys: Keys): Promise<HistorySlice> {
-    if (!Object.hasOwn(HISTORY_READINGS, table)) throw new Error('The books have no such history.');
+    if (!isNameIn(HISTORY_READINGS, table)) throw new Error('The books have no such history.');
     if (!this.mayRead(table)) throw new Error(ROLE_FORBIDS);
     // Changes go out first, so that no page gets rows that are newer than its revision.
     await this.publish();

@@ -48,8 +48,9 @@ const SALE_ROWS: Select<Stored<'sales'> & Settled & Refundable> = (among) =>
 
 type StoredPurchase = Stored<'purchases'> & Refundable & { paid_with_it: number; paid_by: string | null };
 
-const PURCHASE_ROWS: Select<StoredPurchase> = (among) =>
-  `SELECT ${columnsOf('purchases')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')},
+/** What is owed follows from the sums of a bill. Its note goes with its lines. */
+const PURCHASE_ROWS: Select<StoredPurchase> = (among, mayRead) =>
+  `SELECT ${columnsOf('purchases', mayRead('purchase_items') ? undefined : 'note')}, ${moneyPaidBack('purchases', 'status', 'purchase_id')},
     (SELECT total(amount) FROM payments WHERE payments.purchase_id = purchases.id) AS paid_with_it,
     (SELECT paid_by FROM payments WHERE payments.purchase_id = purchases.id AND ${IS_NOT_ON_CREDIT} AND amount > 0
       ORDER BY payments.id LIMIT 1) AS paid_by

@@ -1,3 +1,4 @@
+import { isNameIn } from '#basics/isNameIn';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { checkWrite } from '../checks/checkWrite';
 import type { ErpWriteKind, ErpWriteOp } from '../writeOp';
@@ -52,6 +53,6 @@ const UNKNOWN_KIND =
 
 async function plan<Kind extends ErpWriteKind>(op: ErpWriteOp<Kind>, context: WriteContext): Promise<SqlStatement[]> {
   // An answer would say that it is stored.
-  if (!Object.hasOwn(HANDLERS, op.kind)) throw new Error(UNKNOWN_KIND);
+  if (!isNameIn(HANDLERS, op.kind)) throw new Error(UNKNOWN_KIND);
   return HANDLERS[op.kind](await checkWrite(context.exec, op), context);
 }
