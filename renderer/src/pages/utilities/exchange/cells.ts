@@ -17,6 +17,7 @@ const CURRENCY = /(?<!\p{Letter})(rs|pkr|rupees|only|روپے)(?!\p{Letter})\.?|
  * what it means, so "1.5k", "2 dozen" and "5-3" are none.
  */
 export function figureIn(text = ''): number | undefined {
+  if (/^\s*nil\s*$/i.test(text)) return 0;
   const {
     before = '',
     number,

@@ -319,6 +319,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'sides under another heading, and a word for nothing',
+    ['create Ali: owes Rs 500', 'create Zain: is owed Rs 300', 'create Omar: owes nothing'],
+    'parties',
+    csvOf('Name,Balance,Type', 'Ali,500,Dr', 'Zain,300,Cr', 'Omar,Nil,'),
+  ],
+  [
     'words',
     [
       '40 for “Sana” (Lena) means that? / “Sana” owes the shop / the shop owes “Sana”',
@@ -413,6 +419,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
+      '2 in the books are called “Rana”. Bills with that name? / [stay out] / mean 03001111111, Rs 0 / mean 03212222222, Rs 0',
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
@@ -585,6 +592,27 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'payment: bank': `account ${MEEZAN}`,
     },
   ]),
+  [
+    'headings with a unit',
+    ['create Spoons: sells at Rs 60 a Pcs · costs Rs 50 · 36 in stock'],
+    'products',
+    csvOf('Item,UOM,Cost / Dzn,Sale Rate / Dzn,Stock (Dozen)', 'Spoons,Pcs,600,720,3'),
+  ],
+  [
+    'sizes and colours',
+    [
+      'Products without a unit, such as “Kurta”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      expect.stringMatching(
+        /^“Kurta” stands in 3 rows.* \/ \[different products, such as “Kurta S Red” and “Kurta S Blue”\]$/,
+      ),
+      'create Kurta S Red: sells at Rs 2,500 a Pcs · 3 in stock',
+      'create Kurta S Blue: sells at Rs 2,500 a Pcs · 2 in stock',
+      'create Kurta M Red: sells at Rs 2,600 a Pcs · 4 in stock',
+    ],
+    'products',
+    csvOf('Item,Size,Colour,Price,Qty', 'Kurta,S,Red,2500,3', 'Kurta,S,Blue,2500,2', 'Kurta,M,Red,2600,4'),
+    { 'same name': 'Size and Colour' },
+  ],
   [
     'prices of a dozen beside a stock in pieces',
     [

@@ -95,16 +95,19 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   {
     key: 'salePrice',
     label: 'Sale Price',
+    namesUnit: true,
     alsoCalled: 'Retail Price, Retail, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
+    namesUnit: true,
     alsoCalled: 'Buying Price, Cost Price, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
   },
   {
     key: 'stock',
     label: 'Stock',
+    namesUnit: true,
     alsoCalled:
       'Closing Stock, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Closing Balance Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
   },
