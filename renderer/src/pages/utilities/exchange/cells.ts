@@ -41,7 +41,7 @@ export function numberIn(label: string, text = ''): number {
 }
 
 /** Urdu and Arabic digits, such as those of "۴۵۰". Their codes end in the digit's own value. */
-const inLatinDigits = (text: string): string =>
+export const inLatinDigits = (text: string): string =>
   text
     .replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
     .replace(/٬/g, ',')

@@ -125,7 +125,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         required: true,
         alsoCalled: 'Item Name, Product, Service, Product Name, Description, Particulars, آئٹم, چیز, تفصیل',
       },
-      { key: 'qty', label: 'Quantity', required: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
+      { key: 'qty', label: 'Quantity', required: true, namesUnit: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
       { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ' },
       {
         key: 'price',

@@ -37,8 +37,6 @@ export interface ImportColumn {
   namesUnit?: true;
   /** A field that lists have in another form, and that an empty list for filling in leaves out. */
   isExtra?: true;
-  /** A field before this one that says the same better. */
-  onlyWithout?: string;
 }
 
 /** The text of each field by the key of its column, empty where there is none. */

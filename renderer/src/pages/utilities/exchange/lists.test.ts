@@ -325,6 +325,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Name,Balance,Type', 'Ali,500,Dr', 'Zain,300,Cr', 'Omar,Nil,'),
   ],
   [
+    'a closing balance beside what the month has changed',
+    ['create Ali: owes Rs 400 · Phone: 03001234567', 'create Zain: is owed Rs 50'],
+    'parties',
+    csvOf('Name,Phone,Opening,Debit,Credit,Closing,Dr/Cr', 'Ali,۰۳۰۰۱۲۳۴۵۶۷,100,500,200,400,Dr', 'Zain,,0,0,50,50,Cr'),
+  ],
+  [
     'words',
     [
       '40 for “Sana” (Lena) means that? / “Sana” owes the shop / the shop owes “Sana”',
@@ -446,7 +452,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'B-1 in row 4 is the number of another bill already. Such bills? / [get numbers of their own, such as B-1-2] / stay out',
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
       'create Rana: Sale of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
@@ -558,7 +564,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       `35 for “Discount” in row 1 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
         answer === 'rupees'
           ? 'Rs 1,196.5 · Rs 11,965 · after Rs 35 discount'
@@ -592,6 +598,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'payment: bank': `account ${MEEZAN}`,
     },
   ]),
+  [
+    'a quantity in dozens',
+    [...WITH_THESE_BILLS, 'create Asif: Sale of 13 October 2026 · 2 Dzn Tea · Rs 2,200 · cash'],
+    'sales',
+    csvOf('Date,Customer,Item,Qty (Dzn),Rate,Payment', '13/10/2026,Asif,Tea,2,1100,cash'),
+    { shelf: 'change', money: 'change' },
+  ],
   [
     'headings with a unit',
     ['create Spoons: sells at Rs 60 a Pcs · costs Rs 50 · 36 in stock'],
@@ -726,7 +739,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Walk-in customer: Sale of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
     ],

@@ -234,8 +234,7 @@ const QUESTIONS: readonly Question[] = [
     id: `${key} for`,
     of: PRODUCTS,
     doubts(rows, { [key]: heading = '' }) {
-      // "Rate per Dozen" leaves no doubt.
-      const named = heading.match(/\p{Letter}+/gu)?.find(isOfSeveral);
+      const named = unitNamedBy(heading);
       if (named)
         return [{ rows, text: '', answers: [{ id: 'named', label: '', cells: () => ({ [inUnitKey(key)]: named }) }] }];
       const unclear = rows.filter(
@@ -416,7 +415,10 @@ const QUESTIONS: readonly Question[] = [
     id: 'two columns',
     of: PARTIES,
     doubts(rows, { debit = '', credit = '' }) {
-      const filled = rows.filter(({ cells }) => isFilled(cells.debit) || isFilled(cells.credit));
+      // Beside a balance, they are what a month has changed.
+      const filled = rows.filter(
+        ({ cells }) => !isFilled(cells.openingBalance) && (isFilled(cells.debit) || isFilled(cells.credit)),
+      );
       // A single column may be called "Credit" for what customers owe.
       const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
       const cells = ({ cells: own }: ListRow): Cells => {
@@ -478,6 +480,15 @@ const QUESTIONS: readonly Question[] = [
           ],
         },
       ];
+    },
+  },
+  {
+    id: 'quantity for',
+    of: DOCUMENTS,
+    doubts(rows, { qty = '' }) {
+      const named = unitNamedBy(qty);
+      const answers = [{ id: 'named', label: '', cells: () => ({ unit: named }) }];
+      return named ? [{ rows: rows.filter((row) => !textIn([row], 'unit')), text: '', answers }] : [];
     },
   },
   {
@@ -784,7 +795,7 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'payment',
     of: DOCUMENTS,
-    doubts: (rows, { paid, unpaid }, list) =>
+    doubts: (rows, _mapping, list) =>
       wordsIn(
         // One row of a bill says it for all.
         billsIn(rows.filter(isNewIn(list))).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
@@ -795,8 +806,6 @@ const QUESTIONS: readonly Question[] = [
         rows: unclear,
         text: about === NOTHING ? 'Without a word on its payment, a bill was' : `“${about}” means that a bill was`,
         answers: waysToPay(about, unclear),
-        // Beside an amount in other rows, an empty cell can mean either.
-        usual: about === NOTHING && !paid && !unpaid ? 'credit' : undefined,
       })),
   },
 ];
@@ -836,6 +845,9 @@ const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
       }));
     },
   );
+
+/** "Rate per Dozen" leaves no doubt. */
+const unitNamedBy = (heading: string): string | undefined => heading.match(/\p{Letter}+/gu)?.find(isOfSeveral);
 
 /** The unit that a row's figures may be for beside its item's own one: that of its column, or else the item's carton. */
 function otherUnitOf(row: ListRow): string {

@@ -114,7 +114,7 @@ export function matchColumns(
     });
     if (told !== undefined) mapping[key] = told;
   }
-  for (const column of columns.filter(({ key, onlyWithout = '' }) => !(key in mapping) && !(onlyWithout in mapping))) {
+  for (const column of columns.filter(({ key }) => !(key in mapping))) {
     const named = headers
       .filter((header) => !Object.values(mapping).includes(header))
       .map((header) => ({ header, place: clearness(header.replace(/ \(\d\)$/, ''), column) }))
@@ -197,7 +197,20 @@ const SHORT_FOR: Readonly<Record<string, string>> = {
   invoice: 'bill',
   inv: 'bill',
 };
-const IDLE_WORDS = new Set(['rs', 'pkr', 'rupees', 'pcs', 'per', 'the', 'of', 'new', 'current', 'available']);
+const IDLE_WORDS = new Set([
+  'rs',
+  'pkr',
+  'rupees',
+  'pcs',
+  'pc',
+  'piece',
+  'per',
+  'the',
+  'of',
+  'new',
+  'current',
+  'available',
+]);
 
 /** The rows of a file with the texts of the fields that its columns feed. */
 export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[] {
