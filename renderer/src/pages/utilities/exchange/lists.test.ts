@@ -45,7 +45,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total” are? / [totals of other rows] / products',
       'Rows with nothing but a name, such as “DRINKS”, are? / [headings] / products',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 in stock',
       'create 7up: sells at Rs 60 a Pcs · costs Rs 50 · 12 in stock',
       'Row 2: it has nothing but a name, like the heading of a group',
@@ -73,7 +73,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total Drinks”, “Sub Total Soaps”, “Carried forward” are? / [totals of other rows] / products',
       'Rows such as “Colgate Total” are? / totals of other rows / [products]',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       'create 7up: sells at Rs 60 a Pcs · 24 in stock',
       'create Cola: sells at Rs 60 a Pcs · 12 in stock',
       'create Lux: sells at Rs 120 a Pcs · 10 in stock',
@@ -91,7 +91,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sizes that are no units',
     [
       'Units with a figure, such as “24x250ml” of “7up”, are? / [what one piece holds] / units, and the prices and the stock are for these',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       'create 7up: sells at Rs 60 a Pcs · 0 in stock',
     ],
     'products',
@@ -114,7 +114,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two lists side by side',
     [
-      'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · 20 in stock',
       'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
       'create Soap: sells at Rs 90 a Pcs · 0 in stock',
@@ -214,7 +214,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'not clear',
     [
-      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       "Row 1: sale price 'ask' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 2: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 3: sale price '5-3' is not a plain number. Write the number alone, and its unit in the column for units",
@@ -614,7 +614,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes and colours',
     [
-      'Products without a unit, such as “Kurta”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “Kurta”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       expect.stringMatching(
         /^“Kurta” stands in 3 rows.* \/ \[different products, such as “Kurta S Red” and “Kurta S Blue”\]$/,
       ),

@@ -132,7 +132,7 @@ export const PRODUCTS: ImportExportDomain = {
       label: 'Item Name',
       required: true,
       alsoCalled:
-        'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, چیز, چیز کا نام, اشیاء, پروڈکٹ, تفصیل',
+        'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, چیز, چیز کا نام, نام اشیاء, اشیاء, پروڈکٹ, تفصیل',
     },
     { key: 'category', label: 'Category', alsoCalled: 'Group, Item Group, Product Group, کیٹیگری, قسم' },
     { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ' },

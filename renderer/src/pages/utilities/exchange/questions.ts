@@ -193,7 +193,8 @@ const QUESTIONS: readonly Question[] = [
       const units = [...new Set([pieces, ...UNITS.map(({ short }) => short), ...others])].filter((one) =>
         isFilled(one),
       );
-      const answers = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
+      const answers: Answer[] = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
+      answers.push({ id: 'none', label: 'no unit' });
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
       return [{ rows: without, text, answers, usual: pieces }];
     },
@@ -277,8 +278,7 @@ const QUESTIONS: readonly Question[] = [
         });
         // A size and a colour may tell them apart only together.
         const together = columns.filter((column) => column !== 'salePrice');
-        const isToldByOne = columns.some((column) => new Set(textsIn(column)).size === ofItem.length);
-        for (const by of [...columns.map((column) => [column]), ...(isToldByOne ? [] : [together])]) {
+        for (const by of [...columns.map((column) => [column]), ...(together.length > 1 ? [together] : [])]) {
           const id = by.join(' and ');
           const names = told.get(id) ?? new Map<number, string>();
           for (const row of ofItem)

@@ -210,6 +210,7 @@ const IDLE_WORDS = new Set([
   'new',
   'current',
   'available',
+  'موجودہ',
 ]);
 
 /** The rows of a file with the texts of the fields that its columns feed. */
