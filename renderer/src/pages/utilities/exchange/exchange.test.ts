@@ -298,6 +298,7 @@ describe('an export', () => {
         itemCode: 'JAM',
       },
       { name: 'Old Soap', unitId: PIECE, salePrice: 90 },
+      { name: 'Loose', salePrice: 5 },
       { name: 'Pills', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 10, salePrice: 25 },
     ])
       await write({ kind: 'createItem', form });
@@ -382,7 +383,7 @@ describe('an export', () => {
     expect([ITEMS, PARTIES, SAMPLE_TXNS]).toEqual(before);
 
     await openTestBooks(({ db }) => db.exec('DELETE FROM units; DELETE FROM products; DELETE FROM companies'));
-    const answers = { shelf: 'stay', money: 'stay', 'new item': 'add', 'new party': 'add' };
+    const answers = { 'counted in': 'none', shelf: 'stay', money: 'stay', 'new item': 'add', 'new party': 'add' };
     for (const own of all)
       expect(await importFile(own.key, save(own, all), answers), own.key).toMatchObject({ skipped: 0, errors: [] });
     // No list has payments to and from parties. What they changed is part of the opening balance now.

@@ -399,19 +399,6 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
-    id: 'exported',
-    of: PARTIES,
-    doubts(rows) {
-      const isAsInBooks = (row: ListRow): boolean => {
-        const { balance, openingBalance } = partyOf(row) ?? {};
-        return (
-          balance !== undefined && [balance, openingBalance].map(formatRs).includes(textIn([row], 'openingBalance'))
-        );
-      };
-      return [{ rows: rows.filter(isAsInBooks), text: '', answers: [LEAVE_BALANCE] }];
-    },
-  },
-  {
     id: 'two columns',
     of: PARTIES,
     doubts(rows, { debit = '', credit = '' }) {
