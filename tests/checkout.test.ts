@@ -248,7 +248,8 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   await sellSoap(other);
   await reportIs(2, 'failed', null, 'Wrong POS');
   await sellSoap(other);
-  await reportIs(3, 'failed', null, 'Could not reach the FBR IMS service');
+  // It had the whole report by then.
+  await reportIs(3, 'pending', null, 'The FBR IMS service on this machine broke off');
   await settle(other, 'SRB');
   answers.push(says({ resCode: '00', srbInvoiceId: 'SRB-1' }));
   await other.getByText('SRB — Cash (8%)').waitFor();
@@ -261,8 +262,8 @@ it('reports to the programs of the tax authorities, whatever they answer, while 
   await openListPage(main, 'Sale', 'Sale Invoices');
   const rejected = main.getByRole('img', { name: 'Not reported to the tax authority: Wrong POS' });
   await rejected.waitFor();
-  expect(await main.getByRole('img', { name: /^Not reported to the tax authority: / }).count()).toBe(2);
-  await main.getByRole('img', { name: /isn't known whether it was reported/ }).waitFor();
+  expect(await main.getByRole('img', { name: /^Not reported to the tax authority: / }).count()).toBe(1);
+  expect(await main.getByRole('img', { name: /isn't known whether it was reported/ }).count()).toBe(2);
   await chooseForRow(main, 'INV-9', 'View / Edit');
   await main.getByText('Not reported to the tax authority: Wrong POS').waitFor();
   for (const service of [fiscal, salesTax]) service?.closeAllConnections();

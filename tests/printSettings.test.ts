@@ -116,12 +116,14 @@ it('edits either template, and moves the default only by its switch', async () =
   await stored().toMatchObject({ checks: { pr_thermalDefault: true, pr_regDefault: false } });
 });
 
-it('shows typed header lines and a chosen logo in the sample', async () => {
+it('shows typed header lines, terms and a chosen logo in the sample', async () => {
   await open('Print');
   await box('Address').pressSequentially('7 Mall Road\nLahore');
   await box('Email').fill('hello@corner.pk');
   await box('Phone Number').fill('042 111 222');
-  for (const line of ['7 Mall Road', 'hello@corner.pk', '042 111 222']) await sample().getByText(line).waitFor();
+  await box('Terms and Conditions').fill('No medicine is taken back');
+  for (const line of ['7 Mall Road', 'hello@corner.pk', '042 111 222', 'No medicine is taken back'])
+    await sample().getByText(line).waitFor();
   await stored().toMatchObject({
     vals: { companyAddress: '7 Mall Road\nLahore', unsentDetails: ['companyAddress', 'companyEmail', 'companyPhone'] },
   });

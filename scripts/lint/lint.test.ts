@@ -70,7 +70,7 @@ it.each([
   ['../../../../src/shared/rules/dates', '#shared/rules/dates'],
   ['../../kit', '#kit'],
   ['#services/files', '../files'],
-  ['#services/tax/submit', './submit'],
+  ['#services/tax/storedSales', './storedSales'],
 ])('has a service import %s as %s', async (written, proper) => {
   const filePath = `${SCREENS}/services/tax/new.ts`;
   const [result] = await new ESLint({ fix: true }).lintText(importOf(written), { filePath });

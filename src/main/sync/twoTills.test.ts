@@ -4,6 +4,7 @@ import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { RECORDS_PATH } from '#shared/sync/books/exchange';
 import type { ItemInput } from '#shared/records/items';
+import { roundToCents } from '#shared/rules/amounts';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { packOfItem } from '#shared/rules/packs';
 import { secondUnitHolds } from '#shared/rules/units';
@@ -977,7 +978,7 @@ describe('a carton', () => {
     return books.map(({ items: [item] }) => {
       const size = (item && packOfItem(item)?.size) ?? 0;
       const { boxPrice, packCost, salePrice = 0, purchasePrice = 0, boxBarcode } = item ?? {};
-      return [size, boxPrice ?? salePrice * size, packCost ?? purchasePrice * size, boxBarcode];
+      return [size, boxPrice ?? salePrice * size, packCost ?? roundToCents(purchasePrice * size), boxBarcode];
     });
   };
   const idOf = async (till: TestTill, short: string): Promise<number> =>

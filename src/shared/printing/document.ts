@@ -34,8 +34,6 @@ export interface PrintDoc {
   notes?: string;
   partyGstin?: string;
   payMode?: string;
-  /** A preview's document: it also shows the sample texts that the shop has not replaced. */
-  isSample?: boolean;
 }
 
 /** A detail that is empty or "—" isn't printed. */
@@ -107,7 +105,6 @@ const SAMPLE_ITEMS: readonly PrintDocItem[] = [
 
 /** The invoice in the previews of the print settings. */
 export const sampleDoc = (): PrintDoc => ({
-  isSample: true,
   title: null,
   invNo: 'INV-101',
   date: '04/07/2026',

@@ -45,7 +45,8 @@ export function figuresOf({ items, total, roundOff, receivedRatio }: PrintDoc): 
     grandTotal,
     ...(receivedRatio !== undefined && { received: grandTotal * receivedRatio }),
     qty: sum(({ item }) => item.qty),
-    amount: sum((line) => line.amount),
+    // Rounded like the sums beside it. The lines' own amounts can add up to a paisa more or less.
+    amount: rawTotal,
     wholesaleSavings: sum((line) => line.wholesaleSaving ?? 0),
     wholesaleTotal: sum(({ wholesaleSaving, amount }) => (wholesaleSaving === undefined ? 0 : amount)),
     youSaved: withoutDust(sum(({ item }) => costOf(item.qty, item.mrp ?? item.price)) - subTotal + discount),

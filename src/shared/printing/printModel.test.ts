@@ -66,14 +66,25 @@ describe('amounts in words', () => {
 
 describe('a document ready to print', () => {
   it.each([
-    ['a preview', sampleDoc(), 'Sale Description', true],
-    ['a real document', genericDocToDoc(), 'Sale Description', false],
-    ['a real document', genericDocToDoc(), '', false],
-    ['a real document', genericDocToDoc(), 'No returns after a week', true],
-  ])('of %s has the description only where it means something (%#)', (_, doc, description, isPrinted) => {
-    const { thFooter, regPayModeDescr } = build(settings({ vals: { description } }), doc);
+    ['Sale Description', false],
+    ['', false],
+    ['No returns after a week', true],
+  ])('has the description that the shop typed: "%s"', (description, isPrinted) => {
+    const { thFooter, regPayModeDescr } = build(settings({ vals: { description } }), sampleDoc());
     expect(thFooter.includes(`Description: ${description}`)).toBe(isPrinted);
     expect(regPayModeDescr.some(({ h }) => h === 'Description')).toBe(isPrinted);
+  });
+
+  it('has one total, however its lines are rounded', () => {
+    const item = { ...cake, mrp: undefined, discP: 0, taxP: 17 };
+    const medicines = [
+      { ...item, qty: 120, price: 3.15 },
+      { ...item, qty: 3, price: 187.35, discP: 10, taxP: 0 },
+      { ...item, qty: 0.35, price: 799.99, discP: 5 },
+    ];
+    const { regItemsTotal, regSummary } = build(settings(), { ...sampleDoc(), items: medicines });
+    expect(regItemsTotal.at(-1)?.v).toBe('1,259.32');
+    expect(lines(regSummary)).toContain('Total 1,259.32');
   });
 
   it('reckons lines, totals and tax', () => {

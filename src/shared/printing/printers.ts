@@ -33,6 +33,15 @@ export function withoutPrinter(printers: readonly RegistryPrinter[], id: string)
 
 export type PrinterInput = Pick<RegistryPrinter, 'name' | 'connectionType' | 'address'> & { isDefault?: boolean };
 
+/** Where network printers take receipts, unless somebody has changed it. */
+const USUAL_PORT = 9100;
+
+/** The address of a printer as somebody typed it. Its own test page names no port. */
+export function typedAddress({ connectionType, address }: PrinterInput): string {
+  const typed = address.trim();
+  return connectionType === 'network' && /^[^\s:]+$/.test(typed) ? `${typed}:${USUAL_PORT}` : typed;
+}
+
 /** What is wrong with the address of a printer. */
 export const addressProblem = ({ connectionType, address }: PrinterInput): string | undefined =>
   connectionType === 'network' && !/^[^\s:]+:\d{1,5}$/.test(address)

@@ -64,11 +64,13 @@ export const isGiven = (detail: string): boolean => detail !== '' && detail !== 
 export const titleOf = ({ settings: { print }, doc }: Printout): string =>
   doc.title || regularTheme(print.regTheme, print.color).title;
 
-/** The shop's description for the foot of a document. Empty where none is printed. */
-export function descriptionOf({ settings: { vals }, doc, on }: Printout): string {
-  const isSampleText = vals.description === HOST_VALS.description;
-  return on('pr_fDescr') && (doc.isSample || !isSampleText) ? vals.description.trim() : '';
-}
+/** The shop's description for the foot of a document. Empty until the shop has typed one. */
+export const descriptionOf = ({ settings: { vals }, on }: Printout): string =>
+  on('pr_fDescr') ? typedDescription(vals).trim() : '';
+
+/** New settings hold a sample text, which nobody wants on paper. */
+export const typedDescription = ({ description }: PrintingSettings['vals']): string =>
+  description === HOST_VALS.description ? '' : description;
 
 const DETAILS: readonly [check: CheckKey, label: string, of: (item: PrintDocItem) => string][] = [
   ['pr_dBatch', 'Batch', ({ batch }) => batch],

@@ -1,3 +1,6 @@
+import { codeOf } from '#basics/errors';
+import { isPlainObject } from '../settings/merge';
+
 export interface LocalEndpoint {
   /** The name that people know: "FBR IMS service". */
   name: string;
@@ -50,18 +53,14 @@ export async function postToService(
       body: JSON.stringify(body),
       signal: limit,
     });
-    return {
-      status: response.status,
-      isSuccess: response.ok,
-      reply: asRecord(await response.json().catch(() => undefined)),
-    };
+    const text = await response.text();
+    return { status: response.status, isSuccess: response.ok, reply: parsed(text) };
   } catch (cause) {
-    if (!limit.aborted) return unreachable(endpoint, cause);
-    return {
-      failure: `The ${endpoint.name} on this machine did not respond in time (10s) — the sale itself is saved, but it isn't known whether it was reported.`,
-      mayBeReported: true,
-      cause,
-    };
+    if (limit.aborted) return unclear(endpoint, 'did not respond in time (10s)', cause);
+    // Only a program that refuses the connection surely has nothing of the invoice. A browser doesn't tell why a call
+    // failed, and most often there is no such program.
+    const why = cause instanceof Error ? codeOf(cause.cause) : '';
+    return ['', 'ECONNREFUSED'].includes(why) ? unreachable(endpoint, cause) : unclear(endpoint, 'broke off', cause);
   }
 }
 
@@ -93,5 +92,17 @@ function unreachable({ name, origin, statusPath }: LocalEndpoint, cause: unknown
   };
 }
 
-const asRecord = (value: unknown): Record<string, unknown> | undefined =>
-  typeof value === 'object' && value !== null ? { ...value } : undefined;
+const unclear = ({ name }: LocalEndpoint, whatItDid: string, cause: unknown): Failure => ({
+  failure: `The ${name} on this machine ${whatItDid} — the sale itself is saved, but it isn't known whether it was reported.`,
+  mayBeReported: true,
+  cause,
+});
+
+function parsed(text: string): Record<string, unknown> | undefined {
+  try {
+    const reply: unknown = JSON.parse(text);
+    return isPlainObject(reply) ? reply : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -125,17 +125,27 @@ describe('a refused one tells why', () => {
 
 test('a program that breaks off, is silent or not there ends in a sentence', async () => {
   choose('FBR');
-  answer = (response) => response.destroy();
-  expect(await submitTaxInvoice(sale, settings)).toMatchObject({
-    ok: false,
-    error: expect.stringContaining('is it installed and running? Check http://localhost:8524/api/IMSFiscal/get'),
-  });
+  const halfway = (response: ServerResponse) =>
+    response.writeHead(200, { 'content-length': 100 }).write('{', () => response.destroy());
+  for (answer of [(response: ServerResponse) => response.destroy(), halfway])
+    expect(await submitTaxInvoice(sale, settings), 'it has the report').toMatchObject({
+      ok: false,
+      mayBeReported: true,
+      error: expect.stringContaining('broke off'),
+    });
   answer = () => undefined;
   const soon = AbortSignal.timeout(50);
   vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(soon);
   expect(await submitTaxInvoice(sale, settings)).toMatchObject({
     ok: false,
     error: expect.stringContaining('did not respond in time (10s)'),
+  });
+  service.closeAllConnections();
+  service.close();
+  expect(await submitTaxInvoice(sale, settings)).toMatchObject({
+    ok: false,
+    mayBeReported: false,
+    error: expect.stringContaining('is it installed and running? Check http://localhost:8524/api/IMSFiscal/get'),
   });
 });
 

@@ -45,8 +45,12 @@ export const amountsOf = ({ draft, figures }: EnteredBill) => ({
   tax: figures.taxRs,
   taxRate: figures.taxRate,
   total: figures.grandTotal,
-  note: draft.description,
+  note: noteOf(draft),
 });
+
+/** The terms and the description that were typed for this bill alone. Both are read as one when it is opened again. */
+export const noteOf = ({ terms, description }: EnteredBill['draft']): string =>
+  [terms, description].filter(Boolean).join('\n');
 
 /** One line for each row with an item. */
 export const buildItems = (bill: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean) =>

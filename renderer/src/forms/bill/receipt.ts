@@ -10,6 +10,7 @@ import { readTypedDate } from '#shared/rules/dates';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { typedDateOf } from './draft';
 import { findExactPartyMatch } from './lookups';
+import { noteOf } from './posting';
 import { unitNameOf } from './rows';
 import type { SavedBill } from './savedBill';
 
@@ -50,7 +51,7 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: paymentLabel(draft.paymentMethod),
     authorityInvoiceNumber,
-    notes: draft.description,
+    notes: noteOf(draft),
     partyGstin: party?.gstin,
   };
 }

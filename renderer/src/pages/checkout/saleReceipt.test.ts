@@ -25,7 +25,7 @@ it.each([false, true])(
     const [soap] = checkout.getState().draft.rows;
     if (ownPercentages && soap) checkout.setRow(soap.key, { taxId: 'gst17', discountPct: '10' });
     else checkout.update({ discountPct: '7', taxId: 'gst17' });
-    checkout.update({ roundOff: true, date: '01/02/2025', description: 'Ring twice' });
+    checkout.update({ roundOff: true, date: '01/02/2025', terms: 'No returns', description: 'Ring twice' });
     const party = getPartyById(CUSTOMER);
     if (party) checkout.pickParty(party);
     checkout.update({ phone: '0300 1234567' });
@@ -47,7 +47,8 @@ it.each([false, true])(
     expect(totals['Sub Total']).toBe(stored.subtotal);
     expect(totals.Tax).toBeCloseTo(stored.tax ?? 0, 2);
     expect([model.sample.invNo, model.dateTimeStr, model.partyName]).toEqual(['INV-1', stored.date, party?.name]);
-    expect(model.thFooter).toEqual(expect.arrayContaining(['Notes: Ring twice', 'Payment Mode: Credit']));
+    expect(model.thFooter).toEqual(expect.arrayContaining(['Notes: No returns\nRing twice', 'Payment Mode: Credit']));
+    expect(stored.note).toBe('No returns\nRing twice');
   },
 );
 

@@ -49,9 +49,12 @@ async function print(receipt: DueReceipt, isAskedFor: boolean, readDoc: () => Pr
     }
     const doc = await readDoc();
     if (name) {
-      await printEachCopy(doc, { name, registryPrinter }, copiesOf(getSettings().vals.copies), label);
+      const { vals, checks } = getSettings();
+      // The money of a sale goes into the drawer once, however often its receipt prints.
+      const opensDrawer = checks.pr_cashDrawer && receipt.isFromTill && !isAskedFor;
+      await printEachCopy(doc, { name, registryPrinter }, copiesOf(vals.copies), { label, opensDrawer });
       notify({ title: 'Sent to printer', body: `${label} · ${name}` });
-    } else await printEachCopy(doc, undefined, 1, label);
+    } else await printEachCopy(doc, undefined, 1, { label });
     return true;
   } catch (error) {
     const reason = withWayOut(reasonOf(error));

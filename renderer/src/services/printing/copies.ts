@@ -7,7 +7,7 @@ import { num } from '#shared/records/values';
 import { counted } from '#shared/rules/counted';
 import { copyLabelFor, isThermalTemplate, renderTxnPrintHtml } from './printDocHtml';
 import { printImagesOf } from './printImages';
-import { pagePrinterOf, printHtml, printReceipt } from './printingService';
+import { pagePrinterOf, printHtml, printReceipt, type ReceiptOptions } from './printingService';
 
 /** The last choice in every list of printers. It opens the system's print dialog, which can save a file. */
 export const SAVE_AS_PDF = 'Save as PDF';
@@ -48,28 +48,36 @@ export function printerChoices(
 export const copiesOf = (typed: unknown): number => Math.min(MOST_COPIES, Math.max(1, Math.trunc(num(typed, 1))));
 
 /**
- * Prints the copies one after the other, each with its label. Without a printer the print dialog opens. `due` is the
- * receipt that is missing if this fails, and `begin` hears of each copy before it prints.
+ * Prints the copies one after the other, each with its label. Without a printer the print dialog opens. `label` names the
+ * receipt that is missing if this fails, a receipt printer `opensDrawer` behind the last copy, and `begin` hears of each
+ * copy before it prints.
  */
 export async function printEachCopy(
   doc: PrintDoc,
   printer: Omit<PrinterChoice, 'isDefault'> | undefined,
   copies: number,
-  due: string | undefined,
+  { label, opensDrawer = false }: Pick<ReceiptOptions, 'label' | 'opensDrawer'>,
   begin?: (copy: number) => void,
 ): Promise<void> {
   const images = await printImagesOf(getSettings());
   for (let copy = 0; copy < copies; copy++) {
     begin?.(copy + 1);
     const copyLabel = copyLabelFor(copy, copies);
-    if (printer?.registryPrinter) await printReceipt(printer.registryPrinter, doc, { copyLabel, images, label: due });
-    else {
+    if (printer?.registryPrinter) {
+      const isLast = copy === copies - 1;
+      await printReceipt(printer.registryPrinter, doc, {
+        copyLabel,
+        images,
+        label,
+        opensDrawer: opensDrawer && isLast,
+      });
+    } else {
       const { html, pageSize } = await renderTxnPrintHtml(doc, { title: doc.title ?? undefined, copyLabel, images });
       await printHtml(html, {
         pageSize,
         landscape: false,
         deviceName: printer?.name ?? null,
-        label: due,
+        label,
       });
     }
   }
@@ -81,7 +89,7 @@ export async function printCopies(doc: PrintDoc, printer: PrinterChoice | undefi
   let copy = 1;
   try {
     // A PDF isn't the paper that the customer waits for.
-    await printEachCopy(doc, printer, copies, printer && name, (begun) => (copy = begun));
+    await printEachCopy(doc, printer, copies, { label: printer && name }, (begun) => (copy = begun));
   } catch (error) {
     const missing = copies > 1 ? `${name} · copy ${copy} of ${copies}` : name;
     notify({ title: reasonOf(error, 'Print failed'), body: missing, intent: 'error' });

@@ -136,6 +136,20 @@ describe('a receipt that prints by itself', () => {
     expect(jobs.map(lengthOf).map((length, job) => length - lengthOf(jobs[0]) - (job && 1))).toEqual([0, 3, 3]);
   });
 
+  it('opens the cash drawer behind the last copy of a sale at the till, if the shop wants that', async () => {
+    host.registry = [registered('Till', { isDefault: true })];
+    setSettings({ checks: { pr_cashDrawer: true }, vals: { copies: '2' } });
+    onTestFinished(() => void setSettings({ checks: { pr_cashDrawer: false }, vals: { copies: '1' } }));
+    await print();
+    await print(bill, false);
+    await autoPrintStored(
+      { ...receiptOfStored({ docKey: 'sale-invoices', ref: '1234' }), isFromTill: true },
+      async () => ({}),
+    );
+    const ends = jobs.map(({ bytes = new Uint8Array() }) => printed(bytes).paper.slice(-2).join(''));
+    expect(ends).toEqual(['✂', '⏏⏏', '✂', '✂', '✂', '✂']);
+  });
+
   it('opens the print dialog where there is no printer, if somebody asked for it', async () => {
     const receipt = receiptOfStored({ docKey: 'sale-invoices', ref: 'INV-1' });
     expect(await autoPrintStored(receipt, async () => ({ docLabel: 'Sale Invoice' }))).toBe(true);

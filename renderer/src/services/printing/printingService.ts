@@ -23,12 +23,13 @@ const removePrinter: PrinterRegistry['removePrinter'] = (id) => registry().remov
 const sendReceiptsTo: PrinterRegistry['sendReceiptsTo'] = (id) => registry().sendReceiptsTo(id);
 const testConnection: PrinterRegistry['testConnection'] = (printer) => registry().testConnection(printer);
 
-interface ReceiptOptions {
+export interface ReceiptOptions {
   copyLabel?: string;
   /** The shop's logo and signature, where the caller has read them already. */
   images?: PrintImages;
   /** Names the document, so that another window can tell that it is missing if this page has gone by then. */
   label?: string;
+  opensDrawer?: boolean;
 }
 
 /** A receipt with pictures takes longer to build than the next one without, which must not overtake it. */
@@ -43,7 +44,7 @@ export async function printReceipt(
   return sendToPrinter(printer, await building.run(() => bytesOf(doc, options)), options.label);
 }
 
-async function bytesOf(doc: PrintDoc, { copyLabel, images }: ReceiptOptions): Promise<Uint8Array> {
+async function bytesOf(doc: PrintDoc, { copyLabel, opensDrawer, images }: ReceiptOptions): Promise<Uint8Array> {
   const settings = getSettings();
   const [shopImages, taxQrDataUrl] = await Promise.all([
     images ?? printImagesOf(settings),
@@ -51,7 +52,7 @@ async function bytesOf(doc: PrintDoc, { copyLabel, images }: ReceiptOptions): Pr
   ]);
   return buildReceiptEscPosBytes(
     doc,
-    { copyLabel },
+    { copyLabel, opensDrawer },
     { settings, images: { ...shopImages, taxQrDataUrl }, loadImage, drawTexts },
   );
 }

@@ -5,9 +5,22 @@ const UPPER =
 
 const BYTES = new Map([...UPPER].map((char, index) => [char, 0x80 + index]));
 
+/** Signs that phones and word processors type by themselves. Drawing a whole line for one takes the printer seconds. */
+const PLAIN: Record<string, string> = {
+  '‘': "'",
+  '’': "'",
+  '“': '"',
+  '”': '"',
+  '–': '-',
+  '—': '-',
+  '…': '...',
+  '×': 'x',
+};
+
 const tidy = (text: string): string =>
   text
     .normalize('NFC')
+    .replace(/[‘’“”–—…×]/g, (sign) => PLAIN[sign] ?? sign)
     .replace(/[^\S\u00A0]/g, ' ')
     .replace(/\p{Cf}/gu, '');
 const isPrintable = (char: string): boolean => BYTES.has(char) || /^[ -~]$/.test(char);

@@ -1,5 +1,6 @@
 import { isBeyondCodePage437, printable, toCodePage437 } from './codePage437';
 import { DRAWN_LINE_HEIGHT, placesOf, type Align, type DrawTexts, type DrawnText, type Place } from './drawnText';
+import { OPEN_DRAWER } from './openDrawer';
 import { DOTS_PER_CHARACTER, toRaster, type Picture } from './raster';
 
 export interface TextStyle {
@@ -100,6 +101,10 @@ export class EscPosEncoder {
   /** Cuts below the last line. */
   cut(): void {
     this.parts.push([ESC, 0x64, LINES_TO_BLADE, GS, 0x56, 0]);
+  }
+
+  openDrawer(): void {
+    this.parts.push([...OPEN_DRAWER]);
   }
 
   async encode({ loadImage, drawTexts }: Pictures): Promise<Uint8Array> {

@@ -110,7 +110,6 @@ test('a receipt reads from top to bottom', async () => {
     *In words: Rupees Seven Hundred Thirty*
     *One only*
     ──────────────────────────────────────
-    *Description: Sale Description*
     *Thanks for doing business with us!*
     *Notes: Deliver by noon*
 
@@ -242,6 +241,7 @@ describe('text that the printer has no letters for', () => {
     ['a party', { partyName: 'علی' }, ['علی 38 left bold']],
     ['a sign in a note', { notes: '5 × €' }, ['Notes: 5 × € 38 left bold']],
     ['a missing number', { invNo: '—' }, []],
+    ['signs that a phone typed', { notes: 'Ali’s “6×2” – ok…' }, []],
   ])('is looked for in %s', async (_where, doc, expected) => {
     await bytesOf({ doc: { partyName: 'Ali', ...doc }, drawTexts });
     expect(asked.splice(0)).toEqual(expected);

@@ -17,13 +17,14 @@ interface Sources extends Pictures {
 /** The document as a receipt printer understands it. */
 export async function buildReceiptEscPosBytes(
   doc: PrintDoc,
-  opts: { copyLabel?: string },
+  { opensDrawer, ...opts }: { copyLabel?: string; opensDrawer?: boolean },
   { settings, images, ...pictures }: Sources,
 ): Promise<Uint8Array> {
   const receipt = new EscPosEncoder(columnsOf(settings));
   receipt.initialize();
   layOutReceipt(build(settings, doc, images, opts), receipt);
   receipt.cut();
+  if (opensDrawer) receipt.openDrawer();
   return receipt.encode(pictures);
 }
 

@@ -4,7 +4,8 @@ const UPPER: Record<number, string> = { 0x82: 'é', 0x9c: '£', 0xab: '½', 0xc4
 const CHARACTER = { width: 12, height: 24 };
 
 /**
- * What a receipt printer would put on its paper: a line of text, "[192 × 48 center]" for a picture, "✂" for a cut.
+ * What a receipt printer would put on its paper: a line of text, "[192 × 48 center]" for a picture, "✂" for a cut, and
+ * "⏏" for each pulse to the cash drawer.
  * Bold text stands in asterisks and italic text in slashes, and "▒" for the dots of a drawn letter. An unknown command
  * fails.
  *
@@ -63,7 +64,10 @@ export function printed(bytes: Uint8Array): { paper: string[]; pictures: string[
         ),
       );
     } else if (is(0x1d, 0x56, 0)) paper.push('✂');
-    else {
+    else if (is(0x1b, 0x70)) {
+      paper.push('⏏');
+      at += 3;
+    } else {
       const byte = next();
       if (byte < 0x20) throw new Error(`Unknown command ${byte.toString(16)} at ${at - 1}`);
       line += UPPER[byte] ?? String.fromCharCode(byte);

@@ -4,7 +4,13 @@ import { AddRegular } from '@fluentui/react-icons';
 import { OptionDropdown, showFaults } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
-import type { ConnectionType, PluggedInPrinter, PrinterInput, RegistryPrinter } from '#shared/printing/printers';
+import {
+  typedAddress,
+  type ConnectionType,
+  type PluggedInPrinter,
+  type PrinterInput,
+  type RegistryPrinter,
+} from '#shared/printing/printers';
 import { DeleteButton } from '../parts/fields';
 import { Card } from '../parts/layout';
 import { LOOK_AGAIN, PrinterRow, Status, type BusyMarker } from './parts';
@@ -107,10 +113,11 @@ function AddPrinterForm({ name, onAdded }: { name: RegisteredPrintersProps['newN
   const add = async (event: FormEvent): Promise<void> => {
     event.preventDefault();
     if (isAdding) return;
-    const found = faultOf(printer);
+    const entered = { ...printer, address: typedAddress(printer) };
+    const found = faultOf(entered);
     if (found) return showFaults(() => setFault(found));
     setAdding(true);
-    if (await addRegistryPrinter(printer)) {
+    if (await addRegistryPrinter(entered)) {
       setPrinter(NEW_PRINTER);
       onAdded();
     }

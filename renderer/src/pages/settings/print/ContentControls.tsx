@@ -1,6 +1,7 @@
 import { Link } from '@fluentui/react-components';
 import { setVal, useSettings } from '#data/settings/settingsStore';
 import { OptionDropdown, useTarget } from '#kit';
+import { HOST_VALS } from '#shared/settings/vals';
 import { Card, Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
 import { ChangeTransactionNamesDialog } from './ChangeTransactionNamesDialog';
@@ -27,6 +28,12 @@ const HEADER_LINES: readonly PrintedText[] = [
     placeholder: '348758',
     info: "Your business's own tax registration number, printed next to the company header",
   },
+];
+
+/** What stands below every document, unless its switch is off. */
+const FOOTER_TEXTS: readonly PrintedText[] = [
+  { field: 'description', label: 'Description', placeholder: HOST_VALS.description, hasLines: true },
+  { field: 'terms', label: 'Terms and Conditions', hasLines: true },
 ];
 
 const BANK_LINES: readonly PrintedText[] = [
@@ -70,6 +77,7 @@ export function ContentControls() {
       </Card>
       <Card title="Footer">
         <Checks rows={ABOVE_SIGNATURE} />
+        {textRows(FOOTER_TEXTS)}
         <PictureRow
           check="pr_fSignature"
           label="Print Signature Text"

@@ -12,6 +12,7 @@ import {
 } from '@fluentui/react-components';
 import { setSettings, toggleCheck, useSettings } from '#data/settings/settingsStore';
 import { InfoTip, SETTING_ROW, useAction } from '#kit';
+import { typedDescription } from '#shared/printing/printout';
 import { withUnsentNoted } from '#services/account';
 import type { CheckKey } from '#shared/settings/settings';
 
@@ -52,7 +53,11 @@ export function ChoiceRow({ label, info, children }: { label: string; info?: str
 }
 
 export interface PrintedText {
-  field: `company${'Name' | 'Address' | 'Email' | 'Phone' | 'Tin'}` | `bank${'Name' | 'AccountNo' | 'Ifsc'}`;
+  field:
+    | `company${'Name' | 'Address' | 'Email' | 'Phone' | 'Tin'}`
+    | `bank${'Name' | 'AccountNo' | 'Ifsc'}`
+    | 'description'
+    | 'terms';
   label: string;
   /** The box shows only its placeholder, without a label. */
   hidesLabel?: boolean;
@@ -70,7 +75,7 @@ export function TextRow({ field, label, hidesLabel, placeholder, hasLines, info,
   const box = {
     'aria-label': label,
     placeholder,
-    value: vals[field] ?? '',
+    value: field === 'description' ? typedDescription(vals) : (vals[field] ?? ''),
     onChange: (_: unknown, { value }: { value: string }) => setSettings({ vals: withUnsentNoted({ [field]: value }) }),
   };
   const caption = (

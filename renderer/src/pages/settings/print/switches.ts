@@ -7,7 +7,12 @@ export const REGULAR_PAPER: readonly Check[] = [
 export const THERMAL_PAPER: readonly Check[] = [
   { key: 'pr_textStyling', label: 'Use Text Styling(Bold)', words: 'font strong' },
   { key: 'pr_autoCut', label: 'Auto Cut Paper After Printing', words: 'cutter receipt' },
-  { key: 'pr_cashDrawer', label: 'Open Cash Drawer After Printing', words: 'till kick money' },
+  {
+    key: 'pr_cashDrawer',
+    label: 'Open Cash Drawer After Printing',
+    words: 'till kick money',
+    info: 'After each sale at the checkout. The drawer has to be plugged into the receipt printer.',
+  },
 ];
 
 export const HEADER: readonly Check[] = [
