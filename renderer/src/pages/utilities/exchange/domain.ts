@@ -31,7 +31,7 @@ export interface ImportColumn {
    * place counts.
    */
   alsoCalled?: string;
-  /** What all cells of a column are when it is this field, whatever its heading. */
+  /** The words by which a column shows that it is this field, whatever its heading. */
   words?: RegExp;
   /** Whether its heading may say which unit it is for, as "Sale Rate / Dzn" does. */
   namesUnit?: true;

@@ -344,9 +344,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'sides in a column without a heading',
-    ['create Ali: owes Rs 500', 'create Zain: is owed Rs 1,250'],
+    ['create Ali: owes Rs 500', 'create Zain: is owed Rs 1,250', 'create Omar: owes nothing'],
     'parties',
-    csvOf('Name,Balance,', 'Ali,500,Dr', 'Zain,"1,250",Cr'),
+    csvOf('Name,Balance,', 'Ali,500,Dr', 'Zain,"1,250",Cr', 'Omar,0,Settled'),
   ],
   [
     'credit',

@@ -118,7 +118,7 @@ const QUESTIONS: readonly Question[] = [
     id: isPriced ? 'priced totals' : 'totals',
     of: [...PRODUCTS, ...PARTIES, ...DOCUMENTS],
     doubts(rows, { namesake }, list) {
-      // An export of the program, which alone has this column, has no totals. “Total” is a customer of petrol there.
+      // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
       if (namesake) return [];
       const totals = rows.filter(({ cells }) => {
         const name = cells.name ?? cells.item ?? '';
