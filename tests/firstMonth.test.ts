@@ -86,16 +86,16 @@ const SCREENS: Record<string, string[]> = {
   ],
   'Sale > Sale Return/ Credit Note': [
     'Total Sale Return / Credit Note | Rs 250 | Refund: Rs 0 | Balance: Rs 0',
-    'today | SR-1 | Nadia | Rs 250',
+    'today | SR-1 | Nadia | Rs 250 | Rs 0',
   ],
-  'Sale > Payment-In': ['Total Payment-In Amount | Rs 350', 'today | DEP-1 | Nadia | Cash | Rs 350'],
+  'Sale > Payment-In': ['Total Payment-In Amount | Rs 350', 'today | DEP-1 | Nadia | Cash | Rs 350 | Rs 0'],
   'Purchase & Expense > Purchase Bills': [
     'Total Purchase Bills | Rs 3,720 | Paid: Rs 2,220 | Balance: Rs 1,500',
     'today | BILL-1 | Bilal Mills | Rs 3,720 | Rs 1,500',
   ],
   'Purchase & Expense > Payment-Out': [
     'Total Payment-Out Amount | Rs 500',
-    'today | DEP-2 | Bilal Mills | Bank Transfer | Rs 500',
+    'today | DEP-2 | Bilal Mills | Bank Transfer | Rs 500 | Rs 0',
   ],
   'Purchase & Expense > Expenses': ['Rent | Rs 150', 'today | EXP-1 | Shop | Cash | Rs 150'],
   'Cash & Bank > Cash In Hand': [

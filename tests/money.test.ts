@@ -144,7 +144,7 @@ it('prints a statement that adds up, and hands its rows to the list’s print an
   await office.getByRole('menuitem', { name: 'Print Bank Details' }).click();
   await expect
     .poll(async () => (await dialog().innerText()).replace(/\s+/g, ' '))
-    .toMatch(/Habib .*Opening Balance .*10,000\.00 .*Expense .*-700\.00 .*Sub Total 9,300\.00 .*Total 9,300\.00/);
+    .toMatch(/Habib .*Opening Balance .*10,000\.00 .*Expense .*-700\.00 .*Total 9,300\.00/);
   await finish('Cancel');
 
   const toolbar = office.locator('[data-tour="txn-toolbar"]');

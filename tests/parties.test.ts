@@ -91,7 +91,7 @@ it('says the same balance of a supplier in the list, the statement, the form and
 
   await chooseForRow(office, 'PR-1', 'Print');
   await dialog().getByText('Opening Balance').waitFor();
-  expect(await dialog().innerText()).toMatch(/Sub Total\s+-250\.00\s[^]*\sTotal\s+-250\.00\s/);
+  expect(await dialog().innerText()).toMatch(/\sTotal\s+-250\.00\s/);
   await closeWith('Cancel');
 });
 

@@ -18,7 +18,7 @@ export interface Printout extends TextRules {
   /** The lines to print. A preview shows only the first ones. */
   shownLines: LineFigures[];
   on(key: CheckKey): boolean;
-  /** A payment has no lines, and its paper says nothing of any. */
+  /** A payment has no lines with goods, nor has a statement, and their papers say nothing of any. */
   hasLines: boolean;
   /** Serial numbers also print when only the document has some. */
   serialOn: boolean;
@@ -37,7 +37,8 @@ export function printoutOf(settings: PrintingSettings, doc: PrintDoc, mostLines?
   const serialOn = on('pr_dSerial') || doc.items.some(({ serial }) => isGiven(serial));
   const figures = figuresOf(doc);
   const shownLines = figures.lines.slice(0, mostLines);
-  return { settings, doc, figures, shownLines, on, ...textRules(on), hasLines: doc.items.length > 0, serialOn };
+  const hasLines = doc.items.some(({ entry }) => !entry);
+  return { settings, doc, figures, shownLines, on, ...textRules(on), hasLines, serialOn };
 }
 
 function textRules(on: Printout['on']): TextRules {

@@ -28,8 +28,10 @@ export function roundToPaisas(price: number): number {
  * The price of one base unit as it is charged and shown. It is stored so that the dozen for which somebody typed 1,150 costs
  * just that: 95.8333333333, which no paper shows. A price of 1.125 was typed for the piece itself.
  */
-export const priceOfOne = (price: number): number =>
-  Number(price.toFixed(4)) === price ? price : roundToPaisas(price);
+export function priceOfOne(price: number): number {
+  const typed = Number(price.toFixed(4));
+  return typed === withoutDust(price) ? typed : roundToPaisas(price);
+}
 
 /** A price in whole paisas. What costs less than one keeps its decimals. */
 const inPaisas = (price: number): number => roundToCents(price) || price;

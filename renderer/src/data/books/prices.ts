@@ -58,7 +58,7 @@ export function getUsualPrice(item: ItemRow, size: number, field: 'salePrice' | 
  * 400 a kg would cost nothing.
  */
 function charged(price: number, size: number): number {
-  if (size === 1) return applyRoundOff(priceOfOne(withoutDust(price)));
+  if (size === 1) return applyRoundOff(priceOfOne(price));
   return size < 1 ? roundToPaisas(price) : applyRoundOff(roundToPaisas(price));
 }
 

@@ -3,9 +3,18 @@ import { partyHistory, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
-import { BulkDeleteBar, Page, TavoDataGrid, useListRows, type GridContent, type ListRows, type RowId } from '#kit';
+import {
+  BulkDeleteBar,
+  Page,
+  TavoDataGrid,
+  useListRows,
+  type GridContent,
+  type GridRow,
+  type ListRows,
+  type RowId,
+} from '#kit';
 import type { PartyRow } from '#shared/records/parties';
-import { TXN_COLUMNS, openingRow, statementTable, type StatementEntry } from './statementRows';
+import { TXN_COLUMNS, openingRow, printedRows, statementTable, type StatementEntry } from './statementRows';
 
 export interface StatementState {
   rows: ListRows<StatementEntry>;
@@ -27,7 +36,11 @@ export function useStatement(party: PartyRow | undefined): StatementState {
   const title = party ? `${party.name} — Statement` : 'Statement';
   // What a search finds is no whole statement, and begins with no balance.
   const opening = party && !search.trim() ? [openingRow(party)] : [];
-  const list = { title, columns: TXN_COLUMNS, rows: () => [...opening, ...rows.all()] };
+  const printed = (row: GridRow): GridRow[] => {
+    const entry = rows.recordOf(row.id);
+    return entry ? printedRows(row, entry) : [row];
+  };
+  const list = { title, columns: TXN_COLUMNS, rows: () => [...opening, ...rows.all().flatMap(printed)] };
   return { rows, list, search, setSearch, dialogs };
 }
 

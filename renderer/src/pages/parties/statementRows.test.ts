@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { PARTIES, applyHydration, partyHistory } from '#data/books';
 import { testParty, testTxn } from '#data/books/testRows';
 import { genericDocToDoc } from '#shared/printing/toPrintDoc';
-import { printedStatementOf } from './statementRows';
+import { printedRows, printedStatementOf } from './statementRows';
 
 it('runs the balance in the order of the dates, and prints it beside each line', () => {
   applyHydration({
@@ -31,5 +31,17 @@ it('runs the balance in the order of the dates, and prints it beside each line',
         { name: 'Refunded with SR-1', price: 300, entry: { date: '03/01/2025', balance: 2100 } },
       ],
     },
+  ]);
+
+  const inList = partyHistory(1).flatMap((entry) => {
+    const { type, total } = entry.txn;
+    return printedRows({ id: entry.txn.ref, cells: { type, total: `Rs ${total}` } }, entry);
+  });
+  expect(inList.map(({ cells }) => [cells.type, cells.total, cells.balance])).toEqual([
+    ['Payment In', 'Rs 1500', undefined],
+    ['Sale Invoice', 'Rs 5000', 'Rs 4,500'],
+    ['Paid', 'Rs 2,000', 'Rs 2,500'],
+    ['Sale Return', 'Rs 700', 'Rs 1,800'],
+    ['Refunded', 'Rs 300', 'Rs 2,100'],
   ]);
 });

@@ -7,6 +7,7 @@ import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers'
 import type { GenericDoc } from '#shared/printing/toPrintDoc';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { PartyRow } from '#shared/records/parties';
+import { withoutDust } from '#shared/rules/amounts';
 
 /** A party's document, with the party's balance after it in the order of their dates. */
 export interface StatementEntry {
@@ -14,15 +15,20 @@ export interface StatementEntry {
   balance: number;
 }
 
+/** What a document changes of the balance by its total, and by the money that came with it. */
+function effectsOf(txn: LedgerTxnRow): { amount: number; paid: number; paidWord: string } {
+  const amount = partyLedgerDelta({ ...txn, onCredit: txn.total, refunded: 0 });
+  const paidWord = billKindOf(txn.docKey).isReturn ? 'Refunded' : 'Paid';
+  return { amount, paid: withoutDust(partyLedgerDelta(txn) - amount), paidWord };
+}
+
 /** The statement to hand to the party. Its lines add up to what is owed. Money that came with a bill has its own. */
 export function printedStatementOf(party: PartyRow): GenericDoc {
   const documents = partyHistory(party.id).flatMap(({ txn }) => {
-    const { date, type, ref, total } = txn;
-    const amount = partyLedgerDelta({ ...txn, onCredit: total, refunded: 0 });
-    const paid = partyLedgerDelta(txn) - amount;
+    const { date, type, ref } = txn;
+    const { amount, paid, paidWord } = effectsOf(txn);
     const document = { date, name: `${type} ${ref}`.trim(), amount };
-    const word = billKindOf(txn.docKey).isReturn ? 'Refunded' : 'Paid';
-    return paid === 0 ? document : [document, { date, name: `${word} with ${ref}`, amount: paid }];
+    return paid === 0 ? document : [document, { date, name: `${paidWord} with ${ref}`, amount: paid }];
   });
   return {
     docLabel: 'Party Statement',
@@ -67,6 +73,25 @@ export function openingRow({ openingBalance }: PartyRow): GridRow {
     cells: { date: '', type: 'Opening Balance', ref: '', total: amount, balance: amount },
     sortVals: { total: openingBalance, balance: openingBalance },
   };
+}
+
+/** A row as the list is printed and exported, where its balances add up too. */
+export function printedRows(row: GridRow, { txn, balance }: StatementEntry): GridRow[] {
+  const { paid, paidWord } = effectsOf(txn);
+  if (paid === 0) return [row];
+  const withBalance = (one: GridRow, after: number): GridRow => ({
+    ...one,
+    cells: { ...one.cells, balance: formatRs(after) },
+    sortVals: { ...one.sortVals, balance: after },
+  });
+  const total = Math.abs(paid);
+  const money = {
+    ...row,
+    id: `${row.id}-paid`,
+    cells: { ...row.cells, type: paidWord, total: formatRs(total) },
+    sortVals: { ...row.sortVals, total },
+  };
+  return [withBalance(row, withoutDust(balance - paid)), withBalance(money, balance)];
 }
 
 export const statementTable = (party: PartyRow | undefined, documents: DocumentActions): ListTable<StatementEntry> => ({

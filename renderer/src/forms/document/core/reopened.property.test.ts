@@ -6,7 +6,7 @@ import { openTill } from '#pages/checkout/core/testTill';
 import { CUSTOMER, DOZEN, EGGS, PIECE, SOAP, TEA } from '#shared/erp/write/testShop';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
 import { priceShownFor } from '../../bill/rows';
-import { withoutDust } from '#shared/rules/amounts';
+import { costOf, withoutDust } from '#shared/rules/amounts';
 import type { LedgerLine } from '#shared/records/documents';
 import type { DocRecord } from './reopening';
 import { openEditor, type TestEditor } from './testEditor';
@@ -125,7 +125,7 @@ it('charges on each row of a reopened document what its price box shows', { retr
         // A box is stored as the base units that it holds.
         const shownOfStored = stored.map(({ price }, i) => String(withoutDust(price * (rows[i]?.row.boxPack ?? 1))));
         expect(shownOfStored).toEqual(shown);
-        expect(stored.reduce((sum, line) => sum + line.price * line.qty, 0)).toBeCloseTo(subtotal, 6);
+        expect(stored.reduce((sum, { price, qty }) => sum + costOf(qty, price), 0)).toBeCloseTo(subtotal, 6);
         expect(shown.filter((_, other) => other !== place)).toEqual(before.filter((_, other) => other !== place));
         const expected = lines[place] && priceAfter(lines[place], DOC_CONFIG[docKey].isSale, qty);
         // A return always has the price that the party paid.

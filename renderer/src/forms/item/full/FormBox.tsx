@@ -14,7 +14,8 @@ export interface OpenForm {
   problems: readonly FormProblem[];
 }
 
-const problemOf = ({ problems }: OpenForm, field: FormProblem['field']): FormProblem | undefined =>
+/** What the last Save said of a field. */
+export const problemOf = ({ problems }: OpenForm, field: FormProblem['field']): FormProblem | undefined =>
   problems.find((problem) => problem.field === field);
 
 /** The sentence to show beside a field. */
@@ -57,7 +58,7 @@ export function FormBox({ of, field, label, hint, required, isAmount, onType, cl
         hint={problem ? undefined : hint}
         required={required}
         className={styles.field}
-        validationState={problem && !isDoubt ? 'error' : problem ? 'warning' : 'none'}
+        validationState={isDoubt ? 'warning' : undefined}
         validationMessage={problem}
       >
         {isAmount ? (

@@ -14,7 +14,7 @@ import { Picture } from '../parts/Picture';
 import { ADD_BRAND, ADD_CATEGORY } from '../parts/quickAdds';
 import { RecordPicker } from '../parts/RecordPicker';
 import { UnitButton } from '../parts/UnitButton';
-import { FormBox, problemAt, type OpenForm } from './FormBox';
+import { FormBox, problemAt, problemOf, type OpenForm } from './FormBox';
 import { asksBoxSize, lacksBarcode, offersCodes } from './itemForm';
 import { typedAmount } from './typing';
 
@@ -52,6 +52,7 @@ export function TopRow({ of, onOpen }: TopRowProps) {
   const brand = useRef<HTMLButtonElement>(null);
   const unit = useRef<HTMLButtonElement>(null);
   const isProduct = form.kind === 'product';
+  const problem = problemOf(of, 'unitId');
   const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
   const brands = useFromBooks(() => [...ITEM_BRANDS], [], 'brands');
 
@@ -106,7 +107,8 @@ export function TopRow({ of, onOpen }: TopRowProps) {
           <UnitButton
             ref={unit}
             unitId={form.unitId}
-            problem={problemAt(of, 'unitId')}
+            problem={problem?.message}
+            isDoubt={problem?.isDoubt}
             onClick={() => onOpen('unit')}
           />
         </>
