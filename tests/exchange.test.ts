@@ -73,6 +73,7 @@ it.skipIf(!findProgram('soffice'))(
     await answer('The date in row 1 is …', '5 March 2025');
     await answer("Today's stock …", 'change with these bills');
     await answer("Today's cash and balances …", 'have them already, and stay');
+    await answer('Without a word on its payment, a bill was …', 'not paid yet');
     expect(await office.getByRole('list', { name: 'Preview' }).getByRole('listitem').allInnerTexts()).toEqual([
       'Salt & Pepper will be new: Sale of 5 March 2025 · 2 Pkt چائے · Rs 2,501 · on credit',
     ]);
@@ -151,6 +152,9 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
     ['Oil', 'Oil-9', null, 100, 80, 7],
     ['Tea bags', '777', null, 250, 0, expect.toSatisfy((stock) => !stock)],
   ]);
+  // The next file has reasons of its own.
+  await chooseFile(writeList('next.csv', ['Name,Unit,Price', 'Salt,Pkt,x']));
+  await office.getByText(/^Row 1: sale price 'x' is not a plain number/).waitFor();
   for (const name of ['Ghee', 'Oil', 'Tea bags']) {
     const [[id]] = shop.stored(`SELECT id FROM products WHERE name = '${name}'`) as [[number]];
     await shop.write({ kind: 'deleteItem', id });

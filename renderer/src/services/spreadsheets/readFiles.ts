@@ -54,6 +54,8 @@ function textOf(bytes: Uint8Array): string {
 
 /** Fields stay texts: the code 00123 keeps its zeros, and 5/3/2025 doesn't turn into the third of May. */
 function openCsv(text: string): WorkBook {
+  // Many programs call a web page with a table an ".xls" file.
+  if (/^\s*<(!doctype|html|table|\?xml)\b/i.test(text)) return read(text, { type: 'string', raw: true, dense: true });
   // The leading line also keeps the library from taking a first heading such as "ID" or "TABLE" for another format.
   const declared = /^sep=.\r?\n/.test(text) ? text : `sep=${separatorOf(text)}\n${text}`;
   const workbook = read(declared, { type: 'string', raw: true, dense: true, cellText: false });
@@ -62,12 +64,24 @@ function openCsv(text: string): WorkBook {
   return workbook;
 }
 
-/** The first line decides: a semicolon or a tab in somebody's address is no separator. */
+const SEPARATORS = [',', ';', '\t'];
+
+/**
+ * The first line decides: a semicolon or a tab in somebody's address is no separator. Below a title without any, it is the
+ * first one that has as many fields as the next.
+ */
 function separatorOf(text: string): string {
-  const [firstLine = ''] = text.trimStart().split('\n', 1);
-  const unquoted = firstLine.replace(/"[^"]*"/g, '');
-  const fields = (separator: string): number => unquoted.split(separator).length;
-  return [',', ';', '\t'].reduce((best, next) => (fields(next) > fields(best) ? next : best));
+  const lines = text
+    .trimStart()
+    .replace(/"[^"]*"/g, '')
+    .split('\n', 20);
+  const fields = (separator: string, line = ''): number => line.split(separator).length;
+  const headings = lines.find((line, place) =>
+    SEPARATORS.some(
+      (one) => fields(one, line) > 1 && (place === 0 || fields(one, line) === fields(one, lines[place + 1])),
+    ),
+  );
+  return SEPARATORS.reduce((best, next) => (fields(next, headings) > fields(best, headings) ? next : best));
 }
 
 /** A cell that is merged over several lines belongs to each that holds more, as the customer of a bill does. */

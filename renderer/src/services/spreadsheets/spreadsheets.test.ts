@@ -158,10 +158,17 @@ describe('a CSV file', () => {
     ['UTF-8 with a byte-order mark', '\uFEFFName,Code,Date\r\nCafé,00123,5/3/2025\r\n'],
     ['UTF-16 with tabs', Buffer.from('\uFEFFName\tCode\tDate\r\nCafé\t00123\t5/3/2025', 'utf16le')],
     ['Windows letters with semicolons', Buffer.from('Name;Code;Date\nCafé;00123;5/3/2025', 'latin1')],
+    ['semicolons below a title', 'Ali Store\nName;Code;Date\nCafé;00123;5/3/2025'],
     ['a declared separator', 'sep=|\nName|Code|Date\nCafé|00123|5/3/2025'],
     ['empty lines', '\nName,Code,Date\n\nCafé,00123,5/3/2025\n,,\n'],
   ])('is read as texts from %s', async (_how, content) => {
     expect((await parse(content)).rows).toEqual([{ Name: 'Café', Code: '00123', Date: '5/3/2025' }]);
+  });
+
+  it('may be a web page with a table, as other programs write an ".xls" file', async () => {
+    const rowOf = (...texts: string[]): string => `<tr><td>${texts.join('</td><td>')}</td></tr>`;
+    const page = `<html><body><table>${rowOf('Name', 'Code')}${rowOf('Salt &amp; Pepper', '00123')}</table></body></html>`;
+    expect((await parse(page)).rows).toEqual([{ Name: 'Salt & Pepper', Code: '00123' }]);
   });
 
   it.each(['ID', 'TABLE', '<Name>', ' Name', 'نام'])('may begin with the heading %j', async (heading) => {

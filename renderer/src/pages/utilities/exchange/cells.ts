@@ -17,6 +17,7 @@ const CURRENCY = /(?<!\p{Letter})(rs|pkr|rupees|only|روپے)(?!\p{Letter})\.?|
  * what it means, so "1.5k", "2 dozen" and "5-3" are none.
  */
 export function figureIn(text = ''): number | undefined {
+  if (/^\s*nil\s*$/i.test(text)) return 0;
   const {
     before = '',
     number,
@@ -40,7 +41,7 @@ export function numberIn(label: string, text = ''): number {
 }
 
 /** Urdu and Arabic digits, such as those of "۴۵۰". Their codes end in the digit's own value. */
-const inLatinDigits = (text: string): string =>
+export const inLatinDigits = (text: string): string =>
   text
     .replace(/[۰-۹٠-٩]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
     .replace(/٬/g, ',')

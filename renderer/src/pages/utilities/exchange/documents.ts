@@ -62,7 +62,7 @@ import {
   typed,
 } from './parties';
 import { ITEM_FINDER, NO_STOCK, PRODUCTS, isService } from './products';
-import { recordOf } from './records';
+import { onlyOne, recordsOf } from './records';
 import { isPackOf, unitCalled, unitIn, unitOfItem, type UnitOfItem } from './units';
 
 /** What a line moved in the stock. Only an export says it. */
@@ -123,9 +123,9 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'item',
         label: 'Item',
         required: true,
-        alsoCalled: 'Item Name, Product, Product Name, Description, Particulars, آئٹم, چیز, تفصیل',
+        alsoCalled: 'Item Name, Product, Service, Product Name, Description, Particulars, آئٹم, چیز, تفصیل',
       },
-      { key: 'qty', label: 'Quantity', required: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
+      { key: 'qty', label: 'Quantity', required: true, namesUnit: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
       { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ' },
       {
         key: 'price',
@@ -137,7 +137,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       {
         key: 'paymentMethod',
         label: `Payment Method (${methods.join('/')})`,
-        alsoCalled: 'Payment, Paid By, Payment Type, Payment Mode, Mode, Terms, Status, ادائیگی',
+        alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, Status, ادائیگی',
       },
       { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },
       {
@@ -175,7 +175,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'unpaid',
         label: 'Unpaid',
         isExtra: true,
-        alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار',
+        alsoCalled: 'Due, Balance Due, Amount Due, Remaining, Balance, Credit, Baqaya, Udhar, بقایا, ادھار',
       },
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       NAMESAKE,
@@ -196,7 +196,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
       if (isStored(listed)) return { action: 'keep', name: partyName, text: () => `${named} ${ref}` };
 
       const lines = rows.map(lineIn);
-      const party = partyOfBill(rows);
+      const party = onlyOne(partiesOfBill(rows), partyName, PARTY_FINDER);
       const needs = missingIn(rows, party, isSale);
       if (partyName && !party && !bill['new party'])
         throw new Refusal(
@@ -353,21 +353,27 @@ interface BillLine {
   text: string;
 }
 
-/** The party and the item that a bill names. Of several that are called so, its other columns tell which. */
-function partyOfBill(rows: readonly ListRow[]): PartyRow | undefined {
+/** The parties that a bill can be of. Where several have its name, its other columns tell which. */
+export function partiesOfBill(rows: readonly ListRow[]): readonly PartyRow[] {
   const bill = billOf(rows);
+  const chosen = getPartyById(Number(bill['party id']));
+  if (chosen) return [chosen];
   const isNew = !!bill['new party'];
   // With a column for all that tells parties apart, as an export has, an empty one says that there is none.
   if (isNew || PARTY_MARKS.every((field) => rows[0]?.cells[field] !== undefined)) {
-    const namesakes = getPartiesByName(bill.party ?? '');
-    const [party, another] = namesakes.filter((one) => isSameParty(one, marksIn(bill)));
-    if ((party && !another) || isNew) return party;
+    const same = getPartiesByName(bill.party ?? '').filter((one) => isSameParty(one, marksIn(bill)));
+    if (same.length === 1 || isNew) return same.slice(0, 1);
   }
-  const party = recordOf({ cells: { ...bill, name: bill.party } }, PARTY_FINDER);
-  return party && isOtherParty(party, bill) ? undefined : party;
+  const parties = recordsOf({ cells: { ...bill, name: bill.party } }, PARTY_FINDER);
+  return parties.length === 1 ? parties.filter((party) => !isOtherParty(party, bill)) : parties;
 }
-const itemOfLine = ({ item, itemCode }: Cells): ItemRow | undefined =>
-  recordOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
+
+export function itemsOfLine({ item, itemCode, 'item id': id }: Cells): readonly ItemRow[] {
+  const chosen = getItemById(Number(id));
+  return chosen ? [chosen] : recordsOf({ cells: { name: item, itemCode } }, ITEM_FINDER);
+}
+
+const itemOfLine = (cells: Cells): ItemRow | undefined => onlyOne(itemsOfLine(cells), cells.item, ITEM_FINDER);
 
 /** A charge such as cartage is a line of the bill, with a service that isn't counted. */
 const chargeOf = (price: string): ListRow => ({

@@ -31,12 +31,12 @@ export interface ImportColumn {
    * place counts.
    */
   alsoCalled?: string;
-  /** The words by which a column without a known heading shows that it is this field. */
+  /** The words by which a column shows that it is this field, whatever its heading. */
   words?: RegExp;
+  /** Whether its heading may say which unit it is for, as "Sale Rate / Dzn" does. */
+  namesUnit?: true;
   /** A field that lists have in another form, and that an empty list for filling in leaves out. */
   isExtra?: true;
-  /** A field before this one that says the same better. */
-  onlyWithout?: string;
 }
 
 /** The text of each field by the key of its column, empty where there is none. */

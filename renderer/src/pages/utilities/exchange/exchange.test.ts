@@ -203,6 +203,19 @@ describe('old sales', () => {
     ]);
   });
 
+  it('go to the one that was meant, of two suppliers and two items of one name', async () => {
+    for (const itemCode of ['P-1', 'P-2'])
+      await write({ kind: 'createItem', form: { name: 'Pen', itemCode, unitId: PIECE } });
+    for (const phone of ['0333', '']) await write({ kind: 'createParty', form: { name: 'Rana', phone } });
+    const list = ['Date,Supplier,Item,Quantity,Price', '25/10/2026,Rana,Pen,2,15'];
+    expect(await imported('purchases', list)).toMatchObject({ created: 0, skipped: 1 });
+    const [[, party], [, pen]] = [getPartiesByName('Rana'), getItemsByName('Pen')];
+    const answers = { 'which party: rana': `${party?.id}`, 'which item: pen': `${pen?.id}` };
+    expect(await imported('purchases', list, answers)).toMatchObject({ created: 1, errors: [] });
+    expect(getPartiesByName('Rana').map(({ balance }) => balance)).toEqual([0, -30]);
+    expect(getItemsByName('Pen').map(({ stock }) => stock)).toEqual([0, 2]);
+  });
+
   it('whose numbers the new till has used get others, once', async () => {
     const [head, ...rows] = ['Date,Bill No,Customer,Item,Quantity,Price', '1/1/2027,INV-1,,Soap,1,50'];
     await imported('sales', [head ?? '', ...rows]);
@@ -285,6 +298,7 @@ describe('an export', () => {
         itemCode: 'JAM',
       },
       { name: 'Old Soap', unitId: PIECE, salePrice: 90 },
+      { name: 'Loose', salePrice: 5 },
       { name: 'Pills', unitId: PIECE, secondaryUnitId: DOZEN, conversionRate: 10, salePrice: 25 },
     ])
       await write({ kind: 'createItem', form });
@@ -295,6 +309,7 @@ describe('an export', () => {
       { name: 'Ali', openingBalance: 30 },
       { name: 'Ali', openingBalance: 70 },
       { name: 'Trader', gstin: '0012' },
+      { name: 'Total Pumps', openingBalance: 15 },
     ])
       await write({ kind: 'createParty', form });
     const items = [SOAP, TEA, EGGS].map((itemId) => ({ itemId, qty: 2, unitId: 0, price: 1000.5 }));
@@ -368,7 +383,7 @@ describe('an export', () => {
     expect([ITEMS, PARTIES, SAMPLE_TXNS]).toEqual(before);
 
     await openTestBooks(({ db }) => db.exec('DELETE FROM units; DELETE FROM products; DELETE FROM companies'));
-    const answers = { shelf: 'stay', money: 'stay', 'new item': 'add', 'new party': 'add' };
+    const answers = { 'counted in': 'none', shelf: 'stay', money: 'stay', 'new item': 'add', 'new party': 'add' };
     for (const own of all)
       expect(await importFile(own.key, save(own, all), answers), own.key).toMatchObject({ skipped: 0, errors: [] });
     // No list has payments to and from parties. What they changed is part of the opening balance now.

@@ -45,7 +45,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total” are? / [totals of other rows] / products',
       'Rows with nothing but a name, such as “DRINKS”, are? / [headings] / products',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · costs Rs 200 (before: none) · 20 in stock',
       'create 7up: sells at Rs 60 a Pcs · costs Rs 50 · 12 in stock',
       'Row 2: it has nothing but a name, like the heading of a group',
@@ -73,7 +73,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'Rows such as “Total Drinks”, “Sub Total Soaps”, “Carried forward” are? / [totals of other rows] / products',
       'Rows such as “Colgate Total” are? / totals of other rows / [products]',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       'create 7up: sells at Rs 60 a Pcs · 24 in stock',
       'create Cola: sells at Rs 60 a Pcs · 12 in stock',
       'create Lux: sells at Rs 120 a Pcs · 10 in stock',
@@ -91,7 +91,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'sizes that are no units',
     [
       'Units with a figure, such as “24x250ml” of “7up”, are? / [what one piece holds] / units, and the prices and the stock are for these',
-      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “7up”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       'create 7up: sells at Rs 60 a Pcs · 0 in stock',
     ],
     'products',
@@ -114,7 +114,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'two lists side by side',
     [
-      'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “Soap”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       'update Tea: sells at Rs 250 a Pcs (before: Rs 200 a Pcs) · 20 in stock',
       'keep Sugar: sells at Rs 150 a Kg · 50 in stock',
       'create Soap: sells at Rs 90 a Pcs · 0 in stock',
@@ -214,7 +214,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'not clear',
     [
-      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
+      'Products without a unit, such as “A”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
       "Row 1: sale price 'ask' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 2: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, and its unit in the column for units",
       "Row 3: sale price '5-3' is not a plain number. Write the number alone, and its unit in the column for units",
@@ -319,6 +319,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ),
   ],
   [
+    'sides under another heading, and a word for nothing',
+    ['create Ali: owes Rs 500', 'create Zain: is owed Rs 300', 'create Omar: owes nothing'],
+    'parties',
+    csvOf('Name,Balance,Type', 'Ali,500,Dr', 'Zain,300,Cr', 'Omar,Nil,'),
+  ],
+  [
+    'a closing balance beside what the month has changed',
+    ['create Ali: owes Rs 400 · Phone: 03001234567', 'create Zain: is owed Rs 50'],
+    'parties',
+    csvOf('Name,Phone,Opening,Debit,Credit,Closing,Dr/Cr', 'Ali,۰۳۰۰۱۲۳۴۵۶۷,100,500,200,400,Dr', 'Zain,,0,0,50,50,Cr'),
+  ],
+  [
     'words',
     [
       '40 for “Sana” (Lena) means that? / “Sana” owes the shop / the shop owes “Sana”',
@@ -332,9 +344,9 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   ],
   [
     'sides in a column without a heading',
-    ['create Ali: owes Rs 500', 'create Zain: is owed Rs 1,250'],
+    ['create Ali: owes Rs 500', 'create Zain: is owed Rs 1,250', 'create Omar: owes nothing'],
     'parties',
-    csvOf('Name,Balance,', 'Ali,500,Dr', 'Zain,"1,250",Cr'),
+    csvOf('Name,Balance,', 'Ali,500,Dr', 'Zain,"1,250",Cr', 'Omar,0,Settled'),
   ],
   [
     'credit',
@@ -413,6 +425,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'what was paid of bills, and two customers of one name',
     [
       'Rows such as “Total” are? / [totals of other rows] / items',
+      '2 in the books are called “Rana”. Bills with that name? / [stay out] / mean 03001111111, Rs 0 / mean 03212222222, Rs 0',
       ...WITH_THESE_BILLS,
       'create Rana: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · Rs 250 unpaid',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
@@ -439,7 +452,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       'B-1 in row 4 is the number of another bill already. Such bills? / [get numbers of their own, such as B-1-2] / stay out',
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 25 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 550 · on credit',
       'create Rana: Sale of 26 October 2026 · 1 Pcs Tea · Rs 200 · on credit',
       'create Rana: Sale of 27 October 2026 · 1 Pcs Tea, 3 Pcs Tea · Rs 800 · on credit',
@@ -551,7 +564,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       `35 for “Discount” in row 1 means? / ${answer === 'rupees' ? '[Rs 35] / 35 %' : 'Rs 35 / [35 %]'}`,
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       `create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at ${
         answer === 'rupees'
           ? 'Rs 1,196.5 · Rs 11,965 · after Rs 35 discount'
@@ -585,6 +598,34 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'payment: bank': `account ${MEEZAN}`,
     },
   ]),
+  [
+    'a quantity in dozens',
+    [...WITH_THESE_BILLS, 'create Asif: Sale of 13 October 2026 · 2 Dzn Tea · Rs 2,200 · cash'],
+    'sales',
+    csvOf('Date,Customer,Item,Qty (Dzn),Rate,Payment', '13/10/2026,Asif,Tea,2,1100,cash'),
+    { shelf: 'change', money: 'change' },
+  ],
+  [
+    'headings with a unit',
+    ['create Spoons: sells at Rs 60 a Pcs · costs Rs 50 · 36 in stock'],
+    'products',
+    csvOf('Item,UOM,Cost / Dzn,Sale Rate / Dzn,Stock (Dozen)', 'Spoons,Pcs,600,720,3'),
+  ],
+  [
+    'sizes and colours',
+    [
+      'Products without a unit, such as “Kurta”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      expect.stringMatching(
+        /^“Kurta” stands in 3 rows.* \/ \[different products, such as “Kurta S Red” and “Kurta S Blue”\]$/,
+      ),
+      'create Kurta S Red: sells at Rs 2,500 a Pcs · 3 in stock',
+      'create Kurta S Blue: sells at Rs 2,500 a Pcs · 2 in stock',
+      'create Kurta M Red: sells at Rs 2,600 a Pcs · 4 in stock',
+    ],
+    'products',
+    csvOf('Item,Size,Colour,Price,Qty', 'Kurta,S,Red,2500,3', 'Kurta,S,Blue,2500,2', 'Kurta,M,Red,2600,4'),
+    { 'same name': 'Size and Colour' },
+  ],
   [
     'prices of a dozen beside a stock in pieces',
     [
@@ -698,7 +739,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     [
       '“05/10/2026” is? / 5 October 2026 / 10 May 2026',
       ...WITH_THESE_BILLS,
-      'Without a word on its payment, a bill was? / [not paid yet] / paid: Cash / paid: Habib / paid: Meezan',
+      'Without a word on its payment, a bill was? / not paid yet / paid: Cash / paid: Habib / paid: Meezan',
       'create Asif: Sale of 5 October 2026 · 2 Pcs Tea, 2 Kg Sugar · Rs 700 · on credit',
       'create Walk-in customer: Sale of 6 October 2026 · 5 Kg Sugar · Rs 750 · cash',
     ],

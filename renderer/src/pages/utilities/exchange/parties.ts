@@ -4,7 +4,7 @@ import type { ListColumn } from '#kit';
 import { changesOf } from '#shared/records/changes';
 import { PARTY_FIELDS, PARTY_TEXTS, eachPartyText, type PartyField, type PartyText } from '#shared/records/parties';
 import { rupees, withoutDust } from '#shared/rules/amounts';
-import { codeIn, figureIn, isFilled, whyShortened } from './cells';
+import { codeIn, figureIn, inLatinDigits, isFilled, whyShortened } from './cells';
 import {
   Refusal,
   exactColumn,
@@ -48,7 +48,6 @@ export const PARTY_LIST: ImportExportDomain = {
       isExtra: true,
       alsoCalled:
         "Closing Balance Debit, Closing Debit, Balance Debit, Receivable, Debit, To Receive, You'll Get, بنام",
-      onlyWithout: 'openingBalance',
     },
     {
       key: 'credit',
@@ -56,7 +55,6 @@ export const PARTY_LIST: ImportExportDomain = {
       isExtra: true,
       alsoCalled:
         "Closing Balance Credit, Closing Credit, Balance Credit, Payable, Credit, To Pay, You'll Give, Advance, جمع",
-      onlyWithout: 'openingBalance',
     },
     {
       key: 'side',
@@ -105,7 +103,7 @@ export const PARTY_MARKS = PARTY_TEXTS.filter((field) => PARTY_FIELDS[field].tel
 
 /** A number is written with its country, with a zero in front or, by a spreadsheet program, without either. */
 const markIn = (text = ''): string =>
-  text.includes('@') ? normLower(text) : codeIn(text).replace(/\D/g, '').slice(-9);
+  text.includes('@') ? normLower(text) : codeIn(inLatinDigits(text)).replace(/\D/g, '').slice(-9);
 
 const numbersOf = (texts: Partial<Record<PartyText, string>>): string[] =>
   PARTY_MARKS.map((field) => markIn(texts[field])).filter(Boolean);
@@ -189,13 +187,17 @@ export function isOtherParty(party: PartyRow, cells: Cells): boolean {
   return own.length > 0 && listed.length > 0 && !own.some((mark) => listed.includes(mark));
 }
 
+/** A phone in Urdu digits could not be found by typing it. */
+const textOf = (field: PartyText, text = ''): string =>
+  codeIn(PARTY_FIELDS[field].tellsApart ? inLatinDigits(text) : text);
+
 /** What one row says about its party. */
 function fieldsIn({ cells, leftOut }: ListRow): PartyForm {
   const { name = '', openingBalance = '', side = '' } = cells;
   const why = leftOut ?? whyShortened(PARTY_TEXTS.map((field) => cells[field] ?? ''));
   if (why) throw new Refusal(why);
   if (!name.trim()) throw new Refusal('party name is required');
-  const texts = Object.entries(eachPartyText((field) => codeIn(cells[field] ?? ''))).filter(([, text]) => text);
+  const texts = Object.entries(eachPartyText((field) => textOf(field, cells[field]))).filter(([, text]) => text);
   const said = { ...Object.fromEntries(texts), name: name.trim() };
   if (!isFilled(openingBalance)) return said;
   const balance = balanceIn(cells);

@@ -95,16 +95,19 @@ export const FIGURES: readonly (ImportColumn & { key: 'salePrice' | 'purchasePri
   {
     key: 'salePrice',
     label: 'Sale Price',
+    namesUnit: true,
     alsoCalled: 'Retail Price, Retail, Price, Unit Price, MRP, قیمت فروخت, فروخت, قیمت, ریٹ, Qeemat',
   },
   {
     key: 'purchasePrice',
     label: 'Purchase Price',
+    namesUnit: true,
     alsoCalled: 'Buying Price, Cost Price, Trade Price, TP, Purchase Cost, Unit Cost, Cost, قیمت خرید, خرید',
   },
   {
     key: 'stock',
     label: 'Stock',
+    namesUnit: true,
     alsoCalled:
       'Closing Stock, Stock in Hand, Qty in Hand, In Hand, Stock Qty, Closing Qty, Closing Balance Qty, Balance Stock, Qty, Balance, Closing, Opening Stock, Opening Qty, اسٹاک, سٹاک, تعداد, مقدار, Maal',
   },
@@ -129,7 +132,7 @@ export const PRODUCTS: ImportExportDomain = {
       label: 'Item Name',
       required: true,
       alsoCalled:
-        'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, چیز, چیز کا نام, اشیاء, پروڈکٹ, تفصیل',
+        'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, چیز, چیز کا نام, نام اشیاء, اشیاء, پروڈکٹ, تفصیل',
     },
     { key: 'category', label: 'Category', alsoCalled: 'Group, Item Group, Product Group, کیٹیگری, قسم' },
     { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ' },

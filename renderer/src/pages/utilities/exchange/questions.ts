@@ -22,6 +22,8 @@ import {
   billsIn,
   inWords,
   isKnownMethod,
+  itemsOfLine,
+  partiesOfBill,
   storedAlready,
   storedBills,
 } from './documents';
@@ -115,7 +117,9 @@ const QUESTIONS: readonly Question[] = [
   ...[false, true].map((isPriced): Question => ({
     id: isPriced ? 'priced totals' : 'totals',
     of: [...PRODUCTS, ...PARTIES, ...DOCUMENTS],
-    doubts(rows, _mapping, list) {
+    doubts(rows, { namesake }, list) {
+      // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
+      if (namesake) return [];
       const totals = rows.filter(({ cells }) => {
         const name = cells.name ?? cells.item ?? '';
         if (!TOTAL.test(name) || [getItemsByName, getPartiesByName].some((named) => named(name).length > 0))
@@ -182,15 +186,15 @@ const QUESTIONS: readonly Question[] = [
     of: PRODUCTS,
     doubts(rows) {
       const without = rows.filter((row) => {
-        const item = itemOf(row);
         const name = textIn([row], 'name');
-        return isFilled(name) && !isService(row, item) && !ownUnitIn([row], item);
+        return isFilled(name) && !itemOf(row) && !isService(row) && !ownUnitIn([row], undefined);
       });
       const [pieces = '', ...others] = ['Pcs', 'Kg', 'Dozen'].map((name) => unitCalled(name)?.short ?? name);
       const units = [...new Set([pieces, ...UNITS.map(({ short }) => short), ...others])].filter((one) =>
         isFilled(one),
       );
-      const answers = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
+      const answers: Answer[] = units.map((unit) => ({ id: unit, label: unit, cells: () => ({ unit }) }));
+      answers.push({ id: 'none', label: 'no unit' });
       const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
       return [{ rows: without, text, answers, usual: pieces }];
     },
@@ -231,8 +235,7 @@ const QUESTIONS: readonly Question[] = [
     id: `${key} for`,
     of: PRODUCTS,
     doubts(rows, { [key]: heading = '' }) {
-      // "Rate per Dozen" leaves no doubt.
-      const named = heading.match(/\p{Letter}+/gu)?.find(isOfSeveral);
+      const named = unitNamedBy(heading);
       if (named)
         return [{ rows, text: '', answers: [{ id: 'named', label: '', cells: () => ({ [inUnitKey(key)]: named }) }] }];
       const unclear = rows.filter(
@@ -258,20 +261,30 @@ const QUESTIONS: readonly Question[] = [
       const textsOf = ({ cells, others }: ListRow): Cells => ({
         ...others,
         category: cells.category,
+        unit: cells.unit,
         salePrice: cells.salePrice,
       });
       /** The rows of one name that each column tells apart, such as those for sizes and publishers. */
       const told = new Map<string, Map<number, string>>();
       const several = gatherBy(rows, ITEM_FINDER).filter((ofItem) => {
-        if (ofItem.length < 2 || new Set(ofItem.map((row) => textIn([row], 'unit'))).size > 1) return false;
-        const columns = Object.keys(ofItem[0] ? textsOf(ofItem[0]) : {}).filter((column) => {
-          const texts = ofItem.map((row) => textsOf(row)[column]?.trim() ?? '');
+        const [first] = ofItem;
+        const units = new Set(ofItem.map((row) => textIn([row], 'unit')));
+        if (!first || ofItem.length < 2 || units.size === ofItem.length) return false;
+        const textsIn = (column: string): string[] => ofItem.map((row) => textsOf(row)[column]?.trim() ?? '');
+        const columns = Object.keys(textsOf(first)).filter((column) => {
+          const texts = textsIn(column);
           const areRowNumbers = ofItem.every(({ number }, place) => texts[place] === `${number}`);
-          if (areRowNumbers || new Set(texts).size === 1 || !texts.every(isFilled)) return false;
-          const names = told.get(column) ?? new Map<number, string>();
-          ofItem.forEach((row, place) => names.set(row.number, `${textIn([row], 'name')} ${texts[place]}`));
-          return told.set(column, names);
+          return !areRowNumbers && new Set(texts).size > 1 && texts.every(isFilled);
         });
+        // A size and a colour may tell them apart only together.
+        const together = columns.filter((column) => column !== 'salePrice');
+        for (const by of [...columns.map((column) => [column]), ...(together.length > 1 ? [together] : [])]) {
+          const id = by.join(' and ');
+          const names = told.get(id) ?? new Map<number, string>();
+          for (const row of ofItem)
+            names.set(row.number, [row.cells.name, ...by.map((column) => textsOf(row)[column])].join(' '));
+          told.set(id, names);
+        }
         return columns.length > 0;
       });
       const different = [...told].map(([column, names]): Answer => {
@@ -350,7 +363,9 @@ const QUESTIONS: readonly Question[] = [
       const text = `Spreadsheet programs drop a 0 in front. The phone of “${textIn(without, 'name')}” is`;
       const shortened = rows.filter(isShortened);
       const left = textIn(shortened, 'phone');
-      const whole = (row: ListRow): Cells => ({ phone: `0${Number(textIn([row], 'phone'))}` });
+      // One that begins with its country has no 0.
+      const wholeOf = (phone: string): string => `${Number(phone)}`.replace(/^(?=\d{9,10}$)/, '0');
+      const whole = (row: ListRow): Cells => ({ phone: wholeOf(textIn([row], 'phone')) });
       return [
         { rows: without, text, answers, usual: 'zero' },
         {
@@ -360,7 +375,7 @@ const QUESTIONS: readonly Question[] = [
           answers: [
             { id: 'lost', label: 'lost, and left out', cells: () => ({ phone: '' }) },
             { id: 'mend', label: 'mended in the file first, and their rows stay out', leftOut: whyShortened([left]) },
-            { id: 'whole', label: `whole: 0${Number(left)}`, cells: whole },
+            { id: 'whole', label: `whole: ${wholeOf(left)}`, cells: whole },
           ],
         },
       ];
@@ -384,23 +399,13 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
-    id: 'exported',
-    of: PARTIES,
-    doubts(rows) {
-      const isAsInBooks = (row: ListRow): boolean => {
-        const { balance, openingBalance } = partyOf(row) ?? {};
-        return (
-          balance !== undefined && [balance, openingBalance].map(formatRs).includes(textIn([row], 'openingBalance'))
-        );
-      };
-      return [{ rows: rows.filter(isAsInBooks), text: '', answers: [LEAVE_BALANCE] }];
-    },
-  },
-  {
     id: 'two columns',
     of: PARTIES,
     doubts(rows, { debit = '', credit = '' }) {
-      const filled = rows.filter(({ cells }) => isFilled(cells.debit) || isFilled(cells.credit));
+      // Beside a balance, they are what a month has changed.
+      const filled = rows.filter(
+        ({ cells }) => !isFilled(cells.openingBalance) && (isFilled(cells.debit) || isFilled(cells.credit)),
+      );
       // A single column may be called "Credit" for what customers owe.
       const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
       const cells = ({ cells: own }: ListRow): Cells => {
@@ -465,6 +470,15 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
+    id: 'quantity for',
+    of: DOCUMENTS,
+    doubts(rows, { qty = '' }) {
+      const named = unitNamedBy(qty);
+      const answers = [{ id: 'named', label: '', cells: () => ({ unit: named }) }];
+      return named ? [{ rows: rows.filter((row) => !textIn([row], 'unit')), text: '', answers }] : [];
+    },
+  },
+  {
     id: 'no date',
     of: DOCUMENTS,
     doubts(rows) {
@@ -480,7 +494,7 @@ const QUESTIONS: readonly Question[] = [
       });
       const ofDayAbove = ({ number }: ListRow): Cells => ({ date: days.get(number) });
       const undated = billsIn(rows).flatMap(([first, ...others]) =>
-        first && days.get(first.number) && !billOf([first, ...others]).date ? [first] : [],
+        first?.cells.item?.trim() && days.get(first.number) && !billOf([first, ...others]).date ? [first] : [],
       );
       const [first] = undated;
       const above = (first && days.get(first.number)) ?? '';
@@ -535,6 +549,36 @@ const QUESTIONS: readonly Question[] = [
       return [{ rows: taken.flat(), text, answers }];
     },
   },
+  ...(['party', 'item'] as const).map((key): Question => ({
+    id: `which ${key}`,
+    of: DOCUMENTS,
+    doubts(rows, _mapping, list) {
+      const bills = billsIn(rows.filter(isNewIn(list)));
+      const unclear =
+        key === 'party'
+          ? bills.filter((bill) => partiesOfBill(bill).length > 1).flat()
+          : bills.flat().filter(({ cells }) => itemsOfLine(cells).length > 1);
+      return wordsIn(unclear, ({ cells }) => cells[key] ?? '').map(([name, named]) => {
+        const ways =
+          key === 'party'
+            ? getPartiesByName(name).map(({ id, phone, balance }) => [id, `${phone || 'no phone'}, ${sided(balance)}`])
+            : getItemsByName(name).map(({ id, itemCode, salePrice }) => [id, `${itemCode}, ${formatRs(salePrice)}`]);
+        const answers = ways.map(([id, told]) => ({
+          id: `${id}`,
+          label: `mean ${told}`,
+          cells: () => ({ [`${key} id`]: `${id}` }),
+        }));
+        const text = `${ways.length} in the books are called “${name}”. Bills with that name`;
+        return {
+          about: name,
+          rows: named,
+          text,
+          answers: [{ id: 'leave', label: 'stay out' }, ...answers],
+          usual: 'leave',
+        };
+      });
+    },
+  })),
   ...(['party', 'item'] as const).map((key): Question => ({
     id: `new ${key}`,
     of: DOCUMENTS,
@@ -738,7 +782,7 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'payment',
     of: DOCUMENTS,
-    doubts: (rows, { paid, unpaid }, list) =>
+    doubts: (rows, _mapping, list) =>
       wordsIn(
         // One row of a bill says it for all.
         billsIn(rows.filter(isNewIn(list))).flatMap((bill) => (bill[0] ? { ...bill[0], cells: billOf(bill) } : [])),
@@ -749,8 +793,6 @@ const QUESTIONS: readonly Question[] = [
         rows: unclear,
         text: about === NOTHING ? 'Without a word on its payment, a bill was' : `“${about}” means that a bill was`,
         answers: waysToPay(about, unclear),
-        // Beside an amount in other rows, an empty cell can mean either.
-        usual: about === NOTHING && !paid && !unpaid ? 'credit' : undefined,
       })),
   },
 ];
@@ -790,6 +832,9 @@ const waysToPay = (about: string, [bill]: readonly ListRow[]): Answer[] =>
       }));
     },
   );
+
+/** "Rate per Dozen" leaves no doubt. */
+const unitNamedBy = (heading: string): string | undefined => heading.match(/\p{Letter}+/gu)?.find(isOfSeveral);
 
 /** The unit that a row's figures may be for beside its item's own one: that of its column, or else the item's carton. */
 function otherUnitOf(row: ListRow): string {

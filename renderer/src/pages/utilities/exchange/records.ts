@@ -15,7 +15,7 @@ export interface Finder<T> {
 type Named = Pick<ListRow, 'cells' | 'about'>;
 
 /** The stored records that a row can be about: those of its name and, where several share that, of its phone or code. */
-function recordsOf<T extends { id: number }>({ cells, about }: Named, finder: Finder<T>): readonly T[] {
+export function recordsOf<T extends { id: number }>({ cells, about }: Named, finder: Finder<T>): readonly T[] {
   const called = finder.named(cells.name ?? '');
   if (about !== undefined) return called.filter(({ id }) => id === about);
   if (called.length < 2) return called;
@@ -31,11 +31,12 @@ export function clearRecordOf<T extends { id: number }>(row: ListRow, finder: Fi
 }
 
 /** The same, to be stored. Throws a `Refusal` where it can be several. */
-export function recordOf<T extends { id: number }>(row: Named, finder: Finder<T>): T | undefined {
-  const records = recordsOf(row, finder);
+export const recordOf = <T extends { id: number }>(row: Named, finder: Finder<T>): T | undefined =>
+  onlyOne(recordsOf(row, finder), row.cells.name, finder);
+
+export function onlyOne<T>(records: readonly T[], name = '', { toldBy }: Finder<T>): T | undefined {
   if (records.length < 2) return records[0];
-  const name = row.cells.name?.trim();
-  throw new Refusal(`${records.length} in the books are called “${name}”. Add a column with their ${finder.toldBy}`);
+  throw new Refusal(`${records.length} in the books are called “${name.trim()}”. Add a column with their ${toldBy}`);
 }
 
 /** Puts the rows about one record together. Two of a name with other phones or codes are two records. */

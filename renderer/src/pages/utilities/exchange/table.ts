@@ -1,6 +1,7 @@
 // From the sheet of a file to the headings and rows of its list, and to the field that each heading feeds.
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import { distinctNames } from '#services/spreadsheets/sheets';
+import { isOfSeveral } from '#shared/rules/unitNames';
 import type { Cells, ImportColumn, ImportExportDomain, ListRow } from './domain';
 
 type Line = ParsedWorkbook['sheets'][string]['grid'][number];
@@ -104,7 +105,21 @@ export function matchColumns(
   { headers, rows = [] }: Pick<FileTable, 'headers'> & Partial<FileTable>,
 ): Mapping {
   const mapping: Record<string, string> = {};
-  for (const column of columns.filter(({ onlyWithout = '' }) => !(onlyWithout in mapping))) {
+  const findByWords = (isTold: (texts: string[], words: RegExp) => boolean): void => {
+    for (const { key, words } of columns.filter((column) => !(column.key in mapping))) {
+      const told = headers.find((header, place) => {
+        if (!words || Object.values(mapping).includes(header)) return false;
+        return isTold(
+          rows.map((line) => String(line[place] ?? '')).filter((text) => /\p{Letter}/u.test(text)),
+          words,
+        );
+      });
+      if (told !== undefined) mapping[key] = told;
+    }
+  };
+  // They tell more than a heading: a column "Type" may say whose debt a balance is.
+  findByWords((texts, words) => texts.length > 0 && texts.every((text) => words.test(text)));
+  for (const column of columns.filter(({ key }) => !(key in mapping))) {
     const named = headers
       .filter((header) => !Object.values(mapping).includes(header))
       .map((header) => ({ header, place: clearness(header.replace(/ \(\d\)$/, ''), column) }))
@@ -113,13 +128,7 @@ export function matchColumns(
     const [clearest, second] = named;
     if (clearest && clearest.place !== second?.place) mapping[column.key] = clearest.header;
   }
-  for (const { key, words } of columns.filter((column) => column.words && !(column.key in mapping))) {
-    const told = headers.find(
-      (header, place) =>
-        !Object.values(mapping).includes(header) && rows.some((line) => words?.test(String(line[place] ?? ''))),
-    );
-    if (told !== undefined) mapping[key] = told;
-  }
+  findByWords((texts, words) => texts.some((text) => words.test(text)));
   return mapping;
 }
 
@@ -139,7 +148,11 @@ function clearness(heading: string, column: ImportColumn): number {
     const places = parts.filter(Boolean).map((part) => names.indexOf(part));
     if (places.length > 0 && !places.includes(-1)) return Math.min(...places);
   }
-  return -1;
+  const withoutUnit = heading.replace(/\p{Letter}+/gu, (word) => (isOfSeveral(word) ? ' ' : word));
+  if (!column.namesUnit || withoutUnit === heading) return -1;
+  const place = clearness(withoutUnit, column);
+  // Beside "Price", "Price / Dzn" is another one.
+  return place < 0 ? place : names.length + place;
 }
 
 const known = new Map<ImportColumn, readonly string[]>();
@@ -190,7 +203,21 @@ const SHORT_FOR: Readonly<Record<string, string>> = {
   invoice: 'bill',
   inv: 'bill',
 };
-const IDLE_WORDS = new Set(['rs', 'pkr', 'rupees', 'pcs', 'per', 'the', 'of', 'new', 'current', 'available']);
+const IDLE_WORDS = new Set([
+  'rs',
+  'pkr',
+  'rupees',
+  'pcs',
+  'pc',
+  'piece',
+  'per',
+  'the',
+  'of',
+  'new',
+  'current',
+  'available',
+  'موجودہ',
+]);
 
 /** The rows of a file with the texts of the fields that its columns feed. */
 export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[] {

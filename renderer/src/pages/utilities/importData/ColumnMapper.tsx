@@ -51,7 +51,9 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const mayImport = usePermissions().can('utilities', 'edit');
   const progress = useImportProgress();
   const [hasHeader, setHasHeader] = useState(true);
-  const [result, setResult] = useState<ImportResult>();
+  const [last, setResult] = useState<{ parsed: ParsedWorkbook; result: ImportResult }>();
+  // What became of another file says nothing about this one.
+  const result = last?.parsed === parsed ? last.result : undefined;
   const table = useMemo(() => tableOf(parsed, hasHeader, domain, LABELS), [domain, parsed, hasHeader]);
   const list = [domain.key, ...table.headers].join(' | ');
   const [chosen, setChosen] = useState<Partial<Record<string, Choices>>>({});
@@ -83,7 +85,7 @@ export function ColumnMapper({ domain, parsed }: ColumnMapperProps) {
   const start = async (): Promise<void> => {
     rememberChoices(list, choices);
     setResult(undefined);
-    setResult(await runImport(domain, plan));
+    setResult({ parsed, result: await runImport(domain, plan) });
   };
 
   return (
