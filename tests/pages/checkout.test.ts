@@ -40,7 +40,7 @@ async function scanFirst(code: string): Promise<void> {
 }
 const toast = (title: string) => page.getByText(title, { exact: true }).last().waitFor();
 
-it('returns the focus to the search box after every notice', async () => {
+it('puts the cursor where the work goes on after every notice', async () => {
   await open();
   // An unknown code opens the form for a new item, which is then put into the cart.
   await scan('8964000123');
@@ -61,7 +61,7 @@ it('returns the focus to the search box after every notice', async () => {
   await press('F2');
   await page.getByText('Rice 5 kg is out of stock.').waitFor();
   await press('Enter');
-  await eventually(focused).toBe(SEARCH_BOX);
+  await eventually(focused).toBe('Qty');
   await press('Control+Delete');
   expect(await rows()).toEqual([]);
 });
