@@ -102,9 +102,8 @@ it("takes a cashier's morning by keyboard alone, which the main window follows",
   await till.getByText('Basmati Rice is out of stock.').waitFor();
   await focusIs(till, 'OK');
   await press(till, 'Enter');
-  await focusIs(till, SEARCH_BOX);
+  await focusIs(till, 'Qty');
   expect(stored(SALES)).toEqual([]);
-  await press(till, 'ArrowUp');
   await fill(till, 'Qty', '3');
   await focusIs(till, SEARCH_BOX);
 

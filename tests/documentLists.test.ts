@@ -209,7 +209,7 @@ it('stores what the till says of a customer with an advance', async () => {
   await shop.write({ kind: 'createParty', form: { name: 'Dora', phone: '+923001234568', openingBalance: -100 } });
   const till = await shop.openTill();
   await till.getByRole('combobox', { name: /^Party/ }).fill('Dora');
-  await till.getByRole('option', { name: /Dora/ }).click();
+  await till.getByRole('option', { name: /^Dora/ }).click();
   await scan(till, 'Jug');
   await till.getByText('Rs 100 stay on the account. To use them, receive Rs 150.', { exact: true }).waitFor();
   expect(await till.getByLabel('Received').inputValue()).toBe('250');

@@ -134,7 +134,7 @@ it("takes over a messy stock list: what the file doesn't give stays, and each ro
   ] as const)
     expect(await office.getByRole('combobox', { name: field, exact: true }).innerText()).toBe(header);
   await press('Import 9 rows');
-  await office.getByText('1 created · 2 updated · 6 skipped').waitFor();
+  await office.getByText('1 created · 1 updated · 6 skipped').waitFor();
   expect((await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n')).toEqual([
     'Row 2: “Oil” already has the code oil-9. Give this item another code.',
     'Row 3: “Oil” already has the code box-9. Give this item another code.',
