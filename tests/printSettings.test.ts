@@ -168,8 +168,8 @@ it('sends receipts to the first printer that is added, and finds out when it is 
   await box('Name').and(office.locator(':focus')).waitFor();
   await addPrinter('  ', '127.0.0.1:9100');
   await shows('Name and address/port are required');
-  await addPrinter('Counter', '127.0.0.1');
-  await shows('Network printer address must be "host:port", got "127.0.0.1"');
+  await addPrinter('Counter', '127.0.0.1:');
+  await shows('Network printer address must be "host:port", got "127.0.0.1:"');
   expect(await box('Name').inputValue()).toBe('Counter');
   await addPrinter('Counter', counter.address);
   await group('Counter').getByText('Test connection').click();
