@@ -76,6 +76,8 @@ export async function signInOwner(
   opened?: Page,
 ): Promise<Page> {
   const page = opened ?? (await program.openPage());
+  // Or the end of the first load is taken for that of the next.
+  await page.waitForLoadState();
   // Its answer signs somebody in on no page that is open, so one with a host loads anew.
   const hasHost = await page.evaluate(() => globalThis.api !== undefined);
   const loadedAnew = hasHost && page.waitForEvent('load');
