@@ -1,13 +1,6 @@
 import { taxPaymentMode } from '../rules/paymentMethods';
 import type { TaxAdapter, TaxInvoiceItem, TaxInvoicePayload, TaxSettings, TaxSubmitResult } from './invoice';
-import {
-  FBR_LOCAL_ENDPOINT,
-  PRA_LOCAL_ENDPOINT,
-  firstReason,
-  invoiceNumberIn,
-  postToService,
-  type LocalEndpoint,
-} from './localService';
+import { FBR_LOCAL_ENDPOINT, PRA_LOCAL_ENDPOINT, submitToService } from './localService';
 
 const FBR_PAYMENT_MODE = { Cash: 1, Card: 2 };
 const PRA_PAYMENT_MODE = { Cash: 1, Card: 2 };
@@ -18,8 +11,12 @@ const mapPaymentMethodToFbr = (method: TaxInvoicePayload['paymentMethod']): numb
 const mapPaymentMethodToPra = (method: TaxInvoicePayload['paymentMethod']): number =>
   PRA_PAYMENT_MODE[taxPaymentMode(method)];
 
-/** The fields that matter in the answer of either service. */
-type FiscalServiceResponse = Partial<Record<'Code' | 'InvoiceNumber' | 'Response' | 'Errors', unknown>>;
+/** Reads the answer of either service. */
+const read = ({ Code, InvoiceNumber, Response, Errors }: Record<string, unknown>) => ({
+  isTaken: Code === '100',
+  invoiceNumber: InvoiceNumber,
+  reasons: [Response, Errors],
+});
 
 /** Text that isn't wholly a number counts as none. */
 const numberOf = (text: string): number => Number(text.trim()) || 0;
@@ -33,7 +30,7 @@ async function submitInvoiceToFbr(
 ): Promise<TaxSubmitResult> {
   const posId = numberOf(taxIntegration.posIds.FBR);
   if (posId === 0) return { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' };
-  return submit('FBR', FBR_LOCAL_ENDPOINT, mapToFbrPayload(payload, posId));
+  return submitToService('FBR', FBR_LOCAL_ENDPOINT, mapToFbrPayload(payload, posId), read);
 }
 
 async function submitInvoiceToPra(
@@ -47,31 +44,9 @@ async function submitInvoiceToPra(
       ok: false,
       error: 'PRA is not set up yet — add your POSID and Production API Key in Settings ▸ Tax Integration',
     };
-  return submit('PRA', PRA_LOCAL_ENDPOINT, mapToPraPayload(payload, posId), {
+  return submitToService('PRA', PRA_LOCAL_ENDPOINT, mapToPraPayload(payload, posId), read, {
     Authorization: `Bearer ${apiKey}`,
   });
-}
-
-async function submit(
-  authority: string,
-  endpoint: LocalEndpoint,
-  invoice: object,
-  headers?: Record<string, string>,
-): Promise<TaxSubmitResult> {
-  const answer = await postToService(endpoint, invoice, headers);
-  if ('failure' in answer) {
-    const { failure, mayBeReported, cause } = answer;
-    return { ok: false, error: failure, mayBeReported, raw: cause };
-  }
-  const { status, isSuccess } = answer;
-  const reply: FiscalServiceResponse | undefined = answer.reply;
-  const invoiceNumber = invoiceNumberIn(reply?.InvoiceNumber);
-  if (isSuccess && reply?.Code === '100' && invoiceNumber) return { ok: true, invoiceNumber, raw: reply };
-  return {
-    ok: false,
-    error: firstReason(reply?.Response, reply?.Errors) ?? `${authority} rejected the invoice (HTTP ${status})`,
-    raw: reply,
-  };
 }
 
 // The names of these fields are fixed by the services. They stand in the order of the services' documentation.

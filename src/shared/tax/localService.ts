@@ -1,7 +1,8 @@
 import { codeOf } from '#basics/errors';
 import { isPlainObject } from '../settings/merge';
+import type { TaxSubmitResult } from './invoice';
 
-export interface LocalEndpoint {
+interface LocalEndpoint {
   /** The name that people know: "FBR IMS service". */
   name: string;
   /** Where the authority's program listens on this computer. */
@@ -25,36 +26,41 @@ export const SRB_LOCAL_ENDPOINT: LocalEndpoint = {
   statusPath: '/pos/SalesInvoiceServices',
 };
 
-interface Failure {
-  failure: string;
-  mayBeReported: boolean;
-  cause: unknown;
+/** What an authority's answer says, in whatever fields it says that. */
+interface Said {
+  isTaken: boolean;
+  invoiceNumber: unknown;
+  /** Why it refused the invoice, the best reason first. */
+  reasons: unknown[];
 }
-type ServiceAnswer = { status: number; isSuccess: boolean; reply: Record<string, unknown> | undefined } | Failure;
 
 const TIMEOUT_MS = 10_000;
 /** It has to fit on a receipt, and into the QR code there. */
 const LONGEST_NUMBER = 100;
 const LONGEST_REASON = 500;
 
-/**
- * Posts one invoice to an authority's program. Only the call itself can fail; what the answer means is for the caller.
- */
-export async function postToService(
+/** Posts one invoice to an authority's program on this computer. `read` finds the meaning of the answer. */
+export async function submitToService(
+  authority: string,
   endpoint: LocalEndpoint,
-  body: unknown,
+  invoice: object,
+  read: (reply: Record<string, unknown>) => Said,
   headers: Record<string, string> = {},
-): Promise<ServiceAnswer> {
+): Promise<TaxSubmitResult> {
   const limit = AbortSignal.timeout(TIMEOUT_MS);
   try {
     const response = await fetch(endpoint.origin + endpoint.path, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...headers },
-      body: JSON.stringify(body),
+      body: JSON.stringify(invoice),
       signal: limit,
     });
-    const text = await response.text();
-    return { status: response.status, isSuccess: response.ok, reply: parsed(text) };
+    const reply = parsed(await response.text());
+    const said = read(reply ?? {});
+    const invoiceNumber = invoiceNumberIn(said.invoiceNumber);
+    if (response.ok && said.isTaken && invoiceNumber) return { ok: true, invoiceNumber, raw: reply };
+    const error = firstReason(said.reasons) ?? `${authority} rejected the invoice (HTTP ${response.status})`;
+    return { ok: false, error, raw: reply };
   } catch (cause) {
     if (limit.aborted) return unclear(endpoint, 'did not respond in time (10s)', cause);
     // Only a program that refuses the connection surely has nothing of the invoice. A browser doesn't tell why a call
@@ -65,14 +71,14 @@ export async function postToService(
 }
 
 /** The number that an authority gave a sale. Undefined for what can't be one. */
-export function invoiceNumberIn(field: unknown): string | undefined {
+function invoiceNumberIn(field: unknown): string | undefined {
   if (typeof field !== 'string' && typeof field !== 'number') return undefined;
   const number = String(field).trim();
   return number !== '' && number.length <= LONGEST_NUMBER ? number : undefined;
 }
 
 /** The first reason that isn't empty. A list of reasons becomes one text. */
-export const firstReason = (...reasons: unknown[]): string | undefined =>
+const firstReason = (reasons: readonly unknown[]): string | undefined =>
   reasons
     .map(asText)
     .find((text) => text !== '')
@@ -84,18 +90,20 @@ function asText(value: unknown): string {
   return value === undefined || value === null ? '' : String(value).trim();
 }
 
-function unreachable({ name, origin, statusPath }: LocalEndpoint, cause: unknown): Failure {
+function unreachable({ name, origin, statusPath }: LocalEndpoint, cause: unknown): TaxSubmitResult {
   return {
-    failure: `Could not reach the ${name} on this machine — is it installed and running? Check ${origin}${statusPath}`,
+    ok: false,
+    error: `Could not reach the ${name} on this machine — is it installed and running? Check ${origin}${statusPath}`,
     mayBeReported: false,
-    cause,
+    raw: cause,
   };
 }
 
-const unclear = ({ name }: LocalEndpoint, whatItDid: string, cause: unknown): Failure => ({
-  failure: `The ${name} on this machine ${whatItDid} — the sale itself is saved, but it isn't known whether it was reported.`,
+const unclear = ({ name }: LocalEndpoint, whatItDid: string, cause: unknown): TaxSubmitResult => ({
+  ok: false,
+  error: `The ${name} on this machine ${whatItDid} — the sale itself is saved, but it isn't known whether it was reported.`,
   mayBeReported: true,
-  cause,
+  raw: cause,
 });
 
 function parsed(text: string): Record<string, unknown> | undefined {

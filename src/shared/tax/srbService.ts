@@ -1,12 +1,9 @@
 import { taxPaymentMode } from '../rules/paymentMethods';
 import { srbTaxRate } from './srbTaxRate';
 import type { TaxAdapter, TaxInvoicePayload, TaxSettings, TaxSubmitResult } from './invoice';
-import { SRB_LOCAL_ENDPOINT, firstReason, invoiceNumberIn, postToService } from './localService';
+import { SRB_LOCAL_ENDPOINT, submitToService } from './localService';
 
 const LONGEST_ID = 29;
-
-/** The fields that matter in the answer. */
-type SrbServiceResponse = Partial<Record<'resCode' | 'srbInvoiceId' | 'error' | 'message' | 'Response', unknown>>;
 
 /** SRB gets only a sale's totals, with the tax at SRB's own rate. */
 export const srbService: TaxAdapter = { submitInvoice: submitInvoiceToSrb };
@@ -18,20 +15,11 @@ async function submitInvoiceToSrb(payload: TaxInvoicePayload, settings: TaxSetti
       ok: false,
       error: 'SRB is not set up yet — add your POSID, POS User, and POS Password in Settings ▸ Tax Integration',
     };
-  const answer = await postToService(SRB_LOCAL_ENDPOINT, srbInvoice(payload, settings));
-  if ('failure' in answer) {
-    const { failure, mayBeReported, cause } = answer;
-    return { ok: false, error: failure, mayBeReported, raw: cause };
-  }
-  const { status, isSuccess } = answer;
-  const reply: SrbServiceResponse | undefined = answer.reply;
-  const invoiceNumber = invoiceNumberIn(reply?.srbInvoiceId);
-  if (isSuccess && reply?.resCode === '00' && invoiceNumber) return { ok: true, invoiceNumber, raw: reply };
-  return {
-    ok: false,
-    error: firstReason(reply?.error, reply?.message, reply?.Response) ?? `SRB rejected the invoice (HTTP ${status})`,
-    raw: reply,
-  };
+  return submitToService('SRB', SRB_LOCAL_ENDPOINT, srbInvoice(payload, settings), (reply) => ({
+    isTaken: reply.resCode === '00',
+    invoiceNumber: reply.srbInvoiceId,
+    reasons: [reply.error, reply.message, reply.Response],
+  }));
 }
 
 export function srbInvoice(
