@@ -1,8 +1,10 @@
+import type { LedgerDraft, NonLedgerDraft } from '../records/documents';
 import type { ItemRow } from '../records/items';
 import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
 import { costOf, roundOff, roundToCents, withoutDust } from './amounts';
+import { isPayment } from './documentKinds';
 import { discountProblem } from './typedFigures';
 import { piecesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
 
@@ -156,6 +158,26 @@ function rowFigures<Row extends EntryRow>(
     isWholesale: wholesalePrice !== undefined,
     rowDiscountAmt: (amount * rowDiscountPct) / 100,
   };
+}
+
+/** Prices of earlier versions were rounded to paisas, so each piece may be off by half of one. */
+const ROUNDED_BY = 0.005;
+
+/** Whether the total of a document follows from its lines, its discount and its tax. A payment has no lines. */
+export function addsUp({
+  docKey,
+  items,
+  total,
+  subtotal,
+  discount = 0,
+  tax = 0,
+}: LedgerDraft | NonLedgerDraft): boolean {
+  if (isPayment(docKey)) return true;
+  const worth = items.reduce((sum, { qty, price }) => sum + costOf(qty, price), 0);
+  const pieces = items.reduce((sum, { qty }) => sum + qty + 1, 0);
+  const sum = subtotal ?? worth;
+  // The total may be in whole rupees.
+  return Math.abs(sum - worth) <= pieces * ROUNDED_BY && Math.abs(sum - discount + tax - total) < 1;
 }
 
 /** The percentage of a stored discount: 7, not 7.0014, where that gives the same paisas. */
