@@ -160,9 +160,6 @@ function rowFigures<Row extends EntryRow>(
   };
 }
 
-/** Prices of earlier versions were rounded to paisas, so each piece may be off by half of one. */
-const ROUNDED_BY = 0.005;
-
 /** Whether the total of a document follows from its lines, its discount and its tax. A payment has no lines. */
 export function addsUp({
   docKey,
@@ -173,11 +170,17 @@ export function addsUp({
   tax = 0,
 }: LedgerDraft | NonLedgerDraft): boolean {
   if (isPayment(docKey)) return true;
-  const worth = items.reduce((sum, { qty, price }) => sum + costOf(qty, price), 0);
-  const pieces = items.reduce((sum, { qty }) => sum + qty + 1, 0);
+  let worth = 0;
+  let rounded = 0;
+  for (const { qty, price } of items) {
+    const amount = costOf(qty, price);
+    worth += amount;
+    // Earlier versions rounded the price of a piece: to paisas, and by one per cent at most.
+    rounded += 0.01 + Math.min(qty * 0.005, amount / 100);
+  }
   const sum = subtotal ?? worth;
   // The total may be in whole rupees.
-  return Math.abs(sum - worth) <= pieces * ROUNDED_BY && Math.abs(sum - discount + tax - total) < 1;
+  return Math.abs(sum - worth) <= rounded && withoutDust(Math.abs(sum - discount + tax - total)) <= 0.5;
 }
 
 /** The percentage of a stored discount: 7, not 7.0014, where that gives the same paisas. */
