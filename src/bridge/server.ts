@@ -116,7 +116,8 @@ export class BridgeServer {
     for (const [verb, handler] of Object.entries(handlers)) {
       const channel = `${area}:${verb}`;
       if (this.handlers.has(channel)) throw new Error(`${channel} is registered twice`);
-      // Messages have the declared types because the web server lets in only pages of this program.
+      // Pages of this program send the declared types, but people may send anything from a browser's console. So a handler
+      // checks what it keeps for others.
       this.handlers.set(channel, handler as Handler);
     }
   }

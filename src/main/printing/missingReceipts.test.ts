@@ -65,7 +65,8 @@ test('a receipt is missing when its page goes before it is at the printer, also 
 
 test('what makes no sense costs the others no receipt', async () => {
   await receipts.noteDue(till.caller, sale('INV-1'));
-  await expect(receipts.noteDue(office.caller, 'odd' as never)).rejects.toThrow('no receipt');
+  for (const odd of ['odd', { ...sale('INV-2'), reason: {} }])
+    await expect(receipts.noteDue(office.caller, odd as never)).rejects.toThrow('no receipt');
   await expect(receipts.forget(5 as never)).rejects.toThrow();
   till.close();
   await expect.poll(() => missing()).toEqual([expect.stringContaining('INV-1')]);

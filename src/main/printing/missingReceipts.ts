@@ -186,7 +186,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
       const held = heldBy(page);
       await letGo(
         labels.filter((label) => held.includes(label)),
-        reason === undefined ? undefined : { reason },
+        reason === undefined ? undefined : { reason: String(reason) },
       );
       const missing = await list();
       return labels.every((label) => missing.some((receipt) => receipt.label === label));
@@ -236,4 +236,6 @@ async function readListed(
 }
 
 const isListed = (value: unknown): value is ListedReceipt =>
-  isPlainObject(value) && ['label', 'docKey', 'ref'].every((key) => typeof value[key] === 'string');
+  isPlainObject(value) &&
+  ['label', 'docKey', 'ref'].every((key) => typeof value[key] === 'string') &&
+  ['string', 'undefined'].includes(typeof value.reason);
