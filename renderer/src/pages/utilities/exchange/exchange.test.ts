@@ -101,6 +101,12 @@ describe('products', () => {
     ]);
   });
 
+  it('are found whichever keyboard wrote their names', async () => {
+    await imported('products', ['Name,Price', 'چینی باہر,150']);
+    expect(await imported('products', ['Name,Price', 'چيني باهر,160'])).toMatchObject({ created: 0, updated: 1 });
+    expect(item('چینی باہر')).toMatchObject({ name: 'چینی باہر', salePrice: 160 });
+  });
+
   it('stay as they are when a list comes again, with what it had left out', async () => {
     const list = [HEAD, 'Milk,Pcs,Rs 100,,,,', 'Milk,Pcs,Rs 120,,,,'];
     expect(await imported('products', list)).toMatchObject({ created: 1, skipped: 1 });
@@ -214,6 +220,14 @@ describe('old sales', () => {
     expect(await imported('purchases', list, answers)).toMatchObject({ created: 1, errors: [] });
     expect(getPartiesByName('Rana').map(({ balance }) => balance)).toEqual([0, -30]);
     expect(getItemsByName('Pen').map(({ stock }) => stock)).toEqual([0, 2]);
+  });
+
+  it('name items that have another name now, also when they come again', async () => {
+    const list = ['Date,Item,Qty,Rate', '25/10/2025,Chai,2,200'];
+    const answers = { 'new item': 'renamed', 'renamed item: chai': `${TEA}` };
+    expect(await imported('sales', list, answers)).toMatchObject({ created: 1 });
+    expect(SAMPLE_TXNS.at(-1)?.items).toMatchObject([{ itemId: TEA, qty: 2 }]);
+    expect(await imported('sales', list, answers)).toMatchObject({ created: 0 });
   });
 
   it('whose numbers the new till has used get others, once', async () => {

@@ -132,6 +132,9 @@ export function matchColumns(
   return mapping;
 }
 
+/** Whether a heading can mean a field. */
+export const isNamedBy = (heading: string, column: ImportColumn): boolean => clearness(heading, column) >= 0;
+
 /** The place of a heading among the names of a field, the clearest first; below 0 when it names another thing. */
 function clearness(heading: string, column: ImportColumn): number {
   const names = namesOf(column);
