@@ -1,5 +1,6 @@
 // What people call their units. It serves what the program proposes where a unit is chosen, and what an import reads. What is
 // stored of an item's units means the same under any names.
+import { comparable } from '#basics/comparable';
 import type { UnitRow } from '../records/items';
 
 interface KnownUnit {
@@ -48,8 +49,7 @@ const BY_NAME = new Map(BY_SIZE.flatMap((unit) => unit.names.map((name) => [name
 
 /** The unit that people mean by a name such as "Ctn", "Boxes", "Pkt." or "Box (12 Pcs)". */
 function knownUnit(typed: string): KnownUnit | undefined {
-  const name = typed
-    .toLowerCase()
+  const name = comparable(typed)
     .replace(/\(.*\)$/, '')
     .trim()
     .replace(/\.$/, '');

@@ -243,7 +243,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Rows such as “Total” are? / [totals of other rows] / parties',
       'Spreadsheet programs drop a 0 in front. The phone of “Zain” is? / [03001234567] / 3001234567, as it is written',
       'A spreadsheet program left 3.0012E+09 of the phone of “Ali”. Such phones are? / lost, and left out / mended in the file first, and their rows stay out / whole: 03001200000',
-      '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      '500 for “Ali” (party) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',
       'create Omar: is owed Rs 200',
       'create Sana: owes Rs 700',
@@ -259,6 +259,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Sana,,Rs 700/-',
       'Total,,2900',
     ),
+    { 'side: party': 'owes' },
   ],
   [
     'parties plain',

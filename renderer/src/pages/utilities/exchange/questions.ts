@@ -11,6 +11,7 @@ import {
   getPartiesByName,
   getUnitShort,
 } from '#data/books';
+import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
@@ -125,7 +126,7 @@ const QUESTIONS: readonly Question[] = [
       if (namesake) return [];
       const totals = rows.filter(({ cells }) => {
         const name = cells.name ?? cells.item ?? '';
-        if (!TOTAL.test(name) || [getItemsByName, getPartiesByName].some((named) => named(name).length > 0))
+        if (!TOTAL.test(comparable(name)) || [getItemsByName, getPartiesByName].some((named) => named(name).length > 0))
           return false;
         // “Colgate Total” is a toothpaste.
         return OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
@@ -472,8 +473,9 @@ const QUESTIONS: readonly Question[] = [
       const amountIn = (row?: ListRow): number => figureIn(row?.cells.openingBalance) ?? 0;
       const sideOf = (row: ListRow): string => {
         if (!amountIn(row) || balanceIn(row.cells) !== undefined) return '';
-        const isSupplier = /supplier|vendor/i.test(textIn([row], 'type') || heading);
-        return textIn([row], 'side') || (isSupplier ? 'supplier' : 'customer');
+        const kind = textIn([row], 'type') || heading;
+        const [said = 'party'] = /supplier|customer/i.exec(kind.replace(/vendor/i, 'supplier')) ?? [];
+        return textIn([row], 'side') || said.toLowerCase();
       };
       return wordsIn(rows, sideOf).map(([about, unclear]) => {
         const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
@@ -673,6 +675,7 @@ const QUESTIONS: readonly Question[] = [
       const renamed = wordsIn(
         rows.filter(({ cells }) => cells[`renamed ${key}`]),
         ({ cells }) => cells[key] ?? '',
+        50,
       );
       if (renamed.length === 0) return [];
       const records =
@@ -910,7 +913,7 @@ const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode',
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
 
 /** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
-function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [string, ListRow[]][] {
+function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string, most = 12): [string, ListRow[]][] {
   const words = new Map<string, [string, ListRow[]]>();
   for (const row of rows) {
     const word = wordOf(row).trim();
@@ -918,8 +921,9 @@ function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [s
     if (known) known[1].push(row);
     else if (word) words.set(word.toLowerCase(), [word, [row]]);
   }
-  return words.size > 12 ? [] : [...words.values()];
+  return words.size > most ? [] : [...words.values()];
 }
+
 /** Stands for an empty cell among the words of a column. */
 const NOTHING = 'nothing';
 

@@ -1,4 +1,5 @@
 // From the sheet of a file to the headings and rows of its list, and to the field that each heading feeds.
+import { comparable } from '#basics/comparable';
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import { distinctNames } from '#services/spreadsheets/sheets';
 import { isOfSeveral } from '#shared/rules/unitNames';
@@ -173,8 +174,7 @@ function namesOf(column: ImportColumn): readonly string[] {
 /** The words of a heading in one order, so that "Price (Sale)" is the Sale Price, without those that say nothing. */
 const wordsOf = (text: string): string =>
   (
-    text
-      .toLowerCase()
+    comparable(text)
       .replaceAll('#', ' no ')
       .replaceAll('%', ' percent ')
       .replace(IN, '')
