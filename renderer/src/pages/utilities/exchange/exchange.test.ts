@@ -101,6 +101,14 @@ describe('products', () => {
     ]);
   });
 
+  it('keep a stock in pieces when their list comes again with prices for a dozen', async () => {
+    const list = ['Item Name,Unit,Sale Price,Stock', 'Pens,Dozen,216,15'];
+    await imported('products', list, { 'new packs': 'prices' });
+    expect(item('pens')).toMatchObject({ salePrice: 18, stock: 15 });
+    await imported('products', list);
+    expect(item('pens')).toMatchObject({ salePrice: 18, stock: 15 });
+  });
+
   it('are found whichever keyboard wrote their names', async () => {
     await imported('products', ['Name,Price', 'چینی باہر,150']);
     expect(await imported('products', ['Name,Price', 'چيني باهر,160'])).toMatchObject({ created: 0, updated: 1 });
@@ -150,7 +158,7 @@ describe('the balance of a party with a bill of 1,900 in the books', () => {
     ['300', 'opening', 2200],
     ['700', 'leave', 2000],
   ])('of %s in a list, as "%s", is %s then', async (listed, answer, balance) => {
-    await imported('parties', ['Name,Balance,Phone', `Asif,${listed},0300`], { balance: answer });
+    await imported('parties', ['Name,Balance,Phone', `Asif,${listed},0300`], { balance: answer, 'side: asif': 'owes' });
     expect(getPartiesByName('Asif')[0]).toMatchObject({ balance, phone: '0300' });
   });
 });

@@ -259,7 +259,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Sana,,Rs 700/-',
       'Total,,2900',
     ),
-    { 'side: party': 'owes' },
+    { 'side: ali': 'owes' },
   ],
   [
     'parties plain',

@@ -247,11 +247,8 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
     if (!isFilled(text)) continue;
     const figure = numberIn(label, text);
     const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
-    // An export has three decimals. The stored figure may have more.
-    Object.assign(
-      said,
-      item && per.size === 1 && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item),
-    );
+    // What a list says as the books do changes nothing, in whatever unit. An export has three decimals, and they may have more.
+    Object.assign(said, item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item));
   }
   for (const { key, label } of OTHER_FIGURES)
     if (isFilled(cells[key]) && ofRow.size === 1)

@@ -487,7 +487,14 @@ const QUESTIONS: readonly Question[] = [
         });
         const text = `${formatNum(amount)} for ${name} (${about}) means that`;
         const answers = [answer('owes', 1), answer('owed', -1)];
-        return { about, rows: unclear, text, answers, usual: about === 'customer' ? 'owes' : undefined };
+        return {
+          // Lists of customers and of suppliers may have the same headings. So the answer for one says nothing of the other.
+          about: about === 'party' ? textIn(unclear, 'name') : about,
+          rows: unclear,
+          text,
+          answers,
+          usual: about === 'customer' ? 'owes' : undefined,
+        };
       });
     },
   },
