@@ -190,12 +190,12 @@ describe('scanning', () => {
   });
 
   it('charges the tax that was chosen, also when the shop deletes or changes it before the sale is stored', async () => {
-    const taxRates = [{ id: 'gst', name: 'GST', rate: 10 }];
-    setSettings({ taxRates });
+    const gst = { id: 'gst', name: 'GST', rate: 10, type: 'GST' } as const;
+    setSettings({ taxRates: [gst] });
     const { checkout } = await openTill();
     checkout.applyBarcode('soap');
     checkout.update({ taxId: 'gst' });
-    for (const later of [[], [{ id: 'gst', name: 'GST', rate: 20 }]]) {
+    for (const later of [[], [{ ...gst, rate: 20 }]]) {
       setSettings({ taxRates: later });
       expect(checkout.getState().figures.grandTotal).toBe(11);
     }
