@@ -1,6 +1,6 @@
 // What a cashier does at a till: each deed in keys, and in what is meant by it.
 import fc from 'fast-check';
-import { GOODS, Meant, PARTIES, round, type Good } from './meant';
+import { EGGS, GOODS, Meant, PARTIES, round, type Good } from './meant';
 import type { Typist } from './typist';
 
 type Hand = (typist: Typist, meant: Meant, good: Good, n: number) => Promise<void>;
@@ -184,6 +184,30 @@ const DEEDS = {
     if (n % 2 === 0) await typist.press('Enter');
     meant.discount = n;
   },
+  'means rupees by a discount': async (typist, meant, _good, n) => {
+    if (meant.goods().length === 0) return;
+    await typist.press('Control+d');
+    await typist.type(n % 2 === 0 ? '150' : '12,5');
+    await typist.press(n % 3 === 0 ? 'F2' : 'Enter');
+    await typist.type(String(n));
+    meant.discount = n;
+  },
+  'sells dozens': async (typist, meant, _good, n) => {
+    if (meant.has(EGGS)) return;
+    await typist.scan(EGGS.code);
+    await typist.press('ArrowUp');
+    await typist.type(String(n));
+    await typist.press('Tab', 'Shift+Tab', ...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['d']));
+    meant.take(EGGS, 12 * n);
+  },
+  // Whoever names a customer may stay a part owing.
+  'takes the money first': async (typist, meant, good, n) => {
+    if (meant.party === null) await nameCustomer(typist, meant, good, n);
+    meant.received = 100 * n;
+    await typist.press('F4');
+    await typist.type(String(meant.received));
+    if (n % 2 === 0) await typist.press('Enter');
+  },
   'names the customer': nameCustomer,
   'names a new customer, and gives it up': async (typist, meant, _good, n) => {
     await typist.press('Alt+c');
@@ -290,6 +314,7 @@ export async function sell(typist: Typist, { steps, end }: Sale): Promise<Return
     await DEEDS[deed](typist, meant, goodNamed(good), n);
   }
   if (meant.goods().length === 0) await DEEDS.scans(typist, meant, goodNamed('Cola'), 1);
+  if (meant.received !== undefined && meant.party === null) await nameCustomer(typist, meant, goodNamed('Cola'), 1);
   await ENDS[end[0]](typist, meant, goodNamed(end[1]), end[2]);
   return meant.bill();
 }

@@ -16,11 +16,13 @@ export const GOODS: readonly Good[] = [
   { name: 'Tea', code: '1002', price: 120 },
   { name: 'Green Tea', code: 'GT-77', price: 180.5 },
   { name: 'Soap', code: '8964000000048', price: 10, wholesale: { from: 12, price: 9 } },
-  { name: 'Sugar', code: '1005', price: 149.5, isWeighed: true },
+  { name: 'Sugar', code: '1005', price: 149.5, isWeighed: true, wholesale: { from: 2, price: 140 } },
   { name: 'Brown Sugar', code: '1006', price: 320, isWeighed: true },
   // The last one of it, so the till tells that it runs out.
   { name: 'Saffron', code: '1007', price: 900, stock: 1 },
 ];
+/** Sold by the dozen only, though it is counted and priced by the piece. */
+export const EGGS: Good = { name: 'Eggs', code: '1008', price: 30 };
 export const PARTIES = ['Bilal', 'Nadia Khan', 'Bilal School'];
 
 /** What a customer is to pay for. */
@@ -39,6 +41,7 @@ export class Meant {
     this.takes = [];
     this.discount = 0;
     this.party = null;
+    this.received = undefined;
   }
 
   /** The price that somebody typed for an item, if it was this one. */
@@ -49,7 +52,7 @@ export class Meant {
 
   /** Each good with its quantity and what it costs. */
   goods(): [string, number, number][] {
-    return GOODS.flatMap((good): [string, number, number][] => {
+    return [...GOODS, EGGS].flatMap((good): [string, number, number][] => {
       const takes = this.takes.filter((take) => take.good === good);
       const qty = takes.reduce((sum, take) => sum + take.qty, 0);
       const listed = good.wholesale && qty >= good.wholesale.from ? good.wholesale.price : good.price;

@@ -5,7 +5,7 @@ import fc from 'fast-check';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SALES, isQuick, sell, type Sale } from './deeds';
-import { GOODS, PARTIES, round } from './meant';
+import { EGGS, GOODS, PARTIES, round } from './meant';
 import { startShop, type Shop } from './shop';
 import { forgetOpenSales } from './till';
 import { Typist, seeded } from './typist';
@@ -135,6 +135,8 @@ const FOUND: Sale[][] = [
 
 let shop: Shop;
 let till: Page;
+/** The sales so far that were charged as meant. */
+let agreed = 0;
 beforeAll(async () => {
   shop = await startShop();
   await stockUp();
@@ -167,6 +169,10 @@ async function stockUp(): Promise<void> {
     };
     await shop.write({ kind: 'createItem', form: { ...form, ...bulk } });
   }
+  const dozen = (await shop.write({ kind: 'createUnit', full: 'Dozen', short: 'Dz' })).changes.units?.put?.[0]?.id;
+  const { name: eggs, code: barcode, price: salePrice } = EGGS;
+  const form = { name: eggs, unitId, secondaryUnitId: dozen, conversionRate: 1 / 12, stock: 1e6, barcode, salePrice };
+  await shop.write({ kind: 'createItem', form });
   for (const name of PARTIES) await shop.write({ kind: 'createParty', form: { name, phone: '03001234567' } });
 }
 
@@ -211,7 +217,10 @@ async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
       if (!next || !isQuick(next)) await typist.seeSaved(() => storedSince(last).length > place);
     }
     expect(storedSince(last)).toEqual(meant);
+    agreed += sales.length;
+    if (TYPED_SALES) console.info(`${agreed} sales were charged as meant`);
   } catch (error) {
+    if (TYPED_SALES) console.info('Not so:', JSON.stringify([sales, pace]), String(error), typist.pressed.join(' '));
     await clearTill();
     throw new Error(`The keys were ${typist.pressed.join(' ')}`, { cause: error });
   }

@@ -179,7 +179,11 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds, wentTo 
     }
     lastTypedAt.current = 0;
     if (key === 'Escape') wentTo.current = undefined;
-    pressInFluent?.(event);
-    if (state.open && MOVES.test(key)) goTo(event);
+    flushSync(() => pressInFluent?.(event));
+    // In Fluent, this key only opens the list, and Enter after it would keep what was chosen before.
+    const first = state.open || key !== 'ArrowDown' ? undefined : getOptionById(marks.active() ?? '');
+    const isNextMeant = first !== undefined && state.selectedOptions.includes(first.value);
+    if (isNextMeant) marks.next();
+    if (isNextMeant || (state.open && MOVES.test(key))) goTo(event);
   };
 }
