@@ -218,6 +218,13 @@ const DEEDS = {
     await typist.press(...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['Backspace']));
     meant.party = n % 2 === 0 ? 'Nadia Khan' : null;
   },
+  'takes half a customer back': async (typist, meant, _good, n) => {
+    if (meant.goods().length === 0) return;
+    await typist.press('Alt+c');
+    await typist.type('Bil');
+    if (n % 2 === 0) await typist.press('F2');
+    await typist.press('Escape');
+  },
   'forgets the customer': async (typist, meant) => {
     await typist.press('Alt+c', 'Control+a', 'Backspace');
     meant.party = null;
@@ -226,6 +233,10 @@ const DEEDS = {
     await typist.press('F3');
     if ((await typist.look()).dialog.startsWith('Discard')) await typist.press('Tab', 'Enter');
     meant.forget();
+  },
+  'loses the page': async (typist, meant, _good, n) => {
+    // Takes as long as many other deeds.
+    if (n % 4 === 0 && meant.goods().length > 0) await typist.loadAnew();
   },
   'presses Enter once too often': async (typist, meant, good) => {
     await typist.goToSearch();

@@ -131,6 +131,32 @@ const FOUND: Sale[][] = [
   ],
   // Escape left a half name in the search box, and the sale wasn't stored.
   [{ steps: [['scans instead of a name', 'Cola', 1]], end: ['saves', 'Tea', 1] }],
+  // The arrow key down only opened the list of units, and Enter kept the old one: twelve eggs cost as much as one.
+  [{ steps: [['sells dozens', 'Cola', 2]], end: ['saves', 'Tea', 1] }],
+  // After F2 had refused half a name, Escape left it there.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 1],
+        ['names the customer', 'Cola', 1],
+        ['takes half a customer back', 'Cola', 2],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 3],
+        ['sells dozens', 'Cola', 3],
+        ['changes the price', 'Cola', 3],
+        ['gives a discount', 'Cola', 5],
+        ['takes the money first', 'Cola', 2],
+        ['loses the page', 'Cola', 4],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
 ];
 
 let shop: Shop;

@@ -69,6 +69,15 @@ export class Typist {
     }
   }
 
+  /** Loads the page anew, as after a crash, and looks for the sale that was open there. */
+  async loadAnew(): Promise<void> {
+    await this.wait(500);
+    this.pressed.push('(reload)');
+    await this.page.reload();
+    for (const patience = Date.now() + 20_000; Date.now() < patience && (await this.look()).isEmpty;)
+      await new Promise((done) => setTimeout(done, 10));
+  }
+
   /** Scans a code. The hand needs a moment to get there, and the computer may hold up the keys after so many of them. */
   async scan(code: string, ...pauses: number[]): Promise<void> {
     await this.wait(this.between(120, 600));

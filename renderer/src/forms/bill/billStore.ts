@@ -136,6 +136,9 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     apply(to, patch);
   };
 
+  const withoutRefusedParty = (draft: Draft): Draft =>
+    state.fault?.field === 'party' && draft.party && draft.partyId === null ? { ...draft, party: '' } : draft;
+
   /** Begins the next phase. `priceUpdateChanges` is for the one that asks about them. */
   const enter = (next: Phase, priceUpdateChanges: readonly PriceChange[] | null = null): void => {
     phase = next;
@@ -176,8 +179,9 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     takeBackTyped(): boolean {
       const { draft, search } = beforeTyping?.draft.id === state.draft.id ? beforeTyping : state;
       const isTyped = draft !== state.draft || search !== state.search;
-      // Where nothing was typed, it is what waits: a quantity for the next item, and a text that was left in the search box.
-      const before = isTyped || state.lock ? draft : withoutWaitingQty(draft);
+      // Where nothing was typed, it is what waits: a quantity for the next item, a text that was left in the search box, and
+      // a name that was refused, as no party has it.
+      const before = isTyped || state.lock ? draft : withoutRefusedParty(withoutWaitingQty(draft));
       const sought = isTyped ? search : '';
       beforeTyping = undefined;
       if (before === state.draft && sought === state.search) return false;

@@ -180,9 +180,9 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds, wentTo 
     lastTypedAt.current = 0;
     if (key === 'Escape') wentTo.current = undefined;
     flushSync(() => pressInFluent?.(event));
-    // In Fluent, this key only opens the list, and Enter after it would keep what was chosen before.
+    // In Fluent, this key only opens the list, and Enter after it would keep the old choice, or open a form.
     const first = state.open || key !== 'ArrowDown' ? undefined : getOptionById(marks.active() ?? '');
-    const isNextMeant = first !== undefined && state.selectedOptions.includes(first.value);
+    const isNextMeant = first && (!first.text || state.selectedOptions.includes(first.value));
     if (isNextMeant) marks.next();
     if (isNextMeant || (state.open && MOVES.test(key))) goTo(event);
   };
