@@ -192,6 +192,13 @@ const DEEDS = {
     await typist.type(String(n));
     meant.discount = n;
   },
+  'charges tax': async (typist, meant, _good, n) => {
+    await typist.press('Control+d', 'Tab');
+    await typist.type('17');
+    if (n % 3 === 0) await typist.press('Backspace', 'Backspace', '5');
+    if (n % 2 === 0) await typist.press('Enter');
+    meant.tax = n % 3 === 0 ? 5 : 17;
+  },
   'sells dozens': async (typist, meant, _good, n) => {
     if (meant.has(EGGS)) return;
     await typist.scan(EGGS.code);

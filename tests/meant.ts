@@ -29,6 +29,8 @@ export const PARTIES = ['Bilal', 'Nadia Khan', 'Bilal School'];
 export class Meant {
   private takes: { good: Good; qty: number; price: number | undefined }[] = [];
   discount = 0;
+  /** In percent, like the discount. */
+  tax = 0;
   party: string | null = null;
   received: number | undefined;
 
@@ -40,6 +42,7 @@ export class Meant {
   forget(): void {
     this.takes = [];
     this.discount = 0;
+    this.tax = 0;
     this.party = null;
     this.received = undefined;
   }
@@ -65,7 +68,8 @@ export class Meant {
     const goods = this.goods();
     const sum = goods.reduce((all, [, , cost]) => all + cost, 0);
     const discount = Math.round(round(sum * this.discount)) / 100;
-    const total = round(sum - discount);
+    const tax = Math.round(round((sum * (100 - this.discount) * this.tax) / 100)) / 100;
+    const total = round(sum - discount + tax);
     return { party: this.party, goods, total, paid: round(Math.min(total, this.received ?? total)) };
   }
 }
