@@ -192,11 +192,12 @@ const DEEDS = {
     await typist.type(String(n));
     meant.discount = n;
   },
+  // A choice that is left open at F2 changes the total, so the till asks for a second look at that.
   'charges tax': async (typist, meant, _good, n) => {
     await typist.press('Control+d', 'Tab');
     await typist.type('17');
     if (n % 3 === 0) await typist.press('Backspace', 'Backspace', '5');
-    if (n % 2 === 0) await typist.press('Enter');
+    await typist.press(n % 2 === 0 ? 'Enter' : 'Tab');
     meant.tax = n % 3 === 0 ? 5 : 17;
   },
   'sells dozens': async (typist, meant, _good, n) => {
@@ -204,7 +205,7 @@ const DEEDS = {
     await typist.scan(EGGS.code);
     await typist.press('ArrowUp');
     await typist.type(String(n));
-    await typist.press('Tab', 'Shift+Tab', ...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['d']));
+    await typist.press('Tab', 'Shift+Tab', ...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['d', 'Tab']));
     meant.take(EGGS, 12 * n);
   },
   // Whoever names a customer may stay a part owing.

@@ -1,5 +1,5 @@
 // The hands and eyes of a cashier, whose time doesn't pass by itself: a sale of a minute takes a second.
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { SEARCH_BOX } from './till';
 
 /** What a cashier sees at a glance. */
@@ -20,6 +20,7 @@ interface Screen {
 
 export class Typist {
   readonly pressed: string[] = [];
+  private keyboard: CDPSession | undefined;
   constructor(
     private readonly page: Page,
     /** Answers numbers from 0 to 1. */
@@ -86,8 +87,20 @@ export class Typist {
       const keys = `${code}\n`.slice(from, parts[place + 1]);
       this.pressed.push(`[${keys.trim()}]`);
       if (place > 0) await this.wait(this.between(60, 400));
-      await this.page.keyboard.type(keys);
+      await this.sendAll(keys);
     }
+  }
+
+  /** A scanner doesn't wait for the page between its keys. */
+  private async sendAll(keys: string): Promise<void> {
+    this.keyboard ??= await this.page.context().newCDPSession(this.page);
+    const { keyboard } = this;
+    await Promise.all(
+      [...keys].flatMap((text) => {
+        const key = text === '\n' ? { key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 } : { key: text, text };
+        return (['keyDown', 'keyUp'] as const).map((type) => keyboard.send('Input.dispatchKeyEvent', { type, ...key }));
+      }),
+    );
   }
 
   /** Goes to a line of the open list, and takes it. */
