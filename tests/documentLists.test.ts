@@ -57,6 +57,10 @@ it('opens filtered to the document that the search found, under the totals of al
   await office.getByRole('option', { name: /^INV-6/ }).click();
   await expect.poll(() => rowsInGrid(office)).toEqual([expect.stringMatching(/INV-6 \| Cash \| Rs 250 \| Rs 0$/)]);
   expect(await summary()).toEqual(['Total Sale Invoices', 'Rs 500', 'Received: Rs 500', 'Balance: Rs 0']);
+  // From the search on, no hand leaves the keyboard.
+  for (const key of ['ArrowDown', 'Enter']) await office.keyboard.press(key);
+  await office.getByRole('menuitem', { name: 'View / Edit' }).waitFor();
+  await office.keyboard.press('Escape');
 });
 
 it('converts an order whose party is gone for the party that it asks for', async () => {

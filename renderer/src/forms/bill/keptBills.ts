@@ -7,7 +7,7 @@ import type { Fields } from '#shared/erp/checks/values';
 import type { ItemRow } from '#shared/records/items';
 import type { StoredPaymentMethod } from '#shared/records/money';
 import type { BillDraft } from './draft';
-import { resolvedParty } from './party';
+import { withResolvedParty } from './party';
 import { isBoxRow, type CartRow } from './rows';
 
 const text = z.string();
@@ -120,8 +120,7 @@ const NOBODY = -1;
 
 /** The books may have changed since. An item that is gone leaves its name, for which another one can be picked. */
 const lookedUpAnew = <Draft extends BillDraft>(draft: Draft): Draft => ({
-  ...draft,
-  ...resolvedParty(draft),
+  ...withResolvedParty(draft),
   rows: draft.rows.map((row) => {
     const item = getItemById(row.itemId);
     return item ? inPacksOfToday(row, item) : { ...row, itemId: null };
