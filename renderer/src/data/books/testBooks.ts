@@ -3,7 +3,7 @@ import type { ErpDelta } from '#shared/erp/delta';
 import { openTestShop, type TestShop } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { TaxInvoicePayload, TaxSubmitResult } from '#shared/tax/invoice';
-import { getItemById } from './items';
+import { getItemById } from './mirror';
 import { ensureHistory, ensureHydrated, showOtherBooks } from './store';
 import { startTestHost } from './testHost';
 
