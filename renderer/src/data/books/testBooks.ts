@@ -4,7 +4,7 @@ import { openTestShop, type TestShop } from '#shared/erp/write/testShop';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import { addsUp } from '#shared/rules/bill';
 import type { TaxInvoicePayload, TaxSubmitResult } from '#shared/tax/invoice';
-import { getItemById } from './items';
+import { getItemById } from './mirror';
 import { ensureHistory, ensureHydrated, showOtherBooks } from './store';
 import { startTestHost } from './testHost';
 
