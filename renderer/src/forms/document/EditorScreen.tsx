@@ -77,7 +77,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
     else focusOn(page.current, { preventScroll: true });
   }, [number, lock, isPhone, firstBox]);
 
-  const boxKeys = useBoxKeys();
+  const boxKeys = useBoxKeys(searchRef);
   const maySetUp = can('settings', 'edit');
   const openSettings = maySetUp && lock !== 'rights' ? () => setOpened('settings') : undefined;
   const Rows = isPhone ? RowCards : CartTable;

@@ -14,7 +14,7 @@ import { useBillEntry, useBill } from './useBill';
 
 interface PartyAndPaymentProps {
   partyRef: Ref<HTMLInputElement>;
-  /** Called after a party was picked, to go on to the items, or to the amount of a payment. */
+  /** Called when it is known who pays, to go on to the items, or to the amount of a payment. */
   onPartyPicked: () => void;
   /** Each of these is absent if the user lacks the right to it. */
   onAddParty?: () => void;
@@ -142,6 +142,7 @@ export function PartyAndPayment({
               // A letter doesn't empty the box whose text was selected.
               if (phone || !value) entry.update({ phone });
             }}
+            onKeyDown={({ key }) => key === 'Enter' && onPartyPicked()}
           />
         </Field>
         <Field label={{ children: 'Payment Method', className: styles.label }} required className={styles.method}>
