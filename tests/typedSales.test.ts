@@ -156,6 +156,16 @@ const FOUND: Sale[][] = [
       end: ['saves', 'Tea', 1],
     },
   ],
+  // After a scan at the Save button the list of all items opened, and took the keys that were for the quantity.
+  [
+    {
+      steps: [
+        ['takes the money first', 'Cola', 8],
+        ['sells dozens', 'Cola', 3],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
   // All of that outlives its page.
   [
     {
