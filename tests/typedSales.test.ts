@@ -144,6 +144,29 @@ const FOUND: Sale[][] = [
       end: ['saves', 'Tea', 1],
     },
   ],
+  // A customer who had been taken out of the box came back with Escape, though the cashier had gone there anew.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 1],
+        ['names the customer', 'Cola', 2],
+        ['forgets the customer', 'Cola', 1],
+        ['takes half a customer back', 'Cola', 2],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
+  // After a scan at the Save button the list of all items opened, and took the keys that were for the quantity.
+  [
+    {
+      steps: [
+        ['takes the money first', 'Cola', 8],
+        ['sells dozens', 'Cola', 3],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
+  // All of that outlives its page.
   [
     {
       steps: [

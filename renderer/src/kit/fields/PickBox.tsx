@@ -158,7 +158,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     isTyped.current = true;
     setChosen(undefined);
     clearTimeout(opening.current);
-    opening.current = setTimeout(() => setOpen(true), OPENS_AFTER_MS);
+    // Unless the bill has taken the text out again: it was a scanned code.
+    opening.current = setTimeout(() => input.current?.value === text && setOpen(true), OPENS_AFTER_MS);
   };
   const pick = (option: Option | undefined): void => {
     close();
