@@ -67,7 +67,7 @@ it('converts an order whose party is gone for the party that it asks for', async
   await shop.write({ kind: 'createParty', form: { name: 'Gone' } });
   const partyId = numberIn(`SELECT id FROM companies WHERE name = 'Gone'`);
   const items = [{ itemId: numberIn('SELECT id FROM products'), qty: 1, unitId: 0, price: 250 }];
-  const order = { docKey: 'sale-order', isSale: true, ref: 'SO-1', date: '01/03/2025', total: 250 } as const;
+  const order = { docKey: 'sale-order', ref: 'SO-1', date: '01/03/2025', total: 250 } as const;
   await shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, partyId, items } });
   await shop.write({ kind: 'deleteParty', id: partyId });
 

@@ -41,7 +41,8 @@ const useStyles = makeStyles({
   },
   stacked: { flexDirection: 'column', alignItems: 'stretch' },
   stackedFields: { '& > .fui-Field': { flexBasis: '100%', maxWidth: 'none' } },
-  party: { flex: '1 1 280px', maxWidth: '360px', minWidth: 'min(280px, 100%)' },
+  // Ends where the search box above it does.
+  party: { flex: '1 1 280px', maxWidth: '520px', minWidth: 'min(280px, 100%)' },
   // On a phone it has a row for itself, above the settings button.
   aboveSettings: {
     [windowUpTo(480)]: { minWidth: `calc(100% + 32px + ${tokens.spacingHorizontalM})`, maxWidth: 'none' },
