@@ -19,6 +19,8 @@ export const MOST_PARTS = 8;
 /** Whether no hand is so fast. A quick one rolls three fingers, and some keyboards have a key for three zeros. */
 const isScanners = ({ keys, from, to }: Part): boolean => keys > 4 || (keys === 4 && to - from <= 60);
 
+const isButton = (target: EventTarget): boolean => 'localName' in target && target.localName === 'button';
+
 /**
  * Listens for scanners that type like a keyboard and end with Enter, wherever the focus is. A text ends with a scan if some
  * of it came faster than fingers type. As any of a scanner's keys may be held up, and a person may have typed before it,
@@ -41,7 +43,7 @@ export function listenForKeyboardWedgeScans(
     let last = parts.at(-1);
     if (isText && (!last || timeStamp - last.to > PAUSE_MS)) {
       // What is typed on a button may lead into a box.
-      const isOneText = last?.target === target || last?.target instanceof HTMLButtonElement;
+      const isOneText = last?.target === target || (last?.target && isButton(last.target));
       const before = isOneText ? parts.slice(1 - MOST_PARTS) : [];
       last = { code: '', takeBack: begin(event), target, from: timeStamp, to: timeStamp, keys: 0 };
       parts = [...before, last];
