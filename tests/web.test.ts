@@ -154,6 +154,11 @@ it('goes back from what is open, then to the page before, and never out of the p
   await back();
   await form.waitFor({ state: 'detached' });
   await page.getByRole('main').getByText('Green tea').first().waitFor();
+  await button('Quick add').click();
+  await page.getByRole('menuitem', { name: 'Sale Invoices' }).waitFor();
+  await back();
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await page.getByRole('main').getByText('Green tea').first().waitFor();
   await back();
   await expect.poll(() => rowsInGrid(page)).toHaveLength(2);
 

@@ -17,6 +17,8 @@ it.each([
   [' Ali r', ['Ali Raza']],
   ['555', ['Shop 555', 'Abid']],
   ['علی', ['چاۓ علی']],
+  // An Arabic keyboard has another ye.
+  ['علي', ['چاۓ علی']],
   ['tariq', []],
 ])('finds with "%s" what matches and nothing else, the best first', (typed, names) =>
   expect(

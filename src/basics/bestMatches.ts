@@ -1,9 +1,11 @@
+import { comparable } from './comparable';
+
 /** How well a text matches what was typed. The higher, the better. */
 const MATCH = { none: 0, inside: 1, word: 2, start: 3, whole: 4 };
 
 /**
  * How well a text matches what was typed: best when they are the same, then when it begins with it, then when one of its
- * words does, then when it contains it. Both are in lower case.
+ * words does, then when it contains it. Both are `comparable`.
  */
 function matchOf(text: string, typed: string): number {
   let at = text.indexOf(typed);
@@ -26,14 +28,14 @@ export function bestMatches<Row>(
   textOf: (row: Row) => string,
   othersOf?: (row: Row) => string,
 ): readonly Row[] {
-  const sought = typed.trim().toLowerCase();
+  const sought = comparable(typed.trim());
   if (!sought) return rows;
   const found: Row[][] = [];
   const add = (place: number, row: Row): void => void (found[place] ??= []).push(row);
   for (const row of rows) {
-    const match = matchOf(textOf(row).toLowerCase(), sought);
+    const match = matchOf(comparable(textOf(row)), sought);
     if (match !== MATCH.none) add(MATCH.whole - match, row);
-    else if (othersOf?.(row).toLowerCase().includes(sought)) add(MATCH.whole, row);
+    else if (othersOf && comparable(othersOf(row)).includes(sought)) add(MATCH.whole, row);
   }
   return found.flat();
 }

@@ -185,7 +185,8 @@ export class BridgeServer {
       // Asked last, because somebody may have signed in during the check.
       if (this.isOver(page)) throw new Error(LOAD_ANEW);
       const result = await handler(page, ...unpacked);
-      page.send({ answer: number, result });
+      // What waited until somebody else was in has been read with their rights.
+      if (!this.isOver(page)) page.send({ answer: number, result });
     } catch (error) {
       page.send({ answer: number, error: this.explain(error, channel) });
     }

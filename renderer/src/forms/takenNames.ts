@@ -21,7 +21,7 @@ const LISTS = {
 export function takenName(kind: keyof typeof LISTS, typed: string, ownId?: number): string | undefined {
   const name = normLower(typed);
   const others = LISTS[kind]().filter(({ id }) => id !== ownId);
-  const isTaken = others.some((one) => one.name.toLowerCase() === name);
+  const isTaken = others.some((one) => normLower(one.name) === name);
   return isTaken ? `${kind === 'account' ? 'An' : 'A'} ${kind} with this name already exists` : undefined;
 }
 

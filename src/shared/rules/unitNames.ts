@@ -1,5 +1,6 @@
 // What people call their units. It serves what the program proposes where a unit is chosen, and what an import reads. What is
 // stored of an item's units means the same under any names.
+import { comparable } from '#basics/comparable';
 import type { UnitRow } from '../records/items';
 
 interface KnownUnit {
@@ -14,13 +15,13 @@ const UP_TO_A_KILO: readonly KnownUnit[] = [
   { kind: 'measure', names: ['mm'] },
   { kind: 'measure', names: ['ml'] },
   { kind: 'measure', names: ['cm'] },
-  { kind: 'measure', names: ['g', 'gm', 'gram'] },
-  { kind: 'piece', names: ['pcs', 'pc', 'piece', 'nos', 'no', 'unit', 'each', 'ea', 'عدد'] },
+  { kind: 'measure', names: ['g', 'gm', 'gram', 'گرام'] },
+  { kind: 'piece', names: ['pcs', 'pc', 'piece', 'nos', 'no', 'unit', 'each', 'ea', 'عدد', 'دانہ'] },
   { kind: 'piece', names: ['btl', 'bottle'] },
   { kind: 'piece', names: ['can'] },
-  { kind: 'measure', names: ['m', 'mtr', 'meter', 'metre'] },
-  { kind: 'measure', names: ['l', 'ltr', 'litre', 'liter'] },
-  { kind: 'measure', names: ['kg', 'kgs', 'kilo', 'kilogram'] },
+  { kind: 'measure', names: ['m', 'mtr', 'meter', 'metre', 'میٹر'] },
+  { kind: 'measure', names: ['l', 'ltr', 'litre', 'liter', 'لیٹر'] },
+  { kind: 'measure', names: ['kg', 'kgs', 'kilo', 'kilogram', 'کلو'] },
 ];
 const PACKS: readonly KnownUnit[] = [
   { names: ['pair'] },
@@ -29,15 +30,15 @@ const PACKS: readonly KnownUnit[] = [
   { names: ['jar'] },
   { names: ['set'] },
   { names: ['pkt', 'packet', 'pack'] },
-  { kind: 'of several', names: ['dz', 'dzn', 'doz', 'dozen'] },
+  { kind: 'of several', names: ['dz', 'dzn', 'doz', 'dozen', 'درجن'] },
   { names: ['roll'] },
   { names: ['bdl', 'bundle'] },
   { names: ['tray'] },
   { names: ['bag', 'sack', 'bori'] },
-  { kind: 'of several', names: ['box', 'bx'] },
+  { kind: 'of several', names: ['box', 'bx', 'ڈبہ'] },
   { kind: 'of several', names: ['case'] },
-  { kind: 'of several', names: ['crt', 'crate', 'peti'] },
-  { kind: 'of several', names: ['ctn', 'cart', 'carton'] },
+  { kind: 'of several', names: ['crt', 'crate', 'peti', 'پیٹی'] },
+  { kind: 'of several', names: ['ctn', 'cart', 'carton', 'کارٹن'] },
   { kind: 'measure', names: ['ton'] },
 ];
 /** The shop's own names stand between a metre and a strip: a thaan holds metres, and a strip holds golis. */
@@ -48,8 +49,7 @@ const BY_NAME = new Map(BY_SIZE.flatMap((unit) => unit.names.map((name) => [name
 
 /** The unit that people mean by a name such as "Ctn", "Boxes", "Pkt." or "Box (12 Pcs)". */
 function knownUnit(typed: string): KnownUnit | undefined {
-  const name = typed
-    .toLowerCase()
+  const name = comparable(typed)
     .replace(/\(.*\)$/, '')
     .trim()
     .replace(/\.$/, '');

@@ -1,3 +1,4 @@
+import { comparable } from '#basics/comparable';
 import {
   BANK_ACCOUNTS,
   CHEQUES,
@@ -99,7 +100,7 @@ export function searchEverything(
   mayOpen: MayOpen = everything,
   withHistory = true,
 ): SearchResult[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = comparable(query.trim());
   if (!wanted) return [];
   const ranking: Ranking = createRanking(limit);
   const offer = (score: number, hit: SearchHit): void => ranking.offer(score, hit.label, () => hit);

@@ -1,8 +1,10 @@
+import { comparable } from '#basics/comparable';
+
 /** Searches many texts at once. They are joined into one string, which is far faster to search than each by itself. */
 interface TextIndex {
   /**
    * Reports each text that contains the query, in order, with its score, and then those that have its words in another
-   * order or with others between. The query is in lower case. Texts that score less than `least` may be left out.
+   * order or with others between. The query is `comparable`. Texts that score less than `least` may be left out.
    */
   find(query: string, report: (place: number, score: number) => void, least?: number): void;
 }
@@ -11,7 +13,7 @@ const BETWEEN = '\0';
 const SCORES = { same: 100, begins: 70, contains: 45, hasWords: 41 };
 
 export function createTextIndex(texts: readonly string[]): TextIndex {
-  const all = `${BETWEEN}${texts.join(BETWEEN)}${BETWEEN}`.toLowerCase();
+  const all = comparable(`${BETWEEN}${texts.join(BETWEEN)}${BETWEEN}`);
   // Where each text ends in the joined string. A text can get longer in lower case, so the ends are read from the
   // result.
   const ends = new Uint32Array(texts.length);
@@ -51,7 +53,7 @@ export function createTextIndex(texts: readonly string[]): TextIndex {
 
 /** How well a name matches a query: as `matchScore` says, or less when it only has all of its words. */
 export const nameScore = (query: string, name: string): number =>
-  matchScore(query, name) || wordScore(query.split(' '), name.toLowerCase());
+  matchScore(query, name) || wordScore(query.split(' '), comparable(name));
 
 /** Whether each of several words begins some word of the text: "bilal 5b" for "Bilal class 5B". */
 const wordScore = (words: readonly string[], text: string): number =>
@@ -59,10 +61,10 @@ const wordScore = (words: readonly string[], text: string): number =>
 
 /**
  * How well a text matches a query: highest when they are the same, less when it begins with the query, still less when
- * it contains it, else 0. The query is trimmed and in lower case.
+ * it contains it, else 0. The query is trimmed and `comparable`.
  */
 export function matchScore(query: string, text: string): number {
-  const lower = text.toLowerCase();
+  const lower = comparable(text);
   const at = lower.indexOf(query);
   return at < 0 ? 0 : scoreOf(at === 0, lower.length === query.length);
 }

@@ -1,3 +1,4 @@
+import { comparable } from '#basics/comparable';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
 import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
@@ -27,7 +28,7 @@ export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
  * also found by what its label says. By ascending id.
  */
 export const getItemsByText = (text: string): readonly ItemRow[] =>
-  text.trim() ? itemsByText(text.trim().toLowerCase()) : [];
+  text.trim() ? itemsByText(comparable(text.trim())) : [];
 
 /** Those of them that carry the text as a code, not just as their name or on a label. */
 export const getItemsByCode = (text: string): readonly ItemRow[] =>

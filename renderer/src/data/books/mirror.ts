@@ -1,3 +1,4 @@
+import { comparable } from '#basics/comparable';
 import { firstIndex } from '#basics/firstIndex';
 import type { BookChanges, DomainDelta, LedgerTable, MasterChanges, MasterList } from '#shared/erp/delta';
 import type { BusinessData, ErpDomain, ErpSnapshot } from '#shared/erp/snapshot';
@@ -104,8 +105,8 @@ export const NON_LEDGER_DOCS: Record<NonLedgerDocKey, NonLedgerDocRow[]> = {
 };
 export const FISCAL_YEAR_CLOSE: { current: FiscalYearClose | null } = { current: null };
 
-/** The form in which names are compared: neither letter case nor blanks around them count. */
-export const normLower = (name: string): string => tidyName(name).toLowerCase();
+/** The form in which names are compared: neither letter case nor blanks around them count, nor the keyboard. */
+export const normLower = (name: string): string => comparable(tidyName(name));
 
 // How lookups find rows, at the same cost in a small shop and a large one.
 export const partyById = parties.byId;
@@ -124,7 +125,7 @@ export const itemById = items.byId;
 export const itemsByName = items.findBy((item) => [normLower(item.name)]);
 export const itemsByText = items.findBy((item) => {
   const codes = codesOfItem(item);
-  return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name].map((text) => text.toLowerCase());
+  return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name].map(comparable);
 });
 export const bankAccountById = bankAccounts.byId;
 export const chequeById = cheques.byId;

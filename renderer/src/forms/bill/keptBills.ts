@@ -91,7 +91,8 @@ export async function takeKeptBill<Draft extends BillDraft>(
     try {
       const isStored = await isDraftStored(id);
       const { data: draft } = schema.safeParse(content);
-      if (!isStored && draft) return { draft: lookedUpAnew(draft), author };
+      // By another id, which somebody has put into it, it could pass for stored when it is saved.
+      if (!isStored && draft) return { draft: lookedUpAnew({ ...draft, id }), author };
       dropDraft(id);
       notify(isStored ? STORED : LOST);
     } catch {

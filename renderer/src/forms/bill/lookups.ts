@@ -1,5 +1,5 @@
 import { bestMatches } from '#basics/bestMatches';
-import { ITEMS, PARTIES, getItemsByCode, getItemsByText } from '#data/books';
+import { ITEMS, PARTIES, getItemsByCode, getItemsByText, normLower } from '#data/books';
 import { getSettings, sellsWithoutStock } from '#data/settings/settingsStore';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import type { ItemRow } from '#shared/records/items';
@@ -36,9 +36,9 @@ export const isBoxScan = (item: ItemRow, text: string): boolean =>
 
 /** The party with this whole name or number. None if several have it: the bill would be somebody else's. */
 export function findExactPartyMatch(text: string, among: readonly PartyRow[] = PARTIES): PartyRow | undefined {
-  const [name, number] = [text.trim().toLowerCase(), soughtText(text.trim())];
+  const [name, number] = [normLower(text), soughtText(text.trim())];
   const isMeant = (party: PartyRow): boolean =>
-    party.name.trim().toLowerCase() === name || partyNumbers(party).split('\n').includes(number);
+    normLower(party.name) === name || partyNumbers(party).split('\n').includes(number);
   const found = name === '' ? [] : among.filter(isMeant);
   return found.length === 1 ? found[0] : undefined;
 }

@@ -1,3 +1,4 @@
+import { comparable } from '#basics/comparable';
 import { useCallback, useMemo, useState } from 'react';
 import { bestMatches } from '#basics/bestMatches';
 import { PickBox } from './PickBox';
@@ -34,9 +35,9 @@ export function ChoiceBox({ choices, value, onChange, ...field }: ChoiceBoxProps
   };
   const leave = (): void => {
     if (!isTyping) return;
-    const name = typed.trim().toLowerCase();
+    const name = comparable(typed.trim());
     const found = name ? options(name) : [];
-    const meant = found.length > 1 ? found.filter(({ text }) => text.toLowerCase() === name) : found;
+    const meant = found.length > 1 ? found.filter(({ text }) => comparable(text) === name) : found;
     choose(meant.length === 1 && meant[0] ? meant[0].key : '');
   };
   return (

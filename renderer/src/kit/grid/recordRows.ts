@@ -1,3 +1,4 @@
+import { comparable } from '#basics/comparable';
 import {
   orderingOf,
   type GridColumn,
@@ -88,7 +89,7 @@ function listingOf<T>(
 ): Listing<T> {
   const { searchText } = table;
   const rowOf = (entry: Entry<T>): GridRow => (entry.row ??= formatRow(table, entry.record));
-  const textOf = (entry: Entry<T>): string => (entry.text ??= searchText?.(entry.record).toLowerCase() ?? '');
+  const textOf = (entry: Entry<T>): string => (entry.text ??= comparable(searchText?.(entry.record) ?? ''));
   const orders = new Map<string, LazyOrder<Entry<T>>>();
   let sample: readonly GridRow[] | undefined;
   let prepared = 0;
@@ -106,7 +107,7 @@ function listingOf<T>(
   }
 
   function rows(search: string, sort: GridSort | undefined): ListRows<T> {
-    const sought = searchText ? search.toLowerCase() : '';
+    const sought = searchText ? comparable(search) : '';
     const matches = (entry: Entry<T>): boolean => textOf(entry).includes(sought);
     const found = once(() => (sought ? entries.filter(matches) : entries));
     const whole = orderBy(sort);

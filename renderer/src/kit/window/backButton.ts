@@ -30,7 +30,7 @@ export function followBackButton(mayLeave: () => boolean): () => void {
   };
   const answer = (): void => {
     if (history.state === AHEAD) return;
-    const isDone = layers.toReversed().some((back) => back() !== false);
+    const isDone = closeList() || layers.toReversed().some((back) => back() !== false);
     if (isDone || !mayLeave()) history.forward();
     else history.back();
   };
@@ -42,4 +42,11 @@ export function followBackButton(mayLeave: () => boolean): () => void {
     removeEventListener('click', goAhead, true);
     removeEventListener('keydown', goAhead, true);
   };
+}
+
+/** Closes the menu or list that has the focus, as Escape does, and answers whether there was one. */
+function closeList(): boolean {
+  const open = document.activeElement?.closest('[role=menu], [role=combobox][aria-expanded=true]');
+  if (open) document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  return Boolean(open);
 }

@@ -14,7 +14,7 @@ import {
   windowUpTo,
 } from '#kit';
 import { figuresAlike } from '#kit/page/Figure';
-import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
+import { CARDS_WIDTH, Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { CardGridButtons } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
 import { toNumber } from '#shared/rules/amounts';
@@ -49,7 +49,13 @@ const POINTS_TABLE: ListTable<PartyPoints> = {
 };
 
 const useStyles = makeStyles({
-  page: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, height: '100%' },
+  page: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalM,
+    height: '100%',
+    maxWidth: CARDS_WIDTH,
+  },
   // A short window scrolls rather than squeeze the grid away.
   points: {
     flex: '1 0 300px',

@@ -1,3 +1,4 @@
+import { comparable } from '#basics/comparable';
 import {
   ADJUSTMENTS,
   ITEMS,
@@ -123,10 +124,10 @@ export const ADJUSTMENT_HISTORY = report<AdjustmentRow>({
   id: ({ id }) => id,
   itemOf: ({ itemId }) => itemId,
   rows({ span: { from = -Infinity, to = Infinity }, itemQuery }) {
-    const sought = itemQuery.trim().toLowerCase();
+    const sought = comparable(itemQuery.trim());
     return ADJUSTMENTS.filter(({ date, itemId }) => {
       const day = parseDmy(date);
-      return day >= from && day <= to && nameOfItem(itemId).toLowerCase().includes(sought);
+      return day >= from && day <= to && comparable(nameOfItem(itemId)).includes(sought);
     });
   },
   tiles(lines) {

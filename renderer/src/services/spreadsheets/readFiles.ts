@@ -47,8 +47,8 @@ function textOf(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    // Spreadsheet programs on Windows save plain "CSV" files in this encoding.
-    return new TextDecoder('windows-1252').decode(bytes);
+    // Spreadsheet programs on Windows save plain "CSV" files in the code page for Urdu, which has the accents of French, too.
+    return new TextDecoder('windows-1256').decode(bytes);
   }
 }
 

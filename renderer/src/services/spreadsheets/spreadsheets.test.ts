@@ -165,6 +165,13 @@ describe('a CSV file', () => {
     expect((await parse(content)).rows).toEqual([{ Name: 'Café', Code: '00123', Date: '5/3/2025' }]);
   });
 
+  it('may have Urdu in the code page of Windows', async () => {
+    const urdu = Buffer.from([0x8d, 0xc7, 0xc6, 0xff]);
+    expect((await parse(Buffer.concat([Buffer.from('Name,Code\n'), urdu, Buffer.from(',7')]))).rows).toEqual([
+      { Name: 'چائے', Code: '7' },
+    ]);
+  });
+
   it('may be a web page with a table, as other programs write an ".xls" file', async () => {
     const rowOf = (...texts: string[]): string => `<tr><td>${texts.join('</td><td>')}</td></tr>`;
     const page = `<html><body><table>${rowOf('Name', 'Code')}${rowOf('Salt &amp; Pepper', '00123')}</table></body></html>`;

@@ -72,12 +72,17 @@ async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Pr
   return new Map(rows.map(({ itemId, quantity }) => [itemId, quantity]));
 }
 
-/** Takes back the stock that a document's lines moved, even when that leads below zero. */
+/** Takes back the stock that a document's stored lines moved, even when that leads below zero. */
 export async function undoStockMoves(
   exec: ErpExecutor,
-  lines: readonly CountedLine[],
+  { table, pk }: { table: 'sales' | 'purchases'; pk: number },
   sign: 1 | -1,
 ): Promise<SqlStatement[]> {
+  const lines = await exec.query<CountedLine>(
+    `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId
+      FROM ${table === 'sales' ? 'sale_items WHERE sale_id' : 'purchase_items WHERE purchase_id'} = ?`,
+    [pk],
+  );
   const baseQtys = await resolveBaseUnitQtys(exec, lines);
   return lines.map((line, i) => ({
     sql: `UPDATE warehouses_products SET quantity = quantity - ? WHERE ${OF_ITEM}`,

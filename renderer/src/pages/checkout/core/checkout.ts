@@ -146,7 +146,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       });
     }
     const shown = getState();
-    change(withResolvedParty);
+    // No change by itself: after a name that is refused, Escape puts back the party that was typed over.
+    store.show(withResolvedParty(shown.draft));
     const picked = operations.leaveItems();
     const unread = partyWithUnreadPrices(getState().draft);
     if (unread !== null && !(await waitForPartyPrices(unread))) return;

@@ -1,3 +1,4 @@
+import { comparable } from '#basics/comparable';
 import { ITEMS, formatRs, getItemById, type ItemFigures } from '#data/books';
 import { LARGEST_NUMBER, priceOfOne, roundToPaisas, toNumber, tooLarge, withoutDust } from '#shared/rules/amounts';
 import { shownStock } from '#shared/rules/stock';
@@ -71,8 +72,8 @@ export const editedRows = (rows: readonly BulkRow[], edits: BulkEdits): readonly
   });
 
 export function findRows(rows: readonly BulkRow[], search: string): readonly BulkRow[] {
-  const sought = search.trim().toLowerCase();
-  return sought ? rows.filter(({ name }) => name.toLowerCase().includes(sought)) : rows;
+  const sought = comparable(search.trim());
+  return sought ? rows.filter(({ name }) => comparable(name).includes(sought)) : rows;
 }
 
 /**

@@ -112,7 +112,7 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'date',
         label: 'Date',
         required: true,
-        alsoCalled: `Bill Date, ${named} Date, Voucher Date, Day, Tareekh, تاریخ`,
+        alsoCalled: `Bill Date, Date & Time, ${named} Date, Voucher Date, Day, Tareekh, تاریخ`,
       },
       {
         key: 'party',
@@ -123,7 +123,8 @@ function makeLedgerDomain({ key, docKey, fallbackPrefix, partyLabel, named }: Le
         key: 'item',
         label: 'Item',
         required: true,
-        alsoCalled: 'Item Name, Product, Service, Product Name, Description, Particulars, آئٹم, چیز, تفصیل',
+        alsoCalled:
+          'Item Name, Product, Service, Product Name, Title, Book, Description, Particulars, آئٹم, چیز, تفصیل',
       },
       { key: 'qty', label: 'Quantity', required: true, namesUnit: true, alsoCalled: `${named} Qty, تعداد, مقدار` },
       { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit of Measure, Packing, یونٹ' },
@@ -405,6 +406,7 @@ function lineIn({ cells, leftOut }: ListRow): BillLine {
   if (!itemName) throw new Refusal('item is required');
   const item = itemOfLine(cells);
   if (!item && !cells['new item']) throw new Refusal(`item '${itemName}' not found — import Products first`);
+  if (!isFilled(cells.qty)) throw new Refusal('quantity is required');
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0) throw new Refusal('quantity must be greater than zero');
   const amount = isFilled(cells.amount) ? cells.amount : cells.total;

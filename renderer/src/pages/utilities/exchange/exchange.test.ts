@@ -101,6 +101,20 @@ describe('products', () => {
     ]);
   });
 
+  it('keep a stock in pieces when their list comes again with prices for a dozen', async () => {
+    const list = ['Item Name,Unit,Sale Price,Stock', 'Pens,Dozen,216,15'];
+    await imported('products', list, { 'new packs': 'prices' });
+    expect(item('pens')).toMatchObject({ salePrice: 18, stock: 15 });
+    await imported('products', list);
+    expect(item('pens')).toMatchObject({ salePrice: 18, stock: 15 });
+  });
+
+  it('are found whichever keyboard wrote their names', async () => {
+    await imported('products', ['Name,Price', 'چینی باہر,150']);
+    expect(await imported('products', ['Name,Price', 'چيني باهر,160'])).toMatchObject({ created: 0, updated: 1 });
+    expect(item('چینی باہر')).toMatchObject({ name: 'چینی باہر', salePrice: 160 });
+  });
+
   it('stay as they are when a list comes again, with what it had left out', async () => {
     const list = [HEAD, 'Milk,Pcs,Rs 100,,,,', 'Milk,Pcs,Rs 120,,,,'];
     expect(await imported('products', list)).toMatchObject({ created: 1, skipped: 1 });
@@ -144,7 +158,7 @@ describe('the balance of a party with a bill of 1,900 in the books', () => {
     ['300', 'opening', 2200],
     ['700', 'leave', 2000],
   ])('of %s in a list, as "%s", is %s then', async (listed, answer, balance) => {
-    await imported('parties', ['Name,Balance,Phone', `Asif,${listed},0300`], { balance: answer });
+    await imported('parties', ['Name,Balance,Phone', `Asif,${listed},0300`], { balance: answer, 'side: asif': 'owes' });
     expect(getPartiesByName('Asif')[0]).toMatchObject({ balance, phone: '0300' });
   });
 });
@@ -214,6 +228,14 @@ describe('old sales', () => {
     expect(await imported('purchases', list, answers)).toMatchObject({ created: 1, errors: [] });
     expect(getPartiesByName('Rana').map(({ balance }) => balance)).toEqual([0, -30]);
     expect(getItemsByName('Pen').map(({ stock }) => stock)).toEqual([0, 2]);
+  });
+
+  it('name items that have another name now, also when they come again', async () => {
+    const list = ['Date,Item,Qty,Rate', '25/10/2025,Chai,2,200'];
+    const answers = { 'new item': 'renamed', 'renamed item: chai': `${TEA}` };
+    expect(await imported('sales', list, answers)).toMatchObject({ created: 1 });
+    expect(SAMPLE_TXNS.at(-1)?.items).toMatchObject([{ itemId: TEA, qty: 2 }]);
+    expect(await imported('sales', list, answers)).toMatchObject({ created: 0 });
   });
 
   it('whose numbers the new till has used get others, once', async () => {

@@ -243,7 +243,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Rows such as “Total” are? / [totals of other rows] / parties',
       'Spreadsheet programs drop a 0 in front. The phone of “Zain” is? / [03001234567] / 3001234567, as it is written',
       'A spreadsheet program left 3.0012E+09 of the phone of “Ali”. Such phones are? / lost, and left out / mended in the file first, and their rows stay out / whole: 03001200000',
-      '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
+      '500 for “Ali” (party) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       'create Zain: is owed Rs 1,500 · Phone: 03001234567',
       'create Omar: is owed Rs 200',
       'create Sana: owes Rs 700',
@@ -259,6 +259,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Sana,,Rs 700/-',
       'Total,,2900',
     ),
+    { 'side: ali': 'owes' },
   ],
   [
     'parties plain',
@@ -402,7 +403,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'bills',
     [
-      'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party',
+      'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party / mean one with another name',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · after Rs 50 discount · cash',
@@ -757,5 +758,43 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'G2:G3',
     ),
     { shelf: 'change', money: 'change' },
+  ],
+  [
+    'a discount for each book of a bill, and its freight',
+    [
+      'The books have no item called “Freight”. Bills that name it? / stay out / [come in with a new item] / mean one with another name',
+      ...WITH_THESE_BILLS,
+      'create Asif: Purchase of 25 October 2026 · 10 Pcs Tea at Rs 325, 4 Kg Sugar at Rs 840, 1 Freight at Rs 150 · Rs 6,760 · on credit',
+    ],
+    'purchases',
+    csvOf(
+      'Date,Supplier,Item,Qty,Rate,Disc %,Net Amount,Payment',
+      ...['25/10/2026,Asif,Tea,10,500,35,3250,credit', ',,Sugar,4,1200,30,3360,', ',,Freight,,,,150,'],
+    ),
+    { 'new item': 'add', shelf: 'change', money: 'change' },
+  ],
+  [
+    'wholesale prices',
+    [
+      'The wholesale price 180 of “Tea” is for who buys? / 6 or more / [12 or more] / 24 or more / nobody: leave it out',
+      'update Tea: sells at Rs 200 a Pcs · Rs 180 (before: none) from 12 · 20 in stock',
+    ],
+    'products',
+    csvOf('Item,Retail,Wholesale', 'Tea,200,180'),
+    { 'wholesale from': '12' },
+  ],
+  [
+    'stock in two columns',
+    [
+      'Products without a unit, such as “Pens”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen / no unit',
+      'Sale Price 60 of “Fanta” means? / [60 a Pcs] / 60 a Ctn',
+      "The list has another stock than the books: 54 instead of 48 for “Fanta”? / Leave the stock as it is / [Set it to the list's]",
+      'update Fanta: sells at Rs 60 a Pcs · costs Rs 50 · 54 (before: 48) in stock',
+      'create Pens: sells at Rs 20 a Pcs · 7 in stock',
+      "Row 3: stock '3 Ctn 5' is not a plain number. Write the number alone, and its unit in the column for units",
+    ],
+    'products',
+    csvOf('Item,Price,Stock Ctn,Stock Pcs', 'Fanta,60,2,6', 'Pens,20,0,7', 'Ink,50,3,5'),
+    { stock: 'set' },
   ],
 ])('shows %s', (_name, shown, list, file, answers) => expect(shownOf(list, file, answers)).toEqual(shown));

@@ -14,7 +14,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { clearRecordOf, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+import { clearRecordOf, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 
 /** The texts that follow the balance in an imported or exported list. */
 const OTHER_TEXTS = PARTY_TEXTS.filter((field) => field !== 'name' && field !== 'phone');
@@ -69,7 +69,7 @@ export const PARTY_LIST: ImportExportDomain = {
   gather: partiesIn,
   plan(rows) {
     const party = rows[0] && recordOf(rows[0], PARTY_FINDER);
-    const { said, leftOut } = saidBy(rows, fieldsIn);
+    const { said, leftOut } = saidBy(rows, (row) => fieldsIn(row, party));
     const { name } = said;
     // Every party can be a customer and a supplier, so the column "type" isn't stored.
     const changes = changesOf(party ?? {}, said);
@@ -192,13 +192,13 @@ const textOf = (field: PartyText, text = ''): string =>
   codeIn(PARTY_FIELDS[field].tellsApart ? inLatinDigits(text) : text);
 
 /** What one row says about its party. */
-function fieldsIn({ cells, leftOut }: ListRow): PartyForm {
+function fieldsIn({ cells, leftOut }: ListRow, party: PartyRow | undefined): PartyForm {
   const { name = '', openingBalance = '', side = '' } = cells;
   const why = leftOut ?? whyShortened(PARTY_TEXTS.map((field) => cells[field] ?? ''));
   if (why) throw new Refusal(why);
   if (!name.trim()) throw new Refusal('party name is required');
   const texts = Object.entries(eachPartyText((field) => textOf(field, cells[field]))).filter(([, text]) => text);
-  const said = { ...Object.fromEntries(texts), name: name.trim() };
+  const said = { ...Object.fromEntries(texts), name: nameFor(name.trim(), party) };
   if (!isFilled(openingBalance)) return said;
   const balance = balanceIn(cells);
   if (balance === undefined)

@@ -29,7 +29,7 @@ import {
   type ImportExportDomain,
   type ListRow,
 } from './domain';
-import { clearRecordOf, gatherBy, recordOf, saidBy, tell, type Facts, type Finder } from './records';
+import { clearRecordOf, gatherBy, nameFor, recordOf, saidBy, tell, type Facts, type Finder } from './records';
 import {
   isPackOf,
   ownUnitOf,
@@ -117,7 +117,7 @@ const OTHER_FIGURES = [
   { key: 'boxPrice', label: 'Second Unit Price' },
   { key: 'packCost', label: 'Second Unit Cost' },
   { key: 'mrp', label: 'MRP' },
-  { key: 'wholesalePrice', label: 'Wholesale Price' },
+  { key: 'wholesalePrice', label: 'Wholesale Price', alsoCalled: 'Wholesale, تھوک قیمت, تھوک' },
   { key: 'minWholesaleQty', label: 'Wholesale From' },
 ] as const;
 
@@ -132,12 +132,12 @@ export const PRODUCTS: ImportExportDomain = {
       label: 'Item Name',
       required: true,
       alsoCalled:
-        'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, چیز, چیز کا نام, نام اشیاء, اشیاء, پروڈکٹ, تفصیل',
+        'Product Name, Service Name, Name, Item, Product, Item Description, Product Description, Description, Particulars, Article, Title, Book, Medicine Name, Medicine, Goods, Naam, نام, آئٹم, آئٹم کا نام, نام آئٹم, چیز, چیز کا نام, نام اشیاء, اشیاء, پروڈکٹ, تفصیل',
     },
     { key: 'category', label: 'Category', alsoCalled: 'Group, Item Group, Product Group, کیٹیگری, قسم' },
     { key: 'unit', label: 'Unit', alsoCalled: 'UOM, Unit Name, Unit of Measure, Packing, Pack, یونٹ, اکائی, پیکنگ' },
     ...FIGURES,
-    { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, UPC, بارکوڈ' },
+    { key: 'barcode', label: 'Barcode', alsoCalled: 'Bar Code, EAN, UPC, ISBN, بارکوڈ' },
     {
       key: 'itemCode',
       label: 'Item Code',
@@ -241,17 +241,14 @@ function fieldsIn(row: ListRow, item: ItemRow | undefined, unit: string): ItemIn
 
   const ofRow = inUnit(cells.unit);
   const codes = item && isPackOf(item, ofRow) ? packCodeIn(cells, item) : codesOf(cells, item);
-  const said: ItemInput = { name, ...codes };
+  const said: ItemInput = { name: nameFor(name, item), ...codes };
   for (const { key, label } of FIGURES) {
     const text = cells[key] ?? '';
     if (!isFilled(text)) continue;
     const figure = numberIn(label, text);
     const per = inUnit(cells[inUnitKey(key)] ?? cells.unit);
-    // An export has three decimals. The stored figure may have more.
-    Object.assign(
-      said,
-      item && per.size === 1 && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item),
-    );
+    // What a list says as the books do changes nothing, in whatever unit. An export has three decimals, and they may have more.
+    Object.assign(said, item && isAsExported(row, key, item) ? { [key]: item[key] } : storedAs(key, figure, per, item));
   }
   for (const { key, label } of OTHER_FIGURES)
     if (isFilled(cells[key]) && ofRow.size === 1)

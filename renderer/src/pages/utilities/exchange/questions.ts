@@ -1,6 +1,8 @@
 // What a list can mean in two ways. An answer rewrites the rows that it is about, so that each says one thing.
 import {
   BANK_ACCOUNTS,
+  ITEMS,
+  PARTIES,
   UNITS,
   formatNum,
   formatRs,
@@ -9,6 +11,7 @@ import {
   getPartiesByName,
   getUnitShort,
 } from '#data/books';
+import { comparable } from '#basics/comparable';
 import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
@@ -29,9 +32,9 @@ import {
 } from './documents';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { balanceIn, isOtherParty, partiesIn, partyOf, sided } from './parties';
-import { FIGURES, ITEM_FINDER, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
+import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
-import type { Mapping } from './table';
+import { isNamedBy, type Mapping } from './table';
 import { piecesIn, unitCalled, unitIn } from './units';
 
 /** Something that rows can mean in two ways. */
@@ -109,20 +112,21 @@ export function askAbout(
   return { rows, questions };
 }
 
-const PRODUCTS = ['products'];
-const PARTIES = ['parties'];
-const DOCUMENTS = ['sales', 'purchases'];
+const STOCK = FIGURES.find(({ key }) => key === 'stock');
+const PRODUCT_LISTS = ['products'];
+const PARTY_LISTS = ['parties'];
+const BILL_LISTS = ['sales', 'purchases'];
 
 const QUESTIONS: readonly Question[] = [
   ...[false, true].map((isPriced): Question => ({
     id: isPriced ? 'priced totals' : 'totals',
-    of: [...PRODUCTS, ...PARTIES, ...DOCUMENTS],
+    of: [...PRODUCT_LISTS, ...PARTY_LISTS, ...BILL_LISTS],
     doubts(rows, { namesake }, list) {
       // An export of the program, which alone has this column, has no totals. Somebody in it may be called “Total Pumps”.
       if (namesake) return [];
       const totals = rows.filter(({ cells }) => {
         const name = cells.name ?? cells.item ?? '';
-        if (!TOTAL.test(name) || [getItemsByName, getPartiesByName].some((named) => named(name).length > 0))
+        if (!TOTAL.test(comparable(name)) || [getItemsByName, getPartiesByName].some((named) => named(name).length > 0))
           return false;
         // “Colgate Total” is a toothpaste.
         return OF_RECORDS.some((key) => isFilled(cells[key])) === isPriced;
@@ -130,7 +134,7 @@ const QUESTIONS: readonly Question[] = [
       const names = [...new Set(totals.map((row) => `“${textIn([row], 'name') || textIn([row], 'item')}”`))];
       const answers = [
         { id: 'totals', label: 'totals of other rows', leftOut: A_TOTAL },
-        { id: 'records', label: DOCUMENTS.includes(list) ? 'items' : list },
+        { id: 'records', label: BILL_LISTS.includes(list) ? 'items' : list },
       ];
       const text = `Rows such as ${names.slice(0, 3).join(', ')} are`;
       return [{ rows: totals, text, answers, usual: isPriced ? undefined : 'totals' }];
@@ -138,7 +142,7 @@ const QUESTIONS: readonly Question[] = [
   })),
   {
     id: 'headings',
-    of: [...PRODUCTS, ...PARTIES],
+    of: [...PRODUCT_LISTS, ...PARTY_LISTS],
     doubts(rows, _mapping, list) {
       const named = list === 'parties' ? getPartiesByName : getItemsByName;
       const bare = rows.filter(
@@ -156,7 +160,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'sizes',
-    of: PRODUCTS,
+    of: PRODUCT_LISTS,
     doubts(rows) {
       const withFigure = rows.filter(
         (row) => /\p{Number}/u.test(textIn([row], 'unit')) && !unitCalled(textIn([row], 'unit')),
@@ -183,7 +187,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'counted in',
-    of: PRODUCTS,
+    of: PRODUCT_LISTS,
     doubts(rows) {
       const without = rows.filter((row) => {
         const name = textIn([row], 'name');
@@ -201,7 +205,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'new packs',
-    of: PRODUCTS,
+    of: PRODUCT_LISTS,
     doubts(rows) {
       const inPacks = rows.filter((row) => {
         const { name = '', unit = '', secondUnit } = row.cells;
@@ -231,15 +235,42 @@ const QUESTIONS: readonly Question[] = [
       return figures.length > 0 ? [{ rows: inPacks, text, answers }] : [];
     },
   },
+  {
+    id: 'stock beside',
+    of: PRODUCT_LISTS,
+    doubts(rows, { stock }) {
+      // One column has the dozens or cartons, and another one what is left beside them.
+      const [heading = ''] = Object.keys(rows[0]?.others ?? {}).filter(
+        (other) => stock && STOCK && unitNamedBy(other) && isNamedBy(other, STOCK),
+      );
+      const unit = unitNamedBy(heading) ?? '';
+      const withPacks = rows.filter(({ others }) => figureIn(others?.[heading]));
+      const inAll = (row: ListRow): Cells => {
+        const [packs = '', single = ''] = [row.others?.[heading], row.cells.stock];
+        const item = itemOf(row);
+        const own = ownUnitIn([row], item);
+        const size = item ? unitIn(unit, item)?.size : piecesIn(unit, own);
+        const figure = isFilled(single) ? figureIn(single) : 0;
+        // Nobody has said what a carton of something new holds. So its row is refused.
+        if (!size || figure === undefined) return { stock: `${packs} ${unit} ${single}` };
+        return { stock: `${withoutDust((figureIn(packs) ?? 0) * size + figure)}`, [inUnitKey('stock')]: own };
+      };
+      return [{ rows: withPacks, text: '', answers: [{ id: 'all', label: '', cells: inAll }] }];
+    },
+  },
   ...FIGURES.map(({ key, label }): Question => ({
     id: `${key} for`,
-    of: PRODUCTS,
+    of: PRODUCT_LISTS,
     doubts(rows, { [key]: heading = '' }) {
       const named = unitNamedBy(heading);
       if (named)
         return [{ rows, text: '', answers: [{ id: 'named', label: '', cells: () => ({ [inUnitKey(key)]: named }) }] }];
       const unclear = rows.filter(
-        (row) => otherUnitOf(row) && isFilled(textIn([row], key)) && !isAsExported(row, key, itemOf(row)),
+        (row) =>
+          otherUnitOf(row) &&
+          !row.cells[inUnitKey(key)] &&
+          isFilled(textIn([row], key)) &&
+          !isAsExported(row, key, itemOf(row)),
       );
       const [first] = unclear;
       const inUnit = (id: string, unitOf: (row: ListRow) => string): Answer => ({
@@ -255,8 +286,26 @@ const QUESTIONS: readonly Question[] = [
     },
   })),
   {
+    id: 'wholesale from',
+    of: PRODUCT_LISTS,
+    doubts(rows) {
+      const unclear = rows.filter(
+        (row) =>
+          figureIn(row.cells.wholesalePrice) && !isFilled(row.cells.minWholesaleQty) && !itemOf(row)?.minWholesaleQty,
+      );
+      const answers: Answer[] = ['6', '12', '24'].map((from) => ({
+        id: from,
+        label: `${from} or more`,
+        cells: () => ({ minWholesaleQty: from }),
+      }));
+      answers.push({ id: 'none', label: 'nobody: leave it out', cells: () => ({ wholesalePrice: '' }) });
+      const text = `The wholesale price ${textIn(unclear, 'wholesalePrice')} of “${textIn(unclear, 'name')}” is for who buys`;
+      return [{ rows: unclear, text, answers }];
+    },
+  },
+  {
     id: 'same name',
-    of: PRODUCTS,
+    of: PRODUCT_LISTS,
     doubts(rows) {
       const textsOf = ({ cells, others }: ListRow): Cells => ({
         ...others,
@@ -302,7 +351,7 @@ const QUESTIONS: readonly Question[] = [
   {
     id: 'several rows',
     after: 'same name',
-    of: [...PRODUCTS, ...PARTIES],
+    of: [...PRODUCT_LISTS, ...PARTY_LISTS],
     doubts(rows, _mapping, list) {
       const key = list === 'products' ? 'stock' : 'openingBalance';
       const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : partiesIn(rows);
@@ -328,7 +377,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'stock',
-    of: PRODUCTS,
+    of: PRODUCT_LISTS,
     doubts(rows) {
       const other = rows.flatMap((row) => {
         const item = itemOf(row);
@@ -350,7 +399,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'phones',
-    of: PARTIES,
+    of: PARTY_LISTS,
     doubts(rows) {
       const phoneIn = (row: ListRow): string => (isShortened(row) ? '' : withoutNumberFormat(textIn([row], 'phone')));
       const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
@@ -383,7 +432,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'other phone',
-    of: PARTIES,
+    of: PARTY_LISTS,
     doubts(rows) {
       const others = rows.filter((row) => {
         const [party, phone] = [partyOf(row), textIn([row], 'phone')];
@@ -400,7 +449,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'two columns',
-    of: PARTIES,
+    of: PARTY_LISTS,
     doubts(rows, { debit = '', credit = '' }) {
       // Beside a balance, they are what a month has changed.
       const filled = rows.filter(
@@ -419,13 +468,14 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'side',
-    of: PARTIES,
+    of: PARTY_LISTS,
     doubts(rows, { name: heading = '' }) {
       const amountIn = (row?: ListRow): number => figureIn(row?.cells.openingBalance) ?? 0;
       const sideOf = (row: ListRow): string => {
         if (!amountIn(row) || balanceIn(row.cells) !== undefined) return '';
-        const isSupplier = /supplier|vendor/i.test(textIn([row], 'type') || heading);
-        return textIn([row], 'side') || (isSupplier ? 'supplier' : 'customer');
+        const kind = textIn([row], 'type') || heading;
+        const [said = 'party'] = /supplier|customer/i.exec(kind.replace(/vendor/i, 'supplier')) ?? [];
+        return textIn([row], 'side') || said.toLowerCase();
       };
       return wordsIn(rows, sideOf).map(([about, unclear]) => {
         const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
@@ -437,13 +487,20 @@ const QUESTIONS: readonly Question[] = [
         });
         const text = `${formatNum(amount)} for ${name} (${about}) means that`;
         const answers = [answer('owes', 1), answer('owed', -1)];
-        return { about, rows: unclear, text, answers, usual: about === 'customer' ? 'owes' : undefined };
+        return {
+          // Lists of customers and of suppliers may have the same headings. So the answer for one says nothing of the other.
+          about: about === 'party' ? textIn(unclear, 'name') : about,
+          rows: unclear,
+          text,
+          answers,
+          usual: about === 'customer' ? 'owes' : undefined,
+        };
       });
     },
   },
   {
     id: 'balance',
-    of: PARTIES,
+    of: PARTY_LISTS,
     doubts(rows) {
       const listed = rows.filter(
         (row) => partyOf(row) && isFilled(row.cells.openingBalance) && balanceIn(row.cells) !== undefined,
@@ -471,7 +528,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'quantity for',
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts(rows, { qty = '' }) {
       const named = unitNamedBy(qty);
       const answers = [{ id: 'named', label: '', cells: () => ({ unit: named }) }];
@@ -479,8 +536,22 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
+    id: 'charges',
+    of: BILL_LISTS,
+    doubts(rows) {
+      const amountOf = ({ cells }: ListRow) => (isFilled(cells.amount) ? cells.amount : cells.total);
+      const charges = rows.filter(
+        (row) =>
+          !['qty', 'price'].some((key) => isFilled(row.cells[key])) && textIn([row], 'item') && figureIn(amountOf(row)),
+      );
+      // Freight has an amount and no quantity, and isn't counted.
+      const cells = (row: ListRow): Cells => ({ qty: '1', price: amountOf(row), stock: NO_STOCK });
+      return [{ rows: charges, text: '', answers: [{ id: 'one', label: '', cells }] }];
+    },
+  },
+  {
     id: 'no date',
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts(rows) {
       const days = new Map<number, string>();
       let [day, method] = ['', ''];
@@ -516,7 +587,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'taken',
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts(rows, _mapping, list) {
       const given = new Set<string>();
       const tried = new Map<string, number>();
@@ -551,7 +622,7 @@ const QUESTIONS: readonly Question[] = [
   },
   ...(['party', 'item'] as const).map((key): Question => ({
     id: `which ${key}`,
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts(rows, _mapping, list) {
       const bills = billsIn(rows.filter(isNewIn(list)));
       const unclear =
@@ -581,7 +652,7 @@ const QUESTIONS: readonly Question[] = [
   })),
   ...(['party', 'item'] as const).map((key): Question => ({
     id: `new ${key}`,
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts(rows, _mapping, list) {
       const named = key === 'party' ? getPartiesByName : getItemsByName;
       const names = new Set<string>();
@@ -599,13 +670,45 @@ const QUESTIONS: readonly Question[] = [
       const answers = [
         { id: 'leave', label: 'stay out' },
         { id: 'add', label: `come in with a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) },
+        { id: 'renamed', label: 'mean one with another name', cells: () => ({ [`renamed ${key}`]: 'yes' }) },
       ];
       return [{ rows: unknown, text, answers, usual: 'leave' }];
     },
   })),
+  ...(['party', 'item'] as const).map((key): Question => ({
+    id: `renamed ${key}`,
+    of: BILL_LISTS,
+    doubts(rows) {
+      const renamed = wordsIn(
+        rows.filter(({ cells }) => cells[`renamed ${key}`]),
+        ({ cells }) => cells[key] ?? '',
+        50,
+      );
+      if (renamed.length === 0) return [];
+      const records =
+        key === 'party'
+          ? PARTIES.map(({ id, name, phone }) => ({ id, name, mark: phone }))
+          : ITEMS.map(({ id, name, itemCode }) => ({ id, name, mark: itemCode }));
+      const answers: Answer[] = [
+        { id: 'leave', label: 'None: leave out its bills' },
+        { id: 'add', label: `None: it is a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) },
+        ...records.map(({ id, name, mark }) => ({
+          id: `${id}`,
+          label: [name, mark].filter(Boolean).join(' · '),
+          cells: () => ({ [key]: name, [`${key} id`]: `${id}` }),
+        })),
+      ];
+      return renamed.map(([about, named]) => ({
+        about,
+        rows: named,
+        text: `In the books, “${about}” is now`,
+        answers,
+      }));
+    },
+  })),
   {
     id: 'dates',
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts: (rows, mapping, list) => [
       ...[false, true].map((areDays) => datesIn(rows.filter(isNewIn(list)), areDays, mapping)),
       // The books tell which day a bill means that they have.
@@ -619,7 +722,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'same day',
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts(rows) {
       let above: ListRow | undefined;
       const nameless = rows.filter((row) => {
@@ -639,7 +742,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'one bill',
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts(rows) {
       /** What its items cost beyond its total; below zero while some are missing, and above with a discount. */
       const beyond = (bill: readonly ListRow[]): number =>
@@ -667,10 +770,11 @@ const QUESTIONS: readonly Question[] = [
   },
   ...(['discount', 'tax', 'paid', 'unpaid'] as const).map((key): Question => ({
     id: key,
-    of: DOCUMENTS,
-    doubts(rows, { [key]: heading = '' }) {
+    of: BILL_LISTS,
+    doubts(rows, { [key]: heading = '' }, list) {
       const figure = ({ cells }: ListRow): number => figureIn(cells[key]?.replace('%', '')) ?? 0;
       const amounts = new Map<number, Record<Meaning, number>>();
+      const prices = new Map<number, Partial<Record<Meaning, Cells>>>();
       const bills = billsIn(rows).flatMap((bill) => {
         const said = bill.filter(figure);
         const [row] = said;
@@ -685,6 +789,16 @@ const QUESTIONS: readonly Question[] = [
           '% bill': partOf(() => cost),
         };
         amounts.set(bill[0].number, amount);
+        // What is off one item of a purchase bill says nothing of what the others cost the shop.
+        if (key === 'discount' && list === 'purchases' && bill.length > 1 && isFinite(cost))
+          for (const one of bill) {
+            const less = (off: number): Cells => ({
+              discount: '',
+              price: `${withoutDust((costIn(one) - off) / (figureIn(one.cells.qty) ?? 1))}`,
+            });
+            const ofEach = said.length > 1 && { rows: less(figure(one)) };
+            prices.set(one.number, { ...ofEach, '% rows': less((costIn(one) * figure(one)) / 100) });
+          }
         const isPercent = /%|percent/i.test(heading) || said.some(({ cells }) => cells[key]?.includes('%'));
         const isPart =
           (key === 'discount' || key === 'tax') &&
@@ -720,7 +834,7 @@ const QUESTIONS: readonly Question[] = [
         const answers = first.meanings.map((id) => ({
           id,
           label: labels[id],
-          cells: ({ number }: ListRow) => ({ [key]: `${amounts.get(number)?.[id] ?? ''}` }),
+          cells: ({ number }: ListRow) => prices.get(number)?.[id] ?? { [key]: `${amounts.get(number)?.[id] ?? ''}` },
         }));
         const text = `${said} for “${heading}” in row ${first.row.number} means`;
         return { about, rows: alike.flatMap(({ bill }) => bill), text, answers };
@@ -729,7 +843,7 @@ const QUESTIONS: readonly Question[] = [
   })),
   {
     id: 'more',
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts(rows, { total }) {
       if (!total) return [];
       const more = billsIn(rows).flatMap((bill) => {
@@ -754,7 +868,7 @@ const QUESTIONS: readonly Question[] = [
   },
   {
     id: 'again',
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts(rows, _mapping, list) {
       const again = storedAlready(list, rows);
       const text = `Some are in the books already, such as “${textIn(again, 'item')}” in row ${again[0]?.number}`;
@@ -767,7 +881,7 @@ const QUESTIONS: readonly Question[] = [
   },
   ...(['shelf', 'money'] as const).map((id): Question => ({
     id,
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts: (rows, _mapping, list) => [
       {
         rows: rows.filter(isNewIn(list)),
@@ -781,7 +895,7 @@ const QUESTIONS: readonly Question[] = [
   })),
   {
     id: 'payment',
-    of: DOCUMENTS,
+    of: BILL_LISTS,
     doubts: (rows, _mapping, list) =>
       wordsIn(
         // One row of a bill says it for all.
@@ -806,7 +920,7 @@ const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode',
 const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key]?.trim() ?? '';
 
 /** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
-function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [string, ListRow[]][] {
+function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string, most = 12): [string, ListRow[]][] {
   const words = new Map<string, [string, ListRow[]]>();
   for (const row of rows) {
     const word = wordOf(row).trim();
@@ -814,8 +928,9 @@ function wordsIn(rows: readonly ListRow[], wordOf: (row: ListRow) => string): [s
     if (known) known[1].push(row);
     else if (word) words.set(word.toLowerCase(), [word, [row]]);
   }
-  return words.size > 12 ? [] : [...words.values()];
+  return words.size > most ? [] : [...words.values()];
 }
+
 /** Stands for an empty cell among the words of a column. */
 const NOTHING = 'nothing';
 

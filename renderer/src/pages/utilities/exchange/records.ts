@@ -39,6 +39,10 @@ export function onlyOne<T>(records: readonly T[], name = '', { toldBy }: Finder<
   throw new Refusal(`${records.length} in the books are called “${name.trim()}”. Add a column with their ${toldBy}`);
 }
 
+/** The name that a row gives its record. A list may change its letter case, but not the keyboard that wrote it. */
+export const nameFor = (name: string, stored?: { name: string }): string =>
+  stored && stored.name.toLowerCase() !== name.toLowerCase() ? stored.name : name;
+
 /** Puts the rows about one record together. Two of a name with other phones or codes are two records. */
 export function gatherBy<T extends { id: number }>(rows: readonly ListRow[], finder: Finder<T>): ListRow[][] {
   const found = rows.map((row) => {

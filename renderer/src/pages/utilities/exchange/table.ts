@@ -1,4 +1,5 @@
 // From the sheet of a file to the headings and rows of its list, and to the field that each heading feeds.
+import { comparable } from '#basics/comparable';
 import type { ParsedWorkbook } from '#services/spreadsheets';
 import { distinctNames } from '#services/spreadsheets/sheets';
 import { isOfSeveral } from '#shared/rules/unitNames';
@@ -132,6 +133,9 @@ export function matchColumns(
   return mapping;
 }
 
+/** Whether a heading can mean a field. */
+export const isNamedBy = (heading: string, column: ImportColumn): boolean => clearness(heading, column) >= 0;
+
 /** The place of a heading among the names of a field, the clearest first; below 0 when it names another thing. */
 function clearness(heading: string, column: ImportColumn): number {
   const names = namesOf(column);
@@ -170,8 +174,7 @@ function namesOf(column: ImportColumn): readonly string[] {
 /** The words of a heading in one order, so that "Price (Sale)" is the Sale Price, without those that say nothing. */
 const wordsOf = (text: string): string =>
   (
-    text
-      .toLowerCase()
+    comparable(text)
       .replaceAll('#', ' no ')
       .replaceAll('%', ' percent ')
       .replace(IN, '')

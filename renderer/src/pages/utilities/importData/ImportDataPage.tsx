@@ -1,12 +1,12 @@
 import { useState } from 'react';
-import { Button } from '@fluentui/react-components';
+import { Button, Field } from '@fluentui/react-components';
 import {
   ArrowDownloadRegular,
   ArrowUploadRegular,
   DocumentTableRegular,
   LightbulbRegular,
 } from '@fluentui/react-icons';
-import { notify, reasonOf } from '#kit';
+import { OptionDropdown, notify, reasonOf } from '#kit';
 import { AlertTip } from '#kit/page/AlertTip';
 import { Caption, Panel, Row } from '#kit/page/cards';
 import { DropZone } from '#kit/page/DropZone';
@@ -32,6 +32,11 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
   const [parsed, setParsed] = useState<ParsedWorkbook>();
   const domain = getDomain(tab);
   const records = domain.label.toLowerCase();
+  const sheet = parsed && sheetWith(domain.label, parsed);
+  // Many workbooks have empty sheets behind the first.
+  const sheets = Object.entries(parsed?.sheets ?? {}).flatMap(([name, { rows }]) =>
+    name === sheet || rows.length > 0 ? name : [],
+  );
 
   const open = (key: string): void => {
     setTab(key);
@@ -84,11 +89,14 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
             Download Template
           </Button>
         </Row>
-        {parsed && holdsOtherList(parsed) && (
-          <Caption>
-            Only one sheet of the file is imported: “{sheetWith(domain.label, parsed)}”. If your list is on another one,
-            move that sheet to the front and choose the file again.
-          </Caption>
+        {parsed && sheets.length > 1 && (
+          <Field label="The file has several sheets. Import the one called">
+            <OptionDropdown
+              options={sheets}
+              value={sheet ?? ''}
+              onChange={(name) => setParsed({ ...parsed, sheetNames: [name] })}
+            />
+          </Field>
         )}
       </Panel>
       {parsed && <ColumnMapper key={domain.key} domain={domain} parsed={parsed} />}
@@ -98,10 +106,6 @@ export function ImportDataPage({ initialTab = 'products' }: { initialTab?: strin
     </MainWithSide>
   );
 }
-
-/** Many workbooks have empty sheets behind the first. */
-const holdsOtherList = ({ sheetNames, sheets }: ParsedWorkbook): boolean =>
-  sheetNames.slice(1).some((name) => (sheets[name]?.rows.length ?? 0) > 0);
 
 /** Saves an empty file whose headings match the import's columns. */
 async function downloadTemplate({ key, dbColumns }: ImportExportDomain): Promise<void> {

@@ -1,8 +1,9 @@
 import { Field, Radio, RadioGroup, makeStyles } from '@fluentui/react-components';
-import { OptionDropdown } from '#kit';
+import { ChoiceBox, OptionDropdown } from '#kit';
 import type { Asked } from '../exchange/questions';
 
 const MOST_BESIDE_EACH_OTHER = 4;
+const MOST_IN_MENU = 20;
 
 const useStyles = makeStyles({ answers: { flexWrap: 'wrap' } });
 
@@ -21,7 +22,13 @@ export function ImportQuestions({ questions, onAnswer }: ImportQuestionsProps) {
       validationState={answer === undefined ? 'warning' : 'none'}
       validationMessage={answer === undefined ? 'Choose what the list means' : undefined}
     >
-      {answers.length > MOST_BESIDE_EACH_OTHER ? (
+      {answers.length > MOST_IN_MENU ? (
+        <ChoiceBox
+          choices={answers.map((one) => ({ value: one.id, label: one.label }))}
+          value={answer ?? ''}
+          onChange={(chosen) => onAnswer(id, chosen)}
+        />
+      ) : answers.length > MOST_BESIDE_EACH_OTHER ? (
         <OptionDropdown
           options={answers.map((one) => ({ value: one.id, label: one.label }))}
           value={answer ?? ''}
