@@ -42,7 +42,8 @@ async function typeIntoAll(page: Page, within: Locator, place: string): Promise<
   tried.push(names.join());
   for (const [index, box] of boxes.entries()) {
     const type = async (figure: string, way: string, at = index): Promise<void> => {
-      await page.keyboard.type(figure);
+      // At the speed of a person: what comes faster is a scanner's.
+      await page.keyboard.type(figure, { delay: 60 });
       const held = await boxes[at]?.inputValue();
       if (held !== figure) wrong.push(`${place}, ${names[at]} by ${way}: ${held} instead of ${figure}`);
     };
@@ -160,61 +161,6 @@ it('replaces the figure in every box of the program', async () => {
   for (const names of ALWAYS_THERE) expect(tried).toContain(names);
   // Takes half a minute, but far longer on a busy computer.
 }, 400_000);
-
-/** The boxes that only come up once something was clicked, on the page of that name. */
-const FURTHER_IN: readonly { page: string; clicks: readonly string[]; boxes: string }[] = [
-  { page: 'Items', clicks: ['Add Item'], boxes: 'MRP,Disc. On MRP For Sale (%),Purchase Price' },
-  { page: 'Items', clicks: ['Add Item', 'Stock', 'Batch'], boxes: 'Opening Qty' },
-  { page: 'Items', clicks: ['Add Item', 'Manufacturing', '+ Add row', '+ Add additional cost'], boxes: 'Qty,Cost' },
-  { page: 'Sale Invoices', clicks: ['Add Sale'], boxes: 'Qty,Price/Unit,Disc %' },
-  { page: 'Sale Invoices', clicks: ['Add Sale', 'Tax', '+ Add Tax'], boxes: 'Rate %*' },
-  { page: 'Sale Invoices', clicks: ['Row actions', 'Print'], boxes: 'Copies' },
-  { page: 'Settings', clicks: ['Integration', 'Integration Type', 'FBR'], boxes: 'Tax Percentage (%)' },
-];
-
-it('replaces the figure in boxes that come up further in', async () => {
-  const { office } = shop;
-  await office.evaluate(() =>
-    api!.settings.set({
-      toggles: { gen_confirm: false },
-      checks: {
-        it_manufacturingTab: true,
-        ai_mrp: true,
-        ai_mrpCalcSalePrice: true,
-        ai_mrpBatchTracking: true,
-        ai_wholesalePricing: true,
-      },
-      txnEntry: { itemWiseDiscount: true, itemWiseTax: true },
-    }),
-  );
-  const wrong: string[] = [];
-  for (const { page, clicks, boxes } of FURTHER_IN) {
-    const stop = STOPS.find(({ label }) => label === page);
-    if (!stop) throw new Error(`There is no page "${page}".`);
-    await openStop(office, stop);
-    for (const name of clicks) {
-      await settle(office);
-      const named = (['button', 'tab', 'combobox', 'option', 'menuitem'] as const).map((role) =>
-        office.getByRole(role, { name, exact: true }),
-      );
-      await named
-        .reduce((all, one) => all.or(one))
-        .last()
-        .click();
-    }
-    await settle(office);
-    const form = office.getByRole('dialog').or(office.getByRole('main')).last();
-    tried.length = 0;
-    wrong.push(...(await typeIntoAll(office, form, [page, ...clicks].join(' ▸ '))));
-    expect(tried.join()).toContain(boxes);
-    const close = office.getByRole('dialog').getByRole('button', { name: /^(Cancel|Close)$/ });
-    while ((await close.count()) > 0) {
-      await close.last().click();
-      await settle(office);
-    }
-  }
-  expect(wrong).toEqual([]);
-}, 200_000);
 
 it('replaces a figure where a shortcut leads back to it, and refuses what can mean two', async () => {
   await shop.addItems(['Tea']);
@@ -394,3 +340,58 @@ it('opens no form for who means an item, and one for who names a new customer', 
   await press('x');
   expect(await phone.inputValue()).toBe('0300');
 });
+
+/** The boxes that only come up once something was clicked, on the page of that name. */
+const FURTHER_IN: readonly { page: string; clicks: readonly string[]; boxes: string }[] = [
+  { page: 'Items', clicks: ['Add Item'], boxes: 'MRP,Disc. On MRP For Sale (%),Purchase Price' },
+  { page: 'Items', clicks: ['Add Item', 'Stock', 'Batch'], boxes: 'Opening Qty' },
+  { page: 'Items', clicks: ['Add Item', 'Manufacturing', '+ Add row', '+ Add additional cost'], boxes: 'Qty,Cost' },
+  { page: 'Sale Invoices', clicks: ['Add Sale'], boxes: 'Qty,Price/Unit,Disc %' },
+  { page: 'Sale Invoices', clicks: ['Add Sale', 'Tax', '+ Add Tax'], boxes: 'Rate %*' },
+  { page: 'Sale Invoices', clicks: ['Row actions', 'Print'], boxes: 'Copies' },
+  { page: 'Settings', clicks: ['Integration', 'Integration Type', 'FBR'], boxes: 'Tax Percentage (%)' },
+];
+
+it('replaces the figure in boxes that come up further in', async () => {
+  const { office } = shop;
+  await office.evaluate(() =>
+    api!.settings.set({
+      toggles: { gen_confirm: false },
+      checks: {
+        it_manufacturingTab: true,
+        ai_mrp: true,
+        ai_mrpCalcSalePrice: true,
+        ai_mrpBatchTracking: true,
+        ai_wholesalePricing: true,
+      },
+      txnEntry: { itemWiseDiscount: true, itemWiseTax: true },
+    }),
+  );
+  const wrong: string[] = [];
+  for (const { page, clicks, boxes } of FURTHER_IN) {
+    const stop = STOPS.find(({ label }) => label === page);
+    if (!stop) throw new Error(`There is no page "${page}".`);
+    await openStop(office, stop);
+    for (const name of clicks) {
+      await settle(office);
+      const named = (['button', 'tab', 'combobox', 'option', 'menuitem'] as const).map((role) =>
+        office.getByRole(role, { name, exact: true }),
+      );
+      await named
+        .reduce((all, one) => all.or(one))
+        .last()
+        .click();
+    }
+    await settle(office);
+    const form = office.getByRole('dialog').or(office.getByRole('main')).last();
+    tried.length = 0;
+    wrong.push(...(await typeIntoAll(office, form, [page, ...clicks].join(' ▸ '))));
+    expect(tried.join()).toContain(boxes);
+    const close = office.getByRole('dialog').getByRole('button', { name: /^(Cancel|Close)$/ });
+    while ((await close.count()) > 0) {
+      await close.last().click();
+      await settle(office);
+    }
+  }
+  expect(wrong).toEqual([]);
+}, 200_000);
