@@ -130,11 +130,10 @@ export async function fillBusyShop({ write }: Shop): Promise<void> {
   }
   for (const docKey of NON_LEDGER_DOC_KEYS)
     for (let n = 0; n < OTHERS; n++) {
-      const { isSale } = DOC_KINDS[docKey];
       const ref = `${docKey.slice(0, 3).toUpperCase()}-${1000 + n}`;
       await write({
         kind: 'postNonLedgerDoc',
-        draft: { ...bill('sale-invoices', n, 2), docKey, isSale, ref, date: daysAgo(OTHERS - n) },
+        draft: { ...bill('sale-invoices', n, 2), docKey, ref, date: daysAgo(OTHERS - n) },
       });
     }
 

@@ -1,6 +1,6 @@
 // What a cashier does at a till: each deed in keys, and in what is meant by it.
 import fc from 'fast-check';
-import { GOODS, Meant, PARTIES, round, type Good } from './meant';
+import { EGGS, GOODS, Meant, PARTIES, round, type Good } from './meant';
 import type { Typist } from './typist';
 
 type Hand = (typist: Typist, meant: Meant, good: Good, n: number) => Promise<void>;
@@ -184,6 +184,38 @@ const DEEDS = {
     if (n % 2 === 0) await typist.press('Enter');
     meant.discount = n;
   },
+  'means rupees by a discount': async (typist, meant, _good, n) => {
+    if (meant.goods().length === 0) return;
+    await typist.press('Control+d');
+    await typist.type(n % 2 === 0 ? '150' : '12,5');
+    await typist.press(n % 3 === 0 ? 'F2' : 'Enter');
+    await typist.type(String(n));
+    meant.discount = n;
+  },
+  // A choice that is left open at F2 changes the total, so the till asks for a second look at that.
+  'charges tax': async (typist, meant, _good, n) => {
+    await typist.press('Control+d', 'Tab');
+    await typist.type('17');
+    if (n % 3 === 0) await typist.press('Backspace', 'Backspace', '5');
+    await typist.press(n % 2 === 0 ? 'Enter' : 'Tab');
+    meant.tax = n % 3 === 0 ? 5 : 17;
+  },
+  'sells dozens': async (typist, meant, _good, n) => {
+    if (meant.has(EGGS)) return;
+    await typist.scan(EGGS.code);
+    await typist.press('ArrowUp');
+    await typist.type(String(n));
+    await typist.press('Tab', 'Shift+Tab', ...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['d', 'Tab']));
+    meant.take(EGGS, 12 * n);
+  },
+  // Whoever names a customer may stay a part owing.
+  'takes the money first': async (typist, meant, good, n) => {
+    if (meant.party === null) await nameCustomer(typist, meant, good, n);
+    meant.received = 100 * n;
+    await typist.press('F4');
+    await typist.type(String(meant.received));
+    if (n % 2 === 0) await typist.press('Enter');
+  },
   'names the customer': nameCustomer,
   'names a new customer, and gives it up': async (typist, meant, _good, n) => {
     await typist.press('Alt+c');
@@ -194,6 +226,13 @@ const DEEDS = {
     await typist.press(...(n % 2 === 0 ? ['ArrowDown', 'Enter'] : ['Backspace']));
     meant.party = n % 2 === 0 ? 'Nadia Khan' : null;
   },
+  'takes half a customer back': async (typist, meant, _good, n) => {
+    if (meant.goods().length === 0) return;
+    await typist.press('Alt+c');
+    await typist.type('Bil');
+    if (n % 2 === 0) await typist.press('F2');
+    await typist.press('Escape');
+  },
   'forgets the customer': async (typist, meant) => {
     await typist.press('Alt+c', 'Control+a', 'Backspace');
     meant.party = null;
@@ -202,6 +241,10 @@ const DEEDS = {
     await typist.press('F3');
     if ((await typist.look()).dialog.startsWith('Discard')) await typist.press('Tab', 'Enter');
     meant.forget();
+  },
+  'loses the page': async (typist, meant, _good, n) => {
+    // Takes as long as many other deeds.
+    if (n % 4 === 0 && meant.goods().length > 0) await typist.loadAnew();
   },
   'presses Enter once too often': async (typist, meant, good) => {
     await typist.goToSearch();
@@ -290,6 +333,7 @@ export async function sell(typist: Typist, { steps, end }: Sale): Promise<Return
     await DEEDS[deed](typist, meant, goodNamed(good), n);
   }
   if (meant.goods().length === 0) await DEEDS.scans(typist, meant, goodNamed('Cola'), 1);
+  if (meant.received !== undefined && meant.party === null) await nameCustomer(typist, meant, goodNamed('Cola'), 1);
   await ENDS[end[0]](typist, meant, goodNamed(end[1]), end[2]);
   return meant.bill();
 }

@@ -57,13 +57,17 @@ it('opens filtered to the document that the search found, under the totals of al
   await office.getByRole('option', { name: /^INV-6/ }).click();
   await expect.poll(() => rowsInGrid(office)).toEqual([expect.stringMatching(/INV-6 \| Cash \| Rs 250 \| Rs 0$/)]);
   expect(await summary()).toEqual(['Total Sale Invoices', 'Rs 500', 'Received: Rs 500', 'Balance: Rs 0']);
+  // From the search on, no hand leaves the keyboard.
+  for (const key of ['ArrowDown', 'Enter']) await office.keyboard.press(key);
+  await office.getByRole('menuitem', { name: 'View / Edit' }).waitFor();
+  await office.keyboard.press('Escape');
 });
 
 it('converts an order whose party is gone for the party that it asks for', async () => {
   await shop.write({ kind: 'createParty', form: { name: 'Gone' } });
   const partyId = numberIn(`SELECT id FROM companies WHERE name = 'Gone'`);
   const items = [{ itemId: numberIn('SELECT id FROM products'), qty: 1, unitId: 0, price: 250 }];
-  const order = { docKey: 'sale-order', isSale: true, ref: 'SO-1', date: '01/03/2025', total: 250 } as const;
+  const order = { docKey: 'sale-order', ref: 'SO-1', date: '01/03/2025', total: 250 } as const;
   await shop.write({ kind: 'postNonLedgerDoc', draft: { ...order, partyId, items } });
   await shop.write({ kind: 'deleteParty', id: partyId });
 

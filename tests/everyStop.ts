@@ -85,7 +85,6 @@ export async function fillShop({ office, stored, write }: Shop): Promise<void> {
       },
     });
   for (const docKey of NON_LEDGER_DOC_KEYS) {
-    const { isSale } = DOC_KINDS[docKey];
-    await write({ kind: 'postNonLedgerDoc', draft: { ...draft, docKey, isSale, ref: `${docKey}-1` } });
+    await write({ kind: 'postNonLedgerDoc', draft: { ...draft, docKey, ref: `${docKey}-1` } });
   }
 }

@@ -216,6 +216,32 @@ it('takes what fingers type for a price, and what a scanner types for a code, ho
   expect(await cartOf(till)).toEqual(['2 Soap 250']);
 });
 
+it('adds what is typed or scanned while the cursor is on Save, and stores no sale without it', async () => {
+  const form = { name: 'Bun', barcode: '8964000000055', salePrice: 20, stock: 10 };
+  await shop.write({ kind: 'createItem', form });
+  const till = await shop.openTill();
+  await scan(till, 'Bun');
+  const [before] = shop.stored('SELECT count(*) FROM sales');
+  const goToSave = async (): Promise<void> => {
+    await till.keyboard.press('F4');
+    await till.keyboard.press('Enter');
+  };
+  await goToSave();
+  for (const text of ['3', 'bun']) {
+    await till.keyboard.type(text, { delay: 60 });
+    await till.keyboard.press('Enter');
+  }
+  await expect.poll(() => cartOf(till)).toEqual(['4 Bun 20']);
+
+  await goToSave();
+  await till.keyboard.press('8');
+  // The computer holds up the scanner's next keys.
+  await till.waitForTimeout(100);
+  await scan(till, '964000000055');
+  await expect.poll(() => cartOf(till)).toEqual(['5 Bun 20']);
+  expect(shop.stored('SELECT count(*) FROM sales')).toEqual([before]);
+});
+
 it('leaves no text behind at Tab, and leads from a question back to what it was about', async () => {
   await shop.addItems(['Khatai']);
   const till = await shop.openTill();

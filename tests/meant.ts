@@ -16,17 +16,21 @@ export const GOODS: readonly Good[] = [
   { name: 'Tea', code: '1002', price: 120 },
   { name: 'Green Tea', code: 'GT-77', price: 180.5 },
   { name: 'Soap', code: '8964000000048', price: 10, wholesale: { from: 12, price: 9 } },
-  { name: 'Sugar', code: '1005', price: 149.5, isWeighed: true },
+  { name: 'Sugar', code: '1005', price: 149.5, isWeighed: true, wholesale: { from: 2, price: 140 } },
   { name: 'Brown Sugar', code: '1006', price: 320, isWeighed: true },
   // The last one of it, so the till tells that it runs out.
   { name: 'Saffron', code: '1007', price: 900, stock: 1 },
 ];
+/** Sold by the dozen only, though it is counted and priced by the piece. */
+export const EGGS: Good = { name: 'Eggs', code: '1008', price: 30 };
 export const PARTIES = ['Bilal', 'Nadia Khan', 'Bilal School'];
 
 /** What a customer is to pay for. */
 export class Meant {
   private takes: { good: Good; qty: number; price: number | undefined }[] = [];
   discount = 0;
+  /** In percent, like the discount. */
+  tax = 0;
   party: string | null = null;
   received: number | undefined;
 
@@ -38,7 +42,9 @@ export class Meant {
   forget(): void {
     this.takes = [];
     this.discount = 0;
+    this.tax = 0;
     this.party = null;
+    this.received = undefined;
   }
 
   /** The price that somebody typed for an item, if it was this one. */
@@ -49,7 +55,7 @@ export class Meant {
 
   /** Each good with its quantity and what it costs. */
   goods(): [string, number, number][] {
-    return GOODS.flatMap((good): [string, number, number][] => {
+    return [...GOODS, EGGS].flatMap((good): [string, number, number][] => {
       const takes = this.takes.filter((take) => take.good === good);
       const qty = takes.reduce((sum, take) => sum + take.qty, 0);
       const listed = good.wholesale && qty >= good.wholesale.from ? good.wholesale.price : good.price;
@@ -62,7 +68,8 @@ export class Meant {
     const goods = this.goods();
     const sum = goods.reduce((all, [, , cost]) => all + cost, 0);
     const discount = Math.round(round(sum * this.discount)) / 100;
-    const total = round(sum - discount);
+    const tax = Math.round(round((sum * (100 - this.discount) * this.tax) / 100)) / 100;
+    const total = round(sum - discount + tax);
     return { party: this.party, goods, total, paid: round(Math.min(total, this.received ?? total)) };
   }
 }

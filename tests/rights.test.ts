@@ -64,7 +64,7 @@ async function signIn(username: string, password = 'password1'): Promise<void> {
 /** What the console shows after each of these. */
 const tryAll = (backupId: string): Promise<Record<string, string>> =>
   page.evaluate(
-    async ({ id, rights }) => {
+    async ({ id, rights, sale }) => {
       const boss = { localId: 'u_1', name: 'Bilal', phone: '', role: 'admin', username: 'bilal', password: '' };
       const role = { localId: 'role_1', name: 'Boss', description: '', permissions: rights };
       const tries = {
@@ -75,6 +75,7 @@ const tryAll = (backupId: string): Promise<Record<string, string>> =>
         'restore a backup': () => api!.backup.restore({ id }),
         'empty the books': () => api!.erp.reset(),
         'sell what is not there': () => api!.settings.set({ toggles: { txn_negative_stock: true } }),
+        'keep a part of the money': () => api!.erp.write({ kind: 'postLedgerTxn', draft: { ...sale, total: 5 } }),
       };
       const answers = Object.entries(tries).map(async ([name, run]) => [
         name,
@@ -85,7 +86,7 @@ const tryAll = (backupId: string): Promise<Record<string, string>> =>
       ]);
       return Object.fromEntries(await Promise.all(answers)) as Record<string, string>;
     },
-    { id: backupId, rights: JSON.stringify(resolveRole('admin').permissions) },
+    { id: backupId, rights: JSON.stringify(resolveRole('admin').permissions), sale: saleOf('INV-5') },
   );
 
 it('gives a salesman at the console no more than the screens do, and lets them sell', async () => {

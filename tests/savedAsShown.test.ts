@@ -136,7 +136,6 @@ it('converts an estimate once when two windows do so at the same moment', async 
   const items = [{ itemId: idOf('products'), qty: 1, unitId: 0, price: 250 }];
   const estimate = {
     docKey: 'estimate',
-    isSale: true,
     ref: 'EST-1',
     date: '01/03/2025',
     partyId: 0,

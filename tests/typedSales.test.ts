@@ -5,7 +5,7 @@ import fc from 'fast-check';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SALES, isQuick, sell, type Sale } from './deeds';
-import { GOODS, PARTIES, round } from './meant';
+import { EGGS, GOODS, PARTIES, round } from './meant';
 import { startShop, type Shop } from './shop';
 import { forgetOpenSales } from './till';
 import { Typist, seeded } from './typist';
@@ -131,10 +131,61 @@ const FOUND: Sale[][] = [
   ],
   // Escape left a half name in the search box, and the sale wasn't stored.
   [{ steps: [['scans instead of a name', 'Cola', 1]], end: ['saves', 'Tea', 1] }],
+  // The arrow key down only opened the list of units, and Enter kept the old one: twelve eggs cost as much as one.
+  [{ steps: [['sells dozens', 'Cola', 2]], end: ['saves', 'Tea', 1] }],
+  // After F2 had refused half a name, Escape left it there.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 1],
+        ['names the customer', 'Cola', 1],
+        ['takes half a customer back', 'Cola', 2],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
+  // A customer who had been taken out of the box came back with Escape, though the cashier had gone there anew.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 1],
+        ['names the customer', 'Cola', 2],
+        ['forgets the customer', 'Cola', 1],
+        ['takes half a customer back', 'Cola', 2],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
+  // After a scan at the Save button the list of all items opened, and took the keys that were for the quantity.
+  [
+    {
+      steps: [
+        ['takes the money first', 'Cola', 8],
+        ['sells dozens', 'Cola', 3],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
+  // All of that outlives its page.
+  [
+    {
+      steps: [
+        ['scans', 'Cola', 3],
+        ['sells dozens', 'Cola', 3],
+        ['changes the price', 'Cola', 3],
+        ['gives a discount', 'Cola', 5],
+        ['takes the money first', 'Cola', 2],
+        ['loses the page', 'Cola', 4],
+      ],
+      end: ['saves', 'Tea', 1],
+    },
+  ],
 ];
 
 let shop: Shop;
 let till: Page;
+/** The sales so far that were charged as meant. */
+let agreed = 0;
 beforeAll(async () => {
   shop = await startShop();
   await stockUp();
@@ -167,6 +218,10 @@ async function stockUp(): Promise<void> {
     };
     await shop.write({ kind: 'createItem', form: { ...form, ...bulk } });
   }
+  const dozen = (await shop.write({ kind: 'createUnit', full: 'Dozen', short: 'Dz' })).changes.units?.put?.[0]?.id;
+  const { name: eggs, code: barcode, price: salePrice } = EGGS;
+  const form = { name: eggs, unitId, secondaryUnitId: dozen, conversionRate: 1 / 12, stock: 1e6, barcode, salePrice };
+  await shop.write({ kind: 'createItem', form });
   for (const name of PARTIES) await shop.write({ kind: 'createParty', form: { name, phone: '03001234567' } });
 }
 
@@ -211,7 +266,10 @@ async function sellAll(sales: readonly Sale[], pace: number): Promise<void> {
       if (!next || !isQuick(next)) await typist.seeSaved(() => storedSince(last).length > place);
     }
     expect(storedSince(last)).toEqual(meant);
+    agreed += sales.length;
+    if (TYPED_SALES) console.info(`${agreed} sales were charged as meant`);
   } catch (error) {
+    if (TYPED_SALES) console.info('Not so:', JSON.stringify([sales, pace]), String(error), typist.pressed.join(' '));
     await clearTill();
     throw new Error(`The keys were ${typist.pressed.join(' ')}`, { cause: error });
   }

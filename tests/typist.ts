@@ -1,5 +1,5 @@
 // The hands and eyes of a cashier, whose time doesn't pass by itself: a sale of a minute takes a second.
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { SEARCH_BOX } from './till';
 
 /** What a cashier sees at a glance. */
@@ -20,6 +20,7 @@ interface Screen {
 
 export class Typist {
   readonly pressed: string[] = [];
+  private keyboard: CDPSession | undefined;
   constructor(
     private readonly page: Page,
     /** Answers numbers from 0 to 1. */
@@ -69,6 +70,15 @@ export class Typist {
     }
   }
 
+  /** Loads the page anew, as after a crash, and looks for the sale that was open there. */
+  async loadAnew(): Promise<void> {
+    await this.wait(500);
+    this.pressed.push('(reload)');
+    await this.page.reload();
+    for (const patience = Date.now() + 20_000; Date.now() < patience && (await this.look()).isEmpty;)
+      await new Promise((done) => setTimeout(done, 10));
+  }
+
   /** Scans a code. The hand needs a moment to get there, and the computer may hold up the keys after so many of them. */
   async scan(code: string, ...pauses: number[]): Promise<void> {
     await this.wait(this.between(120, 600));
@@ -77,8 +87,20 @@ export class Typist {
       const keys = `${code}\n`.slice(from, parts[place + 1]);
       this.pressed.push(`[${keys.trim()}]`);
       if (place > 0) await this.wait(this.between(60, 400));
-      await this.page.keyboard.type(keys);
+      await this.sendAll(keys);
     }
+  }
+
+  /** A scanner doesn't wait for the page between its keys. */
+  private async sendAll(keys: string): Promise<void> {
+    this.keyboard ??= await this.page.context().newCDPSession(this.page);
+    const { keyboard } = this;
+    await Promise.all(
+      [...keys].flatMap((text) => {
+        const key = text === '\n' ? { key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 } : { key: text, text };
+        return (['keyDown', 'keyUp'] as const).map((type) => keyboard.send('Input.dispatchKeyEvent', { type, ...key }));
+      }),
+    );
   }
 
   /** Goes to a line of the open list, and takes it. */

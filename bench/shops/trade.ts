@@ -110,7 +110,7 @@ function businessOf({ items, parties }: ShopSize): Business[] {
   });
   const quotation = (n: number, date: string): ErpWriteOp => ({
     kind: 'postNonLedgerDoc',
-    draft: { docKey: 'estimate', isSale: true, ref: `EST-${n}`, date, partyId: pick(parties), ...totalled(sold(4)) },
+    draft: { docKey: 'estimate', ref: `EST-${n}`, date, partyId: pick(parties), ...totalled(sold(4)) },
   });
 
   return [

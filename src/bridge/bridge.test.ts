@@ -221,6 +221,29 @@ test('a page acts for whoever signed in on it or was in when it was loaded, and 
   expect(stored).toEqual(['by Amna', 'loaded anew']);
 });
 
+test('what somebody asked for before they signed out is not answered once somebody else is in', async () => {
+  let answer = (_secrets: Record<string, string>): void => undefined;
+  const read = new Promise<Record<string, string>>((done) => (answer = done));
+  const asked = vi.fn(() => read);
+  bridge.register('secrets', { load: asked, set: () => undefined });
+  bridge.openShift('Bilal');
+  const heard: string[] = [];
+  const loadedFor = encodeURIComponent(bridge.loadedFor);
+  const script = new WebSocket(`ws://127.0.0.1:${port}/?session=script&seen=0&loadedFor=${loadedFor}`);
+  script.on('message', (data) => heard.push(String(data)));
+  await once(script, 'open');
+  script.send(JSON.stringify({ call: { number: 1, channel: 'secrets:load', args: [] }, seen: 0 }));
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  bridge.endShift('nobody');
+  const signInPage = openPage();
+  await signInPage.api.secrets.set('', null);
+  bridge.openShift('Amna', signInPage.id);
+  answer({ price: "Amna's" });
+  expect(await signInPage.api.secrets.load()).toEqual({ price: "Amna's" });
+  await new Promise((done) => setTimeout(done, 100));
+  expect(heard.join()).not.toContain("Amna's");
+});
+
 test('nobody signs in on a page that served somebody else before it is loaded anew', async () => {
   const stored: string[] = [];
   bridge.register('secrets', { load: () => ({}), set: (_page, name) => void stored.push(name) });

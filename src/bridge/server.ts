@@ -116,7 +116,8 @@ export class BridgeServer {
     for (const [verb, handler] of Object.entries(handlers)) {
       const channel = `${area}:${verb}`;
       if (this.handlers.has(channel)) throw new Error(`${channel} is registered twice`);
-      // Messages have the declared types because the web server lets in only pages of this program.
+      // Pages of this program send the declared types, but people may send anything from a browser's console. So a handler
+      // checks what it keeps for others.
       this.handlers.set(channel, handler as Handler);
     }
   }
@@ -185,7 +186,8 @@ export class BridgeServer {
       // Asked last, because somebody may have signed in during the check.
       if (this.isOver(page)) throw new Error(LOAD_ANEW);
       const result = await handler(page, ...unpacked);
-      page.send({ answer: number, result });
+      // What waited until somebody else was in has been read with their rights.
+      if (!this.isOver(page)) page.send({ answer: number, result });
     } catch (error) {
       page.send({ answer: number, error: this.explain(error, channel) });
     }

@@ -51,7 +51,7 @@ import { openPrintPages } from './printing/pages';
 import { registerAllIpc } from './registerAllIpc';
 import { openReminders } from './reminders/reminders';
 import { tellSettingsSecrets } from './secrets';
-import { openSettings } from './settings/settings';
+import { openSettings, tellSettings } from './settings/settings';
 import { openShortcuts } from './shortcuts/shortcuts';
 import { assertAllowed } from './staff/callNeeds';
 import { readStaffPassword } from './staff/passwords';
@@ -211,7 +211,7 @@ export async function startHost(
     secrets,
     newOwnKey: cloud?.newTillKey,
     hasOtherTills,
-    tellSettings: () => bridge.push('settings:changed', settings.getSettings()),
+    tellSettings: () => void tellSettings(bridge, settings, signedIn),
     async send(to, ...call) {
       await checkService(to.baseUrl);
       return apiFetch(to, ...call);

@@ -28,7 +28,7 @@ import type { MissingReceipts } from './printing/missingReceipts';
 import { registerPrintingIpc } from './printing/printing';
 import { registerRemindersIpc, type Reminders } from './reminders/reminders';
 import { registerSecretsIpc } from './secrets';
-import { registerSettingsIpc, type Settings } from './settings/settings';
+import { registerSettingsIpc, tellSettings, type Settings } from './settings/settings';
 import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
@@ -124,7 +124,7 @@ export function registerAllIpc(
     drafts: services.drafts,
     missingReceipts,
     async begin() {
-      bridge.push('settings:changed', settings.getSettings());
+      await tellSettings(bridge, settings, signedIn);
       schedule.armScheduler(backups.getBackupSettings());
       await services.reminders.initReminders();
       await reinstallMenu();

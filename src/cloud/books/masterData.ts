@@ -133,7 +133,8 @@ function create({ store, account, body: sent }: CloudCall, table: RecordTable): 
   const body: Body = {};
   for (const [column, usual] of sharedColumns(table)) {
     const value = sent[column];
-    if (value === undefined || value === usual || (value !== null && typeof value === 'object')) continue;
+    // No till could store a row whose columns hold something else.
+    if (value === usual || (typeof value !== 'string' && typeof value !== 'number')) continue;
     body[column] = links[column] && num(value) ? uidOf(store, shop, num(value)) : (value as Body[string]);
   }
   // A unit may have just its short name.

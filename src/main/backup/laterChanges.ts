@@ -3,7 +3,7 @@
 import { rm } from 'node:fs/promises';
 import Database from 'better-sqlite3';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
-import type { ErpExecutor, SqlParams } from '#shared/db/executor';
+import { isAny, type ErpExecutor, type SqlParams } from '#shared/db/executor';
 import { counted } from '#shared/rules/counted';
 import {
   BRING_BACK_UNDONE,
@@ -227,9 +227,6 @@ const isShared = async (exec: ErpExecutor): Promise<boolean> => (await hasHeard(
 
 /** Whether any service has given rows ids of its own. */
 const isSent = (exec: ErpExecutor): Promise<boolean> => hasSentAny(exec, Object.keys(SYNCED) as SyncedTable[]);
-
-const isAny = async (exec: ErpExecutor, rows: string): Promise<boolean> =>
-  (await exec.query(`SELECT 1 FROM ${rows} LIMIT 1`)).length > 0;
 
 /** The host's own executor refuses all writes during a restore. */
 function executorOf(db: Database.Database): ErpExecutor {

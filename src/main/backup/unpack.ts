@@ -8,12 +8,13 @@ import type { Database } from 'better-sqlite3';
 import { z } from 'zod';
 import { getFileNameLowLevel, openPromise, type Entry, type ZipFile } from 'yauzl';
 import { codeOf, findByCode } from '#basics/errors';
+import { lastSegment } from '#basics/lastSegment';
 import { isMissing, readJsonFile, syncFolder } from '#platform/files';
 import { str } from '#shared/records/values';
 import { isPlainObject } from '#shared/settings/merge';
 import { openConnection } from '../db/connection';
 import { bringUpToDate, getLatestMigrationName } from '../db/database';
-import { assertOwnSchema } from '../db/ownSchema';
+import { OTHER_VERSION, assertOwnSchema } from '../db/ownSchema';
 import { imagesDir } from '../files/storedImages';
 import { isSound } from './checkedCopy';
 import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANIFEST_ENTRY } from './format';
@@ -21,7 +22,6 @@ import { BACKUP_FORMAT_VERSION, CONFIG_FILES, DATABASE_ENTRY, IMAGES_ENTRY, MANI
 export const NOT_FOUND = 'Backup file not found.';
 const UNREADABLE = 'This backup file is corrupted and cannot be read.';
 const NO_BACKUP = 'This file is not a valid TAVO backup.';
-const OTHER_VERSION = 'This backup was made by an incompatible version of TAVO.';
 const NO_ROOM = 'The disk has too little room for what is in this backup. Free some space and try again.';
 const OTHER_CHECKSUM = 'This backup file appears to be corrupted (checksum mismatch).';
 
@@ -186,7 +186,7 @@ async function extractImages(file: ZipFile, entries: Map<string, Entry>, folder:
   if (images.length === 0) return;
   await mkdir(folder, { recursive: true });
   for (const [path, entry] of images) {
-    const name = path.split(/[\\/]/).at(-1) ?? '';
+    const name = lastSegment(path);
     if (name !== '' && name !== '.' && name !== '..') await extract(file, entry, join(folder, name));
   }
   await syncFolder(folder);

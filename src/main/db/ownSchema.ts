@@ -3,7 +3,7 @@ import { READ_APPLIED, runMigrations, type AppliedMigration } from '#shared/db/m
 import { checksummedMigrations, forMigrations } from './migrate';
 
 const NEWER = 'This backup was made by a newer version of TAVO. Update TAVO, then restore it.';
-const OTHER_VERSION = 'This backup was made by an incompatible version of TAVO.';
+export const OTHER_VERSION = 'This backup was made by an incompatible version of TAVO.';
 const FOREIGN =
   "The database in this backup isn't built the way TAVO builds it, so nothing was restored. Choose another backup.";
 

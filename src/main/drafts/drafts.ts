@@ -4,6 +4,7 @@ import { readJsonFile, writeJsonFile } from '#platform/files';
 import {
   LOST_DRAFTS,
   createDrafts,
+  isDraft,
   readDrafts,
   type DraftPlace,
   type Drafts,
@@ -66,7 +67,8 @@ export function registerDraftsIpc(
   };
   bridge.register('drafts', {
     async keep(caller, draft) {
-      if ((await mayChange(draft.id)) && (await openPlaces())(draft.place)) drafts.keep(caller, draft);
+      if (isDraft(draft) && (await mayChange(draft.id)) && (await openPlaces())(draft.place))
+        drafts.keep(caller, draft);
     },
     async drop(_caller, id) {
       if (await mayChange(id)) drafts.drop(id);

@@ -260,6 +260,14 @@ it.each([
   expect(await storedOf(draft, { taxIntegration }, mayImport)).toMatchObject({ docKey, taxAuthorityPending });
 });
 
+it('takes no number from a salesman after which none would be left for the next sale', async () => {
+  const last = { docKey: 'sale-invoices', ref: `INV-${Number.MAX_SAFE_INTEGER - 1}` };
+  await expect(storedOf(last, {}, false)).rejects.toThrow('far above');
+  await expect(storedOf({ ...last, docKey: 'sale-return' }, {}, false)).rejects.toThrow('far above');
+  const docNumberFormats = { 'sale-invoices': { prefix: 'INV', startNumber: 20_250_001, digits: 8 } };
+  expect(await storedOf({ ...last, ref: 'INV-20250001' }, { docNumberFormats }, false)).toBeDefined();
+});
+
 it('stores nothing whose kind is a list with one name in it, as no rule for that kind would find it', async () => {
   const shop = await openShop();
   const write = shop.write(shop.till, { ...createParty('Asif'), kind: ['createParty'] as never });

@@ -3,7 +3,9 @@ import type { AreaHandlers } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { Books } from '#shared/erp/books/books';
+import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
+import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
@@ -64,7 +66,9 @@ export const registerErpIpc = (
     ...erp.handlers,
     async write(page, asked, _claimed, writeId) {
       const settings = getSettings();
-      const reported = (await mayImport()) ? asked : withTaxRule(asked, settings);
+      const isImporter = await mayImport();
+      if (!isImporter) await assertNumberFollows(erp, asked, settings);
+      const reported = isImporter ? asked : withTaxRule(asked, settings);
       const op = withStockRule(reported, sellsWithoutStock(settings));
       const createdBy = await userId();
       const store = (before?: () => Promise<void>) => erp.write(op, { page, createdBy, writeId, before });
@@ -76,6 +80,24 @@ export const registerErpIpc = (
       return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own)));
     },
   });
+
+/** Several tills may take their numbers at the same moment, and documents may be deleted meanwhile. */
+const LARGEST_GAP = 1000;
+
+/** Each sale gets the number after the largest one. After the last number of all, nobody could sell any more. */
+async function assertNumberFollows(
+  { executor }: ErpService,
+  op: ErpWriteOp,
+  { docNumberFormats }: HostSettings,
+): Promise<void> {
+  if (!('draft' in op) || op.source || DOC_KINDS[op.draft.docKey].table !== 'sales') return;
+  const { docKey, ref } = op.draft;
+  const [, prefix = '', digits] = /^(.*?)-?(\d+)$/.exec(ref) ?? [];
+  if (digits === undefined) return;
+  const last = Math.max(await largestSaleNumber(executor, prefix), docNumberFormats?.[docKey]?.startNumber ?? 0);
+  if (Number(digits) > last + LARGEST_GAP)
+    throw new Error(`The number ${ref} is far above that of the last one. Give this document the next number.`);
+}
 
 /** Only the till refuses a sale for its stock. An edited one has left the shelf already. */
 const withStockRule = (op: ErpWriteOp, allowNegativeStock: boolean): ErpWriteOp =>

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, statfs, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { codeOf } from '#basics/errors';
 import { isMissing } from '#platform/files';
@@ -13,6 +13,9 @@ const IMAGE_MIME_BY_EXT: Record<string, string> = {
   '.gif': 'image/gif',
   '.webp': 'image/webp',
 };
+
+/** Anybody who is signed in may store pictures, and must not stop the tills by it. */
+const KEPT_FOR_SALES = 500 * 1024 * 1024;
 
 /** Item pictures, logos and signatures: one flat folder that backups take along. */
 export const imagesDir = (dataFolder: string): string => join(dataFolder, 'images');
@@ -29,7 +32,11 @@ export async function saveUploadedImage(
   if (!/^[A-Za-z0-9]+$/.test(category))
     throw new Error("The picture can't be stored: its kind may hold only letters and digits.");
   await mkdir(folder, { recursive: true });
-  const name = await writeUnderFreeName(folder, category, now, extensionOf(sourcePath), Buffer.from(base64, 'base64'));
+  const bytes = Buffer.from(base64, 'base64');
+  const { bavail, bsize } = await statfs(folder);
+  if (bavail * bsize - bytes.length < KEPT_FOR_SALES)
+    throw new Error('The disk is nearly full, and sales need the rest. Free some space, then add the picture again.');
+  const name = await writeUnderFreeName(folder, category, now, extensionOf(sourcePath), bytes);
   const fileName = category === 'product' ? `/products/${name}` : name;
   log.info({ fileName }, `upload: saved ${category} image`);
   return { fileName };

@@ -63,6 +63,15 @@ test('a receipt is missing when its page goes before it is at the printer, also 
   expect(await missing()).toHaveLength(2);
 });
 
+test('what makes no sense costs the others no receipt', async () => {
+  await receipts.noteDue(till.caller, sale('INV-1'));
+  for (const odd of ['odd', { ...sale('INV-2'), reason: {} }])
+    await expect(receipts.noteDue(office.caller, odd as never)).rejects.toThrow('no receipt');
+  await expect(receipts.forget(5 as never)).rejects.toThrow();
+  till.close();
+  await expect.poll(() => missing()).toEqual([expect.stringContaining('INV-1')]);
+});
+
 test.each([
   ['before its sale is stored, is due no more', false, []],
   ['right after its sale is stored, may be missing', true, ['INV-1: TAVO was closed']],

@@ -83,7 +83,11 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
   const tell = async (): Promise<void> => bridge.push('printing:missing', await list());
   const change = async (edit: (before: ListedReceipt[]) => ListedReceipt[]): Promise<void> => {
     const before = await all;
-    all = all.then(edit);
+    const former = all;
+    const edited = former.then(edit);
+    // A page may send what makes no sense. That must not cost the others their list.
+    all = edited.catch(() => former);
+    await edited;
     await tell();
     if ((await all) !== before) await writeJsonFile(path, await all);
   };
@@ -169,6 +173,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
       }
     },
     async noteDue(page, receipt) {
+      if (!isListed(receipt)) throw new Error('That is no receipt.');
       if (inHand.get(receipt.label) !== 'printer') hand(page, [receipt.label]);
       await change((before) => (before.some(({ label }) => label === receipt.label) ? before : [...before, receipt]));
       await letGoIfGone(page);
@@ -181,7 +186,7 @@ export function openMissingReceipts({ dataFolder, bridge, isStored, hasPrinter }
       const held = heldBy(page);
       await letGo(
         labels.filter((label) => held.includes(label)),
-        reason === undefined ? undefined : { reason },
+        reason === undefined ? undefined : { reason: String(reason) },
       );
       const missing = await list();
       return labels.every((label) => missing.some((receipt) => receipt.label === label));
@@ -231,4 +236,6 @@ async function readListed(
 }
 
 const isListed = (value: unknown): value is ListedReceipt =>
-  isPlainObject(value) && ['label', 'docKey', 'ref'].every((key) => typeof value[key] === 'string');
+  isPlainObject(value) &&
+  ['label', 'docKey', 'ref'].every((key) => typeof value[key] === 'string') &&
+  ['string', 'undefined'].includes(typeof value.reason);

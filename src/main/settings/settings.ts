@@ -86,18 +86,27 @@ export function openSettings(dataFolder: string, log: Log, clock: Clock = system
 }
 
 /** Pages get the settings without the staff, unless whoever is signed in may see them. */
+async function shownTo(signedIn: Pick<SignedIn, 'rights'>, document: HostSettings): Promise<HostSettings> {
+  const { sync } = document;
+  if (!sync?.users || (await isAllowed(signedIn, [SEE_STAFF]))) return document;
+  const users = sync.users.flatMap((user) => (user.isOwner ? [{ ...user, phone: '' }] : []));
+  return { ...document, sync: { ...sync, users } };
+}
+
+/** To be called when the host itself has changed them. */
+export const tellSettings = async (
+  bridge: Pick<BridgeServer, 'push'>,
+  settings: Pick<Settings, 'getSettings'>,
+  signedIn: Pick<SignedIn, 'rights'>,
+): Promise<void> => bridge.push('settings:changed', await shownTo(signedIn, settings.getSettings()));
+
 export function registerSettingsIpc(
   bridge: BridgeServer,
   settings: Settings,
   signedIn: Pick<SignedIn, 'rights' | 'onChange'>,
 ): void {
-  const shown = async (document: HostSettings): Promise<HostSettings> => {
-    const { sync } = document;
-    if (!sync?.users || (await isAllowed(signedIn, [SEE_STAFF]))) return document;
-    const users = sync.users.flatMap((user) => (user.isOwner ? [{ ...user, phone: '' }] : []));
-    return { ...document, sync: { ...sync, users } };
-  };
-  const tellNow = async (): Promise<void> => bridge.push('settings:changed', await shown(settings.getSettings()));
+  const shown = (document: HostSettings): Promise<HostSettings> => shownTo(signedIn, document);
+  const tellNow = (): Promise<void> => tellSettings(bridge, settings, signedIn);
   signedIn.onChange(() => void tellNow());
   let told: Promise<HostSettings> | undefined;
   const tellAll = (write: Promise<HostSettings>): Promise<HostSettings> => {

@@ -56,7 +56,11 @@ async function signIn(user: object, biller?: object): Promise<void> {
   values.set(SESSION_SECRET, JSON.stringify({ user, token: 't' }));
 }
 
-const post = (source?: object) => ({ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices' }, source });
+const post = (source?: object) => ({
+  kind: 'postLedgerTxn',
+  draft: { docKey: 'sale-invoices', items: [], total: 0 },
+  source,
+});
 const sell = () => call('erp:write', post());
 const addUser = () => call('sharedUsers:upsert', {});
 

@@ -111,7 +111,7 @@ const calls = (): Channel[] =>
 /** Of calls whose right depends on what is sent, one for each kind of answer. */
 const JUDGED: { [C in JudgedChannel]: Record<string, ArgsOf<C>> } = {
   'erp:write': {
-    sale: [{ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices' } } as never],
+    sale: [{ kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices', items: [], total: 0 } } as never],
     price: [{ kind: 'setItemPrice', id: 1, price: 1 } as never],
     'tax number': [{ kind: 'setSaleTaxAuthorityStatus', saleRef: 'INV-1', status: 'synced', invoiceNo: '7' }],
   },

@@ -354,7 +354,7 @@ function offer(scene: Scene, docKey: NonLedgerDocKey, edited?: NonLedgerDocRow):
   const { draft, noted } = headerOf(scene, docKey, edited);
   const total = amountOf(scene);
   scene.model.deals.set(scene.serial, { document: noted(total), moves: [] });
-  const kind = { docKey, isSale: docKey !== 'purchase-order', status: pick(scene, ['Open', 'Closed']) };
+  const kind = { docKey, status: pick(scene, ['Open', 'Closed']) };
   return { kind: 'postNonLedgerDoc', draft: { ...draft, ...kind, total }, source: edited?.__src };
 }
 

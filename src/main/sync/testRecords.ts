@@ -31,7 +31,7 @@ const offer = (docKey: NonLedgerDocKey): TestRecord => ({
     const { items, parties, nonLedgerDocs } = await till.books();
     const lines = [{ itemId: items[0]?.id ?? 0, unitId: 0, qty: total / 100, price: 100 }];
     const draft = { docKey, ref: 'OF-1', date: '10/03/2025', partyId: parties[0]?.id ?? 0, items: lines, total };
-    const status = { isSale: docKey !== 'purchase-order', status: 'Open' };
+    const status = { status: 'Open' };
     await till.write({
       kind: 'postNonLedgerDoc',
       draft: { ...draft, ...status },

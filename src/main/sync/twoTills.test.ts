@@ -366,7 +366,7 @@ it("keeps a quotation's latest lines when an older edit is sent in its place onc
   const quote = async (till: TestTill, qty: number) => {
     const { items, nonLedgerDocs } = await till.books();
     const lines = [{ itemId: items[0]?.id ?? 0, qty, unitId: 0, price: 100 }];
-    const draft = { isSale: true, ref: 'EST-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 * qty };
+    const draft = { ref: 'EST-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 * qty };
     const source = nonLedgerDocs.estimate[0]?.__src;
     await till.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'estimate', ...draft }, source });
   };
@@ -386,7 +386,7 @@ it.each(['sale-order', 'proforma'] as const)(
   async (docKey) => {
     const { items } = await front.books();
     const lines = [{ itemId: items[0]?.id ?? 0, qty: 1, unitId: 0, price: 100 }];
-    const draft = { isSale: true, ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
+    const draft = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: lines, total: 100 };
     await front.write({ kind: 'postNonLedgerDoc', draft: { docKey, ...draft } });
     await untilQuiet(front, back);
     for (const [till, ref] of [
@@ -420,7 +420,7 @@ it.each(['sale-order', 'proforma'] as const)(
 );
 
 it('opens an order again when each till deletes one of its two sales', async () => {
-  const order = { isSale: true, ref: 'SO-1', date: '10/03/2025', partyId: 0, items: [], total: 100 };
+  const order = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: [], total: 100 };
   await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...order } });
   await untilQuiet(front, back);
   const orderOf = async (till: TestTill) => (await till.books()).nonLedgerDocs['sale-order'][0];

@@ -84,3 +84,16 @@ it('takes an item that is made again under the code of a deleted one for that it
   expect(await itemsOf(desktop)).toContainEqual(['Tea', 12, 250]);
   expect(await browser.wipeIfSynced()).toEqual({ kind: 'neverSent', count: 1 });
 });
+
+it('takes in a party that a salesman has sent by hand, with values that no till could store', async () => {
+  const { browser, desktop } = await openTills();
+  const { token, baseUrl } = desktop.session;
+  const odd = { name: 'Asif', company: null, group_name: null, phone: true, cf1: {} };
+  await fetch(`${baseUrl}/api/companies`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+    body: JSON.stringify(odd),
+  });
+  await untilQuiet(desktop, browser);
+  for (const till of [desktop, browser]) expect((await till.books()).parties.map(({ name }) => name)).toEqual(['Asif']);
+});

@@ -99,6 +99,13 @@ describe('for the pages of a program with a host', () => {
     expect(heard).toEqual([`/tavo/api/desktop/version ${shown}`]);
   });
 
+  test('leaves no answer in the cache of the browser, where the next person would find it', async () => {
+    const host = await startHost();
+    const cacheOf = async (path: string) =>
+      (await fetch(`http://127.0.0.1:${host}${CLOUD_PATH}${path}`)).headers.get('cache-control');
+    expect([await cacheOf('/api/tickets'), await cacheOf('/items/tea.png')]).toEqual(['no-store', null]);
+  });
+
   test('forwards no call that no page makes', async () => {
     const host = await startHost();
     const calls = [

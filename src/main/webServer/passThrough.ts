@@ -58,6 +58,8 @@ export function passThrough(
   const known = pageCallTo(request.method ?? '', (target.origin + target.pathname).slice(base.length));
   // An answer of a service is data for the screens. Opened as a page, it must not run as part of the program.
   response.setHeader('content-security-policy', 'sandbox');
+  // The next person's page could read it from the browser's cache. Everybody sees the pictures.
+  if (!(known?.path instanceof RegExp)) response.setHeader('cache-control', 'no-store');
   const forward = async (): Promise<void> => {
     const headers = pick(request, SENT_ON);
     const refusal = guard && (known ? await guard.allow(known).then(() => undefined, messageOf) : 'No page does that.');

@@ -20,3 +20,7 @@ export interface ErpExecutor {
   /** Runs the statements in order in one transaction: all take effect, or none does and the failure is passed on. */
   writeTx(statements: readonly SqlStatement[]): Promise<void>;
 }
+
+/** Whether a table has any such row: `isAny(exec, 'products WHERE code = ?', [code])`. */
+export const isAny = async (exec: ErpExecutor, rows: string, params?: SqlParams): Promise<boolean> =>
+  (await exec.query(`SELECT 1 FROM ${rows} LIMIT 1`, params)).length > 0;

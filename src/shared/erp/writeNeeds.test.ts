@@ -65,13 +65,21 @@ it.each(BUILT_IN_ROLES)('$name may write what its screens offer', async ({ id, p
 
 /** Only the parts of a document that decide. */
 const post = (docKey: DocKey, more: { source?: LedgerSource; converts?: LedgerSource } = {}) =>
-  ({ kind: 'postLedgerTxn', draft: { docKey }, ...more }) as ErpWriteOp;
+  ({ kind: 'postLedgerTxn', draft: { docKey, items: [], total: 0 }, ...more }) as unknown as ErpWriteOp;
 
 it.each([
   { does: 'sells', op: post('sale-invoices'), roles: 'admin manager salesman cashier' },
   {
     does: 'sells without lowering the stock',
     op: { kind: 'postLedgerTxn', draft: { docKey: 'sale-invoices', keepsStock: true } } as ErpWriteOp,
+    roles: 'admin',
+  },
+  {
+    does: 'sells for another total than that of the lines',
+    op: {
+      kind: 'postLedgerTxn',
+      draft: { docKey: 'sale-invoices', items: [{ qty: 2, price: 250 }], total: 1 },
+    } as ErpWriteOp,
     roles: 'admin',
   },
   { does: 'takes a payment', op: post('payment-in'), roles: 'admin manager salesman cashier' },

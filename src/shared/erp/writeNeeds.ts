@@ -2,6 +2,7 @@ import { isNameIn } from '#basics/isNameIn';
 import type { DraftPlace } from '../drafts/drafts';
 import type { Need } from '../permissions/needs';
 import type { DocKey, LedgerSource } from '../records/documents';
+import { addsUp } from '../rules/bill';
 import { DOC_KINDS } from '../rules/documentKinds';
 import type { ErpWriteKind, ErpWriteOp } from './writeOp';
 
@@ -98,8 +99,10 @@ async function needsOfDocument(
   return [
     source ? toDocuments('edit', isSale) : [...toDocuments('add', isSale), 'utilities.edit'],
     ...(source ? [await toStored('edit', source, kindOf)] : []),
-    // Only an import stores bills that leave stock and balances as they are.
-    ...('keepsStock' in draft || 'keepsBalance' in draft ? [['utilities.edit'] as const] : []),
+    // Only an import stores bills that leave stock and balances as they are, or whose total isn't that of their lines.
+    ...('keepsStock' in draft || 'keepsBalance' in draft || !(source || addsUp(draft))
+      ? [['utilities.edit'] as const]
+      : []),
     ...(converts ? [await toStored('add', converts, kindOf)] : []),
   ];
 }

@@ -117,7 +117,6 @@ export interface LedgerDraft {
 
 export interface NonLedgerDraft {
   docKey: NonLedgerDocKey;
-  isSale?: boolean;
   ref: string;
   date: string;
   partyId: number;

@@ -19,8 +19,9 @@ interface PartyFieldRules<Column extends string> {
 }
 
 /**
- * What is typed of a party, in the order of its form. A row here, and its column in `db/tables/parties.ts`, is all that a
- * new field needs. `onlyHere.ts` of the sync names those that some cloud services don't know.
+ * What is typed of a party, in the order of its form. A new field needs a row here and a column in `db/tables/parties.ts`.
+ * The compiler then asks whether other cloud services know it: `push/masterData.ts` of the sync names those that they get,
+ * `onlyHere.ts` there the others.
  */
 export const PARTY_FIELDS = table({
   name: {

@@ -1,8 +1,10 @@
+import type { LedgerDraft, NonLedgerDraft } from '../records/documents';
 import type { ItemRow } from '../records/items';
 import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
 import { costOf, roundOff, roundToCents, withoutDust } from './amounts';
+import { isPayment } from './documentKinds';
 import { discountProblem } from './typedFigures';
 import { piecesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
 
@@ -156,6 +158,29 @@ function rowFigures<Row extends EntryRow>(
     isWholesale: wholesalePrice !== undefined,
     rowDiscountAmt: (amount * rowDiscountPct) / 100,
   };
+}
+
+/** Whether the total of a document follows from its lines, its discount and its tax. A payment has no lines. */
+export function addsUp({
+  docKey,
+  items,
+  total,
+  subtotal,
+  discount = 0,
+  tax = 0,
+}: LedgerDraft | NonLedgerDraft): boolean {
+  if (isPayment(docKey)) return true;
+  let worth = 0;
+  let rounded = 0;
+  for (const { qty, price } of items) {
+    const amount = costOf(qty, price);
+    worth += amount;
+    // Earlier versions rounded the price of a piece: to paisas, and by one per cent at most.
+    rounded += 0.01 + Math.min(qty * 0.005, amount / 100);
+  }
+  const sum = subtotal ?? worth;
+  // The total may be in whole rupees.
+  return Math.abs(sum - worth) <= rounded && withoutDust(Math.abs(sum - discount + tax - total)) <= 0.5;
 }
 
 /** The percentage of a stored discount: 7, not 7.0014, where that gives the same paisas. */

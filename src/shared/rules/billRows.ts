@@ -23,7 +23,7 @@ export interface EntryRow {
   /** Base units in one box. Set on box rows only. */
   boxPack: number | null;
   taxId: string;
-  /** The rate that a stored line was charged at. It holds until a tax is chosen. */
+  /** The rate of that tax when it was chosen, or at which a stored line was charged. */
   taxRate?: number;
   discountPct: string;
 }

@@ -1,5 +1,5 @@
 // What follows once the cloud has stored a new row and told its id.
-import type { ErpExecutor, SqlStatement } from '../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '../db/executor';
 import { LOAN_ENTRY_TYPE } from '../erp/codes';
 import { isLoanLeg } from '../erp/notes';
 import {
@@ -39,8 +39,8 @@ export async function linkCreate(
   const key = num(row[keyOf(table)]);
   const holder = await localIdOf(exec, table, remoteId);
   const copy = holder === null || holder === key ? [] : removeCopy(table, holder, row);
-  const isStored = (await exec.query(`SELECT 1 FROM ${table} WHERE ${keyOf(table)} = ?`, [key])).length > 0;
-  if (!isStored) return exec.writeTx([...copy, ...reportDeleted(table, row, remoteId)]);
+  if (!(await isAny(exec, `${table} WHERE ${keyOf(table)} = ?`, [key])))
+    return exec.writeTx([...copy, ...reportDeleted(table, row, remoteId)]);
   const marks = {
     sql: `UPDATE ${table} SET sync = 1, remote_id = ?${changedAt ? ', synced_last_updated = ?' : ''} WHERE ${keyOf(table)} = ?`,
     params: [remoteId, ...(changedAt ? [editFollows ? null : str(row[changedAt]) || null] : []), key],

@@ -1,4 +1,4 @@
-import type { ErpExecutor } from '../db/executor';
+import { isAny, type ErpExecutor } from '../db/executor';
 import type { TableName } from '../db/rows';
 import { linkedCloudBooks } from './cloudBooks';
 import { NOT_SENT } from './sharing';
@@ -47,15 +47,12 @@ export interface NotAlwaysSent {
 export async function heldOnlyHere(exec: ErpExecutor): Promise<string[]> {
   if ((await linkedCloudBooks(exec)) !== null) return [];
   const held: string[] = [];
-  for (const [name, rows] of Object.entries(ONLY_HERE)) if (await hasAny(exec, rows)) held.push(name);
+  for (const [name, rows] of Object.entries(ONLY_HERE)) if (await isAny(exec, rows)) held.push(name);
   return held;
 }
 
 /** Whether any of these tables has a row that the cloud has taken. */
 export async function hasSentAny(exec: ErpExecutor, tables: Iterable<TableName>): Promise<boolean> {
-  for (const table of tables) if (await hasAny(exec, `${table} WHERE remote_id IS NOT NULL`)) return true;
+  for (const table of tables) if (await isAny(exec, `${table} WHERE remote_id IS NOT NULL`)) return true;
   return false;
 }
-
-const hasAny = async (exec: ErpExecutor, rows: string): Promise<boolean> =>
-  (await exec.query(`SELECT 1 FROM ${rows} LIMIT 1`)).length > 0;

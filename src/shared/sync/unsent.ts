@@ -4,7 +4,7 @@
 // A new row has `sync` 0 and no `remote_id`. One counts as edited while its time of change differs from `synced_last_updated`,
 // the time that it had when it was last sent or pulled. The two are only tested for being equal, so it doesn't matter whose
 // clock wrote them.
-import type { ErpExecutor, SqlStatement } from '../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '../db/executor';
 import { DEPOSIT_LEG_TYPE, EXPENSE_LEG_TYPE, LOAN_ENTRY_TYPE, MONEY_LEG_TYPE } from '../erp/codes';
 import { purchasesNamedIn } from '../erp/notes';
 import { SYNCED, type SyncedTable } from './sharing';
@@ -81,8 +81,7 @@ const SHARE_UNSENT = `EXISTS (SELECT 1 FROM deposits WHERE deposits.company_id =
 /** Whether the row with this cloud id was deleted or replaced here, and that hasn't been sent yet. */
 export async function isDeletionWaiting(exec: ErpExecutor, table: SyncedTable, remoteId: number): Promise<boolean> {
   const { deletedAs = [] } = SYNCED[table];
-  const sql = `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type IN (${deletedAs.join(', ')}) AND del_id = ? LIMIT 1`;
-  return (await exec.query(sql, [remoteId])).length > 0;
+  return isAny(exec, `deleted_tavo WHERE sync = 0 AND +type IN (${deletedAs.join(', ')}) AND del_id = ?`, [remoteId]);
 }
 
 /**

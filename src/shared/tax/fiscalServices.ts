@@ -49,39 +49,24 @@ async function submitInvoiceToPra(
   });
 }
 
-// The names of these fields are fixed by the services. They stand in the order of the services' documentation.
-
 const mapToFbrPayload = (payload: TaxInvoicePayload, posId: number): object => ({
-  InvoiceNumber: '',
-  POSID: posId,
-  USIN: payload.usin,
+  ...invoiceOf(payload, posId),
   RefUSIN: null,
-  DateTime: payload.dateTime,
-  BuyerName: payload.buyer.name,
-  BuyerNTN: payload.buyer.ntn ?? '',
   BuyerCNIC: payload.buyer.cnic ?? '',
-  BuyerPhoneNumber: payload.buyer.phone ?? '',
-  TotalBillAmount: payload.totalBillAmount,
-  TotalQuantity: payload.totalQuantity,
-  TotalSaleValue: payload.totalSaleValue,
-  TotalTaxCharged: payload.totalTaxCharged,
-  Discount: payload.totalDiscount,
   FurtherTax: 0,
   PaymentMode: mapPaymentMethodToFbr(payload.paymentMethod),
-  InvoiceType: FBR_INVOICE_TYPE.New,
-  Items: payload.items.map((item) => ({
-    ItemCode: item.itemCode,
-    ItemName: item.itemName,
-    Quantity: item.quantity,
-    PCTCode: item.pctCode,
-    ...amountsOf(item),
-    FurtherTax: 0,
-    InvoiceType: FBR_INVOICE_TYPE.New,
-    RefUSIN: null,
-  })),
+  Items: payload.items.map((item) => ({ ...itemOf(item), FurtherTax: 0, RefUSIN: null })),
 });
 
 const mapToPraPayload = (payload: TaxInvoicePayload, posId: number): object => ({
+  ...invoiceOf(payload, posId),
+  RefUSIN: '',
+  PaymentMode: mapPaymentMethodToPra(payload.paymentMethod),
+  Items: payload.items.map((item) => ({ ...itemOf(item), RefUSIN: '' })),
+});
+
+/** What both services ask for. They fix the names of the fields. */
+const invoiceOf = (payload: TaxInvoicePayload, posId: number): object => ({
   InvoiceNumber: '',
   POSID: posId,
   USIN: payload.usin,
@@ -94,24 +79,18 @@ const mapToPraPayload = (payload: TaxInvoicePayload, posId: number): object => (
   TotalSaleValue: payload.totalSaleValue,
   TotalTaxCharged: payload.totalTaxCharged,
   Discount: payload.totalDiscount,
-  PaymentMode: mapPaymentMethodToPra(payload.paymentMethod),
   InvoiceType: FBR_INVOICE_TYPE.New,
-  RefUSIN: '',
-  Items: payload.items.map((item) => ({
-    ItemCode: item.itemCode,
-    ItemName: item.itemName,
-    PCTCode: item.pctCode,
-    Quantity: item.quantity,
-    ...amountsOf(item),
-    InvoiceType: FBR_INVOICE_TYPE.New,
-    RefUSIN: '',
-  })),
 });
 
-const amountsOf = (item: TaxInvoiceItem): object => ({
+const itemOf = (item: TaxInvoiceItem): object => ({
+  ItemCode: item.itemCode,
+  ItemName: item.itemName,
+  PCTCode: item.pctCode,
+  Quantity: item.quantity,
   TaxRate: item.taxRate,
   SaleValue: item.saleValue,
   TotalAmount: item.totalAmount,
   TaxCharged: item.taxCharged,
   Discount: item.discount,
+  InvoiceType: FBR_INVOICE_TYPE.New,
 });

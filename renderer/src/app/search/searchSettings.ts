@@ -158,7 +158,7 @@ export function searchSettings(query: string, limit = 12): FoundSetting[] {
   if (!wanted) return [];
   const hasWords = wordFinderFor(wanted);
   const scoreOf = ({ label, keywords, category }: SettingsSearchRow): number =>
-    nameScore(wanted, label.toLowerCase()) ||
+    labelScore(wanted, label.toLowerCase()) ||
     (hasWords(`${label} ${inAllLanguages(label)} ${keywords} ${catLabel(category)}`) ? 10 : 0);
   return SETTINGS_SEARCH_INDEX.map((row) => ({ row, score: scoreOf(row) }))
     .filter(({ score }) => score > 0)
@@ -167,8 +167,8 @@ export function searchSettings(query: string, limit = 12): FoundSetting[] {
     .slice(0, limit);
 }
 
-function nameScore(wanted: string, name: string): number {
-  if (name === wanted) return 100;
-  if (name.startsWith(wanted)) return 60;
-  return name.includes(wanted) ? 40 : 0;
+function labelScore(wanted: string, label: string): number {
+  if (label === wanted) return 100;
+  if (label.startsWith(wanted)) return 60;
+  return label.includes(wanted) ? 40 : 0;
 }

@@ -18,6 +18,7 @@ import {
 } from '@fluentui/react-components';
 import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
 import { useCallback, useEffect, useState } from 'react';
+import { lastSegment } from '#basics/lastSegment';
 import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
 import { DialogFrame, EmptyState, MARKED, ReasonButton, reasonOf } from '#kit';
 
@@ -64,7 +65,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
   const { mode, multiple } = dialog;
   const [folder, setFolder] = useState<FolderListing>();
   const [chosen, setChosen] = useState<string[]>([]);
-  const [name, setName] = useState(() => lastPart(dialog.defaultPath));
+  const [name, setName] = useState(() => lastSegment(dialog.defaultPath));
   const [failure, setFailure] = useState('');
 
   const show = useCallback(
@@ -87,7 +88,7 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
     else setChosen((before) => toggle(multiple ? before : [], entry.path));
   };
   const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
-  const isPath = lastPart(name) !== name;
+  const isPath = lastSegment(name) !== name;
   const warning = isPath ? 'A name has no slashes. Choose the folder above.' : clash && FILE_IS_THERE;
   const result = folder
     ? { open: chosen, save: name.trim() && !warning ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[
@@ -181,6 +182,5 @@ function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths
 
 const toggle = (paths: string[], path: string): string[] =>
   paths.includes(path) ? paths.filter((one) => one !== path) : [...paths, path];
-const lastPart = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';
 const join = (folder: string, name: string): string =>
   `${folder.replace(/[\\/]$/, '')}${folder.includes('\\') ? '\\' : '/'}${name}`;

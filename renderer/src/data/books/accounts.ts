@@ -1,10 +1,6 @@
-import type { BankAccountRow, ChequeRow, FiscalYearClose } from '#shared/records/money';
+import type { FiscalYearClose } from '#shared/records/money';
 import { balanceOrNothing } from '#shared/rules/balances';
-import type { Id } from './lists';
-import { BANK_ACCOUNTS, FISCAL_YEAR_CLOSE, bankAccountById, bankNet, cashNet, chequeById } from './mirror';
-
-export const getBankAccountById = (id: Id): BankAccountRow | undefined => bankAccountById(id);
-export const getChequeById = (id: Id): ChequeRow | undefined => chequeById(id);
+import { BANK_ACCOUNTS, FISCAL_YEAR_CLOSE, bankNet, cashNet } from './mirror';
 
 /** The latest closed financial year. */
 export const getFiscalYearClose = (): FiscalYearClose | null => FISCAL_YEAR_CLOSE.current;

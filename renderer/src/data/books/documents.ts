@@ -12,7 +12,7 @@ import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { formatReference, largestNumber } from '#shared/rules/numbering';
 import { getSettings } from '../settings/settingsStore';
 import { erpRepository } from './erpRepository';
-import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, txnsByRef } from './mirror';
+import { NON_LEDGER_DOCS, REFERENCES, SAMPLE_TXNS, followLedger, getTxnsByRef } from './mirror';
 import { sumOf } from './sums';
 
 export const isLedgerDocKey = (key: string): key is LedgerDocKey => LEDGER_DOC_KEYS.some((one) => one === key);
@@ -24,10 +24,7 @@ const unpaidSales = followLedger(() =>
 );
 
 /** The first ledger document with this reference: a sale, if there is one. */
-export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => txnsByRef(ref)[0];
-
-/** All of them. A purchase may have the number of a sale. */
-export const getTxnsByRef = (ref: string): readonly LedgerTxnRow[] => txnsByRef(ref);
+export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => getTxnsByRef(ref)[0];
 
 /** The names that the items of a document had when it was stored, one for each line. None if they can't be read. */
 export const itemNamesOf = ({ __src }: StoredDoc): Promise<string[]> => erpRepository.itemNames(__src).catch(() => []);

@@ -6,7 +6,7 @@ import { balanceOrNothing, partyBalance, partyLedgerDelta } from '#shared/rules/
 import { byDateThenNumber, openAmounts } from '#shared/rules/openAmounts';
 import { isHistoryLoaded } from './history';
 import { layOverRecords } from './historyChanges';
-import { openingBalanceOf, partyById, txnsByParty } from './mirror';
+import { getPartyById, openingBalanceOf, txnsByParty } from './mirror';
 import { readHistory } from './slices';
 import { bump } from './versions';
 
@@ -53,7 +53,7 @@ export function partyLedger(partyId: number): readonly LedgerTxnRow[] {
 /** What a party owes now, also in a window without the history. */
 export async function currentBalanceOf(partyId: number): Promise<number | undefined> {
   await ensurePartyLedger(partyId);
-  const party = partyById(partyId);
+  const party = getPartyById(partyId);
   return party && partyBalance(party, partyLedger(partyId));
 }
 
@@ -70,7 +70,7 @@ export function accountBeside(
   docKey: 'sale-invoices' | 'purchase-bills',
   ref?: string,
 ): AccountBeside | undefined {
-  const party = hasPartyLedger(partyId) ? partyById(partyId) : undefined;
+  const party = hasPartyLedger(partyId) ? getPartyById(partyId) : undefined;
   if (!party) return undefined;
   const side = docKey === 'sale-invoices' ? 1 : -1;
   const docs = partyLedger(partyId);

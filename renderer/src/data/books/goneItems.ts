@@ -1,7 +1,8 @@
 import { LEDGER_DOC_KEYS } from '#shared/records/documents';
 import { txnsBetween } from './days';
 import { itemNamesOf } from './documents';
-import { getItemById, getItemName } from './items';
+import { getItemName } from './items';
+import { getItemById } from './mirror';
 import { bump } from './versions';
 
 /** The names of deleted items, by their former ids, as far as they were looked up. Empty if no document has one. */

@@ -1,26 +1,25 @@
 import { comparable } from '#basics/comparable';
 import type { LedgerTxnRow } from '#shared/records/documents';
-import type { BrandRow, CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
+import type { CategoryRow, ItemRow, UnitRow } from '#shared/records/items';
 import { codeIsTaken, codeKey, codesOfItem, newCodesOf, whyCodesClash, type ItemCodes } from '#shared/rules/itemCodes';
 import { tellingName } from '#shared/rules/unitNames';
 import type { Id } from './lists';
 import {
   SAMPLE_TXNS,
-  brandById,
   categoriesByName,
-  categoryById,
   followItems,
-  itemById,
+  getBrandById,
+  getCategoryById,
+  getItemById,
+  getUnitById,
   itemsByName,
   itemsByText,
   normLower,
-  unitById,
   unitsByName,
   unitsByShort,
 } from './mirror';
 import { sumOf } from './sums';
 
-export const getItemById = (id: Id): ItemRow | undefined => itemById(id);
 export const getItemName = (id: Id): string => getItemById(id)?.name ?? '';
 
 /**
@@ -60,11 +59,8 @@ export const getCategoriesByName = (name: string): readonly CategoryRow[] => cat
 /** The full name or the short one. */
 export const getUnitsByName = (name: string): readonly UnitRow[] => unitsByName(normLower(name));
 
-export const getCategoryById = (id: Id): CategoryRow | undefined => categoryById(id);
 export const getCategoryName = (id: Id): string => getCategoryById(id)?.name ?? '';
-export const getBrandById = (id: Id): BrandRow | undefined => brandById(id);
 export const getBrandName = (id: Id): string => getBrandById(id)?.name ?? '';
-export const getUnitById = (id: Id): UnitRow | undefined => unitById(id);
 export const getUnitShort = (id: Id): string => getUnitById(id)?.short ?? '';
 /** The name that says what the unit is, of which the rules on packs go. */
 export function getTellingUnitName(id: Id): string {

@@ -13,7 +13,7 @@ import { bankTxnsNet, getCashInHand } from './accounts';
 import { DOC_CONFIG } from './documentLists';
 import { rowIdOf, txnToRecord } from './documentRecords';
 import { getNonLedgerDocs, getTxnByRef, nextFormattedRef } from './documents';
-import { getItemById, getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
+import { getItemName, getItemsByText, getUnitIdByShort, txnsForItem } from './items';
 import {
   BANK_ACCOUNTS,
   BANK_TXNS,
@@ -27,10 +27,12 @@ import {
   SAMPLE_TXNS,
   applyChanges,
   applyHydration,
+  getItemById,
+  getPartyById,
   getTxnBySource,
   txnsByKind,
 } from './mirror';
-import { getPartyById, getPartiesByName, partyEmailExists, partyRefCount, partyHistory } from './parties';
+import { getPartiesByName, partyEmailExists, partyRefCount, partyHistory } from './parties';
 import { getItemUnitFactor, getPartyItemLastPrice, getPartyPrice, getUsualPrice, packOf, toBaseQty } from './prices';
 import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { booksAfter } from './testModel';

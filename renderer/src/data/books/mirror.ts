@@ -109,30 +109,31 @@ export const FISCAL_YEAR_CLOSE: { current: FiscalYearClose | null } = { current:
 export const normLower = (name: string): string => comparable(tidyName(name));
 
 // How lookups find rows, at the same cost in a small shop and a large one.
-export const partyById = parties.byId;
+export const getPartyById = parties.byId;
 /** What a party owed the shop when that began with it, also of one that is gone. */
 export const openingBalanceOf = (partyId: number): number =>
-  (partyById(partyId) ?? goneParties.byId(partyId))?.openingBalance ?? 0;
+  (getPartyById(partyId) ?? goneParties.byId(partyId))?.openingBalance ?? 0;
 export const partiesByName = parties.findBy((party) => [normLower(party.name)]);
 export const partiesByEmail = parties.findBy((party) => [party.email.trim().toLowerCase()]);
-export const categoryById = categories.byId;
+export const getCategoryById = categories.byId;
 export const categoriesByName = categories.findBy((category) => [normLower(category.name)]);
-export const unitById = units.byId;
+export const getUnitById = units.byId;
 export const unitsByShort = units.findBy((unit) => [unit.short]);
 export const unitsByName = units.findBy((unit) => [normLower(unit.full), normLower(unit.short)]);
-export const brandById = brands.byId;
-export const itemById = items.byId;
+export const getBrandById = brands.byId;
+export const getItemById = items.byId;
 export const itemsByName = items.findBy((item) => [normLower(item.name)]);
 export const itemsByText = items.findBy((item) => {
   const codes = codesOfItem(item);
   return [...(codes.length > 0 ? codes : [codeOnLabel(item)]), item.name].map(comparable);
 });
-export const bankAccountById = bankAccounts.byId;
-export const chequeById = cheques.byId;
+export const getBankAccountById = bankAccounts.byId;
+export const getChequeById = cheques.byId;
 /** The mirror's own list, which the next change may alter: read it at once, or keep a copy. */
 export const txnsByKind = ledger.findBy((txn) => [txn.docKey]);
 export const txnsByParty = ledger.findBy((txn) => [txn.partyId]);
-export const txnsByRef = ledger.findBy((txn) => [txn.ref]);
+/** All documents with a reference. A purchase may have the number of a sale. */
+export const getTxnsByRef = ledger.findBy((txn) => [txn.ref]);
 export const followParties = parties.follow;
 export const followItems = items.follow;
 export const followLedger = ledger.follow;
@@ -261,7 +262,7 @@ function reconcileParties(ids: ReadonlySet<number>): void {
 
 /** Recomputes what parties owe, and answers the documents on which something else is open by that. */
 function reconcileBalances(ids: ReadonlySet<number>) {
-  const touched = [...ids].flatMap((id) => partyById(id) ?? []);
+  const touched = [...ids].flatMap((id) => getPartyById(id) ?? []);
   const balanceOf = (id: number): number => balanceOrNothing(openingBalanceOf(id) + owedByParty().of(id));
   derive(parties, touched, 'balance', ({ id }) => balanceOf(id));
   // What a deleted party hasn't paid stays open, as it was never received, and what it has paid stays paid.

@@ -10,20 +10,18 @@ import {
   PARTIES,
   followLedger,
   followParties,
+  getPartyById,
   normLower,
   openingBalanceOf,
   owingTxns,
   partiesByEmail,
   partiesByName,
-  partyById,
   txnsByParty,
 } from './mirror';
 import { sumOf, sumsBy } from './sums';
 
-export const getPartyById = (id: Id): PartyRow | undefined => partyById(id);
-
 /** Empty for the walk-in party and for one that is gone. */
-export const getPartyName = (id: Id): string => partyById(id)?.name ?? '';
+export const getPartyName = (id: Id): string => getPartyById(id)?.name ?? '';
 
 /** The name of a party, also of a deleted one if a sale or purchase still has it. */
 export const nameOfParty = (id: Id): string =>

@@ -15,7 +15,7 @@ import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units'
 import { partyLedger } from './excerpts';
 import { getUnitShort } from './items';
 import type { Id } from './lists';
-import { UNIT_CONVERSIONS, itemById } from './mirror';
+import { UNIT_CONVERSIONS, getItemById } from './mirror';
 import { applyRoundOff } from './money';
 
 type Item = ItemRow | null | undefined;
@@ -67,7 +67,7 @@ function charged(price: number, size: number): number {
  * has no history, sees to `ensurePartyLedger` first.
  */
 export const getPartyItemLastPrice = (partyId: Id, itemId: Id, before?: StoredDoc): number | undefined =>
-  lastPriceOf(itemById(itemId), 1, partyId, before);
+  lastPriceOf(getItemById(itemId), 1, partyId, before);
 
 /**
  * What a party last paid for an item, for a unit that holds `size` base units. It holds in any unit, but a part sets no
@@ -135,7 +135,7 @@ export function getPartyPrice(item: ItemRow, size: number, partyId: Id, before?:
 /** A stored line as it was entered: its quantity, the price of one, and its unit as papers name it. */
 export function lineAsSold(line: LedgerLine): { qty: number; price: number; unit: string } {
   const { qty, price, unit } = soldOf(line);
-  return { qty, price, unit: unit ?? getUnitShort(line.unitId || itemById(line.itemId)?.unitId) };
+  return { qty, price, unit: unit ?? getUnitShort(line.unitId || getItemById(line.itemId)?.unitId) };
 }
 
 /** How many base units the item's pack holds; 1 without a pack. */

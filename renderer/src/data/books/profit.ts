@@ -2,9 +2,8 @@ import type { LedgerDocKey, LedgerTxnRow, MovedLine } from '#shared/records/docu
 import { costOf } from '#shared/rules/amounts';
 import { ExactSum } from '#shared/rules/exactSum';
 import { txnsBetween, type DaySpan } from './days';
-import { getItemById } from './items';
 import type { Follower } from './lists';
-import { followLedger } from './mirror';
+import { followLedger, getItemById } from './mirror';
 import { toBaseQty } from './prices';
 
 /** The value of the goods sold and taken back, and the cost of both, without tax. */

@@ -12,6 +12,7 @@ import { NOTHING_GOING_ON, type BillState, type Lock } from './billState';
 import { createDialogOrder } from './dialogOrder';
 import type { BillDraft } from './draft';
 import { isSameFault, type BillFault } from './faults';
+import { withoutRefusedParty } from './party';
 import { pricesToAskAbout, type PriceChange } from './priceChanges';
 import { pricedForParty, withoutWaitingQty, type CartRow, type RowTerms } from './rows';
 import { createScans } from './scans';
@@ -131,9 +132,11 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
   };
   /** Changes the shown draft by anything else. Neither changes one that is locked. */
   const change: typeof apply = (to, patch) => {
-    beforeTyping = undefined;
+    const next = state.lock ? state.draft : to(state.draft);
+    // A save that was refused changes nothing, and Escape still takes back what was typed before it.
+    if (next !== state.draft || patch) beforeTyping = undefined;
     if (!state.lock) scans.outlast(to, patch);
-    apply(to, patch);
+    apply(() => next, patch);
   };
 
   /** Begins the next phase. `priceUpdateChanges` is for the one that asks about them. */
@@ -176,8 +179,9 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     takeBackTyped(): boolean {
       const { draft, search } = beforeTyping?.draft.id === state.draft.id ? beforeTyping : state;
       const isTyped = draft !== state.draft || search !== state.search;
-      // Where nothing was typed, it is what waits: a quantity for the next item, and a text that was left in the search box.
-      const before = isTyped || state.lock ? draft : withoutWaitingQty(draft);
+      // Where nothing was typed, it is what waits: a quantity for the next item, a text that was left in the search box, and
+      // a name that was refused.
+      const before = isTyped || state.lock ? draft : withoutWaitingQty(withoutRefusedParty(draft, state.fault));
       const sought = isTyped ? search : '';
       beforeTyping = undefined;
       if (before === state.draft && sought === state.search) return false;

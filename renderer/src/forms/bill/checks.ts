@@ -18,11 +18,14 @@ export const NO_BANK_ACCOUNT: BillFault = {
   message: 'Choose which bank account this money moves through',
 };
 
+/** A customer who exchanges a piece needs two documents. */
+const BROUGHT_BACK = 'What comes back is entered as a return, not with a minus.';
+
 /** The first figure that can't be meant as it was typed. */
 export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): BillFault | undefined {
   for (const { key, qty, price, discountPct } of draft.rows) {
     const problems = {
-      qty: figureProblem(qty),
+      qty: qty.trim().startsWith('-') ? BROUGHT_BACK : figureProblem(qty),
       price: figureProblem(price),
       discount: itemWiseDiscount ? discountProblem(discountPct) : undefined,
     };

@@ -26,7 +26,7 @@ export interface BillDraft extends Bill<CartRow>, Rows {
   phone: string;
   /** "none", the id of a tax rate, or `TAX_AS_PAID`. */
   taxId: string;
-  /** The rate that a stored bill was charged at. It holds until a tax is chosen. */
+  /** The rate of that tax when it was chosen, or at which a stored bill was charged. */
   taxRate?: number;
   /** As typed; empty means today. */
   date: string;

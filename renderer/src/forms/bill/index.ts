@@ -22,7 +22,7 @@ export { figuresBy, itemWiseSwitches, srbRateFor, type ItemWise } from './figure
 export { BOX_UNIT_ID, getItemUnits } from './itemUnits';
 export { newPricesSince } from './newPrices';
 export { billOperations } from './operations';
-export { resolvedParty } from './party';
+export { withResolvedParty } from './party';
 export { amountsOf, buildItems, ledgerDraftOf, paymentOf } from './posting';
 export { listenBeforeBill } from './scans';
 export { storePrices, type PriceChange } from './priceChanges';

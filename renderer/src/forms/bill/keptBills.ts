@@ -7,7 +7,7 @@ import type { Fields } from '#shared/erp/checks/values';
 import type { ItemRow } from '#shared/records/items';
 import type { StoredPaymentMethod } from '#shared/records/money';
 import type { BillDraft } from './draft';
-import { resolvedParty } from './party';
+import { withResolvedParty } from './party';
 import { isBoxRow, type CartRow } from './rows';
 
 const text = z.string();
@@ -91,7 +91,8 @@ export async function takeKeptBill<Draft extends BillDraft>(
     try {
       const isStored = await isDraftStored(id);
       const { data: draft } = schema.safeParse(content);
-      if (!isStored && draft) return { draft: lookedUpAnew(draft), author };
+      // By another id, which somebody has put into it, it could pass for stored when it is saved.
+      if (!isStored && draft) return { draft: lookedUpAnew({ ...draft, id }), author };
       dropDraft(id);
       notify(isStored ? STORED : LOST);
     } catch {
@@ -119,8 +120,7 @@ const NOBODY = -1;
 
 /** The books may have changed since. An item that is gone leaves its name, for which another one can be picked. */
 const lookedUpAnew = <Draft extends BillDraft>(draft: Draft): Draft => ({
-  ...draft,
-  ...resolvedParty(draft),
+  ...withResolvedParty(draft),
   rows: draft.rows.map((row) => {
     const item = getItemById(row.itemId);
     return item ? inPacksOfToday(row, item) : { ...row, itemId: null };

@@ -32,6 +32,9 @@ export interface BillEntry extends ReturnType<typeof billOperations<BillDraft>> 
   typeReceived(text: string): void;
 }
 
+/** The rate of a tax that is chosen. The bill keeps it, whatever becomes of that tax before the bill is stored. */
+const rateNow = (taxId: string): number | undefined => getSettings().taxRates.find(({ id }) => id === taxId)?.rate;
+
 /** The operations on a bill that are the same at the checkout and in the editor. */
 export function billOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
   const { kind, getState, subscribe, enterBox, takeBackTyped, refusesFigure, answerDoubt, answerAboutPrices } = store;
@@ -87,7 +90,7 @@ function rowOperations<Draft extends BillDraft>(store: BillStore<Draft>) {
     setRow(key: string, patch: Partial<PlainRowFields>): void {
       const changed: Partial<CartRow> = { ...patch };
       if (patch.qty !== undefined) changed.qtyTyped = true;
-      if (patch.taxId !== undefined) changed.taxRate = undefined;
+      if (patch.taxId !== undefined) changed.taxRate = rateNow(patch.taxId);
       if (patch.price !== undefined) changed.priceEdited = true;
       type((draft) => withRow(draft, key, changed));
     },
@@ -160,7 +163,7 @@ const headOperations = <Draft extends BillDraft>({ getState, markFault, change, 
   update(patch: Partial<PlainBillFields>): void {
     const changed: Partial<BillDraft> = { ...patch };
     if (patch.discountPct !== undefined) changed.exactDiscountPct = undefined;
-    if (patch.taxId !== undefined) changed.taxRate = undefined;
+    if (patch.taxId !== undefined) changed.taxRate = rateNow(patch.taxId);
     type((draft) => ({ ...draft, ...changed }));
   },
   /** Typing a name undoes the choice of a party. */

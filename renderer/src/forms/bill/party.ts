@@ -2,6 +2,7 @@ import { getPartyById } from '#data/books';
 import { isPhoneNumber } from '#shared/phoneNumbers/phoneNumbers';
 import type { PartyRow } from '#shared/records/parties';
 import type { BillDraft } from './draft';
+import type { BillFault } from './faults';
 import { findExactPartyMatch } from './lookups';
 
 type PartyFields = Pick<BillDraft, 'party' | 'partyId' | 'phone'>;
@@ -20,11 +21,17 @@ export function newPartyFrom({ party, partyId, phone }: PartyFields): Pick<Party
   return isPhoneNumber(party) ? { name: '', phone: party } : { name: party.trim(), phone };
 }
 
-/** Picks the party that has the typed name. A picked party that was deleted since counts as a typed name too. */
-export function resolvedParty(fields: PartyFields): PartyFields {
-  if (fields.partyId !== null && getPartyById(fields.partyId)) return fields;
-  const party = findExactPartyMatch(fields.party);
-  return party
-    ? { party: party.name, partyId: party.id, phone: party.phone || fields.phone }
-    : { ...fields, partyId: null };
+/** Forgets a name for which nobody was found. */
+export const withoutRefusedParty = <Draft extends PartyFields>(draft: Draft, fault: BillFault | null): Draft =>
+  fault?.field === 'party' && draft.party !== '' ? { ...draft, party: '', partyId: null } : draft;
+
+/**
+ * Picks the party that has the typed name. A picked party that was deleted since counts as a typed name too. The same
+ * draft if nothing changes.
+ */
+export function withResolvedParty<Draft extends PartyFields>(draft: Draft): Draft {
+  if (draft.partyId !== null && getPartyById(draft.partyId)) return draft;
+  const party = findExactPartyMatch(draft.party);
+  if (party) return { ...draft, party: party.name, partyId: party.id, phone: party.phone || draft.phone };
+  return draft.partyId === null ? draft : { ...draft, partyId: null };
 }

@@ -33,9 +33,6 @@ const useStyles = makeStyles({
     boxSizing: 'border-box',
     flex: '1 1 0',
     height: 'auto',
-    width: '100%',
-    maxWidth: '1600px',
-    marginInline: 'auto',
     padding: `${tokens.spacingVerticalM} ${tokens.spacingHorizontalL}`,
     outlineStyle: 'none',
     [windowUpTo(767)]: { paddingInline: tokens.spacingHorizontalM },
@@ -80,7 +77,7 @@ export function EditorScreen({ editor, searchRef, focusSearch, onClose }: Editor
     else focusOn(page.current, { preventScroll: true });
   }, [number, lock, isPhone, firstBox]);
 
-  const boxKeys = useBoxKeys();
+  const boxKeys = useBoxKeys(searchRef);
   const maySetUp = can('settings', 'edit');
   const openSettings = maySetUp && lock !== 'rights' ? () => setOpened('settings') : undefined;
   const Rows = isPhone ? RowCards : CartTable;

@@ -11,7 +11,7 @@ import {
 import { figureProblem, typedFigure } from '#shared/rules/typedFigures';
 import { useSelectedOnEntry } from './figureBoxes';
 
-interface DecimalBoxProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode' | 'ref'> {
+export interface DecimalBoxProps extends Omit<InputProps, 'value' | 'onChange' | 'type' | 'inputMode' | 'ref'> {
   value: string;
   /** Gets the text as it was typed. `figureProblem` tells whether it is a figure. */
   onType: (text: string) => void;
@@ -19,6 +19,8 @@ interface DecimalBoxProps extends Omit<InputProps, 'value' | 'onChange' | 'type'
   onEnter?: () => void;
   /** The figure may be below zero. */
   isSigned?: boolean;
+  /** Why a text can't be meant, where that isn't any figure. */
+  problemOf?: (text: string) => string | undefined;
   inputRef?: Ref<HTMLInputElement>;
 }
 
@@ -42,6 +44,7 @@ export function DecimalBox({
   onType,
   onEnter,
   isSigned,
+  problemOf = (text) => figureProblem(text, isSigned),
   className,
   inputRef,
   placeholder = '0',
@@ -57,7 +60,7 @@ export function DecimalBox({
   useLayoutEffect(() => {
     if (!isTyping && box.current === document.activeElement) box.current?.select();
   }, [value, isTyping]);
-  const problem = isTyping ? undefined : figureProblem(value, isSigned);
+  const problem = isTyping ? undefined : problemOf(value);
   const press = (event: KeyboardEvent<HTMLInputElement>): void => {
     selected.onKeyDown(event);
     field.onKeyDown?.(event);

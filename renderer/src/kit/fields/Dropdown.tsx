@@ -159,6 +159,15 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds, wentTo 
     wentTo.current = { by, line: getOptionById(marks.active() ?? '') };
   };
 
+  /** The key that opens the list already leads to the line beside the chosen one, and never to one that opens a form. */
+  const goBeside = (key: 'ArrowDown' | 'ArrowUp'): void => {
+    const isLine = (id: string | undefined): boolean => Boolean(id && getOptionById(id)?.text);
+    const isChosen = state.selectedOptions.includes(getOptionById(marks.active() ?? '')?.value ?? '');
+    const next = key === 'ArrowDown' ? marks.next : marks.prev;
+    if (!isChosen) marks.find(isLine);
+    else if (isLine(next({ passive: true }))) next();
+  };
+
   return (event) => {
     const { key, timeStamp: typedAt } = event;
     const isTyped = key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
@@ -179,6 +188,11 @@ function useSearchByKeys(state: DropdownState, { typed, setTyped, finds, wentTo 
     }
     lastTypedAt.current = 0;
     if (key === 'Escape') wentTo.current = undefined;
+    if (!state.open && (key === 'ArrowDown' || key === 'ArrowUp')) {
+      flushSync(() => pressInFluent?.(event));
+      goBeside(key);
+      return goTo(event);
+    }
     pressInFluent?.(event);
     if (state.open && MOVES.test(key)) goTo(event);
   };

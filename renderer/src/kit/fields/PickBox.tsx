@@ -158,7 +158,8 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
     isTyped.current = true;
     setChosen(undefined);
     clearTimeout(opening.current);
-    opening.current = setTimeout(() => setOpen(true), OPENS_AFTER_MS);
+    // Unless the bill has taken the text out again: it was a scanned code.
+    opening.current = setTimeout(() => input.current?.value === text && setOpen(true), OPENS_AFTER_MS);
   };
   const pick = (option: Option | undefined): void => {
     close();
@@ -171,14 +172,16 @@ export function PickBox<Option extends PickOption>(props: PickBoxProps<Option>) 
   };
   const move = (by: number): void => {
     setOpen(true);
-    if (!open && !sought) return;
+    if (!open && !sought && !asDropdown) return;
     const all = open ? lines : options(sought);
     const from = open ? active : toMark(all);
+    // The press that opens the list already leads to the line beside the chosen one.
+    const isBeside = open || (!sought && from >= 0);
     // Who presses an arrow key before the list shows hasn't seen that a line is marked already, and means the best match.
     const best = all.findIndex(({ isAction }) => !isAction);
-    const beside = Math.min(all.length - 1, Math.max(0, open ? from + by : best));
+    const beside = Math.min(all.length - 1, Math.max(0, isBeside ? from + by : best));
     // Who presses an arrow key and Enter after typing means a line that matches, and no form.
-    const next = !chosen && sought && from >= 0 && all[beside]?.isAction ? from : beside;
+    const next = !chosen && (sought || !open) && from >= 0 && all[beside]?.isAction ? from : beside;
     const line = all[next];
     if (!line) return;
     setChosen({ line: next, typed });

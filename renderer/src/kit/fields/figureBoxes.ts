@@ -35,8 +35,9 @@ export function focusOn(target: HTMLElement | null | undefined, options?: FocusO
   if (target instanceof HTMLInputElement && target.inputMode === 'decimal') target.select();
 }
 
-/** Goes to a box for a text. What is typed replaces it, also for who was there already. */
+/** Goes to a box for a text. What is typed replaces it, also for who was there already: they come into it once more. */
 export function writeAnew(box: HTMLInputElement | null): void {
+  box?.blur();
   focusOn(box);
   box?.select();
 }

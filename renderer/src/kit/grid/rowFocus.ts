@@ -1,5 +1,5 @@
 import { focusOn } from '../fields/figureBoxes';
-import { useCallback, useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react';
 import { flushSync } from 'react-dom';
 import { defaultRangeExtractor, type Range } from '@tanstack/react-virtual';
 import { placeInList } from '../dialogs/dialogFocus';
@@ -63,3 +63,13 @@ export function useFocusAfterDeletion(list: RefObject<HTMLElement | null>, count
 
 /** Where a drawn row stands now. A record that comes in above it moves it, and it keeps the focus. */
 export const placeOf = (row: HTMLElement): number => Number(row.dataset.index);
+
+/** For the search box over a list: the arrow key down leads from there to what was found. */
+export function goToFound(event: KeyboardEvent<HTMLElement>): void {
+  if (event.key !== 'ArrowDown') return;
+  event.preventDefault();
+  // The list that lies nearest to the box.
+  let around = event.currentTarget.parentElement;
+  while (around && !placeInList(around)) around = around.parentElement;
+  focusOn(around && placeInList(around));
+}

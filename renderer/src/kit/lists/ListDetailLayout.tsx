@@ -30,8 +30,8 @@ const useStyles = makeStyles({
   whole: { flex: '1 1 0', minWidth: 0, overflowY: 'auto' },
 });
 
-/** In a narrow window names in the list give way, so that the detail can show its amounts. */
-const USUAL_WIDTH = 'clamp(260px, 25%, 320px)';
+/** In a narrow window names in the list give way, so that the detail can show its amounts. A wide one has room for both. */
+const USUAL_WIDTH = 'clamp(260px, 40% - 194px, 560px)';
 
 /** A list beside the detail of its selected record. A phone shows one of the two. */
 export function ListDetailLayout({

@@ -15,7 +15,7 @@ import { FilterRegular, SearchRegular } from '@fluentui/react-icons';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import type { Windowed } from '../grid/gridModel';
 import { useScrollToTop } from '../grid/gridScroll';
-import { placeOf, useRowFocus } from '../grid/rowFocus';
+import { goToFound, placeOf, useRowFocus } from '../grid/rowFocus';
 import { showWhole } from '../grid/showWhole';
 import { EmptyState, type FirstRecord } from '../controls/EmptyState';
 import { MultiFilter, type MultiFilterConfig } from './MultiFilter';
@@ -218,6 +218,7 @@ export function MasterListPane<Filter extends string>({
           aria-label={searchPlaceholder}
           contentBefore={<SearchRegular />}
           onChange={(_, { value }) => onSearchChange(value)}
+          onKeyDown={goToFound}
         />
       </div>
       {(leftSort || rightSort || multiFilter || filterOptions) && (

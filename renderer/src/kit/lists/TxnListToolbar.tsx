@@ -4,6 +4,7 @@ import { Button, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { DismissRegular, PrintRegular, SearchRegular } from '@fluentui/react-icons';
 import { Tip } from '../controls/Tip';
 import type { GridColumn, RowSource } from '../grid/gridModel';
+import { goToFound } from '../grid/rowFocus';
 import { GridVisualizeButton } from '../visualiser/GridVisualizeButton';
 import { ONE_LINE } from '../theme/oneLine';
 
@@ -102,7 +103,7 @@ export function TxnListToolbar({
             />
           }
           onChange={(_, { value }) => onSearchChange?.(value)}
-          onKeyDown={(event) => event.key === 'Escape' && closeSearch()}
+          onKeyDown={(event) => (event.key === 'Escape' ? closeSearch() : goToFound(event))}
         />
       ) : (
         <span className={styles.title}>{title}</span>

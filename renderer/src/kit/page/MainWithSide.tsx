@@ -1,12 +1,12 @@
 import type { ComponentProps, ReactElement, ReactNode } from 'react';
 import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useResponsiveLayout } from '../window/layout';
-import { Panel, Title } from './cards';
+import { CARDS_WIDTH, Panel, Title } from './cards';
 
 const useStyles = makeStyles({
   column: { display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: tokens.spacingVerticalM, alignItems: 'start' },
   narrow: { maxWidth: '860px' },
-  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 300px' },
+  twoColumns: { gridTemplateColumns: 'minmax(0, 1fr) 300px', maxWidth: CARDS_WIDTH },
   beside: { position: 'sticky', top: 0 },
   below: { gridTemplateColumns: 'repeat(auto-fit, minmax(220px, 1fr))', alignItems: 'stretch' },
   lines: {

@@ -58,6 +58,9 @@ const useStyles = makeStyles({
   red: { backgroundColor: tokens.colorPaletteRedBackground2, color: tokens.colorPaletteRedForeground2 },
 });
 
+/** The most that a page of cards takes. On a larger screen a switch would stand too far from its name. */
+export const CARDS_WIDTH = '1300px';
+
 interface Children {
   children: ReactNode;
 }

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Button, Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { CheckmarkRegular, FolderOpenRegular, SaveRegular } from '@fluentui/react-icons';
+import { lastSegment } from '#basics/lastSegment';
 import { usePermissions } from '#data/rights/usePermissions';
 import {
   ConfirmDialog,
@@ -22,7 +23,7 @@ import type { BackupEntry, HostBackupSettings } from '#shared/backup/backups';
 import { BackupPage } from './BackupPage';
 import { createBackup, deleteBackup, pickBackupFolder, revealBackupFolder } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
-import { formatBytes, lastSegment, marksOf, whereCopiesLie } from './texts';
+import { formatBytes, marksOf, whereCopiesLie } from './texts';
 import { useBackups, type Backups } from './useBackups';
 
 const tipsFor = (settings: HostBackupSettings | undefined): string[] => [

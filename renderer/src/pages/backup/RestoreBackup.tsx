@@ -7,6 +7,7 @@ import {
   FolderOpenRegular,
   WarningRegular,
 } from '@fluentui/react-icons';
+import { lastSegment } from '#basics/lastSegment';
 import { EmptyState, TONES, formatDateTime, notify, useTarget } from '#kit';
 import { useHistory } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
@@ -19,7 +20,7 @@ import { BackupPage } from './BackupPage';
 import { pickBackupFile, type RestoreSource } from './backups';
 import { RestoreDialog, type RestoreTarget } from './RestoreDialog';
 import { StartAfresh } from './StartAfresh';
-import { formatBytes, lastSegment, marksOf } from './texts';
+import { formatBytes, marksOf } from './texts';
 import { useBackups } from './useBackups';
 
 const RESTORE_TIPS = [

@@ -65,6 +65,3 @@ export function nextBackupLabel(settings: HostBackupSettings | undefined, now = 
 
 export const frequencyLabel = (settings: HostBackupSettings | undefined): 'Weekly' | 'Daily' =>
   settings?.frequency === 'weekly' ? 'Weekly' : 'Daily';
-
-/** The last part of a path, on any system. */
-export const lastSegment = (path: string): string => path.split(/[\\/]/).at(-1) ?? '';

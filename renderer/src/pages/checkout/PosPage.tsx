@@ -104,7 +104,7 @@ function Till({
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);
   useToastsClearOf(bill, footer);
-  const boxKeys = useBoxKeys();
+  const boxKeys = useBoxKeys(searchRef);
   const saving = useBill((state) => state.saving);
   const close = useCallback(() => setOpened(null), []);
   const addTaxOfRow = useCallback((taxAddRowKey: string) => setOpened({ taxAddRowKey }), []);

@@ -46,7 +46,7 @@ async function openShop() {
   async function store(docKey: NonLedgerDocKey, fields: Partial<NonLedgerDraft> = {}) {
     const { isSale } = DOC_KINDS[docKey];
     const partyId = isSale ? CUSTOMER : SUPPLIER;
-    await books.postNonLedgerDocAction({ ...CONTENT, docKey, isSale, ref: 'SRC-1', partyId, ...fields });
+    await books.postNonLedgerDocAction({ ...CONTENT, docKey, ref: 'SRC-1', partyId, ...fields });
     return books.getNonLedgerDocs(docKey)[0]!;
   }
   return { shop, books, toasts, store, ...conversions };
@@ -107,8 +107,7 @@ it.each<[NonLedgerDocKey, Target[], stock: number]>([
   setPack(10);
   // The customer takes one more.
   const items = [{ ...line, qty: 3, storedLine: 0 }];
-  const { isSale } = DOC_KINDS[docKey];
-  await books.postNonLedgerDocAction({ ...CONTENT, docKey, isSale, ref, partyId, items }, { source: __src });
+  await books.postNonLedgerDocAction({ ...CONTENT, docKey, ref, partyId, items }, { source: __src });
   let [source] = books.getNonLedgerDocs(docKey);
   for (const target of targets) {
     await convert({ source: source!, target });

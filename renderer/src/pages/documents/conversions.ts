@@ -151,7 +151,7 @@ async function postLedgerDoc(
 
 async function saveProforma(source: NonLedgerDocRow): Promise<string | undefined> {
   const ref = nextFormattedRef('proforma', getNonLedgerDocs('proforma'), 'PF');
-  const proforma = { ...contentOf(source), docKey: 'proforma', isSale: true, ref } as const;
+  const proforma = { ...contentOf(source), docKey: 'proforma', ref } as const;
   const isSaved = await postNonLedgerDocAction(proforma, { converts: source.__src });
   return isSaved ? ref : undefined;
 }

@@ -4,13 +4,20 @@ import { StarFilled } from '@fluentui/react-icons';
 import { PARTIES, formatNum, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { setVal, useSettings } from '#data/settings/settingsStore';
-import { SummaryCard, TavoDataGrid, DecimalBox, useListRows, type ListColumn, type ListTable, windowUpTo } from '#kit';
+import {
+  SummaryCard,
+  StoredFigure,
+  TavoDataGrid,
+  useListRows,
+  type ListColumn,
+  type ListTable,
+  windowUpTo,
+} from '#kit';
 import { figuresAlike } from '#kit/page/Figure';
-import { Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
+import { CARDS_WIDTH, Caption, IconTile, Panel, Row, Title } from '#kit/page/cards';
 import { CardGridButtons } from '#services/printing';
 import type { PartyRow } from '#shared/records/parties';
 import { toNumber } from '#shared/rules/amounts';
-import { figureProblem } from '#shared/rules/typedFigures';
 import { loyaltyFor, type LoyaltyPoints } from './loyalty';
 
 type PartyPoints = LoyaltyPoints & { party: PartyRow };
@@ -42,7 +49,13 @@ const POINTS_TABLE: ListTable<PartyPoints> = {
 };
 
 const useStyles = makeStyles({
-  page: { display: 'flex', flexDirection: 'column', gap: tokens.spacingVerticalM, height: '100%' },
+  page: {
+    display: 'flex',
+    flexDirection: 'column',
+    gap: tokens.spacingVerticalM,
+    height: '100%',
+    maxWidth: CARDS_WIDTH,
+  },
   // A short window scrolls rather than squeeze the grid away.
   points: {
     flex: '1 0 300px',
@@ -130,21 +143,4 @@ function LoyaltySettings({ pointsPerRs, redeemValue }: { pointsPerRs: string; re
       </div>
     </Panel>
   );
-}
-
-interface StoredFigureProps {
-  stored: string;
-  onStore: (text: string) => void;
-  disabled: boolean;
-}
-
-/** Stores each figure as it is typed. A text that is none stays in the box, and the last figure holds meanwhile. */
-function StoredFigure({ stored, onStore, disabled }: StoredFigureProps) {
-  const [noFigure, setNoFigure] = useState<string>();
-  const type = (text: string): void => {
-    const isFigure = figureProblem(text) === undefined;
-    setNoFigure(isFigure ? undefined : text);
-    if (isFigure) onStore(text);
-  };
-  return <DecimalBox disabled={disabled} value={noFigure ?? stored} onType={type} />;
 }

@@ -54,7 +54,11 @@ export function ReportsPage() {
   }
   return (
     <Page>
-      <ListDetailLayout list={<ReportList selected={reportKey} onSelect={selectReport} />} detail={detail} />
+      <ListDetailLayout
+        listWidth={260}
+        list={<ReportList selected={reportKey} onSelect={selectReport} />}
+        detail={detail}
+      />
     </Page>
   );
 }

@@ -40,7 +40,9 @@ export function listenForKeyboardWedgeScans(
     const isText = key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
     let last = parts.at(-1);
     if (isText && (!last || timeStamp - last.to > PAUSE_MS)) {
-      const before = last?.target === target ? parts.slice(1 - MOST_PARTS) : [];
+      // What is typed on a button may lead into a box.
+      const isOneText = last?.target === target || last?.target instanceof HTMLButtonElement;
+      const before = isOneText ? parts.slice(1 - MOST_PARTS) : [];
       last = { code: '', takeBack: begin(event), target, from: timeStamp, to: timeStamp, keys: 0 };
       parts = [...before, last];
     }

@@ -95,7 +95,6 @@ export const ledgerDraft = record('document', {
 
 export const nonLedgerDraft = record('document', {
   docKey: choice('kind of document', NON_LEDGER_DOC_KEYS),
-  isSale: flag('kind of document'),
   ...everyDocument,
   status: optionalText('status'),
   paymentMethod: paymentMethod.optional(),

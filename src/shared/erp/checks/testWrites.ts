@@ -133,7 +133,7 @@ export async function openBusyShop() {
     },
     removeLedgerTxn: { source: { table: 'sales', pk: ids.sale } },
     postNonLedgerDoc: {
-      draft: { docKey: 'estimate', isSale: true, status: 'Open', ...document },
+      draft: { docKey: 'estimate', status: 'Open', ...document },
       source: { table: 'quotes', pk: ids.quote },
       converts: { table: 'sales', pk: ids.proforma },
     },

@@ -44,7 +44,13 @@ export const unitRate = (name: string) =>
 export const typedNumber = (name: string) =>
   z.preprocess((value) => (typeof value === 'string' ? Number(value) : value), signed(name));
 
-export const text = (name: string) => z.string(`Enter the ${name} as text.`);
+/** Every window and till gets all texts of the books. */
+const LONGEST_TEXT = 100_000;
+
+const anyText = (name: string, otherwise: string) =>
+  z.string(otherwise).max(LONGEST_TEXT, `The ${name} is too long. Shorten it, then save.`);
+
+export const text = (name: string) => anyText(name, `Enter the ${name} as text.`);
 
 export const optionalText = (name: string) =>
   text(name)
@@ -59,7 +65,7 @@ export const textOrEmptied = (name: string) =>
 
 /** What a record is called. It takes any character. */
 export const filledName = (name: string) =>
-  z.string(`Enter the ${name}.`).regex(/\S/, `Enter the ${name}.`).transform(tidyName);
+  anyText(name, `Enter the ${name}.`).regex(/\S/, `Enter the ${name}.`).transform(tidyName);
 
 export const flag = (name: string) => z.boolean(unreadable(name)).optional();
 

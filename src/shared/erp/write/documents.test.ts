@@ -504,7 +504,6 @@ describe('payments to suppliers', () => {
 describe('documents that move nothing', () => {
   const order = (docKey: NonLedgerDraft['docKey'], fields: Partial<NonLedgerDraft> = {}): NonLedgerDraft => ({
     docKey,
-    isSale: docKey !== 'purchase-order',
     ref: `Q-${docKey}`,
     date: '10/03/2025',
     partyId: docKey === 'purchase-order' ? SUPPLIER : CUSTOMER,
@@ -676,7 +675,7 @@ it('keeps the name of a deleted party with its documents', async () => {
   const shop = openTestShop();
   const sale = draftOf('sale-invoices');
   const bill = draftOf('purchase-bills');
-  const order: NonLedgerDraft = { ...sale, docKey: 'sale-order', isSale: true, partyId: CUSTOMER };
+  const order: NonLedgerDraft = { ...sale, docKey: 'sale-order', partyId: CUSTOMER };
   const sources = [await shop.post(sale), await shop.post(bill)] as const;
   await shop.write({ kind: 'postNonLedgerDoc', draft: order });
   for (const id of [CUSTOMER, SUPPLIER]) await shop.write({ kind: 'deleteParty', id });

@@ -1,4 +1,4 @@
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import type { ItemEdit, ItemFigures, ItemInput, ItemRow } from '../../records/items';
 import { num, str } from '../../records/values';
 import { newCodesOf } from '../../rules/itemCodes';
@@ -146,7 +146,7 @@ async function codeOf(exec: ErpExecutor, { itemCode, barcode }: Codes): Promise<
   const typed = (str(itemCode) || str(barcode)).trim();
   if (typed) return typed;
   let number = Date.now();
-  while ((await exec.query('SELECT 1 FROM products WHERE code = ?', [`ITM-${number}`])).length > 0) number += 1;
+  while (await isAny(exec, 'products WHERE code = ?', [`ITM-${number}`])) number += 1;
   return `ITM-${number}`;
 }
 

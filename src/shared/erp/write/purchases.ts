@@ -16,7 +16,7 @@ import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
 import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
-import { STORED_COUNT, baseQtysOf, moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
+import { baseQtysOf, moveStockOfLines, undoStockMoves } from './stock';
 
 /** How a purchase is paid. */
 interface PurchasePayments {
@@ -104,13 +104,9 @@ async function clearPurchase(exec: ErpExecutor, pk: number): Promise<SqlStatemen
   const [purchase] = await exec.query<Pick<Row<'purchases'>, 'status'>>('SELECT status FROM purchases WHERE id = ?', [
     pk,
   ]);
-  const lines = await exec.query<CountedLine>(
-    `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId FROM purchase_items WHERE purchase_id = ?`,
-    [pk],
-  );
   const isReturn = str(purchase?.status).toLowerCase() === PURCHASE_STATUS.return;
   return [
-    ...(await undoStockMoves(exec, lines, isReturn ? -1 : 1)),
+    ...(await undoStockMoves(exec, { table: 'purchases', pk }, isReturn ? -1 : 1)),
     { sql: 'DELETE FROM purchase_items WHERE purchase_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'purchases', pk })),
   ];

@@ -2,6 +2,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { costOf } from '../../rules/amounts';
 import type { LedgerLine, LedgerSource, NonLedgerDraft } from '../../records/documents';
 import { displayDateToDb } from '../../rules/dates';
+import { DOC_KINDS } from '../../rules/documentKinds';
 import { DOCUMENT_GONE } from '../checks/namedRows';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID } from '../codes';
 import { QUOTES } from '../read/documents';
@@ -95,7 +96,7 @@ function header(draft: NonLedgerDraft, partyName: string) {
   return {
     date: displayDateToDb(draft.date),
     reference_no: draft.ref,
-    ...quotedTo(draft.isSale === true, draft.partyId, partyName),
+    ...quotedTo(DOC_KINDS[draft.docKey].isSale, draft.partyId, partyName),
     staff_note: `type:${draft.docKey}`,
     ...documentAmounts(draft),
     status: draft.status || 'Open',

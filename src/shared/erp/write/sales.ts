@@ -15,7 +15,7 @@ import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
 import { noteSaleNumber } from './saleNumbers';
 import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
-import { STORED_COUNT, baseQtysOf, moveStockOfLines, undoStockMoves, type CountedLine } from './stock';
+import { baseQtysOf, moveStockOfLines, undoStockMoves } from './stock';
 
 /** Where a sale stands with the tax authority, and with which sums it was to be reported. */
 type TaxAuthorityReport = Pick<
@@ -150,12 +150,8 @@ async function clearSale(exec: ErpExecutor, pk: number): Promise<SqlStatement[]>
   const status = str(sale?.sale_status).toLowerCase();
   const isProforma = status === SALE_STATUS.proforma;
   const isReturn = status === SALE_STATUS.return;
-  const lines = await exec.query<CountedLine>(
-    `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId FROM sale_items WHERE sale_id = ?`,
-    [pk],
-  );
   return [
-    ...(isProforma ? [] : await undoStockMoves(exec, lines, isReturn ? 1 : -1)),
+    ...(isProforma ? [] : await undoStockMoves(exec, { table: 'sales', pk }, isReturn ? 1 : -1)),
     { sql: 'DELETE FROM sale_items WHERE sale_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'sales', pk })),
   ];
@@ -181,22 +177,10 @@ export function buildProformaInsert(
 }
 
 /** The sale that a proforma is stored as: unpaid and on credit unless it says otherwise. */
-function performaDraftToLedgerDraft(draft: NonLedgerDraft): LedgerDraft {
-  return {
-    docKey: 'sale-invoices',
-    type: 'Proforma Invoice',
-    ref: draft.ref,
-    date: draft.date,
-    partyId: draft.partyId,
-    items: draft.items,
-    total: draft.total,
-    subtotal: draft.subtotal,
-    discount: draft.discount,
-    tax: draft.tax,
-    taxRate: draft.taxRate,
-    note: draft.note,
-    bankAccountId: draft.bankAccountId,
-    balance: draft.balance ?? draft.total,
-    paymentMethod: draft.paymentMethod ?? 'credit',
-  };
-}
+const performaDraftToLedgerDraft = (draft: NonLedgerDraft): LedgerDraft => ({
+  ...draft,
+  docKey: 'sale-invoices',
+  type: 'Proforma Invoice',
+  balance: draft.balance ?? draft.total,
+  paymentMethod: draft.paymentMethod ?? 'credit',
+});

@@ -1,4 +1,4 @@
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerLine, LedgerSource } from '../../records/documents';
 import type { UnitConversionRow } from '../../records/items';
 import { num } from '../../records/values';
@@ -49,8 +49,7 @@ export async function moveStockOfLines(
 /** The key in `app_kv` for the name of the books at TAVO's own service that these are a copy of. */
 export const CLOUD_BOOKS_KEY = 'sync.cloudBooks';
 
-const isShared = async (exec: ErpExecutor): Promise<boolean> =>
-  (await exec.query('SELECT 1 FROM app_kv WHERE key = ?', [CLOUD_BOOKS_KEY])).length > 0;
+const isShared = (exec: ErpExecutor): Promise<boolean> => isAny(exec, 'app_kv WHERE key = ?', [CLOUD_BOOKS_KEY]);
 
 /** Two tills may both have found the last packet on the shelf. Only here one comes after the other. */
 async function assertInStock(exec: ErpExecutor, wanted: ReadonlyMap<number, number>): Promise<void> {
@@ -72,12 +71,17 @@ async function stockBelowZero(exec: ErpExecutor, itemIds: readonly number[]): Pr
   return new Map(rows.map(({ itemId, quantity }) => [itemId, quantity]));
 }
 
-/** Takes back the stock that a document's lines moved, even when that leads below zero. */
+/** Takes back the stock that a document's stored lines moved, even when that leads below zero. */
 export async function undoStockMoves(
   exec: ErpExecutor,
-  lines: readonly CountedLine[],
+  { table, pk }: { table: 'sales' | 'purchases'; pk: number },
   sign: 1 | -1,
 ): Promise<SqlStatement[]> {
+  const lines = await exec.query<CountedLine>(
+    `SELECT product_id AS itemId, ${STORED_COUNT.qty} AS qty, ${STORED_COUNT.unitId} AS unitId
+      FROM ${table === 'sales' ? 'sale_items WHERE sale_id' : 'purchase_items WHERE purchase_id'} = ?`,
+    [pk],
+  );
   const baseQtys = await resolveBaseUnitQtys(exec, lines);
   return lines.map((line, i) => ({
     sql: `UPDATE warehouses_products SET quantity = quantity - ? WHERE ${OF_ITEM}`,

@@ -1,7 +1,7 @@
 // Shares the books with TAVO's own service, which keeps the latest version of each record in the order in which they came. A
 // till takes in what has come since it last asked, and then sends what the service hasn't heard of. Whether that is new, from
 // a restored backup, or lost by the service makes no difference.
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { HEARD } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
 import { note, noted } from '../noted';
@@ -90,8 +90,8 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
  */
 async function forgetTold(exec: ErpExecutor, theirs: readonly SharedRecord[]): Promise<void> {
   const uids = JSON.stringify(theirs.map(({ uid }) => uid));
-  const known = 'SELECT 1 FROM records WHERE version > 0 AND uid IN (SELECT value FROM json_each(?)) LIMIT 1';
-  const haveMet = theirs.length === 0 || (await exec.query(known, [uids])).length > 0;
+  const known = 'records WHERE version > 0 AND uid IN (SELECT value FROM json_each(?))';
+  const haveMet = theirs.length === 0 || (await isAny(exec, known, [uids]));
   await exec.writeTx([{ sql: `UPDATE records SET told = ${haveMet ? '-abs(told)' : '0'} WHERE told <> 0` }]);
 }
 

@@ -1,6 +1,6 @@
 // A restore puts earlier books in the place of later ones, which are attached as `replaced`. Both know each record by its
 // lasting name, so what goes back gets a new version, and the other tills hear of it like of any change.
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import { linkedCloudBooks } from '../cloudBooks';
@@ -116,8 +116,8 @@ export async function keepLater(exec: ErpExecutor, replaced: ErpExecutor): Promi
 export const FORGET_BASES: SqlStatement = { sql: 'UPDATE main.records SET base = NULL WHERE version <> abs(told)' };
 
 /** Whether books have ever been shared with TAVO's own service. */
-export const hasHeard = async (exec: ErpExecutor): Promise<boolean> =>
-  (await exec.query('SELECT 1 FROM app_kv WHERE key IN (?, ?)', [MARK, COMPARES])).length > 0;
+export const hasHeard = (exec: ErpExecutor): Promise<boolean> =>
+  isAny(exec, 'app_kv WHERE key IN (?, ?)', [MARK, COMPARES]);
 
 const NOTES = `('${MARK}', '${COMPARES}', '${WENT_BACK}', '${WENT_BACK_TO}', '${CLOUD_BOOKS_KEY}')`;
 

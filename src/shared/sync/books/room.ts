@@ -1,6 +1,6 @@
 // No two records of a kind share a number, code or name. Tills that share their books give each other no reason to, but each
 // may have been used alone before. The record that the service has had first keeps it.
-import type { ErpExecutor, SqlStatement } from '../../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { str } from '../../records/values';
 import { codesOfItem } from '../../rules/itemCodes';
@@ -94,6 +94,6 @@ const FREE_CODE = [
 export async function settleRoom(exec: ErpExecutor): Promise<void> {
   const left = `(version <> told) = 1 AND told = ${MADE_ROOM}`;
   // A write that changes nothing would wake the screens.
-  if ((await exec.query(`SELECT 1 FROM records WHERE ${left} LIMIT 1`)).length > 0)
+  if (await isAny(exec, `records WHERE ${left}`))
     await exec.writeTx([{ sql: `UPDATE records SET version = version + 1, told = 0 WHERE ${left}` }]);
 }

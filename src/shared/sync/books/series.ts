@@ -1,6 +1,6 @@
 // Each till counts its documents by itself between two syncs. So it has letters of its own in their numbers, unless it was used
 // alone before: INV-KM13 stands beside INV-13, and nobody's receipt ever names another sale.
-import type { ErpExecutor } from '../../db/executor';
+import { isAny, type ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { SERIES_KEY } from '../../erp/write/series';
 import { note, noted } from '../noted';
@@ -22,8 +22,7 @@ export const isSeries = (text: string): boolean => /^[A-Z]*$/.test(text);
 export async function askForSeries(run: SyncRun): Promise<void> {
   const known = run.getSeries();
   // An empty till can't know which numbers are on the shop's papers already.
-  const isUsedAlone =
-    run.isAlone || (await run.inTurn((exec) => exec.query('SELECT 1 FROM records LIMIT 1'))).length > 0;
+  const isUsedAlone = run.isAlone || (await run.inTurn((exec) => isAny(exec, 'records')));
   const had = known || (isUsedAlone ? '' : undefined);
   const query = new URLSearchParams({ till: run.deviceId, ...(had !== undefined && { had }) });
   const answer = await run.request(`${SERIES_PATH}?${query.toString()}`);

@@ -1,6 +1,6 @@
 // Another till may delete a customer to whom this one has just sold on credit, or an account into which it has just been
 // paid. Who has used a record since keeps it: the debt and the money would have no name.
-import type { ErpExecutor } from '../../db/executor';
+import { isAny, type ErpExecutor } from '../../db/executor';
 import { keyOf } from '../sharing';
 import { placesNaming, type RecordTable } from './forms';
 
@@ -11,10 +11,8 @@ export async function isStillNeeded(
   key: number | null,
   unsentIn: (by: RecordTable) => string = isUntold,
 ): Promise<boolean> {
-  for (const { by, from, named } of placesNaming(table)) {
-    const uses = await exec.query(`SELECT 1 FROM ${from} WHERE ${unsentIn(by)} AND ${named} = ? LIMIT 1`, [key]);
-    if (uses.length > 0) return true;
-  }
+  for (const { by, from, named } of placesNaming(table))
+    if (await isAny(exec, `${from} WHERE ${unsentIn(by)} AND ${named} = ?`, [key])) return true;
   return false;
 }
 

@@ -1,5 +1,5 @@
 // Takes in what other tills have changed. The later version of a record holds.
-import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
+import { isAny, type ErpExecutor, type SqlStatement, type SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
 import { keepOpening } from '../../erp/read/goneParties';
 import { encodePurchaseAllocations } from '../../erp/notes';
@@ -82,8 +82,8 @@ const YIELDED = 9;
 async function recognise(exec: ErpExecutor, earlier: string, { uid, table, version }: SharedRecord): Promise<void> {
   const own = await knownAs(exec, earlier);
   if (!own || !isAlive(own)) return;
-  const lost = 'SELECT 1 FROM unanswered_creates WHERE record_table = ? AND local_id = ?';
-  if (own.version > YIELDED && (await exec.query(lost, [table, own.key])).length === 0) return;
+  const lost = 'unanswered_creates WHERE record_table = ? AND local_id = ?';
+  if (own.version > YIELDED && !(await isAny(exec, lost, [table, own.key]))) return;
   const known = await knownAs(exec, uid);
   if (!known) return exec.writeTx([{ sql: 'UPDATE records SET uid = ? WHERE uid = ?', params: [uid, earlier] }]);
   // Books that hold it already have taken the backup in.

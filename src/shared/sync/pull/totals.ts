@@ -1,5 +1,5 @@
 // Stock and balances are pulled as totals. What this till hasn't sent yet is missing from them, and is added here.
-import type { ErpExecutor } from '../../db/executor';
+import { isAny, type ErpExecutor } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../../erp/write/deletions';
 import { num } from '../../records/values';
@@ -67,9 +67,5 @@ const UNSENT_LEGS = `SELECT total(price) AS net FROM bank_go WHERE +a_id = ? AND
   )
   .join(' UNION ALL ')})`;
 
-async function isAnyDeletionWaiting(exec: ErpExecutor, types: readonly DeletedTavoType[]): Promise<boolean> {
-  const waiting = await exec.query(
-    `SELECT 1 FROM deleted_tavo WHERE sync = 0 AND +type IN (${types.join(', ')}) LIMIT 1`,
-  );
-  return waiting.length > 0;
-}
+const isAnyDeletionWaiting = (exec: ErpExecutor, types: readonly DeletedTavoType[]): Promise<boolean> =>
+  isAny(exec, `deleted_tavo WHERE sync = 0 AND +type IN (${types.join(', ')})`);

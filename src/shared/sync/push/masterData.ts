@@ -1,14 +1,13 @@
 // Parties, and the lists that items are filed under.
 import type { Row } from '../../db/rows';
-import { STORED_PARTY_COLUMNS } from '../../records/parties';
 import { cloudTime, pick, stripLocalCols, type BookFields } from './fields';
 import { creates, editsOf, notBuilt, type Building } from './task';
 
 const partyRecord = (party: Row<'companies'>) =>
   pick(
     party,
-    ...STORED_PARTY_COLUMNS,
-    'group_id group_name customer_group_id customer_group_name company vat_no city state postal_code country',
+    'name phone email opening_balance gst_no address city state postal_code country company vat_no',
+    'group_id group_name customer_group_id customer_group_name',
     'price_group_id price_group_name check_fbr deposit_amount identity_type id_no',
   ) satisfies BookFields<'companies'>;
 

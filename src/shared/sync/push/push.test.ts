@@ -254,7 +254,7 @@ describe('what no update carries', () => {
 
   it('a quotation is replaced for other lines only', async () => {
     const till = await tillInStep();
-    const draft = { ...draftOf('sale-invoices'), docKey: 'estimate', partyId: CUSTOMER, isSale: true } as const;
+    const draft = { ...draftOf('sale-invoices'), docKey: 'estimate', partyId: CUSTOMER } as const;
     const source = { table: 'quotes', pk: 1 } as const;
     await till.write({ kind: 'postNonLedgerDoc', draft });
     await till.push();

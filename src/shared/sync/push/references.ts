@@ -1,4 +1,4 @@
-import type { ErpExecutor } from '../../db/executor';
+import { isAny, type ErpExecutor } from '../../db/executor';
 import { asDeletion } from '../linkCreate';
 import { keyOf, type SyncedTable } from '../sharing';
 import type { Fields } from './fields';
@@ -40,11 +40,9 @@ export class References {
 
   /** The item and unit of a document's line. Without the unit's conversions the cloud would count boxes as pieces. */
   async line(line: { product_id: number; product_unit_id: number | null }) {
-    const unsent = await this.exec.query(
-      `SELECT 1 FROM unit_conversions WHERE ${CONVERSION_UNSENT} AND ? IN (big_unit_id, small_unit_id)`,
-      [line.product_unit_id],
-    );
-    if (unsent.length > 0) throw new Waiting(`a conversion of unit ${line.product_unit_id} has not been sent yet`);
+    const unsent = `unit_conversions WHERE ${CONVERSION_UNSENT} AND ? IN (big_unit_id, small_unit_id)`;
+    if (await isAny(this.exec, unsent, [line.product_unit_id]))
+      throw new Waiting(`a conversion of unit ${line.product_unit_id} has not been sent yet`);
     return {
       product_id: await this.of('products', line, 'product_id'),
       product_unit_id: await this.of('units', line, 'product_unit_id'),

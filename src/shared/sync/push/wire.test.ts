@@ -212,7 +212,7 @@ it('fills the records with cloud ids, signs and sources', async () => {
   await shop.post(draftOf('payment-out', { total: 70, paymentMethod: 'bank', bankAccountId: BANK }));
   await shop.write({ kind: 'createCheque', date, ref: '77', amount: 5, direction: 'out', partyId: 0 });
   await shop.write({ kind: 'settleCheque', id: 3, result: 'cleared', destination: 'bank', bankAccountId: BANK });
-  const order = { ...draftOf('purchase-bills'), docKey: 'purchase-order', partyId: SUPPLIER, isSale: false } as const;
+  const order = { ...draftOf('purchase-bills'), docKey: 'purchase-order', partyId: SUPPLIER } as const;
   await shop.write({ kind: 'postNonLedgerDoc', draft: order });
   const till = testRun(shop.exec);
   await runPush(till.run);

@@ -96,7 +96,7 @@ export function CartTable({ mayAddItems, onRowDone, onAddTax }: CartTableProps) 
   const gridTemplateColumns = useBill(({ figures }) =>
     columns
       .map(({ width, narrow = width, emptyWidth = width, grows, isEmpty }) => {
-        if (isEmpty && figures.rows.every(isEmpty)) return withText(emptyWidth);
+        if (isEmpty && figures.rows.every((row) => isEmpty(row, entry))) return withText(emptyWidth);
         if (grows) return `minmax(${withText(width)}, 1fr)`;
         return `clamp(${withText(narrow)}, ${(width / USUAL_SCREEN) * 100}cqi, ${withText(width)})`;
       })

@@ -14,7 +14,7 @@ import { useBillEntry, useBill } from './useBill';
 
 interface PartyAndPaymentProps {
   partyRef: Ref<HTMLInputElement>;
-  /** Called after a party was picked, to go on to the items, or to the amount of a payment. */
+  /** Called when it is known who pays, to go on to the items, or to the amount of a payment. */
   onPartyPicked: () => void;
   /** Each of these is absent if the user lacks the right to it. */
   onAddParty?: () => void;
@@ -41,7 +41,8 @@ const useStyles = makeStyles({
   },
   stacked: { flexDirection: 'column', alignItems: 'stretch' },
   stackedFields: { '& > .fui-Field': { flexBasis: '100%', maxWidth: 'none' } },
-  party: { flex: '1 1 280px', maxWidth: '360px', minWidth: 'min(280px, 100%)' },
+  // Ends where the search box above it does.
+  party: { flex: '1 1 280px', maxWidth: '520px', minWidth: 'min(280px, 100%)' },
   // On a phone it has a row for itself, above the settings button.
   aboveSettings: {
     [windowUpTo(480)]: { minWidth: `calc(100% + 32px + ${tokens.spacingHorizontalM})`, maxWidth: 'none' },
@@ -141,6 +142,7 @@ export function PartyAndPayment({
               // A letter doesn't empty the box whose text was selected.
               if (phone || !value) entry.update({ phone });
             }}
+            onKeyDown={({ key }) => key === 'Enter' && onPartyPicked()}
           />
         </Field>
         <Field label={{ children: 'Payment Method', className: styles.label }} required className={styles.method}>

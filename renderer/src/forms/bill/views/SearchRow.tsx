@@ -8,14 +8,15 @@ import { CameraButton } from '#services/scanning/CameraButton';
 import { KeyTip } from '#services/shortcuts/KeyTip';
 import { mayTypeDate, typedDateOf } from '../draft';
 import { newItemFrom } from '../itemEntry';
-import { isUnknownNumber, matchedItems, whyLeftOut } from '../lookups';
+import { isQtyFirst, isUnknownNumber, matchedItems, whyLeftOut } from '../lookups';
 import { FaultLine } from './FaultLine';
 import { useFaultMark, usePhoneFault } from './FaultNote';
 import { itemOption, type ItemOption } from './itemOptions';
 import { useBillEntry, useBill } from './useBill';
 
 const ADD_ITEM_BARCODE = '__add_item_barcode__';
-const LEFT_OUT = '__left_out__';
+/** Tells what Enter does. */
+const ENTERED = '__entered__';
 
 const useStyles = makeStyles({
   row: {
@@ -99,7 +100,8 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         const code = typed.trim();
         const found: ItemOption[] = matchedItems(typed, entry.kind).map(itemOption);
         const leftOut = found.length === 0 ? whyLeftOut(typed, entry.kind) : undefined;
-        if (leftOut) found.push({ key: LEFT_OUT, text: leftOut.title, isAction: true, isNotice: true });
+        const told = isQtyFirst(typed) ? `${code} of the next item` : leftOut?.title;
+        if (told) found.unshift({ key: ENTERED, text: told, isAction: true, isNotice: true });
         return mayAddItems
           ? [...found, { key: ADD_ITEM_BARCODE, text: `+ Add New Item${code && `: "${code}"`}`, isAction: true }]
           : found;
@@ -154,10 +156,10 @@ function SearchBox({ searchRef, mayAddItems, onLeaveUpwards, camera }: SearchBox
         options={options}
         onType={entry.setSearch}
         onEnter={entry.enterSearch}
-        marksFirst={!isUnknownNumber(text)}
+        marksFirst={isQtyFirst(text) || !isUnknownNumber(text)}
         onPick={({ key, item }) => {
           if (item) entry.insertItem(item);
-          else if (key === LEFT_OUT) entry.enterSearch();
+          else if (key === ENTERED) entry.enterSearch();
           else entry.openNewItem(newItemFrom(text));
         }}
       />

@@ -4,7 +4,7 @@ import { withText } from '#kit';
 import { dbDateToDisplay } from '#shared/rules/dates';
 import type { ScreenSettings } from '#shared/settings/settings';
 import type { RowField } from '../faults';
-import { getItemUnits } from '../itemUnits';
+import type { BillEntry } from '../operations';
 import { hasBatchChoice, hasSerials, showsBatches, showsSerials } from '../itemLabels';
 import {
   AmountCell,
@@ -33,7 +33,7 @@ export interface CartColumn {
   /** Its width while `isEmpty` holds for all rows. */
   emptyWidth?: number;
   /** Whether a row has nothing to choose here, and at most a short text to show. */
-  isEmpty?: (figures: CellProps['figures']) => boolean;
+  isEmpty?: (figures: CellProps['figures'], entry: BillEntry) => boolean;
   /** Whether it gets the room that the others leave. */
   grows?: boolean;
   align?: 'center' | 'figure';
@@ -128,7 +128,7 @@ const COLUMNS: readonly CartColumn[] = [
     width: 132,
     narrow: 90,
     emptyWidth: 66,
-    isEmpty: ({ row }) => getItemUnits(row.itemId).length < 2,
+    isEmpty: ({ row }, entry) => entry.getRowUnitOptions(row).length === 0,
     required: true,
     Cell: UnitCell,
   },

@@ -9,7 +9,17 @@ export const ROOMY = '@container (min-width: 900px) and (min-height: 460px)';
 
 /** Where the parts of a bill are on its screen. */
 export const useBillLayout = makeStyles({
-  page: { display: 'flex', flexDirection: 'column', height: '100%', minWidth: 0, containerType: 'size' },
+  page: {
+    display: 'flex',
+    flexDirection: 'column',
+    height: '100%',
+    minWidth: 0,
+    containerType: 'size',
+    // On a large screen an item's figures would stand too far from its name.
+    width: '100%',
+    maxWidth: '1600px',
+    marginInline: 'auto',
+  },
   // Only this part scrolls. The search box above it and the footer beneath it stay in sight.
   regions: {
     display: 'flex',

@@ -1,13 +1,14 @@
-import type { FocusEvent, KeyboardEvent } from 'react';
+import type { FocusEvent, KeyboardEvent, RefObject } from 'react';
 import { flushSync } from 'react-dom';
-import { focusRefused } from '#kit';
+import { focusRefused, writeAnew } from '#kit';
 import { useBillEntry } from './useBill';
 
 /**
  * For what holds the boxes of a bill: Escape puts back what a box held when the cursor came, and does nothing else then.
- * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else.
+ * Enter leaves no figure behind that can't be meant. What is typed after it would go somewhere else. A text that is typed
+ * on a button is for the search box: Enter would press the button, and the bill be stored without it.
  */
-export function useBoxKeys() {
+export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
   const entry = useBillEntry();
   return {
     onFocus: (_: FocusEvent): void => entry.enterBox(),
@@ -16,7 +17,9 @@ export function useBoxKeys() {
       const { key, target, currentTarget } = event;
       const isBox = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
       // A dialog over the bill has boxes of its own.
-      if (!isBox || !currentTarget.contains(target)) return;
+      if (!(target instanceof Node) || !currentTarget.contains(target)) return;
+      if (isTextOnButton(event)) return writeAnew(search.current);
+      if (!isBox) return;
       const isTakenBack = key === 'Escape' && flushSync(entry.takeBackTyped);
       const isRefused = key === 'Enter' && target.inputMode === 'decimal' && entry.refusesFigure();
       if (!isTakenBack && !isRefused) return;
@@ -26,3 +29,11 @@ export function useBoxKeys() {
     },
   };
 }
+
+/** A space presses the button, and a list of choices goes to the one that begins with the letter. */
+const isTextOnButton = ({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  target instanceof HTMLButtonElement &&
+  target.role !== 'combobox' &&
+  key.length === 1 &&
+  key !== ' ' &&
+  !(ctrlKey || altKey || metaKey);

@@ -1,6 +1,6 @@
 import { UNITS, getItemById } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { getItemUnits, resolvedParty, srbRateFor, withPaymentMethod } from '../../bill';
+import { getItemUnits, srbRateFor, withPaymentMethod, withResolvedParty } from '../../bill';
 import type { BillKind, CartRow, RowTerms } from '../../bill';
 import type { PaymentMethod } from '#shared/records/money';
 import { hasStoredParty, partyIdOf, type DocumentDraft } from './draft';
@@ -15,8 +15,8 @@ export const termsOf = (draft: DocumentDraft, { isSale, isReturn }: BillKind): R
 });
 
 /** Picks the party that has the typed name. A stored document keeps its party, even if that was deleted since. */
-export const withResolvedParty = (draft: DocumentDraft): DocumentDraft =>
-  draft.partyId !== null && hasStoredParty(draft) ? draft : { ...draft, ...resolvedParty(draft) };
+export const withTypedParty = (draft: DocumentDraft): DocumentDraft =>
+  draft.partyId !== null && hasStoredParty(draft) ? draft : withResolvedParty(draft);
 
 export function withMethod(draft: DocumentDraft, method: PaymentMethod, kind: BillKind): DocumentDraft {
   // A purchase that was paid opens as one on credit. Choosing credit again must not clear the paid amount.

@@ -336,4 +336,6 @@ it('counts an invoice that was left unsaved in the packs of today, whose prices 
   await books.writeElsewhere({ kind: 'updateItem', ...itemEditOf(books.item(SOAP), { packQty: 6 }) });
   const [found] = await takeUnsaved('sale-invoices', '1');
   expect(found?.rows.filter(({ item }) => item).map(baseQtyOf)).toEqual([10, 6]);
+  // The books take it for stored by this id alone, and not by one in its content.
+  expect(found?.id).toBe('left');
 });

@@ -15,7 +15,7 @@ import { unreportedReason } from '#services/tax/storedSales';
 import { setActiveSaleInProgress } from '#services/updates/activeSale';
 import { counted } from '#shared/rules/counted';
 import type { PaymentMethod } from '#shared/records/money';
-import { getRowUnitOptions, termsOf, withMethod, withResolvedParty } from './changes';
+import { getRowUnitOptions, termsOf, withMethod, withTypedParty } from './changes';
 import { validationError } from './checks';
 import { newDraft, nextDraft, type DocumentDraft } from './draft';
 import { figuresOf } from './figures';
@@ -183,7 +183,7 @@ export function createEditor(
     close,
 
     getRowUnitOptions,
-    leaveParty: (): void => change(withResolvedParty),
+    leaveParty: (): void => change(withTypedParty),
     choosePaymentMethod: (method: PaymentMethod): void => change((draft) => withMethod(draft, method, kind)),
     typeReceived: (text: string): void => type((draft) => ({ ...draft, received: text, receivedTouched: true })),
 
@@ -198,7 +198,7 @@ export function createEditor(
         return services.notify({ title, body: 'Ask the owner of the shop for the right to.', intent: 'warning' });
       }
       const shown = getState();
-      change(withResolvedParty);
+      change(withTypedParty);
       const news = operations.leaveItems() ?? newPricesSince(shown, getState());
       const { draft, figures } = getState();
       const entered = { kind, draft, figures };

@@ -148,7 +148,6 @@ async function persistNonLedger(
   const isStored = await postNonLedgerDocAction(
     {
       docKey,
-      isSale: kind.isSale,
       ref,
       date: dateOf(draft, kind),
       partyId: draft.partyId ?? 0,

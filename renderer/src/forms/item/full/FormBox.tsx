@@ -3,7 +3,6 @@ import type { Ref } from 'react';
 import type { ItemSettings } from '#data/settings/itemSettings';
 import type { FormProblem, ItemFormState, TextField } from './itemForm';
 import { DOUBTFUL, DecimalBox } from '#kit';
-import { typedAmount } from './typing';
 
 /** The open form, as its parts read and change it. */
 export interface OpenForm {
@@ -62,7 +61,7 @@ export function FormBox({ of, field, label, hint, required, isAmount, onType, cl
         validationMessage={problem}
       >
         {isAmount ? (
-          <DecimalBox {...shared} onType={(text) => store(typedAmount(form[field], text))} />
+          <DecimalBox {...shared} onType={store} />
         ) : (
           <Input autoComplete="off" {...shared} onChange={(_, { value }) => store(value)} />
         )}

@@ -16,7 +16,6 @@ import { RecordPicker } from '../parts/RecordPicker';
 import { UnitButton } from '../parts/UnitButton';
 import { FormBox, problemAt, problemOf, type OpenForm } from './FormBox';
 import { asksBoxSize, lacksBarcode, offersCodes } from './itemForm';
-import { typedAmount } from './typing';
 
 const SYMBOLOGIES = ['code128', 'ean13', 'ean8', 'upca', 'code39', 'qrcode'];
 
@@ -222,7 +221,7 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
         <BoxSize
           unitId={form.unitId}
           size={form.packQty}
-          onType={(text) => change({ packQty: typedAmount(form.packQty, text) })}
+          onType={(text) => change({ packQty: text })}
           required={form.boxBarcode.trim() !== ''}
           problem={problemAt(of, 'packQty')}
           className={shortBox}

@@ -12,7 +12,6 @@ import {
   type BomFormRow,
 } from './bom';
 import type { OpenForm } from './FormBox';
-import { typedAmount } from './typing';
 
 const NARROW = windowUpTo(480);
 
@@ -135,7 +134,7 @@ function MaterialCells({ row, onChange, materials }: CellsProps & { materials: r
         />
       </Field>
       <Field label="Qty" className={styles.cell}>
-        <AmountBox value={row.qty} onType={(qty) => onChange({ qty })} />
+        <DecimalBox value={row.qty} onType={(qty) => onChange({ qty })} />
       </Field>
       <Field label="Unit" className={styles.cell}>
         <Dropdown
@@ -177,12 +176,8 @@ function CostCells({ row, onChange }: CellsProps) {
         />
       </Field>
       <Field label="Cost" className={styles.cell}>
-        <AmountBox prefix="Rs" value={row.cost} onType={(cost) => onChange({ cost })} />
+        <DecimalBox {...afterSign('Rs')} value={row.cost} onType={(cost) => onChange({ cost })} />
       </Field>
     </>
   );
-}
-
-function AmountBox({ value, prefix, onType }: { value: string; prefix?: string; onType: (text: string) => void }) {
-  return <DecimalBox {...afterSign(prefix)} value={value} onType={(text) => onType(typedAmount(value, text))} />;
 }

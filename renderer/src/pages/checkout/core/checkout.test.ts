@@ -165,6 +165,42 @@ describe('scanning', () => {
     expect(till.rows()).toEqual(['1 Piece Soap 10']);
   });
 
+  it('lets Escape take back what was refused, and put back who stood there before', async () => {
+    const till = await openTill();
+    const { checkout } = till;
+    checkout.applyBarcode('soap');
+    const inBox = () => [checkout.getState().draft.party, checkout.getState().draft.discountPct];
+    checkout.update({ discountPct: '10' });
+    for (const [type, refused] of [
+      [() => checkout.typeParty('Nobody'), ['Nobody', '10']],
+      [() => checkout.update({ discountPct: '150' }), ['', '150']],
+    ] as const) {
+      checkout.enterBox();
+      type();
+      await checkout.completeSale();
+      expect(inBox()).toEqual(refused);
+      checkout.takeBackTyped();
+      expect(inBox()).toEqual(['', '10']);
+    }
+    checkout.typeParty('Nobody');
+    checkout.enterBox();
+    await checkout.completeSale();
+    checkout.takeBackTyped();
+    expect(inBox()).toEqual(['', '10']);
+  });
+
+  it('charges the tax that was chosen, also when the shop deletes or changes it before the sale is stored', async () => {
+    const gst = { id: 'gst', name: 'GST', rate: 10, type: 'GST' } as const;
+    setSettings({ taxRates: [gst] });
+    const { checkout } = await openTill();
+    checkout.applyBarcode('soap');
+    checkout.update({ taxId: 'gst' });
+    for (const later of [[], [{ ...gst, rate: 20 }]]) {
+      setSettings({ taxRates: later });
+      expect(checkout.getState().figures.grandTotal).toBe(11);
+    }
+  });
+
   it('empties the search box at Enter, also when its text has to wait', async () => {
     const till = await openTill();
     till.checkout.applyBarcode('soap');

@@ -22,9 +22,9 @@ import {
   newPricesSince,
   newRow,
   reportAndPrint,
-  resolvedParty,
   storePrices,
   withPaymentMethod,
+  withResolvedParty,
   type BillFigures,
   type CartRow,
   type EntryServices,
@@ -146,7 +146,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
       });
     }
     const shown = getState();
-    change(withResolvedParty);
+    // No change by itself: after a name that is refused, Escape puts back the party that was typed over.
+    store.show(withResolvedParty(shown.draft));
     const picked = operations.leaveItems();
     const unread = partyWithUnreadPrices(getState().draft);
     if (unread !== null && !(await waitForPartyPrices(unread))) return;
@@ -255,8 +256,6 @@ function termsFor(draft: CartDraft): RowTerms {
   const hasPrices = getSettings().checks.it_partyRate && partyWithUnreadPrices(draft) === null;
   return { isSale: true, partyPriceId: hasPrices ? draft.partyId : null };
 }
-
-const withResolvedParty = (draft: CartDraft): CartDraft => ({ ...draft, ...resolvedParty(draft) });
 
 /** The party of a sale, if its own prices apply and haven't been read yet. */
 const partyWithUnreadPrices = ({ partyId }: CartDraft): number | null =>

@@ -3,6 +3,7 @@ import { Divider, Link, Tab, makeStyles, tokens } from '@fluentui/react-componen
 import { setDefaultTemplate, setPrint, setVal, useSettings } from '#data/settings/settingsStore';
 import { setNavIntent } from '#data/navigation/intent';
 import { CheckRow, NumberStepper, OptionDropdown, SETTING_ROW, SegmentedControl, TabList } from '#kit';
+import { Stack } from '#kit/page/cards';
 import type { TemplateMode } from '#shared/settings/settings';
 import { Card, Line } from '../parts/layout';
 import { Checks } from '../parts/switches';
@@ -69,24 +70,26 @@ export function TemplateControls() {
 
   return (
     <Card>
-      <TabList selectedValue={tab} reserveSelectedTabSpace={false} aria-label="Template">
-        {TEMPLATES.map(({ mode, label }) => (
-          <Tab {...SETTING_ROW} key={mode} value={mode} onClick={() => setPrint({ tab: mode })}>
-            {label}
+      <Stack>
+        <TabList selectedValue={tab} reserveSelectedTabSpace={false} aria-label="Template">
+          {TEMPLATES.map(({ mode, label }) => (
+            <Tab {...SETTING_ROW} key={mode} value={mode} onClick={() => setPrint({ tab: mode })}>
+              {label}
+            </Tab>
+          ))}
+        </TabList>
+        <TabList selectedValue={shownSub} appearance="subtle-circular" aria-label="Look">
+          <Tab value="layout" onClick={() => setLayoutSub('layout')}>
+            CHANGE LAYOUT
           </Tab>
-        ))}
-      </TabList>
-      <TabList selectedValue={shownSub} appearance="subtle-circular" aria-label="Look">
-        <Tab value="layout" onClick={() => setLayoutSub('layout')}>
-          CHANGE LAYOUT
-        </Tab>
-        {tab === 'regular' && (
-          <Tab value="colors" onClick={() => setLayoutSub('colors')}>
-            CHANGE COLORS
-          </Tab>
-        )}
-      </TabList>
-      {tab === 'regular' ? <Regular showsColours={shownSub === 'colors'} /> : <Thermal />}
+          {tab === 'regular' && (
+            <Tab value="colors" onClick={() => setLayoutSub('colors')}>
+              CHANGE COLORS
+            </Tab>
+          )}
+        </TabList>
+        {tab === 'regular' ? <Regular showsColours={shownSub === 'colors'} /> : <Thermal />}
+      </Stack>
     </Card>
   );
 }

@@ -1,12 +1,11 @@
-import { useRef } from 'react';
-import { Input, makeStyles, tokens } from '@fluentui/react-components';
+import { Field, Input, makeStyles, tokens } from '@fluentui/react-components';
 import { setDocNumberFormat, useSettings } from '#data/settings/settingsStore';
-import { DecimalBox, SETTING_ROW, focusOn, windowUpTo } from '#kit';
+import { SETTING_ROW, StoredFigure, windowUpTo } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { DOC_KINDS, paymentRef } from '#shared/rules/documentKinds';
 import { docNumberFormat } from '#shared/settings/settings';
 import { Card } from '../parts/layout';
-import { defaultPrefix, digitsOf, previewOf, startNumberOf } from './numberFormats';
+import { defaultPrefix, digitsProblem, previewOf, startProblem } from './numberFormats';
 
 const HEADERS = [
   ['Document', '24%'],
@@ -26,6 +25,7 @@ const useStyles = makeStyles({
       paddingBlock: tokens.spacingVerticalXS,
       paddingInline: `0 ${tokens.spacingHorizontalS}`,
       textAlign: 'start',
+      verticalAlign: 'top',
     },
   },
   header: {
@@ -91,20 +91,28 @@ export function DocNumberFormatCard() {
                   />
                 </td>
                 <td>
-                  <WholeNumber
-                    label={`${txnTitle} start number`}
-                    value={format.startNumber}
-                    read={startNumberOf}
-                    onChange={(startNumber) => setDocNumberFormat(docKey, { startNumber })}
-                  />
+                  <Field>
+                    <StoredFigure
+                      size="small"
+                      aria-label={`${txnTitle} start number`}
+                      placeholder="1"
+                      stored={String(format.startNumber)}
+                      problemOf={startProblem}
+                      onStore={(text) => setDocNumberFormat(docKey, { startNumber: Number(text || 1) })}
+                    />
+                  </Field>
                 </td>
                 <td>
-                  <WholeNumber
-                    label={`${txnTitle} digits`}
-                    value={Math.max(1, format.digits)}
-                    read={digitsOf}
-                    onChange={(digits) => setDocNumberFormat(docKey, { digits })}
-                  />
+                  <Field>
+                    <StoredFigure
+                      size="small"
+                      aria-label={`${txnTitle} digits`}
+                      placeholder="1"
+                      stored={String(format.digits)}
+                      problemOf={digitsProblem}
+                      onStore={(text) => setDocNumberFormat(docKey, { digits: Number(text || 1) })}
+                    />
+                  </Field>
                 </td>
                 <td className={styles.preview}>{previewOf(docKey, format, series)}</td>
               </tr>
@@ -113,29 +121,5 @@ export function DocNumberFormatCard() {
         </tbody>
       </table>
     </Card>
-  );
-}
-
-interface WholeNumberProps {
-  label: string;
-  value: number;
-  read: (typed: string) => number;
-  onChange: (value: number) => void;
-}
-
-function WholeNumber({ label, value, read, onChange }: WholeNumberProps) {
-  const box = useRef<HTMLInputElement>(null);
-  return (
-    <DecimalBox
-      size="small"
-      aria-label={label}
-      inputRef={box}
-      value={String(value)}
-      onType={(typed) => {
-        onChange(read(typed));
-        // An emptied box shows 1. It is selected, so that typing 500 replaces it and doesn't make 1500.
-        if (typed === '') queueMicrotask(() => focusOn(box.current));
-      }}
-    />
   );
 }

@@ -1,21 +1,23 @@
 import { expect, it } from 'vitest';
 import { formatReference, referenceNumber } from '#shared/rules/numbering';
-import { digitsOf, previewOf, startNumberOf } from './numberFormats';
+import { digitsProblem, previewOf, startProblem } from './numberFormats';
 
 it.each([
-  ['', 1, 1],
-  ['0', 1, 1],
-  ['-5', 1, 1],
-  ['abc', 1, 1],
-  ['2.7', 2, 2],
-  ['007', 7, 7],
-  ['12', 12, 8],
-])('reads %j as the start %d and as %d digits', (typed, start, digits) => {
-  expect([startNumberOf(typed), digitsOf(typed)]).toEqual([start, digits]);
+  ['', true, true],
+  ['0', false, false],
+  ['-5', false, false],
+  ['1250.5', false, false],
+  ['12,50', false, false],
+  ['007', true, true],
+  ['12', true, false],
+  ['9'.repeat(16), false, false],
+])('takes %j as a start: %s, and as a number of digits: %s', (typed, start, digits) => {
+  expect([!startProblem(typed), !digitsProblem(typed)]).toEqual([start, digits]);
 });
 
-it('keeps a start number short enough to count on from', () => {
-  const start = startNumberOf('9'.repeat(30));
+it('can count on from the largest start number', () => {
+  const start = Number('9'.repeat(15));
+  expect(startProblem(String(start))).toBeUndefined();
   const second = referenceNumber(formatReference('INV', start), 'INV') + 1;
   expect(formatReference('INV', second)).toBe('INV-1000000000000000');
 });

@@ -2,16 +2,15 @@ import { formatReference } from '#shared/rules/numbering';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { docNumberFormat, type DocNumberFormat } from '#shared/settings/settings';
 
-/** With 16 digits, adding 1 to a number can give the same number again. */
-const LONGEST_START = 15;
-const MOST_DIGITS = 8;
+/** Why documents can't be counted from what was typed. An empty box stands for 1. */
+export const startProblem = (typed: string): string | undefined =>
+  // With 16 digits, adding 1 to a number can give the same number again.
+  isCount(typed, 999_999_999_999_999) ? undefined : 'Write a whole number, such as 1000.';
 
-export function startNumberOf(typed: string): number {
-  const digits = /^\s*\+?0*(\d+)/.exec(typed)?.[1] ?? '';
-  return Math.max(1, Number(digits.slice(0, LONGEST_START)));
-}
+export const digitsProblem = (typed: string): string | undefined => (isCount(typed, 8) ? undefined : 'Write 1 to 8.');
 
-export const digitsOf = (typed: string): number => Math.min(startNumberOf(typed), MOST_DIGITS);
+const isCount = (typed: string, most: number): boolean =>
+  /^\d*$/.test(typed) && Number(typed || 1) >= 1 && Number(typed) <= most;
 
 /** The prefix that is used while the setting is empty. */
 export const defaultPrefix = (docKey: string): string => docNumberFormat(DEFAULTS, docKey).prefix;

@@ -39,7 +39,7 @@ const useStyles = makeStyles({
   body: { position: 'relative' },
   row: {
     display: 'grid',
-    gridTemplateColumns: 'minmax(0, 2fr) repeat(3, minmax(0, 1fr))',
+    gridTemplateColumns: 'minmax(0, 3fr) repeat(3, minmax(0, 1fr))',
     alignItems: 'center',
     columnGap: tokens.spacingHorizontalM,
     boxSizing: 'border-box',

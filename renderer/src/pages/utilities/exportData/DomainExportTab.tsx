@@ -28,7 +28,7 @@ const useStyles = makeStyles({
   },
   ticks: { display: 'grid', gridTemplateColumns: 'repeat(2, auto)' },
   previewTitle: { justifyContent: 'space-between' },
-  grid: { display: 'flex', flexDirection: 'column', height: 'max(240px, 100cqb - 410px)', minHeight: 0 },
+  grid: { display: 'flex', flexDirection: 'column', height: 'max(240px, 100cqb - 360px)', minHeight: 0 },
   settings: { alignSelf: 'start' },
 });
 
