@@ -210,10 +210,10 @@ test('strangers store nothing by what they send of the program, and few registra
 
 test('only who is signed in may send much', async () => {
   const token = await register();
-  const ticket = { subject: 'Printer', message: 'x'.repeat(100_000) };
-  expect((await post('/api/signup', { data: { ...shop, ...ticket } })).status).toBe(413);
-  expect((await post('/api/signup', { data: { ...shop, ...ticket } }, 'made up')).status).toBe(413);
-  expect((await post('/api/tickets', ticket, token)).status).toBe(200);
+  const party = { name: 'Asif', address: 'x'.repeat(100_000) };
+  expect((await post('/api/signup', { data: { ...shop, ...party } })).status).toBe(413);
+  expect((await post('/api/signup', { data: { ...shop, ...party } }, 'made up')).status).toBe(413);
+  expect((await post('/api/companies', party, token)).status).toBe(200);
 });
 
 test('neither passwords nor codes nor tokens can be read from its store', async () => {

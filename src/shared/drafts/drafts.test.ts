@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { createDrafts, readDrafts, type KeptDraft } from './drafts';
+import { createDrafts, isDraft, readDrafts, type KeptDraft } from './drafts';
 
 interface Page {
   windowId?: string;
@@ -72,4 +72,17 @@ test('unreadable drafts leave one without content, from which the checkout tells
   expect(readDrafts([draft('a', 'amna')])).toEqual([draft('a', 'amna')]);
   for (const damaged of ['text', [{ id: 1 }]])
     expect(readDrafts(damaged)).toMatchObject([{ place: 'checkout', content: null }]);
+});
+
+test('nobody fills the disk with drafts: a huge one is none, and of too many the latest stay', () => {
+  expect([isDraft(draft('a', 'amna')), isDraft({ ...draft('a', 'amna'), content: 'x'.repeat(3e6) })]).toEqual([
+    true,
+    false,
+  ]);
+  const drafts = open([draft('old', 'amna'), draft('open', 'amna')]);
+  for (let place = 0; place < 1000; place++) {
+    drafts.keep({ isOpen: true }, draft(`${place}`, 'bilal'));
+    drafts.keep({ isOpen: true }, draft('open', 'amna'));
+  }
+  expect([drafts.saved().length, drafts.find('old'), drafts.find('open')?.id]).toEqual([100, undefined, 'open']);
 });

@@ -56,6 +56,11 @@ interface Held<Page> {
   isShown: boolean;
 }
 
+/** Far more than all tills have open. Anybody who sells could fill the disk with them, and no sale could be stored. */
+const MOST_DRAFTS = 100;
+/** In letters. A bill of a thousand rows has half a million. */
+const LONGEST_DRAFT = 2_000_000;
+
 /** `isOpen` tells whether a page that shows a draft is still there. `save` is called after each change. */
 export function createDrafts<Page extends { windowId?: string | undefined }>(
   stored: readonly KeptDraft[],
@@ -67,7 +72,10 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
 
   return {
     keep(page, draft) {
+      // The latest stands last.
+      held.delete(draft.id);
       held.set(draft.id, { draft, page, isShown: true });
+      for (const id of [...held.keys()].slice(0, -MOST_DRAFTS)) held.delete(id);
       saveAll();
     },
     drop(id) {
@@ -116,7 +124,8 @@ const KEPT_DRAFT = z.object({
 });
 
 /** One of another form would make all others unreadable. */
-export const isDraft = (sent: unknown): boolean => KEPT_DRAFT.safeParse(sent).success;
+export const isDraft = (sent: unknown): boolean =>
+  KEPT_DRAFT.safeParse(sent).success && JSON.stringify(sent).length <= LONGEST_DRAFT;
 
 /** Stands for drafts that can't be read any more. It has no content, so the checkout says that a sale is lost. */
 export const LOST_DRAFTS: readonly KeptDraft[] = [
