@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { createDrafts, isDraft, readDrafts, type KeptDraft } from './drafts';
+import { createDrafts, readDrafts, type KeptDraft } from './drafts';
 
 interface Page {
   windowId?: string;
@@ -74,15 +74,18 @@ test('unreadable drafts leave one without content, from which the checkout tells
     expect(readDrafts(damaged)).toMatchObject([{ place: 'checkout', content: null }]);
 });
 
-test('nobody fills the disk with drafts: a huge one is none, and of too many the latest stay', () => {
-  expect([isDraft(draft('a', 'amna')), isDraft({ ...draft('a', 'amna'), content: 'x'.repeat(3e6) })]).toEqual([
-    true,
-    false,
-  ]);
-  const drafts = open([draft('old', 'amna'), draft('open', 'amna')]);
-  for (let place = 0; place < 1000; place++) {
-    drafts.keep({ isOpen: true }, draft(`${place}`, 'bilal'));
-    drafts.keep({ isOpen: true }, draft('open', 'amna'));
+test('nobody stops the tills with drafts: a huge one is not kept, and of too many the latest are', () => {
+  const drafts = open([draft('old', 'amna')]);
+  const page = { isOpen: true };
+  drafts.keep(page, { ...draft('huge', 'bilal'), content: 'x'.repeat(3e6) });
+  expect([drafts.find('huge'), drafts.find('old')?.id]).toEqual([undefined, 'old']);
+  drafts.keep(page, draft('left', 'amna'));
+  for (let place = 0; place < 50; place++) {
+    drafts.keep(page, { ...draft(`${place}`, 'bilal'), content: 'x'.repeat(1e6) });
+    drafts.keep(page, draft('open', 'amna'));
   }
-  expect([drafts.saved().length, drafts.find('old'), drafts.find('open')?.id]).toEqual([100, undefined, 'open']);
+  expect([drafts.find('left'), drafts.find('0'), drafts.find('49')?.id, drafts.find('open')?.id]).toEqual([
+    ...[undefined, undefined, '49', 'open'],
+  ]);
+  expect(JSON.stringify(drafts.saved()).length).toBeLessThan(21e6);
 });

@@ -54,12 +54,13 @@ interface Held<Page> {
   /** The page that showed it last. */
   page?: Page | undefined;
   isShown: boolean;
+  /** In letters. None of one that was there at the start. */
+  size?: number;
 }
 
-/** Far more than all tills have open. Anybody who sells could fill the disk with them, and no sale could be stored. */
-const MOST_DRAFTS = 100;
-/** In letters. A bill of a thousand rows has half a million. */
+/** In letters: a bill of a thousand rows has half a million. Every checkout that opens reads all drafts that wait. */
 const LONGEST_DRAFT = 2_000_000;
+const ALL_DRAFTS = 20_000_000;
 
 /** `isOpen` tells whether a page that shows a draft is still there. `save` is called after each change. */
 export function createDrafts<Page extends { windowId?: string | undefined }>(
@@ -72,10 +73,13 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
 
   return {
     keep(page, draft) {
-      // The latest stands last.
+      const size = JSON.stringify(draft).length;
+      if (size > LONGEST_DRAFT) return;
       held.delete(draft.id);
-      held.set(draft.id, { draft, page, isShown: true });
-      for (const id of [...held.keys()].slice(0, -MOST_DRAFTS)) held.delete(id);
+      held.set(draft.id, { draft, page, isShown: true, size });
+      // Where there are too many, those stay that were changed last.
+      let room = ALL_DRAFTS;
+      for (const [id, one] of [...held].reverse()) if ((room -= one.size ?? 0) < 0) held.delete(id);
       saveAll();
     },
     drop(id) {
@@ -124,8 +128,7 @@ const KEPT_DRAFT = z.object({
 });
 
 /** One of another form would make all others unreadable. */
-export const isDraft = (sent: unknown): boolean =>
-  KEPT_DRAFT.safeParse(sent).success && JSON.stringify(sent).length <= LONGEST_DRAFT;
+export const isDraft = (sent: unknown): boolean => KEPT_DRAFT.safeParse(sent).success;
 
 /** Stands for drafts that can't be read any more. It has no content, so the checkout says that a sale is lost. */
 export const LOST_DRAFTS: readonly KeptDraft[] = [
