@@ -73,3 +73,19 @@ test('unreadable drafts leave one without content, from which the checkout tells
   for (const damaged of ['text', [{ id: 1 }]])
     expect(readDrafts(damaged)).toMatchObject([{ place: 'checkout', content: null }]);
 });
+
+test('nobody stops the tills with drafts: a huge one is not kept, and of too many the latest are', () => {
+  const drafts = open([draft('old', 'amna')]);
+  const page = { isOpen: true };
+  drafts.keep(page, { ...draft('huge', 'bilal'), content: 'x'.repeat(3e6) });
+  expect([drafts.find('huge'), drafts.find('old')?.id]).toEqual([undefined, 'old']);
+  drafts.keep(page, draft('left', 'amna'));
+  for (let place = 0; place < 50; place++) {
+    drafts.keep(page, { ...draft(`${place}`, 'bilal'), content: 'x'.repeat(1e6) });
+    drafts.keep(page, draft('open', 'amna'));
+  }
+  expect([drafts.find('left'), drafts.find('0'), drafts.find('49')?.id, drafts.find('open')?.id]).toEqual([
+    ...[undefined, undefined, '49', 'open'],
+  ]);
+  expect(JSON.stringify(drafts.saved()).length).toBeLessThan(21e6);
+});

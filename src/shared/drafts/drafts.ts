@@ -54,7 +54,13 @@ interface Held<Page> {
   /** The page that showed it last. */
   page?: Page | undefined;
   isShown: boolean;
+  /** In letters. None of one that was there at the start. */
+  size?: number;
 }
+
+/** In letters: a bill of a thousand rows has half a million. Every checkout that opens reads all drafts that wait. */
+const LONGEST_DRAFT = 2_000_000;
+const ALL_DRAFTS = 20_000_000;
 
 /** `isOpen` tells whether a page that shows a draft is still there. `save` is called after each change. */
 export function createDrafts<Page extends { windowId?: string | undefined }>(
@@ -67,7 +73,13 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
 
   return {
     keep(page, draft) {
-      held.set(draft.id, { draft, page, isShown: true });
+      const size = JSON.stringify(draft).length;
+      if (size > LONGEST_DRAFT) return;
+      held.delete(draft.id);
+      held.set(draft.id, { draft, page, isShown: true, size });
+      // Where there are too many, those stay that were changed last.
+      let room = ALL_DRAFTS;
+      for (const [id, one] of [...held].reverse()) if ((room -= one.size ?? 0) < 0) held.delete(id);
       saveAll();
     },
     drop(id) {
