@@ -8,6 +8,7 @@ import { rowTaxAmt, type BillFigures, type RowFigures } from '#shared/rules/bill
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import { bankAccountOf, dateOf } from './draft';
+import { labelsOf } from './itemLabels';
 import { unitNameOf, type CartRow } from './rows';
 import type { EnteredBill } from './savedBill';
 
@@ -89,13 +90,6 @@ function partOf(price: number, size: number): number {
   const even = roundToCents(part);
   return withoutDust(part) === even ? even : part;
 }
-
-const labelsOf = (row: CartRow) => ({
-  ...(row.batch && { batchNo: row.batch }),
-  ...(row.serial && { serialNo: row.serial }),
-  ...(row.exp && { expDate: row.exp }),
-  ...(row.mfg && { mfgDate: row.mfg }),
-});
 
 const chargesOf = (figures: RowFigures<CartRow>, { rules, billDiscountPct }: BillFigures<CartRow>) => ({
   ...(rules.itemWiseTax && {
