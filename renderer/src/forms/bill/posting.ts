@@ -49,9 +49,15 @@ export const amountsOf = ({ draft, figures }: EnteredBill) => ({
   note: noteOf(draft),
 });
 
-/** The terms and the description that were typed for this bill alone. Both are read as one when it is opened again. */
+/**
+ * The terms and the description that were typed for this bill alone, without the empty line that a last Enter leaves. Both
+ * are read as one when the bill is opened again.
+ */
 export const noteOf = ({ terms, description }: EnteredBill['draft']): string =>
-  [terms, description].filter(Boolean).join('\n');
+  [terms, description]
+    .map((text) => text.trim())
+    .filter(Boolean)
+    .join('\n');
 
 /** One line for each row with an item. */
 export const buildItems = (bill: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean) =>
