@@ -22,7 +22,7 @@ import {
   type EntryRow,
   type Pieces,
 } from '#shared/rules/billRows';
-import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
+import { labelsOfItem } from './itemLabels';
 import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, unitFor, type ItemUnitOption, type Packing } from './itemUnits';
 
 /** The rows of a bill being entered. */
@@ -42,6 +42,11 @@ export interface Rows {
 export interface RowTerms {
   /** Whether rows have sale prices. Otherwise they have purchase prices. */
   isSale: boolean;
+  /**
+   * Whether rows show their batch and its dates. An order must not ask for the batch that is running out, nor a bill give it
+   * to what has just come.
+   */
+  isInvoice?: boolean;
   /** The party whose own prices apply. */
   partyPriceId: number | null;
   /** The rows go back, and are worth what was paid for them. */
@@ -354,10 +359,8 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     image: item.image || null,
     qty: says(qty) ? qty : '1',
     ...inUnit(item, unitFor(item, packing), terms),
-    batch: defaultBatchFor(item),
+    ...labelsOfItem(terms.isInvoice ? item : null),
     serial: '',
-    exp: defaultExpFor(item),
-    mfg: defaultMfgFor(item),
     model: item.modelNumber,
     size: item.size,
     typedOver: undefined,
