@@ -775,6 +775,21 @@ describe('two tills that were each used alone before they met', () => {
     expect([await codesOf(first), await codesOf(second)]).toEqual([codes, codes]);
   });
 
+  it('have the serial numbers and batches of both for an item that both had', async () => {
+    const rowsOf = (codes: string) => ({
+      serials: [...codes].map((serialNo) => ({ serialNo })),
+      batches: [...codes].map((batchNo) => ({ batchNo, qty: 1 })),
+    });
+    await setUp(first, rowsOf('12'));
+    await setUp(second, rowsOf('23'));
+    await untilQuiet(first, second);
+    for (const till of [first, second]) {
+      const [tea] = (await till.books()).items;
+      expect(tea?.serials.map(({ serialNo }) => serialNo)).toEqual(['1', '2', '3']);
+      expect(tea?.batches.map(({ batchNo }) => batchNo)).toEqual(['1', '2', '3']);
+    }
+  });
+
   it('join one of two items of a name, and leave the other its own code', async () => {
     await setUp(first, { itemCode: '4711', altBarcodes: ['8964', '77'] });
     await setUp(second, { itemCode: '1234', altBarcodes: ['8964'] });
