@@ -419,6 +419,26 @@ it.each(['sale-order', 'proforma'] as const)(
   },
 );
 
+it.each([
+  ['first', 900, 800],
+  ['second', 800, 900],
+])('tells of a sale that two tills have corrected, the %s one last', async (last, held, other) => {
+  await post(front, 'sale-invoices', { total: 1000 });
+  await untilQuiet(front, back);
+  const correct = async (till: TestTill, total: number) =>
+    post(till, 'sale-invoices', { total }, await documentOf(till, 1000));
+  if (last === 'second') await correct(front, 900);
+  await correct(back, 800);
+  if (last === 'first') await correct(front, 900);
+  expect((await front.sync()).differences).toEqual([]);
+  expect((await back.sync()).differences).toEqual([
+    `INV-1 was corrected on two tills. The later correction holds, with a total of ${held}. The other one had ${other}`,
+  ]);
+  await untilQuiet(front, back);
+  for (const till of [front, back]) expect(await documentOf(till, held)).toMatchObject({ ref: 'INV-1' });
+  expect((await front.sync()).differences).toEqual([]);
+});
+
 it('opens an order again when each till deletes one of its two sales', async () => {
   const order = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: [], total: 100 };
   await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...order } });

@@ -5,7 +5,7 @@ import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { str } from '../../records/values';
 import { note } from '../noted';
-import type { SharedRecord } from './pack';
+import { pack, type Body, type Known, type SharedRecord } from './pack';
 
 const NOTED = 'sync.joined';
 const BEFORE = 'sync.before.';
@@ -85,6 +85,20 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
       ),
     ]);
 }
+
+/** Of two corrections of one bill only the later one holds. Its other till may have taken money by its own. */
+export async function noteCorrectedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<void> {
+  const told = Math.abs(known.told);
+  if (told === 0 || known.version === told || theirs.version <= told || known.version === theirs.version) return;
+  const own = (await pack(exec, [known]))[0]?.body;
+  if (!own?.reference_no || !theirs.body || sumAndLines(own) === sumAndLines(theirs.body)) return;
+  const [held, other] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
+  const line = `${str(held.reference_no)} was corrected on two tills. The later correction holds, with a total of ${str(held.grand_total)}. The other one had ${str(other.grand_total)}`;
+  await exec.writeTx([tell(line)]);
+}
+
+const sumAndLines = (bill: Body): string =>
+  JSON.stringify([bill.grand_total, bill.sale_items, bill.purchase_items, bill.quote_items]);
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   const lines = await exec.query<{ line: string }>(
