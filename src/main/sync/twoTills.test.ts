@@ -419,23 +419,29 @@ it.each(['sale-order', 'proforma'] as const)(
   },
 );
 
+/** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
 it.each([
-  ['first', 900, 800],
-  ['second', 800, 900],
-])('tells of a sale that two tills have corrected, the %s one last', async (last, held, other) => {
+  ['front', 900, 'back', 800, 'total 800. The other was: total 900'],
+  ['back', 800, 'front', 900, 'total 900. The other was: total 800'],
+  ['front', 900, 'back', 0, 'deleted. The other was: total 900'],
+  ['back', 800, 'front', 0, 'deleted. The other was: total 800'],
+  ['front', 0, 'back', 800, 'total 800. The other was: deleted'],
+  ['back', 0, 'front', 900, 'total 900. The other was: deleted'],
+])('tells of a sale that %s made %i and %s made %i', async (earlier, first, _later, second, told) => {
   await post(front, 'sale-invoices', { total: 1000 });
   await untilQuiet(front, back);
-  const correct = async (till: TestTill, total: number) =>
-    post(till, 'sale-invoices', { total }, await documentOf(till, 1000));
-  if (last === 'second') await correct(front, 900);
-  await correct(back, 800);
-  if (last === 'first') await correct(front, 900);
+  const inTurn = earlier === 'front' ? [front, back] : [back, front];
+  for (const [at, total] of [first, second].entries()) {
+    const till = inTurn[at] ?? front;
+    const sale = await documentOf(till, 1000);
+    if (total > 0) await post(till, 'sale-invoices', { total }, sale);
+    else await till.write({ kind: 'removeLedgerTxn', source: sale.__src });
+  }
   expect((await front.sync()).differences).toEqual([]);
-  expect((await back.sync()).differences).toEqual([
-    `INV-1 was corrected on two tills. The later correction holds, with a total of ${held}. The other one had ${other}`,
-  ]);
+  expect((await back.sync()).differences).toEqual([`INV-1 was changed on two tills. The later change holds: ${told}`]);
   await untilQuiet(front, back);
-  for (const till of [front, back]) expect(await documentOf(till, held)).toMatchObject({ ref: 'INV-1' });
+  for (const till of [front, back])
+    expect((await till.books()).ledger.map(({ total }) => total)).toEqual(second > 0 ? [second] : []);
   expect((await front.sync()).differences).toEqual([]);
 });
 

@@ -86,19 +86,23 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
     ]);
 }
 
-/** Of two corrections of one bill only the later one holds. Its other till may have taken money by its own. */
-export async function noteCorrectedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<void> {
+/** Of two changes of one bill only the later one holds. Somebody may have taken or given money by the other. */
+export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<void> {
   const told = Math.abs(known.told);
   if (told === 0 || known.version === told || theirs.version <= told || known.version === theirs.version) return;
-  const own = (await pack(exec, [known]))[0]?.body;
-  if (!own?.reference_no || !theirs.body || sumAndLines(own) === sumAndLines(theirs.body)) return;
-  const [held, other] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
-  const line = `${str(held.reference_no)} was corrected on two tills. The later correction holds, with a total of ${str(held.grand_total)}. The other one had ${str(other.grand_total)}`;
-  await exec.writeTx([tell(line)]);
+  const own = (await pack(exec, [known]))[0]?.body ?? null;
+  const ref = str((own ?? theirs.body)?.reference_no);
+  if (!ref || sumAndLines(own) === sumAndLines(theirs.body)) return;
+  const [held, other] = (known.version > theirs.version ? [own, theirs.body] : [theirs.body, own]).map((bill) =>
+    bill ? `total ${str(bill.grand_total)}` : 'deleted',
+  );
+  await exec.writeTx([
+    tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
+  ]);
 }
 
-const sumAndLines = (bill: Body): string =>
-  JSON.stringify([bill.grand_total, bill.sale_items, bill.purchase_items, bill.quote_items]);
+const sumAndLines = (bill: Body | null): string =>
+  JSON.stringify(bill && [bill.grand_total, bill.sale_items, bill.purchase_items, bill.quote_items]);
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   const lines = await exec.query<{ line: string }>(
