@@ -301,7 +301,10 @@ const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedO
 
 /** Adds the quantity of another row, which is emptied, or else one. */
 function withMore<Draft extends Rows>(draft: Draft, { key, qty }: CartRow, other?: CartRow): Draft {
-  const added = withAdded(draft, key, { qty: textOf(num(qty) + (num(other?.qty) || 1)), qtyTyped: says(other?.qty ?? '') });
+  const added = withAdded(draft, key, {
+    qty: textOf(num(qty) + (num(other?.qty) || 1)),
+    qtyTyped: says(other?.qty ?? ''),
+  });
   return other ? patchRow(added, other.key, NO_ITEM) : added;
 }
 
