@@ -51,7 +51,7 @@ it.skipIf(!findProgram('soffice'))(
       '1,2025-03-05,salt & pepper,چائے,2,"1,250.50",x',
       '2,someday,Salt & Pepper,چائے,1,100,x',
       '3,2025-03-06,علی,چائے,1,100,x',
-      '4,2025-03-07,Salt & Pepper,چائے,none,100,x',
+      '4,2025-03-07,Salt & Pepper,چائے,some,100,x',
     ]);
     const profile = `-env:UserInstallation=${pathToFileURL(join(folder, 'office'))}`;
     execFileSync('soffice', [
@@ -80,7 +80,7 @@ it.skipIf(!findProgram('soffice'))(
     const reasons = [
       "Row 2: date 'someday' is not valid. Write the day first, such as 31/12/2025",
       "Row 3: party 'علی' not found — import Parties first",
-      expect.stringContaining("Row 4: quantity 'none' is not a plain number"),
+      expect.stringContaining("Row 4: quantity 'some' is not a plain number"),
     ];
     const leftOut = async () => (await office.getByRole('log', { name: 'Skipped rows' }).innerText()).split('\n');
     expect(await leftOut()).toEqual(reasons);

@@ -10,6 +10,7 @@ let shop: Shop;
 
 beforeAll(async () => {
   shop = await startShop();
+  await fillShop(shop);
 });
 afterAll(() => shop?.program.remove());
 
@@ -41,7 +42,8 @@ async function typeIntoAll(page: Page, within: Locator, place: string): Promise<
   tried.push(names.join());
   for (const [index, box] of boxes.entries()) {
     const type = async (figure: string, way: string, at = index): Promise<void> => {
-      await page.keyboard.press(figure);
+      // At the speed of a person: what comes faster is a scanner's.
+      await page.keyboard.type(figure, { delay: 60 });
       const held = await boxes[at]?.inputValue();
       if (held !== figure) wrong.push(`${place}, ${names[at]} by ${way}: ${held} instead of ${figure}`);
     };
@@ -49,7 +51,8 @@ async function typeIntoAll(page: Page, within: Locator, place: string): Promise<
     await type('3', 'a click');
     await page.keyboard.press('Shift+Tab');
     await page.keyboard.press('Tab');
-    await type('7', 'Tab');
+    if ((await box.inputValue()) !== '3') wrong.push(`${place}, ${names[index]} holds no 3 any more`);
+    await type('1250.75', 'Tab');
     // In the last box of a form it would store that.
     if (index === boxes.length - 1 && (await box.evaluate((one) => one.closest('[role=dialog], form') !== null))) break;
     await page.keyboard.press('Enter');
@@ -132,7 +135,6 @@ async function typeIntoPage(page: Page, place: string): Promise<string[]> {
 }
 
 it('replaces the figure in every box of the program', async () => {
-  await fillShop(shop);
   await shop.office.evaluate(() =>
     api!.settings.set({
       toggles: { gen_confirm: false },
@@ -285,9 +287,17 @@ it('takes what is marked in a list however it is left, and shows a total that it
   await press('F2');
   await expect.poll(lastSale).toEqual([[220, 220]]);
 
-  // A list that was only looked at changes nothing, not even a price that was typed.
   await scan(till, 'CRATE');
   await expect.poll(() => cartOf(till)).toEqual(['1 Eggs 2640']);
+  // The key that opens a list already leads to the next line.
+  await till.getByRole('combobox', { name: 'Unit' }).first().focus();
+  await press('ArrowUp', 'Enter');
+  expect(await cartOf(till)).toEqual(['1 Eggs 220']);
+  await press('ArrowDown', 'Enter');
+  expect(await cartOf(till)).toEqual(['1 Eggs 2640']);
+  await till.getByRole('combobox', { name: SEARCH_BOX }).focus();
+
+  // A list that was only looked at changes nothing, not even a price that was typed.
   await press('ArrowUp', 'Tab', '7', 'Shift+Tab', 'Enter', 'Tab');
   expect(await cartOf(till)).toEqual(['1 Eggs 7']);
 
@@ -330,3 +340,58 @@ it('opens no form for who means an item, and one for who names a new customer', 
   await press('x');
   expect(await phone.inputValue()).toBe('0300');
 });
+
+/** The boxes that only come up once something was clicked, on the page of that name. */
+const FURTHER_IN: readonly { page: string; clicks: readonly string[]; boxes: string }[] = [
+  { page: 'Items', clicks: ['Add Item'], boxes: 'MRP,Disc. On MRP For Sale (%),Purchase Price' },
+  { page: 'Items', clicks: ['Add Item', 'Stock', 'Batch'], boxes: 'Opening Qty' },
+  { page: 'Items', clicks: ['Add Item', 'Manufacturing', '+ Add row', '+ Add additional cost'], boxes: 'Qty,Cost' },
+  { page: 'Sale Invoices', clicks: ['Add Sale'], boxes: 'Qty,Price/Unit,Disc %' },
+  { page: 'Sale Invoices', clicks: ['Add Sale', 'Tax', '+ Add Tax'], boxes: 'Rate %*' },
+  { page: 'Sale Invoices', clicks: ['Row actions', 'Print'], boxes: 'Copies' },
+  { page: 'Settings', clicks: ['Integration', 'Integration Type', 'FBR'], boxes: 'Tax Percentage (%)' },
+];
+
+it('replaces the figure in boxes that come up further in', async () => {
+  const { office } = shop;
+  await office.evaluate(() =>
+    api!.settings.set({
+      toggles: { gen_confirm: false },
+      checks: {
+        it_manufacturingTab: true,
+        ai_mrp: true,
+        ai_mrpCalcSalePrice: true,
+        ai_mrpBatchTracking: true,
+        ai_wholesalePricing: true,
+      },
+      txnEntry: { itemWiseDiscount: true, itemWiseTax: true },
+    }),
+  );
+  const wrong: string[] = [];
+  for (const { page, clicks, boxes } of FURTHER_IN) {
+    const stop = STOPS.find(({ label }) => label === page);
+    if (!stop) throw new Error(`There is no page "${page}".`);
+    await openStop(office, stop);
+    for (const name of clicks) {
+      await settle(office);
+      const named = (['button', 'tab', 'combobox', 'option', 'menuitem'] as const).map((role) =>
+        office.getByRole(role, { name, exact: true }),
+      );
+      await named
+        .reduce((all, one) => all.or(one))
+        .last()
+        .click();
+    }
+    await settle(office);
+    const form = office.getByRole('dialog').or(office.getByRole('main')).last();
+    tried.length = 0;
+    wrong.push(...(await typeIntoAll(office, form, [page, ...clicks].join(' ▸ '))));
+    expect(tried.join()).toContain(boxes);
+    const close = office.getByRole('dialog').getByRole('button', { name: /^(Cancel|Close)$/ });
+    while ((await close.count()) > 0) {
+      await close.last().click();
+      await settle(office);
+    }
+  }
+  expect(wrong).toEqual([]);
+}, 200_000);

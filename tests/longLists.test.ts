@@ -181,11 +181,14 @@ describe('a choice among many in a dialog', () => {
     await shown(name);
   });
 
-  it('keeps its value when the list is walked and closed again', async () => {
+  it('keeps its value when the list is walked and closed again, and takes the next one by the first arrow key', async () => {
     await openDialog();
-    for (const key of ['ArrowDown', 'ArrowDown', 'Escape', 'ArrowDown']) await page.keyboard.press(key);
+    for (const key of ['ArrowDown', 'ArrowDown', 'Escape']) await page.keyboard.press(key);
+    await choice().click();
     await page.getByRole('option', { name: 'Noor Traders 1', selected: true }).waitFor();
     expect(await page.getByRole('option', { name: 'Madina Fabrics 3' }).count()).toBe(1);
+    for (const key of ['Escape', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+    expect(await choice().inputValue()).toMatch(/ 2$/);
   });
 
   it('never falls back on the former choice when the text is unclear', async () => {

@@ -630,21 +630,12 @@ const QUESTIONS: readonly Question[] = [
           ? bills.filter((bill) => partiesOfBill(bill).length > 1).flat()
           : bills.flat().filter(({ cells }) => itemsOfLine(cells).length > 1);
       return wordsIn(unclear, ({ cells }) => cells[key] ?? '').map(([name, named]) => {
-        const ways =
-          key === 'party'
-            ? getPartiesByName(name).map(({ id, phone, balance }) => [id, `${phone || 'no phone'}, ${sided(balance)}`])
-            : getItemsByName(name).map(({ id, itemCode, salePrice }) => [id, `${itemCode}, ${formatRs(salePrice)}`]);
-        const answers = ways.map(([id, told]) => ({
-          id: `${id}`,
-          label: `mean ${told}`,
-          cells: () => ({ [`${key} id`]: `${id}` }),
-        }));
-        const text = `${ways.length} in the books are called “${name}”. Bills with that name`;
+        const answers = recordsOf(key, name);
         return {
           about: name,
           rows: named,
-          text,
-          answers: [{ id: 'leave', label: 'stay out' }, ...answers],
+          text: `${answers.length} in the books are called “${name}”. Bills with that name are of`,
+          answers: [{ id: 'leave', label: 'none of them, and stay out' }, ...answers],
           usual: 'leave',
         };
       });
@@ -685,18 +676,10 @@ const QUESTIONS: readonly Question[] = [
         50,
       );
       if (renamed.length === 0) return [];
-      const records =
-        key === 'party'
-          ? PARTIES.map(({ id, name, phone }) => ({ id, name, mark: phone }))
-          : ITEMS.map(({ id, name, itemCode }) => ({ id, name, mark: itemCode }));
       const answers: Answer[] = [
         { id: 'leave', label: 'None: leave out its bills' },
         { id: 'add', label: `None: it is a new ${key}`, cells: () => ({ [`new ${key}`]: 'yes' }) },
-        ...records.map(({ id, name, mark }) => ({
-          id: `${id}`,
-          label: [name, mark].filter(Boolean).join(' · '),
-          cells: () => ({ [key]: name, [`${key} id`]: `${id}` }),
-        })),
+        ...recordsOf(key),
       ];
       return renamed.map(([about, named]) => ({
         about,
@@ -910,6 +893,21 @@ const QUESTIONS: readonly Question[] = [
       })),
   },
 ];
+
+/** The parties or items of the books that a bill can mean: those of a name, or all. */
+function recordsOf(key: 'party' | 'item', called?: string): Answer[] {
+  const parties = called === undefined ? PARTIES : getPartiesByName(called);
+  const items = called === undefined ? ITEMS : getItemsByName(called);
+  const records =
+    key === 'party'
+      ? parties.map(({ id, name, phone, balance }) => ({ id, name, marks: [phone, sided(balance)] }))
+      : items.map(({ id, name, itemCode, salePrice }) => ({ id, name, marks: [itemCode, formatRs(salePrice)] }));
+  return records.map(({ id, name, marks }) => ({
+    id: `${id}`,
+    label: [name, ...marks].filter(Boolean).join(' · '),
+    cells: () => ({ [key]: name, [`${key} id`]: `${id}` }),
+  }));
+}
 
 const isShortened = (row: ListRow): boolean => whyShortened([textIn([row], 'phone')]) !== undefined;
 
