@@ -69,7 +69,7 @@ export interface CartRow extends EntryRow {
   baseUnit: string | null;
   batch: string;
   serial: string;
-  /** Whether a person typed the quantity. That of a stored row stays as it is until then. */
+  /** Whether a person typed the quantity. The next of the item doesn't change it then. */
   qtyTyped?: boolean;
   exp: string;
   mfg: string;
@@ -196,17 +196,17 @@ export function withoutRow<Draft extends Rows>(draft: Draft, key: string): Draft
 
 /**
  * The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. A carton
- * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece. Once
- * one bag of sugar was weighed, each has a row of its own.
+ * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece. A typed
+ * quantity stays as it is, or the weight of the next bag would be typed over it. Once one bag of sugar was weighed, each
+ * has a row of its own.
  */
 function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
   const size = packing === 'box' ? packOf(item) : 1;
   const holding = rows.filter(
     (row) => row.itemId === item.id && !row.serial && packingIn(row, item) === packing && holds(row, size),
   );
-  if (!holding.every(isWhole)) return undefined;
-  // Whoever has gone on to another batch sells from that one now.
-  return item.batches.length > 1 ? holding.at(-1) : holding[0];
+  const last = holding.at(-1);
+  return last?.qtyTyped || !holding.every(isWhole) ? undefined : last;
 }
 
 const holds = (row: CartRow, size: number): boolean => withoutDust(baseUnitsInOne(row)) === withoutDust(size);
@@ -306,7 +306,10 @@ const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedO
 
 /** Adds the quantity of another row, which is emptied, or else one. */
 function withMore<Draft extends Rows>(draft: Draft, { key, qty }: CartRow, other?: CartRow): Draft {
-  const added = withAdded(draft, key, { qty: textOf(num(qty) + (num(other?.qty) || 1)), qtyTyped: false });
+  const added = withAdded(draft, key, {
+    qty: textOf(num(qty) + (num(other?.qty) || 1)),
+    qtyTyped: says(other?.qty ?? ''),
+  });
   return other ? patchRow(added, other.key, NO_ITEM) : added;
 }
 
@@ -358,6 +361,7 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     item: item.name,
     image: item.image || null,
     qty: says(qty) ? qty : '1',
+    qtyTyped: says(qty),
     ...inUnit(item, unitFor(item, packing), terms),
     ...labelsOfItem(terms.isInvoice ? item : null),
     serial: '',

@@ -43,8 +43,8 @@ const connect = (integrationType: 'PRA' | 'SRB') =>
   setSettings({ taxIntegration: { ...DEFAULTS.taxIntegration, status: 'active', integrationType } });
 
 it.each<[DocKey, string[], number]>([
-  ['sale-invoices', ['10 Piece Soap 90', '2 Box Soap 1080'], 66],
-  ['purchase-bills', ['10 Piece Soap 80', '2 Box Soap 960'], 134],
+  ['sale-invoices', ['9 Piece Soap 90', '2 Box Soap 1080', '1 Piece Soap 90'], 66],
+  ['purchase-bills', ['9 Piece Soap 80', '2 Box Soap 960', '1 Piece Soap 80'], 134],
 ])('prices %s by its side, and counts boxes and pieces apart', async (docKey, rows, stock) => {
   const editor = open(docKey);
   editor.pick(CUSTOMER);
