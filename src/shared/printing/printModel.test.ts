@@ -128,9 +128,9 @@ describe('a document ready to print', () => {
   });
 
   it.each([
-    [true, ['0.40', '0.075', '1.08']],
+    [true, ['0.40', '0.075', '1.075']],
     [false, ['0.4', '0.075', '1']],
-  ])('writes a price below a rupee with all its digits, amounts having decimals: %s', (pr_amtDecimal, rates) => {
+  ])('writes the price of one with all its digits, amounts having decimals: %s', (pr_amtDecimal, rates) => {
     const rateOf = (price: number) =>
       build(settings({ checks: { pr_amtDecimal } }), saleOf({ price, qty: 250 })).thItems[0]?.rate;
     expect([0.4, 0.075, 1.075].map(rateOf)).toEqual(rates);

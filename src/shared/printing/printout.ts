@@ -1,3 +1,4 @@
+import { priceOfOne } from '../rules/amounts';
 import { restOf } from '../rules/balances';
 import { dbDateToDisplay } from '../rules/dates';
 import { HOST_VALS } from '../settings/vals';
@@ -26,7 +27,10 @@ export interface Printout extends TextRules {
 
 interface TextRules {
   money(amount: number): string;
-  /** The price of one unit. Below a rupee it has all its digits: a gram at 0.075 doesn't cost 0.08, let alone 0. */
+  /**
+   * The price of one unit, as the screen shows it: a thousand tablets at 1.455 cost 1,455, which nobody gets from 1.46. In a
+   * shop that prints whole rupees, only what costs less than one has decimals.
+   */
   price(amount: number): string;
   /** A quantity, with its digits grouped if the shop wants that. */
   grp(qty: number): string;
@@ -50,12 +54,16 @@ function textRules(on: Printout['on']): TextRules {
     maximumFractionDigits: digits,
     signDisplay: 'negative',
   });
-  const small = new Intl.NumberFormat('en-IN', { minimumFractionDigits: digits, maximumFractionDigits: 6 });
+  const prices = new Intl.NumberFormat('en-IN', {
+    useGrouping,
+    minimumFractionDigits: digits,
+    maximumFractionDigits: 6,
+  });
   const quantities = new Intl.NumberFormat('en-IN', { maximumFractionDigits: 3 });
   const money = (amount: number): string => amounts.format(digits === 0 ? Math.round(amount) : amount);
   return {
     money,
-    price: (amount) => (amount > 0 && amount < 1 ? small.format(amount) : money(amount)),
+    price: (amount) => (digits === 0 && amount >= 1 ? money(amount) : prices.format(priceOfOne(amount))),
     grp: (qty) => (useGrouping ? quantities.format(qty) : String(qty)),
   };
 }
