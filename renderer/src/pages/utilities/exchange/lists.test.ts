@@ -314,7 +314,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     csvOf(
-      ...['Customer,Phone,Date,Balance', 'Haji Rafiq,,1/12,12000 Dr', 'Haji Rafiq,,3/12,20000 Dr', 'Haji Rafiq,,5/12,0'],
+      ...[
+        'Customer,Phone,Date,Balance',
+        'Haji Rafiq,,1/12,12000 Dr',
+        'Haji Rafiq,,3/12,20000 Dr',
+        'Haji Rafiq,,5/12,0',
+      ],
       ...['Imran Hotel,,1/12,4000 Dr', 'Imran Hotel,,9/12,2000 Cr', 'Asif,0300,1/12,500 Dr', 'Asif,0300,2/12,300 Dr'],
     ),
     { 'same name': 'one', 'several rows': 'last', balance: 'today' },
@@ -329,6 +334,30 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'parties',
     csvOf('Customer,Date,Debit,Credit', 'Haji Rafiq,1/12,8000,', 'Haji Rafiq,5/12,,5000'),
     { 'same name': 'one', 'several rows': 'together' },
+  ],
+  [
+    'sales by the kilo with the prices of 40 Kg, and one without a quantity',
+    [
+      'The total Rs 12,000 in row 1 is less than Rs 480,000 for 80 at 6000. The difference is? / a discount / [none: the price is for more than one, such as 40 Kg]',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 15 December 2026 · 80 Kg Sugar · Rs 12,000 · on credit',
+      'Row 2: quantity is required',
+    ],
+    'sales',
+    csvOf(
+      ...['Date,Customer,Item,Qty,Rate,Amount,Payment', '15/12/2026,Asif,Sugar,80,6000,12000,credit'],
+      '16/12/2026,Asif,Sugar,,,7500,credit',
+    ),
+    { less: 'price', shelf: 'change', money: 'change' },
+  ],
+  [
+    'a carton that costs what is in it from now on',
+    [
+      'Sale Price 1560 of “Pepsi” means? / 1560 a Pcs / [1560 a Ctn]',
+      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,560 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Rate', 'Pepsi,Pcs,65', 'Pepsi,Ctn,1560'),
   ],
   [
     'typed figures with commas',
@@ -448,6 +477,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills',
     [
       'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party / mean one with another name',
+      'The total Rs 600 in row 3 is less than Rs 650 for 2 at 250. The difference is? / [a discount] / none: the price is for more than one, such as 40 Kg',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · after Rs 50 discount · cash',
@@ -464,7 +494,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
     ),
-    { shelf: 'change', money: 'change' },
+    { less: 'discount', shelf: 'change', money: 'change' },
   ],
   [
     'what was paid of bills, and two customers of one name',

@@ -128,7 +128,11 @@ const QUESTIONS: readonly Question[] = [
       const [first] = longer;
       const text = `Row ${first?.number} has “${first?.beyond}” beyond the last heading, as happens where a typed list has a comma in 13,400. Such rows`;
       const answers = [
-        { id: 'leave', label: 'stay out', leftOut: 'it has more columns than the headings. Write 13400 without a comma' },
+        {
+          id: 'leave',
+          label: 'stay out',
+          leftOut: 'it has more columns than the headings. Write 13400 without a comma',
+        },
         { id: 'note', label: 'are right, and come in without it' },
       ];
       return [{ rows: longer, text, answers }];
@@ -376,7 +380,8 @@ const QUESTIONS: readonly Question[] = [
       // Those with other numbers are others. A ledger has a row for each bill and payment of one.
       const several = [...named.values()].filter(
         (parties) =>
-          parties.length > 1 && parties.filter((party) => party.some(({ cells }) => marksIn(cells).length > 0)).length < 2,
+          parties.length > 1 &&
+          parties.filter((party) => party.some(({ cells }) => marksIn(cells).length > 0)).length < 2,
       );
       const [first = []] = several;
       const text = `“${textIn(first.flat(), 'name')}” stands in ${first.flat().length} rows, which are`;
@@ -588,13 +593,15 @@ const QUESTIONS: readonly Question[] = [
     id: 'charges',
     of: BILL_LISTS,
     doubts(rows) {
-      const amountOf = ({ cells }: ListRow) => (isFilled(cells.amount) ? cells.amount : cells.total);
+      // Freight has an amount and no quantity, and isn't counted. Rice is.
       const charges = rows.filter(
         (row) =>
-          !['qty', 'price'].some((key) => isFilled(row.cells[key])) && textIn([row], 'item') && figureIn(amountOf(row)),
+          !['qty', 'price'].some((key) => isFilled(row.cells[key])) &&
+          textIn([row], 'item') &&
+          figureIn(listedFor(row)) &&
+          !itemsOfLine(row.cells).some(({ kind }) => kind === 'product'),
       );
-      // Freight has an amount and no quantity, and isn't counted.
-      const cells = (row: ListRow): Cells => ({ qty: '1', price: amountOf(row), stock: NO_STOCK });
+      const cells = (row: ListRow): Cells => ({ qty: '1', price: listedFor(row), stock: NO_STOCK });
       return [{ rows: charges, text: '', answers: [{ id: 'one', label: '', cells }] }];
     },
   },
@@ -899,6 +906,28 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
+    id: 'less',
+    of: BILL_LISTS,
+    doubts(rows) {
+      const less = billsIn(rows).filter((bill) => {
+        const { cost, discount, tax } = sumsIn(bill);
+        const total = totalIn(bill, cost) ?? Infinity;
+        // Without an amount for each row, its price alone can say what it costs.
+        const areTold = sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === total;
+        return areTold && !discount && !tax && cost - total >= 1;
+      });
+      const [bill = []] = less;
+      const { cost } = sumsIn(bill);
+      const [price, qty] = ['price', 'qty'].map((key) => textIn(bill, key));
+      const text = `The total ${formatRs(totalIn(bill, cost))} in row ${bill[0]?.number} is less than ${formatRs(cost)} for ${qty} at ${price}. The difference is`;
+      const answers = [
+        { id: 'discount', label: 'a discount' },
+        { id: 'price', label: 'none: the price is for more than one, such as 40 Kg', cells: () => ({ price: '' }) },
+      ];
+      return [{ rows: less.flat(), text, answers }];
+    },
+  },
+  {
     id: 'again',
     of: BILL_LISTS,
     doubts(rows, _mapping, list) {
@@ -1012,6 +1041,9 @@ const LEAVE_BALANCE: Answer = {
   label: 'Leave the balances as they are',
   cells: () => ({ openingBalance: '' }),
 };
+
+/** What a list says that a row costs. */
+const listedFor = ({ cells }: ListRow): string | undefined => (isFilled(cells.amount) ? cells.amount : cells.total);
 
 /** The total of a bill, if its rows have one that can be read. `sum` is what its items cost. */
 const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>
