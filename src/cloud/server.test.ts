@@ -210,10 +210,12 @@ test('strangers store nothing by what they send of the program, and few registra
 
 test('only who is signed in may send much', async () => {
   const token = await register();
-  const ticket = { subject: 'Printer', message: 'x'.repeat(100_000) };
-  expect((await post('/api/signup', { data: { ...shop, ...ticket } })).status).toBe(413);
-  expect((await post('/api/signup', { data: { ...shop, ...ticket } }, 'made up')).status).toBe(413);
-  expect((await post('/api/tickets', ticket, token)).status).toBe(200);
+  const party = { name: 'Asif', address: 'x'.repeat(70_000) };
+  expect((await post('/api/signup', { data: { ...shop, ...party } })).status).toBe(413);
+  expect((await post('/api/signup', { data: { ...shop, ...party } }, 'made up')).status).toBe(413);
+  expect((await post('/api/companies', party, token)).status).toBe(200);
+  // The tills would bring it to all their windows.
+  expect((await post('/api/companies', { name: 'x'.repeat(200_000) }, token)).status).toBe(422);
 });
 
 test('neither passwords nor codes nor tokens can be read from its store', async () => {

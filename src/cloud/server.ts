@@ -31,7 +31,10 @@ export const ENDPOINTS: readonly Endpoint[] = [
   ...IDENTITY_ENDPOINTS,
   ...TILL_KEY_ENDPOINTS,
 ];
-const BODY_LIMIT = 32 * 1024 * 1024;
+/** A till sends pictures and books. */
+const TILLS_BODY_LIMIT = 32 * 1024 * 1024;
+/** Enough for the roles of the largest shop. */
+const PERSONS_BODY_LIMIT = 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */
 const STRANGERS_BODY_LIMIT = 64 * 1024;
 
@@ -100,7 +103,7 @@ export async function startCloud({ path, tellOwner, port, now = Date.now }: Clou
       const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';
       const bearer = bearerOf(store, token);
       assertAllowed(store, endpoint, bearer);
-      const body = await readBody(request, bearer.account ? BODY_LIMIT : STRANGERS_BODY_LIMIT);
+      const body = await readBody(request, bodyLimitOf(bearer));
       const query = new URLSearchParams(search);
       answer(200, await endpoint.run({ store, now: now(), params, query, body, ...bearer, tellOwner }));
     } catch (error) {
@@ -167,6 +170,11 @@ function assertAllowed(store: CloudStore, { needs }: Endpoint, { account, staffI
   if (!account || isTill) throw new Refusal(401, 'Please sign in again.');
   if (isMet(needs, staffId === undefined ? 'owner' : gridOf(store, account.id, staffId))) return;
   throw new Refusal(403, needs === 'owner' ? ONLY_OWNER : ROLE_FORBIDS);
+}
+
+function bodyLimitOf({ account, isTill }: Bearer): number {
+  if (isTill) return TILLS_BODY_LIMIT;
+  return account ? PERSONS_BODY_LIMIT : STRANGERS_BODY_LIMIT;
 }
 
 function send(response: ServerResponse, status: number, body: unknown): void {

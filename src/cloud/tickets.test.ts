@@ -53,3 +53,16 @@ test('nobody but who filed a ticket lists, reads or answers it', async () => {
   }
   expect((await new Caller(service.cloud).call('GET', '/api/tickets')).status).toBe(401);
 });
+
+test('nobody fills the disk with tickets', async () => {
+  const ticket = await file(amna, 'Labels');
+  const long = { subject: 'Labels', message: 'x'.repeat(30_000) };
+  expect((await amna.post('/api/tickets', long)).status).toBe(422);
+  expect((await amna.post(`${ticket}/reply`, long)).status).toBe(422);
+  expect((await amna.post('/api/tickets', { ...long, message: 'x'.repeat(2_000_000) })).status).toBe(413);
+  const put = service.cloud.store.prepare(
+    "INSERT INTO ticket_replies (ticket_id, message, created_at) VALUES (1, '', 0)",
+  );
+  for (let written = 0; written < 500; written++) put.run();
+  expect((await amna.post(`${ticket}/reply`, { message: 'Anybody?' })).status).toBe(422);
+});

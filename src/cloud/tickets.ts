@@ -5,6 +5,10 @@ const NOBODY_READS =
   "This is an automatic reply. The accounts of this shop are kept by TAVO's own service on this computer, so nobody " +
   'reads this ticket. For help, ask whoever set TAVO up for you.';
 
+const LONGEST_TEXT = 20_000;
+/** Of one person. */
+const MOST_TEXTS = 500;
+
 interface Ticket {
   id: number;
   type: string;
@@ -49,6 +53,7 @@ function fileTicket(call: CloudCall): unknown {
   const { store, now, body } = call;
   const [subject, message] = [text(body.subject), text(body.message)];
   if (!subject || !message) throw new Refusal(422, 'Please describe your request.');
+  assertRoom(call, subject + message);
   const { lastInsertRowid } = store
     .prepare(
       'INSERT INTO tickets (account_id, staff_id, type, subject, message, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?, ?)',
@@ -68,11 +73,25 @@ function addReply(call: CloudCall): unknown {
   const { id } = ownTicket(call);
   const message = text(body.message);
   if (!message) throw new Refusal(422, 'Please type a reply.');
+  assertRoom(call, message);
   store.transaction(() => {
     store.prepare('INSERT INTO ticket_replies (ticket_id, message, created_at) VALUES (?, ?, ?)').run(id, message, now);
     store.prepare('UPDATE tickets SET updated_at = ? WHERE id = ?').run(now, id);
   })();
   return { success: true };
+}
+
+/** The accounts and books of all shops share the disk with what anybody writes here. */
+function assertRoom(call: CloudCall, written: string): void {
+  if (written.length > LONGEST_TEXT) throw new Refusal(422, 'That is too long. Shorten it, then send it again.');
+  const count = call.store
+    .prepare<unknown[], number>(
+      `SELECT count(*) FROM (${OWN_TICKETS}) AS own LEFT JOIN ticket_replies ON ticket_id = own.id`,
+    )
+    .pluck()
+    .get(...authorOf(call));
+  if ((count ?? 0) >= MOST_TEXTS)
+    throw new Refusal(422, 'You have written as much as can be kept here. Ask whoever set TAVO up for you.');
 }
 
 function ownTicket(call: CloudCall): Ticket {

@@ -167,6 +167,15 @@ it('lets no box take a figure for which the sale has none', async () => {
   expect([await rows(), await page.getByLabel(SEARCH_BOX).inputValue()]).toEqual([['1 Soap 10'], '']);
 });
 
+it('takes a figure for typed, also one that stood there already', async () => {
+  await open();
+  await scanFirst('soap');
+  await press('ArrowUp', '1', 'Enter', 'F4', '1', '0');
+  await scan('soap');
+  await eventually(rows).toEqual(['1 Soap 10', '1 Soap 10']);
+  expect(await page.getByLabel('Received', { exact: true }).inputValue()).toBe('10');
+});
+
 it('gives a bill to no party that was not named or chosen, and keeps a list that shows', async () => {
   await open();
   const party = page.getByLabel('Party (by name)');

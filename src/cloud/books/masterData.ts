@@ -55,6 +55,9 @@ const COSTS = ['cost', 'pack_cost'];
 
 const PAGE = 100;
 
+/** In letters. Every window of every till gets it. */
+const LONGEST_ROW = 100_000;
+
 interface Entry {
   uid: string;
   body: Body;
@@ -129,6 +132,7 @@ function shown(store: CloudStore, shop: number, table: RecordTable, { uid, body 
 /** A thing that the shop has already isn't made twice. */
 function create({ store, account, body: sent }: CloudCall, table: RecordTable): unknown {
   const shop = account?.id ?? 0;
+  if (JSON.stringify(sent).length > LONGEST_ROW) throw new Refusal(422, 'That is too long. Shorten it, then save.');
   const { names: links = {} } = FORM[table];
   const body: Body = {};
   for (const [column, usual] of sharedColumns(table)) {

@@ -260,10 +260,10 @@ it.each([
   expect(await storedOf(draft, { taxIntegration }, mayImport)).toMatchObject({ docKey, taxAuthorityPending });
 });
 
-it('takes no number from a salesman after which none would be left for the next sale', async () => {
+it('takes no number from a salesman after which none would be left for the next document', async () => {
   const last = { docKey: 'sale-invoices', ref: `INV-${Number.MAX_SAFE_INTEGER - 1}` };
-  await expect(storedOf(last, {}, false)).rejects.toThrow('far above');
-  await expect(storedOf({ ...last, docKey: 'sale-return' }, {}, false)).rejects.toThrow('far above');
+  for (const docKey of ['sale-invoices', 'sale-return', 'estimate', 'purchase-bills'])
+    await expect(storedOf({ ...last, docKey }, {}, false)).rejects.toThrow('far above');
   const docNumberFormats = { 'sale-invoices': { prefix: 'INV', startNumber: 20_250_001, digits: 8 } };
   expect(await storedOf({ ...last, ref: 'INV-20250001' }, { docNumberFormats }, false)).toBeDefined();
 });

@@ -2,10 +2,12 @@ import type { Database } from 'better-sqlite3';
 import type { AreaHandlers } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
+import type { ErpExecutor } from '#shared/db/executor';
 import { Books } from '#shared/erp/books/books';
 import { largestSaleNumber } from '#shared/erp/read/saleNumbers';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
-import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
+import { largestNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
@@ -84,19 +86,31 @@ export const registerErpIpc = (
 /** Several tills may take their numbers at the same moment, and documents may be deleted meanwhile. */
 const LARGEST_GAP = 1000;
 
-/** Each sale gets the number after the largest one. After the last number of all, nobody could sell any more. */
+/** Each document gets the number after the largest one. After the last number of all, nobody could store any more. */
 async function assertNumberFollows(
   { executor }: ErpService,
   op: ErpWriteOp,
   { docNumberFormats }: HostSettings,
 ): Promise<void> {
-  if (!('draft' in op) || op.source || DOC_KINDS[op.draft.docKey].table !== 'sales') return;
+  // The books number payments themselves.
+  if (!('draft' in op) || op.source || isPayment(op.draft.docKey)) return;
   const { docKey, ref } = op.draft;
   const [, prefix = '', digits] = /^(.*?)-?(\d+)$/.exec(ref) ?? [];
-  if (digits === undefined) return;
-  const last = Math.max(await largestSaleNumber(executor, prefix), docNumberFormats?.[docKey]?.startNumber ?? 0);
-  if (Number(digits) > last + LARGEST_GAP)
+  const isNear = (last: number): boolean => Number(digits) <= last + LARGEST_GAP;
+  if (digits === undefined || isNear(docNumberFormats?.[docKey]?.startNumber ?? 0)) return;
+  const { table } = DOC_KINDS[docKey];
+  if (!isNear(await (table === 'sales' ? largestSaleNumber(executor, prefix) : lastNumber(executor, table, prefix))))
     throw new Error(`The number ${ref} is far above that of the last one. Give this document the next number.`);
+}
+
+/** The largest number among the latest documents with this prefix. */
+async function lastNumber(exec: ErpExecutor, table: string, prefix: string): Promise<number> {
+  const latest = await exec.query<{ ref: string }>(
+    `SELECT reference_no AS ref FROM ${table} WHERE substr(reference_no, 1, length(?)) = ? COLLATE NOCASE
+      ORDER BY id DESC LIMIT ${LARGEST_GAP}`,
+    [prefix, prefix],
+  );
+  return largestNumber(prefix, latest);
 }
 
 /** Only the till refuses a sale for its stock. An edited one has left the shelf already. */

@@ -419,6 +419,32 @@ it.each(['sale-order', 'proforma'] as const)(
   },
 );
 
+/** What each till makes of a sale of Rs 1000: another total, or 0 if it deletes it. The second one is later. */
+it.each([
+  ['front', 900, 'back', 800, 'total 800. The other was: total 900'],
+  ['back', 800, 'front', 900, 'total 900. The other was: total 800'],
+  ['front', 900, 'back', 0, 'deleted. The other was: total 900'],
+  ['back', 800, 'front', 0, 'deleted. The other was: total 800'],
+  ['front', 0, 'back', 800, 'total 800. The other was: deleted'],
+  ['back', 0, 'front', 900, 'total 900. The other was: deleted'],
+])('tells of a sale that %s made %i and %s made %i', async (earlier, first, _later, second, told) => {
+  await post(front, 'sale-invoices', { total: 1000 });
+  await untilQuiet(front, back);
+  const inTurn = earlier === 'front' ? [front, back] : [back, front];
+  for (const [at, total] of [first, second].entries()) {
+    const till = inTurn[at] ?? front;
+    const sale = await documentOf(till, 1000);
+    if (total > 0) await post(till, 'sale-invoices', { total }, sale);
+    else await till.write({ kind: 'removeLedgerTxn', source: sale.__src });
+  }
+  expect((await front.sync()).differences).toEqual([]);
+  expect((await back.sync()).differences).toEqual([`INV-1 was changed on two tills. The later change holds: ${told}`]);
+  await untilQuiet(front, back);
+  for (const till of [front, back])
+    expect((await till.books()).ledger.map(({ total }) => total)).toEqual(second > 0 ? [second] : []);
+  expect((await front.sync()).differences).toEqual([]);
+});
+
 it('opens an order again when each till deletes one of its two sales', async () => {
   const order = { ref: 'SO-1', date: '10/03/2025', partyId: 0, items: [], total: 100 };
   await front.write({ kind: 'postNonLedgerDoc', draft: { docKey: 'sale-order', ...order } });
@@ -773,6 +799,21 @@ describe('two tills that were each used alone before they met', () => {
     expect(differences.map((line) => line.replace(/(?<=-R)\d+/, ''))).toEqual([`Honey: ${told}`]);
     await untilQuiet(first, second);
     expect([await codesOf(first), await codesOf(second)]).toEqual([codes, codes]);
+  });
+
+  it('have the serial numbers and batches of both for an item that both had', async () => {
+    const rowsOf = (codes: string) => ({
+      serials: [...codes].map((serialNo) => ({ serialNo })),
+      batches: [...codes].map((batchNo) => ({ batchNo, qty: 1 })),
+    });
+    await setUp(first, rowsOf('12'));
+    await setUp(second, rowsOf('23'));
+    await untilQuiet(first, second);
+    for (const till of [first, second]) {
+      const [tea] = (await till.books()).items;
+      expect(tea?.serials.map(({ serialNo }) => serialNo)).toEqual(['1', '2', '3']);
+      expect(tea?.batches.map(({ batchNo }) => batchNo)).toEqual(['1', '2', '3']);
+    }
   });
 
   it('join one of two items of a name, and leave the other its own code', async () => {

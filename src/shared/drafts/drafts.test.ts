@@ -14,9 +14,9 @@ const draft = (id: string, authorId: string, changedAt = 0): KeptDraft => ({
   content: { rows: [id] },
 });
 
-function open(stored: KeptDraft[] = []) {
+function open(stored: KeptDraft[] = [], most?: { one: number; all: number }) {
   const save = vi.fn();
-  const drafts = createDrafts<Page>(stored, { isOpen: (page) => page.isOpen, save });
+  const drafts = createDrafts<Page>(stored, { isOpen: (page) => page.isOpen, save, ...(most && { most }) });
   const take = (page: Page, authorId = 'amna', except: string[] = []) =>
     drafts.take(page, { place: 'checkout', authorId, except })?.id;
   return { ...drafts, takeId: take, saved: () => save.mock.lastCall?.[0] as KeptDraft[] };
@@ -72,4 +72,20 @@ test('unreadable drafts leave one without content, from which the checkout tells
   expect(readDrafts([draft('a', 'amna')])).toEqual([draft('a', 'amna')]);
   for (const damaged of ['text', [{ id: 1 }]])
     expect(readDrafts(damaged)).toMatchObject([{ place: 'checkout', content: null }]);
+});
+
+test('nobody stops the tills with drafts: a huge one is not kept, and of too many the latest are', () => {
+  const drafts = open([draft('old', 'amna')], { one: 2000, all: 20_000 });
+  const page = { isOpen: true };
+  drafts.keep(page, { ...draft('huge', 'bilal'), content: 'x'.repeat(3000) });
+  expect([drafts.find('huge'), drafts.find('old')?.id]).toEqual([undefined, 'old']);
+  drafts.keep(page, draft('left', 'amna'));
+  for (let place = 0; place < 50; place++) {
+    drafts.keep(page, { ...draft(`${place}`, 'bilal'), content: 'x'.repeat(1000) });
+    drafts.keep(page, draft('open', 'amna'));
+  }
+  expect([drafts.find('left'), drafts.find('0'), drafts.find('49')?.id, drafts.find('open')?.id]).toEqual([
+    ...[undefined, undefined, '49', 'open'],
+  ]);
+  expect(JSON.stringify(drafts.saved()).length).toBeLessThan(21_000);
 });

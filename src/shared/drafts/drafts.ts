@@ -49,17 +49,25 @@ export interface Drafts<Page> {
   replaceAll(stored: readonly KeptDraft[]): void;
 }
 
+/** How long one draft may be, and all together. */
+interface MostLetters {
+  one: number;
+  all: number;
+}
+
 interface Held<Page> {
   draft: KeptDraft;
   /** The page that showed it last. */
   page?: Page | undefined;
   isShown: boolean;
+  /** In letters. None of one that was there at the start. */
+  size?: number;
 }
 
 /** `isOpen` tells whether a page that shows a draft is still there. `save` is called after each change. */
 export function createDrafts<Page extends { windowId?: string | undefined }>(
   stored: readonly KeptDraft[],
-  { isOpen, save }: { isOpen(page: Page): boolean; save(drafts: KeptDraft[]): void },
+  { isOpen, save, most }: { isOpen(page: Page): boolean; save(drafts: KeptDraft[]): void; most?: MostLetters },
 ): Drafts<Page> {
   const held = new Map<string, Held<Page>>(stored.map((draft) => [draft.id, { draft, isShown: false }]));
   const saveAll = (): void => save([...held.values()].map(({ draft }) => draft));
@@ -67,7 +75,13 @@ export function createDrafts<Page extends { windowId?: string | undefined }>(
 
   return {
     keep(page, draft) {
-      held.set(draft.id, { draft, page, isShown: true });
+      const size = most ? JSON.stringify(draft).length : 0;
+      if (most && size > most.one) return;
+      held.delete(draft.id);
+      held.set(draft.id, { draft, page, isShown: true, size });
+      // Where there are too many, those stay that were changed last.
+      let room = most?.all ?? Infinity;
+      for (const [id, one] of [...held].reverse()) if ((room -= one.size ?? 0) < 0) held.delete(id);
       saveAll();
     },
     drop(id) {

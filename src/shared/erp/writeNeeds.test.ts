@@ -82,6 +82,14 @@ it.each([
     } as ErpWriteOp,
     roles: 'admin',
   },
+  {
+    does: 'balances a tax that nobody paid with a discount beyond the bill',
+    op: {
+      kind: 'postLedgerTxn',
+      draft: { docKey: 'sale-invoices', items: [{ qty: 1, price: 250 }], discount: 100_250, tax: 100_000, total: 0 },
+    } as ErpWriteOp,
+    roles: 'admin',
+  },
   { does: 'takes a payment', op: post('payment-in'), roles: 'admin manager salesman cashier' },
   {
     does: 'turns an estimate into a sale',

@@ -179,6 +179,8 @@ export function addsUp({
     rounded += 0.01 + Math.min(qty * 0.005, amount / 100);
   }
   const sum = subtotal ?? worth;
+  // By a discount beyond the bill, any tax could stand on it.
+  if (discount > sum + rounded) return false;
   // The total may be in whole rupees.
   return Math.abs(sum - worth) <= rounded && withoutDust(Math.abs(sum - discount + tax - total)) <= 0.5;
 }

@@ -29,7 +29,8 @@ export function isStoredWholesaleLine(
 
 /**
  * The line that says what a party last paid for an item: in its newest sale invoice with a line that `counts`, the first
- * one. A wholesale line sets no price for the party, and its invoice is passed over.
+ * one, or one that was paid if another came free with it. A wholesale line sets no price for the party, and its invoice is
+ * passed over.
  */
 export function lastPricedLine(
   documents: readonly LedgerTxnRow[],
@@ -39,14 +40,16 @@ export function lastPricedLine(
 ): MovedLine | undefined {
   return newestLine(documents, (document) => {
     const { docKey, items } = document;
-    const line = docKey === 'sale-invoices' ? items.find((one) => one.itemId === itemId && counts(one)) : undefined;
+    const setting = docKey === 'sale-invoices' ? items.filter((one) => one.itemId === itemId && counts(one)) : [];
+    const line = setting.find(isPaid) ?? setting[0];
     return line && !isStoredWholesaleLine(item, line, document) ? line : undefined;
   })?.line;
 }
 
 /**
  * The line by which a party last got an item, the part of its price that was paid after discounts, and the tax on that.
- * Who bought in the unit that is asked for most likely brings that back.
+ * Who bought in the unit that is asked for most likely brings that back, and what was paid for rather than what came free
+ * with it.
  */
 export function lastPaidLine(
   documents: readonly LedgerTxnRow[],
@@ -58,11 +61,13 @@ export function lastPaidLine(
     newestLine(documents, (document) =>
       document.docKey === docKey ? document.items.find((line) => line.itemId === itemId && counts(line)) : undefined,
     );
-  const newest = newestThat(isInUnit) ?? newestThat(() => true);
+  const newest = newestThat((line) => isPaid(line) && isInUnit(line)) ?? newestThat(isPaid) ?? newestThat(() => true);
   if (!newest) return undefined;
   const { line, document } = newest;
   return { line, paidPart: 1 - discountOn(line, document) / 100, taxRate: taxOn(line, document) };
 }
+
+const isPaid = ({ price }: MovedLine): boolean => price > 0;
 
 /** The discount of a stored line in percent: its own, or that of the whole document. */
 function discountOn({ discountPct = 0 }: LedgerLine, { items, discount = 0 }: LedgerTxnRow): number {

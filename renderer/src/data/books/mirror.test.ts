@@ -452,6 +452,13 @@ describe('prices', () => {
       getPartyPrice(nectar, packOf(nectar), 1),
     ]).toEqual([90, 900]);
   });
+
+  it('remember what a party last paid for a tablet, not the one that came free, to its parts of a paisa', () => {
+    const tablet = item(1, { salePrice: 1.56 });
+    const items = [line(1, 0, 20), line(1, 1.455, 200)].flatMap((one) => one.items);
+    applyHydration({ items: [tablet], ledger: ledger(txn('sale-invoices', 1, { items })) });
+    expect(getPartyPrice(tablet, 1, 1)).toBe(1.455);
+  });
 });
 
 describe('numbers of new documents', () => {

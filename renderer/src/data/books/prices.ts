@@ -99,7 +99,7 @@ export function getPaid(
   const last = lastPaidLine(ledgerBefore(partyId, before), item.id, docKey, isInUnit);
   if (!last) return undefined;
   const { line, paidPart, taxRate } = last;
-  return { price: roundToPaisas((soldOf(line).price * paidPart * size) / sizeSold(item, line)), taxRate };
+  return { price: priceOfOne((soldOf(line).price * paidPart * size) / sizeSold(item, line)), taxRate };
 }
 
 /** The documents of a party, or those that are older than one of them. */
@@ -125,11 +125,11 @@ function isOlder({ date, id }: LedgerTxnRow, than: StoredDoc): boolean {
  */
 export function getPartyPrice(item: ItemRow, size: number, partyId: Id, before?: StoredDoc): number {
   const paid = lastPriceOf(item, size, partyId, before);
-  if (paid !== undefined) return charged(roundToPaisas(paid), size);
+  if (paid !== undefined) return charged(paid, size);
   const usual = getUsualPrice(item, size);
   const single = getPartyItemLastPrice(partyId, item.id, before);
   // Who paid the usual price for single pieces still gets the box for less.
-  return single === undefined ? usual : Math.min(usual, charged(roundToPaisas(single * size), size));
+  return single === undefined ? usual : Math.min(usual, charged(single * size, size));
 }
 
 /** A stored line as it was entered: its quantity, the price of one, and its unit as papers name it. */

@@ -228,7 +228,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
         setSearch('');
         return addItemByScan(item, 'pendingBarcodeValue' in wanted ? wanted.pendingBarcodeValue : '');
       }
-      const { qty: _one, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
+      const { qty: _one, qtyTyped: _no, ...fields } = rowFieldsFor(item, 'unit', termsFor(getState().draft), '');
       change((draft) => withAdded(draft, wanted.pendingItemRowKey, fields));
       services.notify(addedToast(item, 'unit', false));
     },

@@ -4,10 +4,20 @@ import type { BillKind } from './billKinds';
 
 type Item = ItemRow | null | undefined;
 
-// The labels that a new row of an item gets.
-export const defaultBatchFor = (item: Item): string => item?.batches[0]?.batchNo ?? '';
-export const defaultExpFor = (item: Item): string => item?.expiryDate ?? '';
-export const defaultMfgFor = (item: Item): string => item?.mfgDate ?? '';
+/** What an invoice says of the goods that it hands over, until somebody picks another batch. */
+export const labelsOfItem = (item: Item) => ({
+  batch: item?.batches[0]?.batchNo ?? '',
+  exp: item?.expiryDate ?? '',
+  mfg: item?.mfgDate ?? '',
+});
+
+/** The same of a row, as its line stores it. */
+export const labelsOf = (row: { batch: string; serial?: string; exp: string; mfg: string }) => ({
+  ...(row.batch && { batchNo: row.batch }),
+  ...(row.serial && { serialNo: row.serial }),
+  ...(row.exp && { expDate: row.exp }),
+  ...(row.mfg && { mfgDate: row.mfg }),
+});
 
 type Shop = Pick<BillKind, 'isInvoice'> & Pick<ScreenSettings, 'checks'>;
 

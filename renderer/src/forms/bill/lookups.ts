@@ -23,8 +23,11 @@ export const findExactItemMatch = (text: string): ItemRow | undefined =>
 export const isUnknownNumber = (text: string): boolean =>
   /^\d*\.?\d+$/.test(text.trim()) && findExactItemMatch(text) === undefined;
 
-/** Whether a text in the search box is the quantity of what comes next: a number too short for one on a product. */
-export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,7}(\.\d+)?$/.test(text.trim());
+/**
+ * Whether a text in the search box is the quantity of what comes next. A number of four digits is a code that was
+ * mistyped. So many pieces are typed into their row.
+ */
+export const isQtyFirst = (text: string): boolean => isUnknownNumber(text) && /^\d{0,3}(\.\d+)?$/.test(text.trim());
 
 /** Why a text in the search box that looks like a quantity can't be taken for one, such as "0,5", "1/2" or "3x". */
 export const qtyProblem = (text: string): string | undefined =>

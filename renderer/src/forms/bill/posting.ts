@@ -8,6 +8,7 @@ import { rowTaxAmt, type BillFigures, type RowFigures } from '#shared/rules/bill
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import { bankAccountOf, dateOf } from './draft';
+import { labelsOf } from './itemLabels';
 import { unitNameOf, type CartRow } from './rows';
 import type { EnteredBill } from './savedBill';
 
@@ -48,9 +49,15 @@ export const amountsOf = ({ draft, figures }: EnteredBill) => ({
   note: noteOf(draft),
 });
 
-/** The terms and the description that were typed for this bill alone. Both are read as one when it is opened again. */
+/**
+ * The terms and the description that were typed for this bill alone, without the empty line that a last Enter leaves. Both
+ * are read as one when the bill is opened again.
+ */
 export const noteOf = ({ terms, description }: EnteredBill['draft']): string =>
-  [terms, description].filter(Boolean).join('\n');
+  [terms, description]
+    .map((text) => text.trim())
+    .filter(Boolean)
+    .join('\n');
 
 /** One line for each row with an item. */
 export const buildItems = (bill: BillFigures<CartRow>, inBaseUnits: (row: CartRow) => boolean) =>
@@ -89,13 +96,6 @@ function partOf(price: number, size: number): number {
   const even = roundToCents(part);
   return withoutDust(part) === even ? even : part;
 }
-
-const labelsOf = (row: CartRow) => ({
-  ...(row.batch && { batchNo: row.batch }),
-  ...(row.serial && { serialNo: row.serial }),
-  ...(row.exp && { expDate: row.exp }),
-  ...(row.mfg && { mfgDate: row.mfg }),
-});
 
 const chargesOf = (figures: RowFigures<CartRow>, { rules, billDiscountPct }: BillFigures<CartRow>) => ({
   ...(rules.itemWiseTax && {

@@ -22,7 +22,7 @@ import {
   type EntryRow,
   type Pieces,
 } from '#shared/rules/billRows';
-import { defaultBatchFor, defaultExpFor, defaultMfgFor } from './itemLabels';
+import { labelsOfItem } from './itemLabels';
 import { BOX_UNIT_ID, getItemUnits, isCountedInBoxes, unitFor, type ItemUnitOption, type Packing } from './itemUnits';
 
 /** The rows of a bill being entered. */
@@ -42,6 +42,11 @@ export interface Rows {
 export interface RowTerms {
   /** Whether rows have sale prices. Otherwise they have purchase prices. */
   isSale: boolean;
+  /**
+   * Whether rows show their batch and its dates. An order must not ask for the batch that is running out, nor a bill give it
+   * to what has just come.
+   */
+  isInvoice?: boolean;
   /** The party whose own prices apply. */
   partyPriceId: number | null;
   /** The rows go back, and are worth what was paid for them. */
@@ -64,7 +69,7 @@ export interface CartRow extends EntryRow {
   baseUnit: string | null;
   batch: string;
   serial: string;
-  /** Whether a person typed the quantity. That of a stored row stays as it is until then. */
+  /** Whether a person typed the quantity. The next of the item doesn't change it then. */
   qtyTyped?: boolean;
   exp: string;
   mfg: string;
@@ -191,17 +196,17 @@ export function withoutRow<Draft extends Rows>(draft: Draft, key: string): Draft
 
 /**
  * The row to which one more of an item is added: one that counts in the same unit, if the bill has such a row. A carton
- * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece. Once
- * one bag of sugar was weighed, each has a row of its own.
+ * that was sold when it held more or less than today's is another unit, and a serial number stands for one piece. A typed
+ * quantity stays as it is, or the weight of the next bag would be typed over it. Once one bag of sugar was weighed, each
+ * has a row of its own.
  */
 function rowHolding({ rows }: Pick<Rows, 'rows'>, item: ItemRow, packing: Packing): CartRow | undefined {
   const size = packing === 'box' ? packOf(item) : 1;
   const holding = rows.filter(
     (row) => row.itemId === item.id && !row.serial && packingIn(row, item) === packing && holds(row, size),
   );
-  if (!holding.every(isWhole)) return undefined;
-  // Whoever has gone on to another batch sells from that one now.
-  return item.batches.length > 1 ? holding.at(-1) : holding[0];
+  const last = holding.at(-1);
+  return last?.qtyTyped || !holding.every(isWhole) ? undefined : last;
 }
 
 const holds = (row: CartRow, size: number): boolean => withoutDust(baseUnitsInOne(row)) === withoutDust(size);
@@ -301,7 +306,10 @@ const isTypedOver = ({ typedOver }: CartRow, { id }: ItemRow): boolean => typedO
 
 /** Adds the quantity of another row, which is emptied, or else one. */
 function withMore<Draft extends Rows>(draft: Draft, { key, qty }: CartRow, other?: CartRow): Draft {
-  const added = withAdded(draft, key, { qty: textOf(num(qty) + (num(other?.qty) || 1)), qtyTyped: false });
+  const added = withAdded(draft, key, {
+    qty: textOf(num(qty) + (num(other?.qty) || 1)),
+    qtyTyped: says(other?.qty ?? ''),
+  });
   return other ? patchRow(added, other.key, NO_ITEM) : added;
 }
 
@@ -353,11 +361,10 @@ export function rowFieldsFor(item: ItemRow, packing: Packing, terms: RowTerms, q
     item: item.name,
     image: item.image || null,
     qty: says(qty) ? qty : '1',
+    qtyTyped: says(qty),
     ...inUnit(item, unitFor(item, packing), terms),
-    batch: defaultBatchFor(item),
+    ...labelsOfItem(terms.isInvoice ? item : null),
     serial: '',
-    exp: defaultExpFor(item),
-    mfg: defaultMfgFor(item),
     model: item.modelNumber,
     size: item.size,
     typedOver: undefined,

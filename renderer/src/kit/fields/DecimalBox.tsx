@@ -82,9 +82,10 @@ export function DecimalBox({
         ref={useMergedRefs(box, inputRef)}
         value={value}
         placeholder={placeholder}
-        onChange={(_, data) => {
+        // React calls `onChange` only for another text. Whoever types the figure that stands there means it, too.
+        onInput={({ currentTarget }) => {
           setTyping(true);
-          onType(typedFigure(data.value));
+          onType(typedFigure(currentTarget.value));
         }}
         onFocus={(event) => {
           selected.onFocus(event);

@@ -6,6 +6,7 @@ import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, SUPPLIER, openTestShop } from
 import type { NonLedgerDocKey, NonLedgerDraft } from '#shared/records/documents';
 import { todayStr } from '#shared/rules/dates';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import type { Conversion } from './conversions';
 
 type Target = Conversion['target'];
@@ -71,6 +72,14 @@ it.each([
     expect(books.getNonLedgerDocs(from).flatMap(conversionsOf)).toEqual([]);
   },
 );
+
+it('names on the invoice the batch that goes out, with its date, of which an estimate knows nothing', async () => {
+  const { books, store, convert } = await openShop();
+  const labels = { expiryDate: '2027-06-30', batches: [{ batchNo: 'B1', qty: 5 }] };
+  await books.updateItemAction(itemEditOf(books.getItemById(SOAP)!, labels));
+  await convert({ source: await store('estimate'), target: 'sale-invoices' });
+  expect(books.SAMPLE_TXNS[0]?.items).toMatchObject([{ qty: 5, batchNo: 'B1', expDate: '2027-06-30' }]);
+});
 
 it('opens an order again when its invoice is deleted, but not when that is corrected', async () => {
   const { books, store, convert, conversionsOf } = await openShop();

@@ -11,8 +11,9 @@ import {
   postNonLedgerDocAction,
 } from '#data/books';
 import { sellsWithoutStock } from '#data/settings/settingsStore';
+import { labelsOf, labelsOfItem } from '#forms/bill/itemLabels';
 import { notify } from '#kit/toasts/notify';
-import type { LedgerDraft, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
+import type { LedgerDraft, LedgerLine, NonLedgerDocKey, NonLedgerDocRow } from '#shared/records/documents';
 import { WALK_IN } from '#shared/printing/toPrintDoc';
 import { balanceOrNothing } from '#shared/rules/balances';
 import { calendarDay, parseDmy, todayStr } from '#shared/rules/dates';
@@ -129,6 +130,9 @@ const contentOf = ({ date, partyId, items, total, subtotal, discount, tax, taxRa
   note,
 });
 
+/** Offers and orders leave open which batch goes out. The invoice says it, as one that is typed does. */
+const withLabels = (line: LedgerLine): LedgerLine => ({ ...labelsOf(labelsOfItem(getItemById(line.itemId))), ...line });
+
 async function postLedgerDoc(
   source: NonLedgerDocRow,
   docKey: 'sale-invoices' | 'purchase-bills',
@@ -144,7 +148,8 @@ async function postLedgerDoc(
     allowNegativeStock: sellsWithoutStock(),
   };
   // Tills take their numbers from the same sequence, so another one may be faster.
-  if (docKey === 'sale-invoices') return postNewSaleAction(draft, { converts: source.__src });
+  if (docKey === 'sale-invoices')
+    return postNewSaleAction({ ...draft, items: draft.items.map(withLabels) }, { converts: source.__src });
   const ref = nextFormattedRef(docKey, SAMPLE_TXNS, 'BILL');
   return (await postLedgerTxnAction({ ...draft, ref }, { converts: source.__src })) ? ref : undefined;
 }

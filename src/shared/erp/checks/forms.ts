@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import type { DepositForm, ExpenseForm } from '../../records/money';
 import { PARTY_FIELDS, eachPartyText, type PartyChanges, type PartyForm } from '../../records/parties';
+import { decodePurchaseAllocations } from '../notes';
 import {
   amount,
   date,
@@ -13,6 +14,7 @@ import {
   record,
   textOrEmptied,
   typedNumber,
+  unreadable,
   type Fields,
 } from './values';
 
@@ -58,7 +60,8 @@ export const depositForm = record('deposit', {
   ccMonth: optionalText('card’s month'),
   ccYear: optionalText('card’s year'),
   ccType: optionalText('kind of card'),
-  note: optionalText('note'),
+  // In this column the books note which purchases a payment is set against. By a typed one they would pay others back.
+  note: optionalText('note').refine((note) => decodePurchaseAllocations(note).length === 0, unreadable('note')),
   type: z
     .number('Choose the kind of deposit.')
     .refine((type) => type === 0 || type === 1, 'Choose the kind of deposit.')

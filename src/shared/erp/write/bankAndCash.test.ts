@@ -239,6 +239,15 @@ describe('deposits', () => {
     ]);
   });
 
+  it('take no note that would count as their shares in bills, and change those when they are deleted', async () => {
+    const shop = openTestShop();
+    const { pk } = await shop.post(draftOf('purchase-bills', { paymentMethod: 'credit', balance: 1000 }));
+    const deposit = (note: string) =>
+      shop.write({ kind: 'createDeposit', form: { date: '', companyId: CUSTOMER, amount: 5, note } });
+    await expect(deposit(JSON.stringify({ alloc: [{ id: pk, amt: -1000 }] }))).rejects.toThrow('can’t be read');
+    await deposit('{"by": "hand"}');
+  });
+
   it('give back what they had paid of bills', async () => {
     const shop = openTestShop();
     await shop.post(draftOf('purchase-bills', { paymentMethod: 'credit', balance: 1000 }));

@@ -5,7 +5,7 @@ import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { str } from '../../records/values';
 import { note } from '../noted';
-import type { SharedRecord } from './pack';
+import { pack, type Body, type Known, type SharedRecord } from './pack';
 
 const NOTED = 'sync.joined';
 const BEFORE = 'sync.before.';
@@ -85,6 +85,24 @@ export async function noteMadeTwice(exec: ErpExecutor, { uid, body }: SharedReco
       ),
     ]);
 }
+
+/** Of two changes of one bill only the later one holds. Somebody may have taken or given money by the other. */
+export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: SharedRecord): Promise<void> {
+  const told = Math.abs(known.told);
+  if (told === 0 || known.version === told || theirs.version <= told || known.version === theirs.version) return;
+  const own = (await pack(exec, [known]))[0]?.body ?? null;
+  const ref = str((own ?? theirs.body)?.reference_no);
+  if (!ref || sumAndLines(own) === sumAndLines(theirs.body)) return;
+  const [held, other] = (known.version > theirs.version ? [own, theirs.body] : [theirs.body, own]).map((bill) =>
+    bill ? `total ${str(bill.grand_total)}` : 'deleted',
+  );
+  await exec.writeTx([
+    tell(`${ref} was changed on two tills. The later change holds: ${held}. The other was: ${other}`),
+  ]);
+}
+
+const sumAndLines = (bill: Body | null): string =>
+  JSON.stringify(bill && [bill.grand_total, bill.sale_items, bill.purchase_items, bill.quote_items]);
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
   const lines = await exec.query<{ line: string }>(

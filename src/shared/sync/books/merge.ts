@@ -75,8 +75,8 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   return known.record_table === 'products' ? withFittingBox(joined, [own, body]) : joined;
 }
 
-/** Each row is as whoever has changed it left it. */
-function joinLists(
+/** Each row is as whoever has changed it left it. Without a list that both began with, those of both are in it. */
+export function joinLists(
   called: string,
   lists: readonly (Body[string] | undefined)[],
   isOwnLater: boolean,

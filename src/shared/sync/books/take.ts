@@ -11,7 +11,7 @@ import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
 import { note } from '../noted';
 import { keyOf } from '../sharing';
-import { noteMadeTwice } from './differences';
+import { noteChangedTwice, noteMadeTwice } from './differences';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
@@ -44,6 +44,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
     if (joined)
       return store(exec, known, joined === body ? record : { ...record, body: joined, version: later }, record);
   }
+  if (known) await noteChangedTwice(exec, known, record);
   if (!known?.version) await noteMadeTwice(exec, record);
   // What was changed here is later, and goes up next.
   if (known && known.version >= version) return exec.writeTx([noteTold(record)]);

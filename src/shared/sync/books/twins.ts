@@ -8,6 +8,7 @@ import { isSameName } from '../../rules/sameName';
 import { codesInBody, shareCode } from './codes';
 import { noteBefore } from './differences';
 import { FORM, placesNaming, type RecordTable } from './forms';
+import { joinLists } from './merge';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
 import { withFittingBox } from './packs';
 
@@ -79,8 +80,12 @@ export function contradiction(own: Body, theirs: Body): { name: string; factor: 
 }
 
 function joined(table: RecordTable, known: Known, own: Body, theirs: Body): Twin {
-  const { together = [] } = FORM[table];
+  const { together = [], parts = {} } = FORM[table];
   let body: Body = { ...own, ...theirs };
+  for (const [part, { called }] of Object.entries(parts)) {
+    const rows = called && joinLists(called, [own[part], undefined, theirs[part]], false);
+    if (rows) body[part] = rows;
+  }
   // What only makes sense together comes from one of the two.
   for (const group of together)
     if (group.some((field) => field in theirs)) for (const field of group) if (!(field in theirs)) delete body[field];

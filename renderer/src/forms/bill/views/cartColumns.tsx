@@ -53,6 +53,7 @@ interface Switches extends Pick<ScreenSettings, 'checks' | 'txnEntry'> {
   isInvoice: boolean;
   itemWiseDiscount: boolean;
   itemWiseTax: boolean;
+  hasSizes: boolean;
 }
 
 /** The narrowest column in which an item's name can still be read. */
@@ -102,6 +103,7 @@ const COLUMNS: readonly CartColumn[] = [
   {
     header: 'Exp',
     width: 90,
+    narrow: 84,
     emptyWidth: 40,
     isEmpty: ({ row }) => !row.exp,
     isShown: ({ isInvoice, checks }) => isInvoice && checks.ai_expiryTracking,
@@ -118,8 +120,8 @@ const COLUMNS: readonly CartColumn[] = [
   {
     header: 'Size',
     width: 90,
-    emptyWidth: 50,
-    isEmpty: ({ row }) => !row.size,
+    // Most shops have none, and the names need the room.
+    isShown: ({ hasSizes }) => hasSizes,
     Cell: ({ figures: { row } }) => <Shown label="Size" text={row.size} />,
   },
   { header: 'Qty', field: 'qty', width: 96, align: 'figure', isTyped: true, required: true, Cell: QtyCell },
@@ -132,7 +134,16 @@ const COLUMNS: readonly CartColumn[] = [
     required: true,
     Cell: UnitCell,
   },
-  { header: 'Price/Unit', field: 'price', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },
+  {
+    header: 'Price/Unit',
+    field: 'price',
+    width: 120,
+    narrow: 104,
+    align: 'figure',
+    isTyped: true,
+    required: true,
+    Cell: PriceCell,
+  },
   {
     header: 'Disc %',
     field: 'discount',
@@ -159,11 +170,9 @@ export function useCartColumns(): readonly CartColumn[] {
   const { checks, txnEntry } = useSettings();
   const itemWiseDiscount = useBill(({ figures }) => figures.rules.itemWiseDiscount);
   const itemWiseTax = useBill(({ figures }) => figures.rules.itemWiseTax);
-  return useMemo(
-    () =>
-      COLUMNS.filter(
-        ({ isShown }) => !isShown || isShown({ isInvoice, checks, txnEntry, itemWiseDiscount, itemWiseTax }),
-      ),
-    [isInvoice, checks, txnEntry, itemWiseDiscount, itemWiseTax],
-  );
+  const hasSizes = useBill(({ figures }) => figures.rows.some(({ row }) => row.size));
+  return useMemo(() => {
+    const switches = { isInvoice, checks, txnEntry, itemWiseDiscount, itemWiseTax, hasSizes };
+    return COLUMNS.filter(({ isShown }) => !isShown || isShown(switches));
+  }, [isInvoice, checks, txnEntry, itemWiseDiscount, itemWiseTax, hasSizes]);
 }

@@ -7,8 +7,9 @@ import { hasStoredParty, partyIdOf, type DocumentDraft } from './draft';
 
 // The changes of a draft that differ from those at the checkout.
 
-export const termsOf = (draft: DocumentDraft, { isSale, isReturn }: BillKind): RowTerms => ({
+export const termsOf = (draft: DocumentDraft, { isSale, isInvoice, isReturn }: BillKind): RowTerms => ({
   isSale,
+  isInvoice,
   isReturn,
   partyPriceId: isReturn || (isSale && getSettings().checks.it_partyRate) ? partyIdOf(draft) : null,
   isStoredParty: hasStoredParty(draft),

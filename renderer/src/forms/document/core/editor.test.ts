@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { DOC_CONFIG, getTxnByRef } from '#data/books';
+import { DOC_CONFIG, getItemById, getTxnByRef } from '#data/books';
 import { answerReportsBy, openTestBooks } from '#data/books/testBooks';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import { BOX_UNIT_ID } from '../../bill/itemUnits';
@@ -43,8 +43,8 @@ const connect = (integrationType: 'PRA' | 'SRB') =>
   setSettings({ taxIntegration: { ...DEFAULTS.taxIntegration, status: 'active', integrationType } });
 
 it.each<[DocKey, string[], number]>([
-  ['sale-invoices', ['10 Piece Soap 90', '2 Box Soap 1080'], 66],
-  ['purchase-bills', ['10 Piece Soap 80', '2 Box Soap 960'], 134],
+  ['sale-invoices', ['9 Piece Soap 90', '2 Box Soap 1080', '1 Piece Soap 90'], 66],
+  ['purchase-bills', ['9 Piece Soap 80', '2 Box Soap 960', '1 Piece Soap 80'], 134],
 ])('prices %s by its side, and counts boxes and pieces apart', async (docKey, rows, stock) => {
   const editor = open(docKey);
   editor.pick(CUSTOMER);
@@ -53,6 +53,25 @@ it.each<[DocKey, string[], number]>([
   expect(editor.rows()).toEqual(rows);
   await editor.save(false);
   expect([books.shop.stock(SOAP), editor.calls]).toEqual([stock, { saved: 1, closed: 1 }]);
+});
+
+it.each<[DocKey, string]>([
+  ['sale-invoices', 'B1 until 2027-06-30'],
+  // Who orders or buys wants no old stock, and a return may be of another batch.
+  ['purchase-order', ' until '],
+  ['purchase-bills', ' until '],
+  ['sale-return', ' until '],
+])('prints on %s only a batch that its rows show', async (docKey, labels) => {
+  await books.writeElsewhere({
+    kind: 'updateItem',
+    ...itemEditOf(getItemById(SOAP)!, { expiryDate: '2027-06-30', batches: [{ batchNo: 'B1', qty: 5 }] }),
+  });
+  const editor = open(docKey);
+  editor.pick(CUSTOMER);
+  editor.enter(SOAP);
+  await editor.save(false);
+  const { rows } = await receiptOf(editor.printed[0]!);
+  expect(rows.map(({ batch, exp }) => `${batch} until ${exp}`)).toEqual([labels]);
 });
 
 it('sells more than there is, a second unit as it was entered, and a service without a unit', async () => {

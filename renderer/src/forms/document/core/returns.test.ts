@@ -43,6 +43,8 @@ it.each<[bought: string, docKey: LedgerDocKey, items: LedgerLine[], discount: nu
   ['12 at the wholesale price', 'sale-invoices', [soap(12, 90)], 0, '1', '1 Piece Soap 90'],
   ['single ones, of which many come back', 'sale-invoices', [soap(20, 95)], 0, '12', '12 Piece Soap 95'],
   ['a box, of which one comes back', 'sale-invoices', [BOX_OF_SOAP], 0, '1', '1 Piece Soap 91.67'],
+  ['tablets at 1.455, not 1.46', 'sale-invoices', [soap(1000, 1.455)], 0, '1000', '1000 Piece Soap 1.455'],
+  ['ten, where two more came free', 'sale-invoices', [soap(2, 0), soap(10, 95)], 0, '1', '1 Piece Soap 95'],
   ['5 from a supplier, less 10 %', 'purchase-bills', [soap(5, 70)], 35, '1', '1 Piece Soap 63'],
 ])('gives back what was paid for %s', async (_, docKey, items, discount, qty, row) => {
   const total = items.reduce((sum, line) => sum + line.qty * line.price, 0) - discount;

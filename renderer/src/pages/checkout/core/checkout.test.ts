@@ -277,10 +277,8 @@ describe('scanning', () => {
     expect(till.fault()).toContain('no item was chosen for this');
     for (const text of ['eggs', '25', ' .5', 'charger']) enter(text);
     expect(till.rows()).toEqual(['2 Piece Eggs 5', '1 Box Tea 20', '.5 Piece Charger 25W 10']);
-    for (const text of ['1000', 'eggs']) enter(text);
-    expect(till.rows()[0]).toBe('1002 Piece Eggs 5');
-    enter('10000000');
-    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([3, { pendingBarcodeValue: '10000000' }]);
+    enter('1009');
+    expect([till.rows().length, till.checkout.getState().newItemFor]).toEqual([3, { pendingBarcodeValue: '1009' }]);
   });
 
   it('finds the item that carries a text as its code, before one that has it as its name', async () => {
@@ -324,7 +322,7 @@ describe('rows', () => {
     await till.checkout.completeSale();
     expect(till.fault()).toBe('item: Row 2: no item was chosen for this — pick one, or remove the row');
     for (const code of ['soap', 'eggs', 'soap']) till.checkout.applyBarcode(code);
-    expect(till.rows()).toEqual(['5 Piece Soap 10', '1 Piece Eggs 5']);
+    expect(till.rows()).toEqual(['4 Piece Soap 10', '1 Piece Eggs 5', '1 Piece Soap 10']);
   });
 
   it('weigh each bag apart, and count them together for the wholesale price', async () => {
@@ -339,7 +337,7 @@ describe('rows', () => {
     ]);
   });
 
-  it('count what is typed, whatever was scanned before, and weigh the next bag apart', async () => {
+  it('keep a typed quantity, and count what is scanned after it apart', async () => {
     const till = await openTill();
     const type = (qty: string) => {
       till.checkout.setRow(till.checkout.getState().draft.lastAddedKey ?? '', { qty });
@@ -347,16 +345,12 @@ describe('rows', () => {
     };
     const scan = (...codes: string[]) => codes.forEach(till.checkout.applyBarcode);
     scan('soap', 'soap');
-    type('2');
+    type('1');
+    scan('soap', 'soap');
+    expect(till.rows()).toEqual(['1 Piece Soap 10', '2 Piece Soap 10']);
+    type('0.5');
     scan('soap');
-    type('4');
-    expect(till.rows()).toEqual(['4 Piece Soap 10']);
-    type('2.5');
-    expect(till.rows()).toEqual(['2.5 Piece Soap 10']);
-    scan('eggs', 'eggs');
-    type('0.25');
-    scan('eggs');
-    expect(till.rows()).toEqual(['2.5 Piece Soap 10', '0.25 Piece Eggs 5', '1 Piece Eggs 5']);
+    expect(till.rows()).toEqual(['1 Piece Soap 10', '0.5 Piece Soap 10', '1 Piece Soap 10']);
   });
 
   it('take a number in the search box for the quantity of what is scanned next', async () => {
@@ -367,7 +361,10 @@ describe('rows', () => {
     // Somebody began to type a code.
     till.checkout.setSearch('89640000');
     till.checkout.applyBarcode('soap');
-    expect([till.rows(), till.checkout.getState().search]).toEqual([['4 Piece Soap 10'], '89640000']);
+    expect([till.rows(), till.checkout.getState().search]).toEqual([
+      ['3 Piece Soap 10', '1 Piece Soap 10'],
+      '89640000',
+    ]);
   });
 
   it('are new ones once they were emptied', async () => {
