@@ -49,6 +49,8 @@ export interface ListRow {
   cells: Cells;
   /** What it says in columns that feed no field, by their headings. */
   others?: Cells;
+  /** What it says behind the last column with a heading. */
+  beyond?: string;
   /** Why it isn't imported. */
   leftOut?: string;
   /** The id of its record where its name alone doesn't tell that, as other rows have it too; 0 for a new record. */

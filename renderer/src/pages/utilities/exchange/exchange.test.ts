@@ -148,7 +148,12 @@ describe('the balance of a party with a bill of 1,900 in the books', () => {
     await write({ kind: 'updateParty', id: CUSTOMER, changes: { openingBalance: 100 } });
     await write({
       kind: 'postLedgerTxn',
-      draft: draftOf('sale-invoices', { total: 1900, balance: 1900, paymentMethod: 'credit' }),
+      draft: draftOf('sale-invoices', {
+        items: [{ itemId: SOAP, qty: 1, unitId: PIECE, price: 1900 }],
+        total: 1900,
+        balance: 1900,
+        paymentMethod: 'credit',
+      }),
     });
   });
 

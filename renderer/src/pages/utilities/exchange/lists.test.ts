@@ -264,6 +264,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'parties plain',
     [
+      '“Ali” stands in 2 rows, which are? / one party / [different parties of that name]',
       '500 for “Ali” (customer) means that? / [“Ali” owes the shop] / the shop owes “Ali”',
       '9,000 for “Lever” (supplier) means that? / “Lever” owes the shop / the shop owes “Lever”',
       'create Ali: owes Rs 500',
@@ -273,10 +274,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     ],
     'parties',
     csvOf('Name,Type,Balance', 'Ali,Customer,500', 'Lever,Supplier,9000', 'Ali,Customer,700', 'Sana,Customer,-50'),
+    { 'same name': 'each' },
   ],
   [
     'parties of one name',
     [
+      '“Ali” stands in 3 rows, which are? / one party / [different parties of that name]',
+      '“Ali” stands in several rows, with 20 Dr and 30 Dr. It has? / Rs 50 Dr, all together / Rs 30 Dr, the last of them',
       'create Ali: owes Rs 20 · Phone: 0333',
       'create Ali: owes Rs 500',
       'create Asif: owes Rs 70',
@@ -296,6 +300,75 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Rana,,9 Dr',
       'Rana,03001111111,',
     ),
+    { 'same name': 'each' },
+  ],
+  [
+    'the running balances of a ledger',
+    [
+      '“Haji Rafiq” stands in 3 rows, which are? / [one party] / different parties of that name',
+      '“Haji Rafiq” stands in several rows, with 12000 Dr and 20000 Dr and 0. It has? / Rs 32,000 Dr, all together / [Rs 0, the last of them]',
+      "The list has another balance than the books: Rs 300 instead of Rs 0 for “Asif”? / Leave the balances as they are / [Today's balance is the list's] / The list's is from before the bills in the books",
+      'create Haji Rafiq: owes nothing',
+      'create Imran Hotel: is owed Rs 2,000',
+      'update Asif: owes Rs 300 (before: owes nothing) · Phone: 0300',
+    ],
+    'parties',
+    csvOf(
+      ...[
+        'Customer,Phone,Date,Balance',
+        'Haji Rafiq,,1/12,12000 Dr',
+        'Haji Rafiq,,3/12,20000 Dr',
+        'Haji Rafiq,,5/12,0',
+      ],
+      ...['Imran Hotel,,1/12,4000 Dr', 'Imran Hotel,,9/12,2000 Cr', 'Asif,0300,1/12,500 Dr', 'Asif,0300,2/12,300 Dr'],
+    ),
+    { 'same name': 'one', 'several rows': 'last', balance: 'today' },
+  ],
+  [
+    'the entries of a ledger',
+    [
+      '“Haji Rafiq” stands in 2 rows, which are? / [one party] / different parties of that name',
+      '“Haji Rafiq” stands in several rows, with Rs 8,000 Dr and Rs 5,000 Cr. It has? / [Rs 3,000 Dr, all together] / Rs 5,000 Cr, the last of them',
+      'create Haji Rafiq: owes Rs 3,000',
+    ],
+    'parties',
+    csvOf('Customer,Date,Debit,Credit', 'Haji Rafiq,1/12,8000,', 'Haji Rafiq,5/12,,5000'),
+    { 'same name': 'one', 'several rows': 'together' },
+  ],
+  [
+    'sales by the kilo with the prices of 40 Kg, and one without a quantity',
+    [
+      'The total Rs 12,000 in row 1 is less than Rs 480,000 for 80 at 6000. The difference is? / a discount / [none: the price is for more than one, such as 40 Kg]',
+      ...WITH_THESE_BILLS,
+      'create Asif: Sale of 15 December 2026 · 80 Kg Sugar · Rs 12,000 · on credit',
+      'Row 2: quantity is required',
+    ],
+    'sales',
+    csvOf(
+      ...['Date,Customer,Item,Qty,Rate,Amount,Payment', '15/12/2026,Asif,Sugar,80,6000,12000,credit'],
+      '16/12/2026,Asif,Sugar,,,7500,credit',
+    ),
+    { less: 'price', shelf: 'change', money: 'change' },
+  ],
+  [
+    'a carton that costs what is in it from now on',
+    [
+      'Sale Price 1560 of “Pepsi” means? / 1560 a Pcs / [1560 a Ctn]',
+      'update Pepsi: sells at Rs 65 a Pcs (before: Rs 60 a Pcs) · Rs 1,560 (before: Rs 1,320) a Ctn · costs Rs 50 · 48 in stock',
+    ],
+    'products',
+    csvOf('Item,Unit,Rate', 'Pepsi,Pcs,65', 'Pepsi,Ctn,1560'),
+  ],
+  [
+    'typed figures with commas',
+    [
+      'Row 1 has “15” beyond the last heading, as happens where a typed list has a comma in 13,400. Such rows? / [stay out] / are right, and come in without it',
+      'update Sugar: sells at Rs 155 a Kg (before: Rs 150 a Kg) · 50 in stock',
+      'Row 1: it has more columns than the headings. Write 13400 without a comma',
+    ],
+    'products',
+    csvOf('Item,Rate,Stock', 'Rice,13,400,15', 'Sugar,155,50'),
+    { 'beyond headings': 'leave' },
   ],
   [
     'suppliers, one of them below zero',
@@ -404,6 +477,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     'bills',
     [
       'The books have no party called “Nobody”. Bills that name it? / [stay out] / come in with a new party / mean one with another name',
+      'The total Rs 600 in row 3 is less than Rs 650 for 2 at 250. The difference is? / [a discount] / none: the price is for more than one, such as 40 Kg',
       ...WITH_THESE_BILLS,
       'create Asif: Sale of 15 October 2026 · 1 Pcs Tea, 2 Kg Sugar · Rs 550 · on credit',
       'create Walk-in customer: Sale of 16 October 2026 · 2 Pcs Tea, 1 Kg Sugar · Rs 600 · after Rs 50 discount · cash',
@@ -420,7 +494,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '17/10/2026,B-2,Nobody,Tea,1,250,,cash',
       '17/10/2026,B-3,,Tea,1,250,,credit',
     ),
-    { shelf: 'change', money: 'change' },
+    { less: 'discount', shelf: 'change', money: 'change' },
   ],
   [
     'what was paid of bills, and two customers of one name',

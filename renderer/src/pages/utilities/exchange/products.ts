@@ -161,6 +161,8 @@ export const PRODUCTS: ImportExportDomain = {
 
     const changes = item ? changesIn(form, item) : { kind: 'product' as const, stock: 0, ...form };
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
+    // One without a price of its own any more costs what is in it.
+    const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * packOf(item)) : null);
     const needs = missingIn(rows, unit);
     const category = needs.find((op) => op.kind === 'createCategory')?.name;
     const text = () => {
@@ -168,7 +170,7 @@ export const PRODUCTS: ImportExportDomain = {
       const before = second && item && secondUnitOf(item);
       return tell(
         {
-          ...factsOf({ ...after, itemCode: said.itemCode }, known?.short ?? unit, category),
+          ...factsOf({ ...after, boxPrice, itemCode: said.itemCode }, known?.short ?? unit, category),
           ...(second && sizeFact(second, unit)),
         },
         item && {

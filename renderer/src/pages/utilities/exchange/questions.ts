@@ -31,7 +31,7 @@ import {
   storedBills,
 } from './documents';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
-import { balanceIn, isOtherParty, partiesIn, partyOf, sided } from './parties';
+import { NAMESAKE, balanceIn, isOtherParty, marksIn, partiesIn, partyOf, sided } from './parties';
 import { FIGURES, ITEM_FINDER, NO_STOCK, inUnitKey, isAsExported, isService, itemOf, ownUnitIn } from './products';
 import { gatherBy } from './records';
 import { isNamedBy, type Mapping } from './table';
@@ -67,6 +67,8 @@ interface Question {
   /** Another question whose answer may settle this one. */
   after?: string;
   doubts: (rows: readonly ListRow[], mapping: Mapping, list: string) => readonly Doubt[];
+  /** Finds which records the rows are about, once it is answered. */
+  find?: (rows: readonly ListRow[]) => readonly ListRow[];
 }
 
 /** The answers to questions, by their ids. */
@@ -86,8 +88,7 @@ export function askAbout(
   mapping: Mapping,
   answers: Answers,
 ): { rows: readonly ListRow[]; questions: readonly Asked[] } {
-  // What is asked of a party depends on which one it is.
-  let rows = list === 'parties' ? partiesIn(listed).flat() : listed;
+  let rows = listed;
   const questions: Asked[] = [];
   for (const question of QUESTIONS.filter(({ of }) => of.includes(list))) {
     if (questions.some(({ id, answer }) => id === question.after && !answer)) continue;
@@ -108,6 +109,7 @@ export function askAbout(
             : row,
         );
     }
+    rows = question.find?.(rows) ?? rows;
   }
   return { rows, questions };
 }
@@ -118,6 +120,24 @@ const PARTY_LISTS = ['parties'];
 const BILL_LISTS = ['sales', 'purchases'];
 
 const QUESTIONS: readonly Question[] = [
+  {
+    id: 'beyond headings',
+    of: [...PRODUCT_LISTS, ...PARTY_LISTS, ...BILL_LISTS],
+    doubts(rows) {
+      const longer = rows.filter(({ beyond }) => beyond);
+      const [first] = longer;
+      const text = `Row ${first?.number} has “${first?.beyond}” beyond the last heading, as happens where a typed list has a comma in 13,400. Such rows`;
+      const answers = [
+        {
+          id: 'leave',
+          label: 'stay out',
+          leftOut: 'it has more columns than the headings. Write 13400 without a comma',
+        },
+        { id: 'note', label: 'are right, and come in without it' },
+      ];
+      return [{ rows: longer, text, answers }];
+    },
+  },
   ...[false, true].map((isPriced): Question => ({
     id: isPriced ? 'priced totals' : 'totals',
     of: [...PRODUCT_LISTS, ...PARTY_LISTS, ...BILL_LISTS],
@@ -349,29 +369,82 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
+    id: 'same name',
+    of: PARTY_LISTS,
+    doubts(rows) {
+      const named = new Map<string, ListRow[][]>();
+      for (const party of partiesIn(rows)) {
+        const name = comparable(textIn(party, 'name'));
+        if (name) named.set(name, [...(named.get(name) ?? []), party]);
+      }
+      // Those with other numbers are others. A ledger has a row for each bill and payment of one.
+      const several = [...named.values()].filter(
+        (parties) =>
+          parties.length > 1 &&
+          parties.filter((party) => party.some(({ cells }) => marksIn(cells).length > 0)).length < 2,
+      );
+      const [first = []] = several;
+      const text = `“${textIn(first.flat(), 'name')}” stands in ${first.flat().length} rows, which are`;
+      const answers = [
+        { id: 'one', label: 'one party', cells: () => ({ [NAMESAKE.key]: 'one' }) },
+        { id: 'each', label: 'different parties of that name' },
+      ];
+      return [{ rows: several.flat(2), text, answers }];
+    },
+    // What else is asked of a party depends on which one it is.
+    find: (rows) => partiesIn(rows).flat(),
+  },
+  {
+    id: 'two columns',
+    of: PARTY_LISTS,
+    doubts(rows, { debit = '', credit = '' }) {
+      // Beside a balance, they are what a month has changed.
+      const filled = rows.filter(
+        ({ cells }) => !isFilled(cells.openingBalance) && (isFilled(cells.debit) || isFilled(cells.credit)),
+      );
+      // A single column may be called "Credit" for what customers owe.
+      const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
+      const cells = ({ cells: own }: ListRow): Cells => {
+        if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
+        const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
+        const isClear = owes !== undefined && isOwed !== undefined;
+        return { openingBalance: isClear ? sided(withoutDust(owes - isOwed)) : `${own.debit} ${own.credit}` };
+      };
+      return [{ rows: filled, text: '', answers: [{ id: 'net', label: '', cells }] }];
+    },
+  },
+  {
     id: 'several rows',
     after: 'same name',
     of: [...PRODUCT_LISTS, ...PARTY_LISTS],
     doubts(rows, _mapping, list) {
       const key = list === 'products' ? 'stock' : 'openingBalance';
       const records = list === 'products' ? gatherBy(rows, ITEM_FINDER) : partiesIn(rows);
-      const figures = new Map<number, Record<'together' | 'last', string>>();
+      const figures = new Map<number, Record<'together' | 'last', Cells>>();
       const several = records.filter((ofRecord) => {
-        const filled = ofRecord.filter(({ cells }) => figureIn(cells[key]));
+        const filled = ofRecord.filter(({ cells }) => isFilled(cells[key]));
+        const balances = list === 'products' ? [] : filled.map(({ cells }) => balanceIn(cells));
+        // Without a word on whose debt they are, all of them are the same one's.
+        const areSided = balances.length > 0 && !balances.includes(undefined);
+        const amounts = areSided ? balances : filled.map(({ cells }) => figureIn(cells[key]));
         const units = new Set(filled.map(({ cells }) => `${cells.unit} ${cells[inUnitKey(key)]} ${cells.side}`));
-        if (filled.length < 2 || units.size > 1) return false;
-        const together = withoutDust(filled.reduce((all, { cells }) => all + (figureIn(cells[key]) ?? 0), 0));
+        if (filled.length < 2 || !amounts.some(Boolean) || amounts.includes(undefined) || (units.size > 1 && !areSided))
+          return false;
+        const said = (amount = 0): Cells => (areSided ? { [key]: sided(amount), side: '' } : { [key]: `${amount}` });
+        const together = withoutDust(amounts.reduce<number>((all, amount = 0) => all + amount, 0));
         // The first row says it, as a later one is left out if it says something else of the record, such as another price.
-        figures.set(ofRecord[0]?.number ?? 0, { together: `${together}`, last: filled.at(-1)?.cells[key] ?? '' });
+        figures.set(ofRecord[0]?.number ?? 0, { together: said(together), last: said(amounts.at(-1)) });
         return true;
       });
       const [first = []] = several;
       const answers = (['together', 'last'] as const).map((id) => ({
         id,
-        label: `${figures.get(first[0]?.number ?? 0)?.[id]}, ${id === 'last' ? 'the last of them' : 'all together'}`,
-        cells: ({ number }: ListRow) => ({ [key]: figures.get(number)?.[id] ?? '' }),
+        label: `${figures.get(first[0]?.number ?? 0)?.[id][key]}, ${id === 'last' ? 'the last of them' : 'all together'}`,
+        cells: ({ number }: ListRow) => figures.get(number)?.[id] ?? { [key]: '' },
       }));
-      const text = `“${textIn(first, 'name')}” stands in several rows, with ${first.flatMap(({ cells }) => cells[key]?.trim() || []).join(' and ')}. It has`;
+      const said = first.flatMap(({ cells }) => cells[key]?.trim() || []);
+      const listed = said.slice(0, 3).join(' and ') + (said.length > 3 ? ' and so on' : '');
+      const text = `“${textIn(first, 'name')}” stands in several rows, with ${listed}. It has`;
       return [{ rows: several.flat(), text, answers }];
     },
   },
@@ -448,25 +521,6 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
-    id: 'two columns',
-    of: PARTY_LISTS,
-    doubts(rows, { debit = '', credit = '' }) {
-      // Beside a balance, they are what a month has changed.
-      const filled = rows.filter(
-        ({ cells }) => !isFilled(cells.openingBalance) && (isFilled(cells.debit) || isFilled(cells.credit)),
-      );
-      // A single column may be called "Credit" for what customers owe.
-      const side = (debit || credit).replace(/balance|opening|closing|\P{Letter}/giu, ' ').trim();
-      const cells = ({ cells: own }: ListRow): Cells => {
-        if (!debit || !credit) return { openingBalance: own.debit ?? own.credit, side };
-        const [owes, isOwed] = [own.debit, own.credit].map((text = '') => (isFilled(text) ? figureIn(text) : 0));
-        const isClear = owes !== undefined && isOwed !== undefined;
-        return { openingBalance: isClear ? sided(withoutDust(owes - isOwed)) : `${own.debit} ${own.credit}` };
-      };
-      return [{ rows: filled, text: '', answers: [{ id: 'net', label: '', cells }] }];
-    },
-  },
-  {
     id: 'side',
     of: PARTY_LISTS,
     doubts(rows, { name: heading = '' }) {
@@ -539,13 +593,15 @@ const QUESTIONS: readonly Question[] = [
     id: 'charges',
     of: BILL_LISTS,
     doubts(rows) {
-      const amountOf = ({ cells }: ListRow) => (isFilled(cells.amount) ? cells.amount : cells.total);
+      // Freight has an amount and no quantity, and isn't counted. Rice is.
       const charges = rows.filter(
         (row) =>
-          !['qty', 'price'].some((key) => isFilled(row.cells[key])) && textIn([row], 'item') && figureIn(amountOf(row)),
+          !['qty', 'price'].some((key) => isFilled(row.cells[key])) &&
+          textIn([row], 'item') &&
+          figureIn(listedFor(row)) &&
+          !itemsOfLine(row.cells).some(({ kind }) => kind === 'product'),
       );
-      // Freight has an amount and no quantity, and isn't counted.
-      const cells = (row: ListRow): Cells => ({ qty: '1', price: amountOf(row), stock: NO_STOCK });
+      const cells = (row: ListRow): Cells => ({ qty: '1', price: listedFor(row), stock: NO_STOCK });
       return [{ rows: charges, text: '', answers: [{ id: 'one', label: '', cells }] }];
     },
   },
@@ -850,6 +906,28 @@ const QUESTIONS: readonly Question[] = [
     },
   },
   {
+    id: 'less',
+    of: BILL_LISTS,
+    doubts(rows) {
+      const less = billsIn(rows).filter((bill) => {
+        const { cost, discount, tax } = sumsIn(bill);
+        const total = totalIn(bill, cost) ?? Infinity;
+        // Without an amount for each row, its price alone can say what it costs.
+        const areTold = sumOf(bill, (row) => figureIn(listedFor(row)) ?? NaN) === total;
+        return areTold && !discount && !tax && cost - total >= 1;
+      });
+      const [bill = []] = less;
+      const { cost } = sumsIn(bill);
+      const [price, qty] = ['price', 'qty'].map((key) => textIn(bill, key));
+      const text = `The total ${formatRs(totalIn(bill, cost))} in row ${bill[0]?.number} is less than ${formatRs(cost)} for ${qty} at ${price}. The difference is`;
+      const answers = [
+        { id: 'discount', label: 'a discount' },
+        { id: 'price', label: 'none: the price is for more than one, such as 40 Kg', cells: () => ({ price: '' }) },
+      ];
+      return [{ rows: less.flat(), text, answers }];
+    },
+  },
+  {
     id: 'again',
     of: BILL_LISTS,
     doubts(rows, _mapping, list) {
@@ -963,6 +1041,9 @@ const LEAVE_BALANCE: Answer = {
   label: 'Leave the balances as they are',
   cells: () => ({ openingBalance: '' }),
 };
+
+/** What a list says that a row costs. */
+const listedFor = ({ cells }: ListRow): string | undefined => (isFilled(cells.amount) ? cells.amount : cells.total);
 
 /** The total of a bill, if its rows have one that can be read. `sum` is what its items cost. */
 const totalIn = (bill: readonly ListRow[], sum: number): number | undefined =>

@@ -54,6 +54,9 @@ export function tableOf(
   });
 }
 
+/** Whether a column has no heading, and is called by its letter. */
+const isLetter = (header: string): boolean => /^Column .$/.test(header);
+
 const LAST_HEADING = 20;
 
 /**
@@ -229,8 +232,11 @@ export function rowsOf({ headers, rows }: FileTable, mapping: Mapping): ListRow[
   const others = headers.flatMap((header, place) => (used.includes(header) ? [] : [[header, place] as const]));
   const textsOf = (line: Line, columns: typeof fields): Cells =>
     Object.fromEntries(columns.map(([key, place]) => [key, String(line[place] ?? '')]));
+  const last = headers.findLastIndex((header) => !isLetter(header) || used.includes(header));
+  const areNamed = !headers.every(isLetter);
   return rows.map((line, index) => ({
     number: index + 1,
+    beyond: areNamed ? String(line.slice(last + 1).find((cell) => cell !== null) ?? '') : '',
     cells: textsOf(line, fields),
     others: textsOf(line, others),
   }));
