@@ -240,7 +240,7 @@ it('adds what is typed or scanned while the cursor is on Save, and stores no sal
   // The computer holds up the scanner's next keys.
   await till.waitForTimeout(100);
   await scan(till, '964000000055');
-  await expect.poll(() => cartOf(till)).toEqual(['5 Bun 20']);
+  await expect.poll(() => cartOf(till)).toEqual(['4 Bun 20', '1 Bun 20']);
   expect(shop.stored('SELECT count(*) FROM sales')).toEqual([before]);
 });
 

@@ -134,16 +134,7 @@ const COLUMNS: readonly CartColumn[] = [
     required: true,
     Cell: UnitCell,
   },
-  {
-    header: 'Price/Unit',
-    field: 'price',
-    width: 120,
-    narrow: 104,
-    align: 'figure',
-    isTyped: true,
-    required: true,
-    Cell: PriceCell,
-  },
+  { header: 'Price/Unit', field: 'price', width: 120, align: 'figure', isTyped: true, required: true, Cell: PriceCell },
   {
     header: 'Disc %',
     field: 'discount',
