@@ -1,3 +1,4 @@
+import { lookUp } from '#basics/lookUp';
 import { TAX_AUTHORITIES } from '#shared/settings/settings';
 
 interface Parameter {
@@ -44,11 +45,11 @@ interface CleanedEvent {
 
 /** Keeps only the parameters that the event declares, in the types that it declares. Texts are never shortened. */
 export function sanitizeAnalyticsParams(eventName: string, rawParams: Record<string, unknown> = {}): CleanedEvent {
-  const event = Object.hasOwn(ANALYTICS_EVENTS, eventName) ? ANALYTICS_EVENTS[eventName] : undefined;
+  const event = lookUp(ANALYTICS_EVENTS, eventName);
   if (!event)
     return { ok: false, params: {}, droppedKeys: Object.keys(rawParams), reason: `unknown event "${eventName}"` };
   const isAllowed = ([name, value]: [string, unknown]): boolean => {
-    const allowed = Object.hasOwn(event.params, name) ? event.params[name] : undefined;
+    const allowed = lookUp(event.params, name);
     if (!allowed || typeof value !== allowed.type) return false;
     if (typeof value !== 'string') return true;
     return (allowed.oneOf?.includes(value) ?? true) && value.length <= (allowed.maxLength ?? Infinity);

@@ -1,3 +1,4 @@
+import { lookUp } from '#basics/lookUp';
 import type { TemplateMode } from '../settings/settings';
 import { hasRightToLeft } from './direction';
 import type { PrintDoc } from './document';
@@ -5,7 +6,7 @@ import { html, urduFont, type Html } from './html';
 import { build, type PrintImages, type PrintingSettings } from './printModel';
 import { isGiven } from './printout';
 import { regularInvoice } from './regularInvoice';
-import { TH_MM, lookUp } from './themes';
+import { TH_MM } from './themes';
 import { thermalReceipt } from './thermalReceipt';
 
 /** A whole page, ready for a printer or a PDF. */

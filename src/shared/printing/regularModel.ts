@@ -1,3 +1,4 @@
+import { lookUp } from '#basics/lookUp';
 import { shownPercent } from '../rules/amounts';
 import type { LineFigures } from './figures';
 import type { CellAlign, Entry, RegCell, RegularModel, TotalLine } from './modelFields';
@@ -11,7 +12,7 @@ import {
   wholesaleTotals,
   type Printout,
 } from './printout';
-import { REG_PAGES, lookUp, regularTheme } from './themes';
+import { REG_PAGES, regularTheme } from './themes';
 
 /** The fields of the print model that only invoices on sheets of paper use. */
 export function regularOf(printout: Printout): RegularModel {

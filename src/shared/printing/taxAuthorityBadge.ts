@@ -1,6 +1,6 @@
+import { lookUp } from '#basics/lookUp';
 import type { TaxAuthority } from '../settings/settings';
 import { html, type Html } from './html';
-import { lookUp } from './themes';
 
 /** The authorities' logos as data URLs. An authority without one gets a tile with its name. */
 const TAX_AUTHORITY_LOGOS: Partial<Record<TaxAuthority, string>> = {};

@@ -1,3 +1,4 @@
+import { lookUp } from '#basics/lookUp';
 import type { PrintSettings } from '../settings/settings';
 
 interface ThermalTheme {
@@ -107,10 +108,3 @@ export const REG_PAGES: Readonly<Record<PrintSettings['regPageSize'], { w: numbe
   A5: { w: 559 },
   Letter: { w: 816 },
 };
-
-/**
- * Looks up a key that comes from stored settings. It may be any text, even the name of a property that all objects
- * have.
- */
-export const lookUp = <T>(table: Readonly<Record<string, T>>, key: string): T | undefined =>
-  Object.hasOwn(table, key) ? table[key] : undefined;

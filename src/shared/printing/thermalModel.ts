@@ -1,3 +1,4 @@
+import { lookUp } from '#basics/lookUp';
 import { num } from '../records/values';
 import { shownPercent } from '../rules/amounts';
 import { isolated } from './direction';
@@ -13,7 +14,7 @@ import {
   wholesaleTotals,
   type Printout,
 } from './printout';
-import { TH_WIDTHS, lookUp, thermalTheme } from './themes';
+import { TH_WIDTHS, thermalTheme } from './themes';
 
 const MOST_EXTRA_LINES = 8;
 

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { lookUp } from '#basics/lookUp';
 import type { Role } from '../permissions/roles';
 import { DEFAULTS } from './defaults';
 import { isPlainObject } from './merge';
@@ -38,7 +39,7 @@ export const withoutBadValues = (document: object): Record<string, unknown> => g
 
 function goodValues(record: object, known: Readonly<Record<string, z.ZodType>>): Record<string, unknown> {
   const good = Object.entries(record).flatMap(([key, value]): [string, unknown][] => {
-    const form = Object.hasOwn(known, key) ? known[key] : undefined;
+    const form = lookUp(known, key);
     // In a patch, an undefined value removes the stored one.
     if (!form || value === undefined) return [[key, value]];
     const read = form.safeParse(value);

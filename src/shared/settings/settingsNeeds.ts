@@ -1,4 +1,4 @@
-import { isNameIn } from '#basics/isNameIn';
+import { lookUp } from '#basics/lookUp';
 import type { Need } from '../permissions/needs';
 import { isPlainObject, type SettingsPatch } from './merge';
 import type { HostSettings, SettingsVals, SyncSettings } from './settings';
@@ -70,16 +70,13 @@ export function needsOfPatch(current: HostSettings, patch: SettingsPatch<HostSet
   const before = new Map<string, unknown>(Object.entries(current));
   return [...new Map<string, unknown>(Object.entries(patch))].flatMap(([group, value]) => {
     const stored = before.get(group);
-    const need = ownEntry(GROUPS, group) ?? 'owner';
+    const need = lookUp(GROUPS, group) ?? 'owner';
     if (!isPlainObject(value)) return isSame(stored, value) ? [] : [need];
-    const keys = ownEntry(KEYS, group) ?? {};
+    const keys = lookUp(KEYS, group) ?? {};
     return Object.keys(value)
       .filter((key) => !isSame(isPlainObject(stored) ? stored[key] : undefined, value[key]))
-      .map((key) => ownEntry<Need>(keys, key) ?? need);
+      .map((key) => lookUp<Need>(keys, key) ?? need);
   });
 }
 
 const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) === JSON.stringify(other);
-
-const ownEntry = <T>(table: Readonly<Record<string, T>>, name: string): T | undefined =>
-  isNameIn(table, name) ? table[name] : undefined;

@@ -1,3 +1,4 @@
+import { lookUp } from '#basics/lookUp';
 import type { LanguageCode } from '#shared/settings/settings';
 
 type Cells = readonly [ur: string, hi: string, ar: string, bn: string, es: string, fr: string];
@@ -431,11 +432,8 @@ export const TRANSLATIONS: { langs: readonly LanguageCode[]; rows: Readonly<Reco
 /** The text to show for an English text: itself where the table has nothing for the language. */
 export function translate(lang: string, text: string): string {
   const column = TRANSLATIONS.langs.findIndex((code) => code === lang);
-  return rowOf(text)?.[column] || text;
+  return lookUp(TRANSLATIONS.rows, text)?.[column] || text;
 }
 
 /** All translations of an English text, for a search: the menu shows one of them. */
-export const inAllLanguages = (text: string): string => rowOf(text)?.join(' ') ?? '';
-
-const rowOf = (text: string): Cells | undefined =>
-  Object.hasOwn(TRANSLATIONS.rows, text) ? TRANSLATIONS.rows[text] : undefined;
+export const inAllLanguages = (text: string): string => lookUp(TRANSLATIONS.rows, text)?.join(' ') ?? '';

@@ -1,3 +1,4 @@
+import { lastSegment } from '#basics/lastSegment';
 import { pickFile, pickFileWeb, type PickedFile } from '#services/files';
 import { base64In, dataUrlOf } from '#services/files/dataUrl';
 import { parseWorkbookBase64, type ParsedWorkbook } from '#services/spreadsheets';
@@ -21,7 +22,7 @@ export const importSpreadsheetWeb = async (): Promise<ParsedWorkbook | null> => 
 async function read(picked: PickedFile | null): Promise<ParsedWorkbook | null> {
   if (!picked) return null;
   refuseLarge((picked.base64Data.length * 3) / 4);
-  return parseWorkbookBase64(picked.base64Data, picked.path?.split(/[\\/]/).at(-1) ?? '');
+  return parseWorkbookBase64(picked.base64Data, lastSegment(picked.path ?? ''));
 }
 
 function refuseLarge(bytes: number): void {
