@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Dialog, DialogSurface, type DialogProps, type DialogSurfaceProps } from '@fluentui/react-components';
 import { useBack } from '../window/backButton';
-import { ReturnFocus, useOpener } from './dialogFocus';
+import { FocusAtOnce, ReturnFocus, useOpener } from './dialogFocus';
 import { isSecondClick } from './secondClick';
 
 interface DialogFrameProps extends Pick<DialogSurfaceProps, 'className' | 'style' | 'backdrop' | 'aria-label'> {
@@ -26,6 +26,7 @@ export function DialogFrame({ open, onClose, modalType, opener, children, ...sur
     <Dialog open modalType={modalType} onOpenChange={(event) => !isSecondClick(event) && onClose()}>
       <DialogSurface {...surface}>
         {children}
+        <FocusAtOnce />
         <ReturnFocus to={opener ?? focused} />
       </DialogSurface>
     </Dialog>

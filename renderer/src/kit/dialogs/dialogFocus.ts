@@ -1,5 +1,5 @@
 import { focusOn } from '../fields/figureBoxes';
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { besideRow } from './removedRow';
 
 /**
@@ -14,6 +14,17 @@ function openerOf(focused: Element | null): HTMLElement | null {
 
 /** Whether a dialog covers the window. What lies under it then leaves the keyboard alone. */
 export const isDialogOpen = (): boolean => document.querySelector('[aria-modal=true]') !== null;
+
+/**
+ * Lets a dialog take the keyboard in the moment in which it shows. What moves the focus are effects, which React puts off
+ * until the dialog is painted, and a key pressed before that would go to what lies behind. A change of state has them run
+ * at once. Place it inside the dialog's surface.
+ */
+export function FocusAtOnce() {
+  const [, hurry] = useState(false);
+  useLayoutEffect(() => hurry(true), []);
+  return null;
+}
 
 /** The element that had the focus when `open` last turned on. */
 export function useOpener(open: boolean): HTMLElement | null {
