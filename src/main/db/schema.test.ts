@@ -56,9 +56,15 @@ test.each(tables)('$name has the indexes that its description lists', ({ name, p
     )
     .all(name)
     .map((index) => ({ ...index, columns: columnsOf(index.name) }));
-  const listed = parts.flatMap(({ indexes = {}, unique = {} }) => [
-    ...Object.entries(indexes).map(([index, columns]) => ({ name: index, isUnique: 0, columns })),
-    ...Object.entries(unique).map(([index, columns]) => ({ name: index, isUnique: 1, columns })),
+  const describe = (isUnique: 0 | 1, called: string, columns: string) => ({
+    name: `idx_${name}_${called}`,
+    isUnique,
+    columns,
+  });
+  const listed = parts.flatMap(({ indexed = '', indexes = {}, unique = {} }) => [
+    ...indexed.split(/\s+/).flatMap((column) => (column ? describe(0, column, column) : [])),
+    ...Object.entries(indexes).map(([called, columns]) => describe(0, called, columns)),
+    ...Object.entries(unique).map(([called, columns]) => describe(1, called, columns)),
   ]);
   const byName = (a: { name: string }, b: { name: string }) => (a.name < b.name ? -1 : 1);
   expect(found.toSorted(byName)).toEqual(listed.toSorted(byName));

@@ -34,9 +34,12 @@ export function createTable(table: string, columns: Readonly<Record<string, Colu
 const addColumns = (table: string, { columns = {} }: Parts) =>
   lineEach(columns, (name, type) => `ALTER TABLE "${table}" ADD COLUMN ${declare(name, type)};\n`);
 
-const createIndexes = (table: string, { indexes = {}, unique = {} }: Parts) =>
-  lineEach(indexes, (name, columns) => `CREATE INDEX IF NOT EXISTS "${name}" ON "${table}" (${columns});\n`) +
-  lineEach(unique, (name, columns) => `CREATE UNIQUE INDEX IF NOT EXISTS "${name}" ON "${table}" (${columns});\n`);
+function createIndexes(table: string, { indexed = '', indexes = {}, unique = {} }: Parts): string {
+  const create = (kind: string) => (name: string, columns: string) =>
+    `CREATE ${kind} IF NOT EXISTS "idx_${table}_${name}" ON "${table}" (${columns});\n`;
+  const own = (indexed.match(/\w+/g) ?? []).map((column) => create('INDEX')(column, column));
+  return own.join('') + lineEach(indexes, create('INDEX')) + lineEach(unique, create('UNIQUE INDEX'));
+}
 
 const declare = (name: string, type: ColumnType) => `"${name}" ${type.replace('DEFAULT now', `DEFAULT (${NOW})`)}`;
 

@@ -1,4 +1,4 @@
-import { tables } from './table';
+import { kept, tables } from './table';
 
 /** Tables that serve the exchange with the cloud. */
 export const cloud = tables({
@@ -7,23 +7,12 @@ export const cloud = tables({
     since: '0002_erp_schema.sqm',
     columns: {
       id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
-      name: 'TEXT NOT NULL',
-      code: 'TEXT',
-      rate: 'REAL NOT NULL',
-      type: 'TEXT NOT NULL',
-      last_updated: 'TEXT NOT NULL DEFAULT now',
-      tax_allow: 'INTEGER NOT NULL DEFAULT 0',
-      offline_rate: 'REAL',
+      ...kept(`
+        name TEXT NOT NULL, code TEXT, rate REAL NOT NULL, type TEXT NOT NULL, last_updated TEXT NOT NULL DEFAULT now,
+        tax_allow INTEGER NOT NULL DEFAULT 0, offline_rate REAL`),
     },
     later: {
-      '0035_pull_more_entities.sqm': {
-        columns: {
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_tax_rates_remote_id: 'remote_id',
-        },
-      },
+      '0035_pull_more_entities.sqm': { columns: { remote_id: 'INTEGER' }, indexed: 'remote_id' },
     },
   },
 
@@ -32,42 +21,16 @@ export const cloud = tables({
     since: '0002_erp_schema.sqm',
     columns: {
       id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
-      from_warehouse_id: 'INTEGER NOT NULL',
-      to_warehouse_id: 'INTEGER NOT NULL',
-      transfer_no: 'TEXT NOT NULL',
-      date: 'TEXT NOT NULL DEFAULT now',
-      from_warehouse_code: 'TEXT NOT NULL',
-      from_warehouse_name: 'TEXT NOT NULL',
-      to_warehouse_code: 'TEXT NOT NULL',
-      to_warehouse_name: 'TEXT NOT NULL',
-      note: 'TEXT',
-      total: 'REAL',
-      total_tax: 'REAL',
-      grand_total: 'REAL',
-      created_by: 'TEXT',
-      status: "TEXT NOT NULL DEFAULT 'pending'",
-      shipping: 'REAL NOT NULL DEFAULT 0.0000',
-      attachment: 'TEXT',
-      cgst: 'REAL',
-      sgst: 'REAL',
-      igst: 'REAL',
+      ...kept(`
+        from_warehouse_id INTEGER NOT NULL, to_warehouse_id INTEGER NOT NULL, transfer_no TEXT NOT NULL,
+        date TEXT NOT NULL DEFAULT now, from_warehouse_code TEXT NOT NULL, from_warehouse_name TEXT NOT NULL,
+        to_warehouse_code TEXT NOT NULL, to_warehouse_name TEXT NOT NULL, note TEXT, total REAL, total_tax REAL,
+        grand_total REAL, created_by TEXT, status TEXT NOT NULL DEFAULT 'pending',
+        shipping REAL NOT NULL DEFAULT 0.0000, attachment TEXT, cgst REAL, sgst REAL, igst REAL`),
     },
-    indexes: {
-      idx_transfers_date: 'date',
-      idx_transfers_from_warehouse_id: 'from_warehouse_id',
-      idx_transfers_id: 'id',
-      idx_transfers_to_warehouse_id: 'to_warehouse_id',
-      idx_transfers_transfer_no: 'transfer_no',
-    },
+    indexed: 'date from_warehouse_id id to_warehouse_id transfer_no',
     later: {
-      '0035_pull_more_entities.sqm': {
-        columns: {
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_transfers_remote_id: 'remote_id',
-        },
-      },
+      '0035_pull_more_entities.sqm': { columns: { remote_id: 'INTEGER' }, indexed: 'remote_id' },
     },
   },
 
@@ -76,43 +39,15 @@ export const cloud = tables({
     since: '0002_erp_schema.sqm',
     columns: {
       id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
-      transfer_id: 'INTEGER NOT NULL',
-      warehouse_id: 'INTEGER',
-      product_unit_id: 'INTEGER',
-      product_id: 'INTEGER NOT NULL',
-      product_code: 'TEXT NOT NULL',
-      product_name: 'TEXT NOT NULL',
-      option_id: 'INTEGER',
-      expiry: 'TEXT',
-      quantity: 'REAL NOT NULL',
-      quantity_received: 'INTEGER',
-      tax_rate_id: 'INTEGER',
-      tax: 'TEXT',
-      item_tax: 'REAL',
-      net_unit_cost: 'REAL',
-      subtotal: 'REAL',
-      quantity_balance: 'REAL NOT NULL',
-      unit_cost: 'REAL',
-      real_unit_cost: 'REAL',
-      date: 'TEXT',
-      product_unit_code: 'TEXT',
-      unit_quantity: 'REAL NOT NULL',
-      gst: 'TEXT',
-      cgst: 'REAL',
-      sgst: 'REAL',
-      igst: 'REAL',
-      scheme: 'TEXT',
-      market_price: 'REAL',
-      batch_no: 'TEXT',
-      discount: 'REAL',
-      item_discount: 'REAL',
-      supplier_part_no: 'TEXT',
-      sale_price: 'REAL',
+      ...kept(`
+        transfer_id INTEGER NOT NULL, warehouse_id INTEGER, product_unit_id INTEGER, product_id INTEGER NOT NULL,
+        product_code TEXT NOT NULL, product_name TEXT NOT NULL, option_id INTEGER, expiry TEXT, quantity REAL NOT NULL,
+        quantity_received INTEGER, tax_rate_id INTEGER, tax TEXT, item_tax REAL, net_unit_cost REAL, subtotal REAL,
+        quantity_balance REAL NOT NULL, unit_cost REAL, real_unit_cost REAL, date TEXT, product_unit_code TEXT,
+        unit_quantity REAL NOT NULL, gst TEXT, cgst REAL, sgst REAL, igst REAL, scheme TEXT, market_price REAL,
+        batch_no TEXT, discount REAL, item_discount REAL, supplier_part_no TEXT, sale_price REAL`),
     },
-    indexes: {
-      idx_transfer_items_product_id: 'product_id',
-      idx_transfer_items_transfer_id: 'transfer_id',
-    },
+    indexed: 'product_id transfer_id',
   },
 
   /** Deleted records whose deletion may have to be reported to the cloud. Rows are addressed by `rowid`. */
@@ -123,18 +58,9 @@ export const cloud = tables({
       del_id: 'INTEGER NOT NULL',
       type: 'INTEGER NOT NULL',
     },
-    indexes: {
-      idx_deleted_tavo_type: 'type',
-    },
+    indexed: 'type',
     later: {
-      '0030_deleted_tavo_sync.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-        },
-        indexes: {
-          idx_deleted_tavo_sync: 'sync',
-        },
-      },
+      '0030_deleted_tavo_sync.sqm': { columns: { sync: 'INTEGER NOT NULL DEFAULT 0' }, indexed: 'sync' },
       '0043_unsent_work.sqm': {
         columns: {
           // The record's number, code or name. The cloud treats it as taken until the deletion is reported.
@@ -166,13 +92,8 @@ export const cloud = tables({
       // The cloud id of the earlier copy that this record replaces in the cloud.
       replaces: 'INTEGER',
     },
-    indexes: {
-      idx_unanswered_creates_client_uid: 'client_uid',
-      idx_unanswered_creates_reference: 'reference',
-    },
-    unique: {
-      idx_unanswered_creates_record: 'record_table, local_id',
-    },
+    indexed: 'client_uid reference',
+    unique: { record: 'record_table, local_id' },
     later: {
       '0050_replaced_documents.sqm': {
         columns: {
@@ -200,15 +121,9 @@ export const cloud = tables({
       remote_id: 'INTEGER',
       synced_last_updated: 'TEXT',
     },
-    unique: {
-      idx_shared_users_local_id: 'local_id',
-    },
+    unique: { local_id: 'local_id' },
     later: {
-      '0026_shared_users_deleted.sqm': {
-        columns: {
-          deleted: 'INTEGER NOT NULL DEFAULT 0',
-        },
-      },
+      '0026_shared_users_deleted.sqm': { columns: { deleted: 'INTEGER NOT NULL DEFAULT 0' } },
     },
   },
 
@@ -227,8 +142,6 @@ export const cloud = tables({
       synced_last_updated: 'TEXT',
       deleted: 'INTEGER NOT NULL DEFAULT 0',
     },
-    unique: {
-      idx_custom_roles_local_id: 'local_id',
-    },
+    unique: { local_id: 'local_id' },
   },
 });

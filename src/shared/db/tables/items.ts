@@ -1,4 +1,4 @@
-import { tables } from './table';
+import { SYNCED, kept, sentAsOf, tables } from './table';
 
 /** Items, their stock and the lists they are filed under. */
 export const items = tables({
@@ -30,96 +30,39 @@ export const items = tables({
       brand: 'INTEGER',
       updated_at: 'TEXT NOT NULL DEFAULT now',
       created_by: 'INTEGER',
-      trade_price: 'REAL',
-      profit_ratio: 'REAL',
-      salt: 'INTEGER',
-      strength: 'INTEGER',
-      product_type: 'INTEGER',
-      gst: 'INTEGER',
-      add_gst: 'INTEGER',
-      adv_tax: 'INTEGER',
-      distributor_pack_cost: 'REAL',
-      distributor_pack_sale_price: 'REAL',
-      alert_quantity: 'REAL DEFAULT 20.0000',
-      max_alert_quantity: 'REAL NOT NULL DEFAULT 0.0000',
-      salesman_commission: 'TEXT',
-      subcategory_id: 'INTEGER',
-      cf4: 'TEXT',
-      cf5: 'TEXT',
-      cf6: 'TEXT',
-      tax_rate: 'INTEGER',
-      track_quantity: 'INTEGER DEFAULT 1',
-      details: 'TEXT',
-      warehouse: 'INTEGER',
-      file: 'TEXT',
-      tax_method: 'INTEGER DEFAULT 0',
-      scheme: 'REAL',
-      lower_price_limit: 'REAL',
-      supplier1: 'INTEGER',
-      supplier1price: 'REAL',
-      supplier2: 'INTEGER',
-      supplier2price: 'REAL',
-      supplier3: 'INTEGER',
-      supplier3price: 'REAL',
-      supplier4: 'INTEGER',
-      supplier4price: 'REAL',
-      supplier5: 'INTEGER',
-      supplier5price: 'REAL',
-      promotion: 'INTEGER DEFAULT 0',
-      promo_price: 'REAL',
-      start_date: 'TEXT',
-      end_date: 'TEXT',
-      supplier1_part_no: 'TEXT',
-      supplier2_part_no: 'TEXT',
-      supplier3_part_no: 'TEXT',
-      supplier4_part_no: 'TEXT',
-      supplier5_part_no: 'TEXT',
-      slug: 'TEXT',
-      featured: 'INTEGER',
-      weight: 'REAL',
-      hsn_code: 'TEXT',
-      views: 'INTEGER NOT NULL DEFAULT 0',
-      hide: 'INTEGER NOT NULL DEFAULT 0',
-      second_name: 'TEXT',
-      created_at: "TEXT NOT NULL DEFAULT '0000-00-00 00:00:00'",
-      expense: 'INTEGER',
-      select_individual_items: 'INTEGER DEFAULT 0',
-      ismobile: 'INTEGER DEFAULT 0',
-      length: 'REAL',
-      width: 'REAL',
-      tiles_quantity: 'REAL',
-      height: 'REAL',
-      box_meter: 'REAL',
-      status: 'INTEGER',
-      sorting: 'TEXT',
-      adv_tax_exempt: 'INTEGER NOT NULL DEFAULT 0',
-      mervio_product_live: 'INTEGER DEFAULT 0',
-      is_voided: 'INTEGER',
-      is_approved: 'INTEGER',
-      reason: 'TEXT',
-      reserve_validate: 'INTEGER DEFAULT 0',
-      use_option_price_on_pos: 'INTEGER DEFAULT 0',
-      marginal_vat_type: 'INTEGER DEFAULT 0',
-      sale_type_id: 'INTEGER',
-      weight_scale_product_barcode: 'INTEGER DEFAULT 0',
+      ...kept(`
+        trade_price REAL, profit_ratio REAL, salt INTEGER, strength INTEGER, product_type INTEGER, gst INTEGER,
+        add_gst INTEGER, adv_tax INTEGER, distributor_pack_cost REAL, distributor_pack_sale_price REAL,
+        alert_quantity REAL DEFAULT 20.0000, max_alert_quantity REAL NOT NULL DEFAULT 0.0000, salesman_commission TEXT,
+        subcategory_id INTEGER, cf4 TEXT, cf5 TEXT, cf6 TEXT, tax_rate INTEGER, track_quantity INTEGER DEFAULT 1,
+        details TEXT, warehouse INTEGER, file TEXT, tax_method INTEGER DEFAULT 0, scheme REAL, lower_price_limit REAL,
+        supplier1 INTEGER, supplier1price REAL, supplier2 INTEGER, supplier2price REAL, supplier3 INTEGER,
+        supplier3price REAL, supplier4 INTEGER, supplier4price REAL, supplier5 INTEGER, supplier5price REAL,
+        promotion INTEGER DEFAULT 0, promo_price REAL, start_date TEXT, end_date TEXT, supplier1_part_no TEXT,
+        supplier2_part_no TEXT, supplier3_part_no TEXT, supplier4_part_no TEXT, supplier5_part_no TEXT, slug TEXT,
+        featured INTEGER, weight REAL, hsn_code TEXT, views INTEGER NOT NULL DEFAULT 0, hide INTEGER NOT NULL DEFAULT 0,
+        second_name TEXT, created_at TEXT NOT NULL DEFAULT '0000-00-00 00:00:00', expense INTEGER,
+        select_individual_items INTEGER DEFAULT 0, ismobile INTEGER DEFAULT 0, length REAL, width REAL,
+        tiles_quantity REAL, height REAL, box_meter REAL, status INTEGER, sorting TEXT,
+        adv_tax_exempt INTEGER NOT NULL DEFAULT 0, mervio_product_live INTEGER DEFAULT 0, is_voided INTEGER,
+        is_approved INTEGER, reason TEXT, reserve_validate INTEGER DEFAULT 0, use_option_price_on_pos INTEGER DEFAULT 0,
+        marginal_vat_type INTEGER DEFAULT 0, sale_type_id INTEGER, weight_scale_product_barcode INTEGER DEFAULT 0`),
     },
     indexes: {
-      idx_products_brand: 'brand',
-      idx_products_created_at: 'created_at',
-      idx_products_id: 'id',
-      idx_products_id_2: 'id',
-      idx_products_product_type: 'product_type',
-      idx_products_purchase_unit: 'purchase_unit',
-      idx_products_quantity: 'quantity',
-      idx_products_sale_unit: 'sale_unit',
-      idx_products_salt: 'salt',
-      idx_products_strength: 'strength',
-      idx_products_type: 'type',
-      idx_products_unit: 'unit',
+      brand: 'brand',
+      created_at: 'created_at',
+      id: 'id',
+      id_2: 'id',
+      product_type: 'product_type',
+      purchase_unit: 'purchase_unit',
+      quantity: 'quantity',
+      sale_unit: 'sale_unit',
+      salt: 'salt',
+      strength: 'strength',
+      type: 'type',
+      unit: 'unit',
     },
-    unique: {
-      idx_products_code: 'code',
-    },
+    unique: { code: 'code' },
     later: {
       '0008_product_secondary_unit.sqm': {
         columns: {
@@ -139,11 +82,7 @@ export const items = tables({
           mfg_date: 'TEXT',
         },
       },
-      '0013_item_pct_code.sqm': {
-        columns: {
-          pct_code: 'TEXT',
-        },
-      },
+      '0013_item_pct_code.sqm': { columns: { pct_code: 'TEXT' } },
       '0015_product_wholesale.sqm': {
         columns: {
           is_wholesale_enabled: 'INTEGER NOT NULL DEFAULT 0',
@@ -151,48 +90,16 @@ export const items = tables({
           min_wholesale_qty: 'INTEGER',
         },
       },
-      '0016_product_model.sqm': {
-        columns: {
-          model_number: 'TEXT',
-        },
-      },
-      '0017_product_size.sqm': {
-        columns: {
-          size: 'TEXT',
-        },
-      },
-      '0017_sync_more_entities.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_products_remote_id: 'remote_id',
-          idx_products_sync: 'sync',
-        },
-      },
-      '0019_product_loyalty_points.sqm': {
-        columns: {
-          loyalty_points: 'INTEGER DEFAULT 0',
-        },
-      },
-      '0022_product_synced_image.sqm': {
-        columns: {
-          synced_image: 'TEXT',
-        },
-      },
-      '0043_unsent_work.sqm': {
-        columns: {
-          synced_last_updated: 'TEXT',
-        },
-        indexes: {
-          idx_products_edited: 'sync, updated_at IS NOT synced_last_updated',
-        },
-      },
+      '0016_product_model.sqm': { columns: { model_number: 'TEXT' } },
+      '0017_product_size.sqm': { columns: { size: 'TEXT' } },
+      '0017_sync_more_entities.sqm': SYNCED,
+      '0019_product_loyalty_points.sqm': { columns: { loyalty_points: 'INTEGER DEFAULT 0' } },
+      '0022_product_synced_image.sqm': { columns: { synced_image: 'TEXT' } },
+      '0043_unsent_work.sqm': sentAsOf('updated_at'),
       '0045_codes_in_any_case.sqm': {
         indexes: {
-          idx_products_code_in_any_case: 'code COLLATE NOCASE',
-          idx_products_box_barcode: 'box_barcode COLLATE NOCASE',
+          code_in_any_case: 'code COLLATE NOCASE',
+          box_barcode: 'box_barcode COLLATE NOCASE',
         },
       },
       '0055_billed_costs.sqm': {
@@ -215,19 +122,11 @@ export const items = tables({
       product_id: 'INTEGER NOT NULL',
       warehouse_id: 'INTEGER NOT NULL',
       quantity: 'REAL NOT NULL',
-      rack: 'TEXT',
-      avg_cost: 'REAL',
-      min_alert_qty: 'INTEGER',
-      max_alert_qty: 'INTEGER',
-      track_quantity: 'INTEGER DEFAULT 0',
+      ...kept(`
+        rack TEXT, avg_cost REAL, min_alert_qty INTEGER, max_alert_qty INTEGER, track_quantity INTEGER DEFAULT 0`),
       last_updated: 'TEXT NOT NULL DEFAULT now',
     },
-    indexes: {
-      idx_warehouses_products_min_alert_qty: 'min_alert_qty',
-      idx_warehouses_products_product_id: 'product_id',
-      idx_warehouses_products_track_quantity: 'track_quantity',
-      idx_warehouses_products_warehouse_id: 'warehouse_id',
-    },
+    indexed: 'min_alert_qty product_id track_quantity warehouse_id',
   },
 
   /** Further barcodes of an item. */
@@ -238,12 +137,10 @@ export const items = tables({
       product_id: 'INTEGER',
       product_code: 'TEXT',
     },
-    indexes: {
-      idx_product_barcodes_product_id: 'product_id',
-    },
+    indexed: 'product_id',
     later: {
       '0045_codes_in_any_case.sqm': {
-        indexes: { idx_product_barcodes_code: 'product_code COLLATE NOCASE' },
+        indexes: { code: 'product_code COLLATE NOCASE' },
       },
     },
   },
@@ -262,15 +159,9 @@ export const items = tables({
       cost: 'REAL NOT NULL DEFAULT 0',
       sort_order: 'INTEGER NOT NULL DEFAULT 0',
     },
-    indexes: {
-      idx_product_bom_items_product: 'product_id',
-    },
+    indexes: { product: 'product_id' },
     later: {
-      '0052_items_by_material.sqm': {
-        indexes: {
-          idx_product_bom_items_material: 'raw_material_id',
-        },
-      },
+      '0052_items_by_material.sqm': { indexes: { material: 'raw_material_id' } },
     },
   },
 
@@ -284,9 +175,7 @@ export const items = tables({
       qty: 'REAL NOT NULL DEFAULT 0',
       sort_order: 'INTEGER NOT NULL DEFAULT 0',
     },
-    indexes: {
-      idx_product_batches_product_id: 'product_id',
-    },
+    indexed: 'product_id',
   },
 
   /** Serial numbers of an item. */
@@ -298,9 +187,7 @@ export const items = tables({
       serial_no: 'TEXT NOT NULL',
       sort_order: 'INTEGER NOT NULL DEFAULT 0',
     },
-    indexes: {
-      idx_product_serials_product_id: 'product_id',
-    },
+    indexed: 'product_id',
   },
 
   /** Deleted items whose deletion still has to be reported to the cloud. */
@@ -314,9 +201,7 @@ export const items = tables({
       sync: 'INTEGER NOT NULL DEFAULT 0',
       created_at: 'TEXT NOT NULL DEFAULT now',
     },
-    indexes: {
-      idx_product_deletes_sync: 'sync',
-    },
+    indexed: 'sync',
   },
 
   /** Item categories. */
@@ -339,29 +224,10 @@ export const items = tables({
       pos_live: 'INTEGER DEFAULT 1',
       sorting: 'INTEGER',
     },
-    indexes: {
-      idx_categories_id: 'id',
-      idx_categories_parent_id: 'parent_id',
-    },
+    indexed: 'id parent_id',
     later: {
-      '0017_sync_more_entities.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_categories_remote_id: 'remote_id',
-          idx_categories_sync: 'sync',
-        },
-      },
-      '0043_unsent_work.sqm': {
-        columns: {
-          synced_last_updated: 'TEXT',
-        },
-        indexes: {
-          idx_categories_edited: 'sync, updated_at IS NOT synced_last_updated',
-        },
-      },
+      '0017_sync_more_entities.sqm': SYNCED,
+      '0043_unsent_work.sqm': sentAsOf('updated_at'),
     },
   },
 
@@ -373,38 +239,13 @@ export const items = tables({
       name: 'TEXT NOT NULL',
       last_updated: 'TEXT NOT NULL DEFAULT now',
       code: 'TEXT',
-      image: 'TEXT',
-      parent_id: 'INTEGER',
-      slug: 'TEXT',
-      return_policy_month: 'INTEGER DEFAULT 6',
+      ...kept('image TEXT, parent_id INTEGER, slug TEXT, return_policy_month INTEGER DEFAULT 6'),
     },
-    indexes: {
-      idx_brands_name: 'name',
-    },
+    indexed: 'name',
     later: {
-      '0006_brands_name_unique.sqm': {
-        unique: {
-          idx_brands_name_unique: 'name COLLATE NOCASE',
-        },
-      },
-      '0017_sync_more_entities.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_brands_remote_id: 'remote_id',
-          idx_brands_sync: 'sync',
-        },
-      },
-      '0043_unsent_work.sqm': {
-        columns: {
-          synced_last_updated: 'TEXT',
-        },
-        indexes: {
-          idx_brands_edited: 'sync, last_updated IS NOT synced_last_updated',
-        },
-      },
+      '0006_brands_name_unique.sqm': { unique: { name_unique: 'name COLLATE NOCASE' } },
+      '0017_sync_more_entities.sqm': SYNCED,
+      '0043_unsent_work.sqm': sentAsOf('last_updated'),
     },
   },
 
@@ -416,37 +257,13 @@ export const items = tables({
       code: 'TEXT NOT NULL',
       name: 'TEXT NOT NULL',
       base_unit: 'INTEGER',
-      operator: 'TEXT',
-      operation_value: 'TEXT',
-      unit_value: 'TEXT',
+      ...kept('operator TEXT, operation_value TEXT, unit_value TEXT'),
     },
-    indexes: {
-      idx_units_base_unit: 'base_unit',
-    },
+    indexed: 'base_unit',
     later: {
-      '0017_sync_more_entities.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_units_remote_id: 'remote_id',
-          idx_units_sync: 'sync',
-        },
-      },
-      '0022_units_last_updated.sqm': {
-        columns: {
-          last_updated: 'TEXT',
-        },
-      },
-      '0043_unsent_work.sqm': {
-        columns: {
-          synced_last_updated: 'TEXT',
-        },
-        indexes: {
-          idx_units_edited: 'sync, last_updated IS NOT synced_last_updated',
-        },
-      },
+      '0017_sync_more_entities.sqm': SYNCED,
+      '0022_units_last_updated.sqm': { columns: { last_updated: 'TEXT' } },
+      '0043_unsent_work.sqm': sentAsOf('last_updated'),
     },
   },
 
@@ -459,15 +276,9 @@ export const items = tables({
       small_unit_id: 'INTEGER NOT NULL',
       factor: 'REAL NOT NULL',
     },
-    unique: {
-      idx_unit_conversions_pair: 'big_unit_id, small_unit_id',
-    },
+    unique: { pair: 'big_unit_id, small_unit_id' },
     later: {
-      '0043_unsent_work.sqm': {
-        columns: {
-          unsent: 'INTEGER NOT NULL DEFAULT 0',
-        },
-      },
+      '0043_unsent_work.sqm': { columns: { unsent: 'INTEGER NOT NULL DEFAULT 0' } },
     },
   },
 
@@ -486,31 +297,12 @@ export const items = tables({
       attachment: 'TEXT',
       updated_by: 'INTEGER',
       updated_at: 'TEXT',
-      count_id: 'INTEGER',
-      is_adjustment: 'INTEGER',
-      employee_id: 'INTEGER',
-      return_id: 'INTEGER',
-      adjustment_type: 'INTEGER',
-      kitchen_requisit_id: 'INTEGER',
-      is_voided: 'INTEGER',
-      is_approved: 'INTEGER',
-      rooms_id: 'INTEGER',
+      ...kept(`
+        count_id INTEGER, is_adjustment INTEGER, employee_id INTEGER, return_id INTEGER, adjustment_type INTEGER,
+        kitchen_requisit_id INTEGER, is_voided INTEGER, is_approved INTEGER, rooms_id INTEGER`),
     },
-    indexes: {
-      idx_adjustments_warehouse_id: 'warehouse_id',
-    },
-    later: {
-      '0021_adjustment_sync_flags.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_adjustments_remote_id: 'remote_id',
-          idx_adjustments_sync: 'sync',
-        },
-      },
-    },
+    indexed: 'warehouse_id',
+    later: { '0021_adjustment_sync_flags.sqm': SYNCED },
   },
 
   /** The item, size and direction of a stock adjustment. */
@@ -524,27 +316,20 @@ export const items = tables({
       warehouse_id: 'INTEGER NOT NULL',
       type: 'TEXT NOT NULL',
       created_at: 'TEXT NOT NULL DEFAULT now',
-      production_id: 'INTEGER DEFAULT 0',
-      option_id: 'INTEGER',
-      serial_no: 'TEXT',
-      cost: 'REAL',
-      scheme_id: 'INTEGER',
+      ...kept('production_id INTEGER DEFAULT 0, option_id INTEGER, serial_no TEXT, cost REAL, scheme_id INTEGER'),
       product_name: 'TEXT',
-      purchase_id: 'INTEGER',
-      note: 'TEXT',
-      adj_name: 'TEXT',
-      mobile_condition: 'TEXT',
+      ...kept('purchase_id INTEGER, note TEXT, adj_name TEXT, mobile_condition TEXT'),
     },
     indexes: {
-      idx_adjustment_items_adjustment_id: 'adjustment_id',
-      idx_adjustment_items_created_at: 'created_at',
-      idx_adjustment_items_option_id: 'option_id',
-      idx_adjustment_items_product_id: 'product_id',
-      idx_adjustment_items_production_id: 'production_id',
-      idx_adjustment_items_scheme_id: 'scheme_id',
-      idx_adjustment_items_type: 'type',
-      idx_adjustment_items_type_2: 'type',
-      idx_adjustment_items_warehouse_id: 'warehouse_id',
+      adjustment_id: 'adjustment_id',
+      created_at: 'created_at',
+      option_id: 'option_id',
+      product_id: 'product_id',
+      production_id: 'production_id',
+      scheme_id: 'scheme_id',
+      type: 'type',
+      type_2: 'type',
+      warehouse_id: 'warehouse_id',
     },
   },
 });

@@ -1,5 +1,4 @@
-import { madeFrom } from './documents';
-import { tables } from './table';
+import { MADE_FROM, SYNCED, kept, sentAsOf, tables } from './table';
 
 /** Payments, accounts, expenses and the closed years. */
 export const money = tables({
@@ -33,37 +32,14 @@ export const money = tables({
       pos_paid: 'REAL DEFAULT 0.0000',
       pos_balance: 'REAL DEFAULT 0.0000',
       approval_code: 'TEXT',
-      salesman_id: 'INTEGER',
-      currency_id: 'INTEGER',
-      recursive_payment_id: 'INTEGER',
-      repair_id: 'INTEGER',
-      combine_pay: 'INTEGER',
+      ...kept(`
+        salesman_id INTEGER, currency_id INTEGER, recursive_payment_id INTEGER, repair_id INTEGER, combine_pay INTEGER`),
     },
-    indexes: {
-      idx_payments_booking_id: 'booking_id',
-      idx_payments_created_by: 'created_by',
-      idx_payments_customer_id: 'customer_id',
-      idx_payments_date: 'date',
-      idx_payments_paid_by: 'paid_by',
-      idx_payments_purchase_id: 'purchase_id',
-      idx_payments_recursive_payment_id: 'recursive_payment_id',
-      idx_payments_return_id: 'return_id',
-      idx_payments_sale_id: 'sale_id',
-      idx_payments_salesman_id: 'salesman_id',
-      idx_payments_supplier_id: 'supplier_id',
-      idx_payments_type: 'type',
-    },
+    indexed: `
+      booking_id created_by customer_id date paid_by purchase_id recursive_payment_id return_id sale_id salesman_id
+      supplier_id type`,
     later: {
-      '0016_sync_flags.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_payments_remote_id: 'remote_id',
-          idx_payments_sync: 'sync',
-        },
-      },
+      '0016_sync_flags.sqm': SYNCED,
       '0043_unsent_work.sqm': {
         columns: {
           // When a cheque was settled.
@@ -71,7 +47,7 @@ export const money = tables({
           synced_last_updated: 'TEXT',
         },
         indexes: {
-          idx_payments_edited: 'sync, last_updated IS NOT synced_last_updated',
+          edited: 'sync, last_updated IS NOT synced_last_updated',
         },
       },
     },
@@ -106,37 +82,17 @@ export const money = tables({
       attachment: 'TEXT',
       updated_at: 'TEXT',
     },
-    indexes: {
-      idx_deposits_company_id: 'company_id',
-      idx_deposits_date: 'date',
-      idx_deposits_salesman_id: 'salesman_id',
-    },
+    indexed: 'company_id date salesman_id',
     later: {
-      '0016_sync_flags.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_deposits_remote_id: 'remote_id',
-          idx_deposits_sync: 'sync',
-        },
-      },
-      '0043_unsent_work.sqm': {
-        columns: {
-          synced_last_updated: 'TEXT',
-        },
-        indexes: {
-          idx_deposits_edited: 'sync, updated_at IS NOT synced_last_updated',
-        },
-      },
+      '0016_sync_flags.sqm': SYNCED,
+      '0043_unsent_work.sqm': sentAsOf('updated_at'),
       '0048_moved_shares.sqm': {
         columns: {
           // 1 when all that has changed since the payment was last sent is how much of it pays which bill.
           only_shares_moved: 'INTEGER NOT NULL DEFAULT 0',
         },
       },
-      '0066_cleared_cheques.sqm': madeFrom('deposits'),
+      '0066_cleared_cheques.sqm': MADE_FROM,
     },
   },
 
@@ -164,16 +120,7 @@ export const money = tables({
       created_at: 'TEXT NOT NULL DEFAULT now',
     },
     later: {
-      '0017_sync_more_entities.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_accounts_remote_id: 'remote_id',
-          idx_accounts_sync: 'sync',
-        },
-      },
+      '0017_sync_more_entities.sqm': SYNCED,
       '0043_unsent_work.sqm': {
         columns: {
           synced_last_updated: 'TEXT',
@@ -181,7 +128,7 @@ export const money = tables({
           edited_at: 'TEXT',
         },
         indexes: {
-          idx_accounts_edited: 'sync, updated_at IS NOT synced_last_updated',
+          edited: 'sync, updated_at IS NOT synced_last_updated',
         },
       },
     },
@@ -202,24 +149,10 @@ export const money = tables({
       notes: 'TEXT',
       reconcile: 'INTEGER',
     },
-    indexes: {
-      idx_bank_go_a_id: 'a_id',
-      idx_bank_go_created_by: 'created_by',
-      idx_bank_go_item_id: 'item_id',
-      idx_bank_go_timestamp: 'timestamp',
-    },
+    indexed: 'a_id created_by item_id timestamp',
     later: {
-      '0036_bank_go_sync.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_bank_go_remote_id: 'remote_id',
-          idx_bank_go_sync: 'sync',
-        },
-      },
-      '0040_transfer_sides.sqm': { indexes: { idx_bank_go_source: 'source' } },
+      '0036_bank_go_sync.sqm': SYNCED,
+      '0040_transfer_sides.sqm': { indexes: { source: 'source' } },
     },
   },
 
@@ -253,35 +186,12 @@ export const money = tables({
       cc_type: 'TEXT',
       biller_id: 'INTEGER',
     },
-    indexes: {
-      idx_expenses_date: 'date',
-    },
+    indexed: 'date',
     later: {
-      '0017_sync_more_entities.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_expenses_remote_id: 'remote_id',
-          idx_expenses_sync: 'sync',
-        },
-      },
-      '0023_expenses_last_updated.sqm': {
-        columns: {
-          last_updated: 'TEXT',
-        },
-      },
-      '0024_expense_sync_snapshot.sqm': {
-        columns: {
-          synced_last_updated: 'TEXT',
-        },
-      },
-      '0043_unsent_work.sqm': {
-        indexes: {
-          idx_expenses_edited: 'sync, last_updated IS NOT synced_last_updated',
-        },
-      },
+      '0017_sync_more_entities.sqm': SYNCED,
+      '0023_expenses_last_updated.sqm': { columns: { last_updated: 'TEXT' } },
+      '0024_expense_sync_snapshot.sqm': { columns: { synced_last_updated: 'TEXT' } },
+      '0043_unsent_work.sqm': { indexes: { edited: 'sync, last_updated IS NOT synced_last_updated' } },
     },
   },
 
@@ -296,30 +206,11 @@ export const money = tables({
       last_updated: 'TEXT NOT NULL DEFAULT now',
       account_id: 'INTEGER',
     },
-    indexes: {
-      idx_expense_categories_id: 'id',
-    },
+    indexed: 'id',
     later: {
-      '0017_sync_more_entities.sqm': {
-        columns: {
-          sync: 'INTEGER NOT NULL DEFAULT 0',
-          remote_id: 'INTEGER',
-        },
-        indexes: {
-          idx_expense_categories_remote_id: 'remote_id',
-          idx_expense_categories_sync: 'sync',
-        },
-      },
-      '0024_expense_sync_snapshot.sqm': {
-        columns: {
-          synced_last_updated: 'TEXT',
-        },
-      },
-      '0043_unsent_work.sqm': {
-        indexes: {
-          idx_expense_categories_edited: 'sync, last_updated IS NOT synced_last_updated',
-        },
-      },
+      '0017_sync_more_entities.sqm': SYNCED,
+      '0024_expense_sync_snapshot.sqm': { columns: { synced_last_updated: 'TEXT' } },
+      '0043_unsent_work.sqm': { indexes: { edited: 'sync, last_updated IS NOT synced_last_updated' } },
     },
   },
 
@@ -332,8 +223,6 @@ export const money = tables({
       period_end: 'TEXT NOT NULL',
       closed_at: 'TEXT NOT NULL DEFAULT now',
     },
-    indexes: {
-      idx_fiscal_year_closes_period_end: 'period_end',
-    },
+    indexed: 'period_end',
   },
 });

@@ -20,9 +20,7 @@ export const program = tables({
       id: 'INTEGER PRIMARY KEY',
       write_id: 'TEXT NOT NULL',
     },
-    unique: {
-      idx_stored_writes_write_id: 'write_id',
-    },
+    unique: { write_id: 'write_id' },
   },
 
   /**
@@ -44,12 +42,8 @@ export const program = tables({
       /** The record as the service has it, where edits of two tills are joined field by field. */
       base: 'TEXT',
     },
-    indexes: {
-      idx_records_due: 'version <> told, record_table',
-    },
-    unique: {
-      idx_records_key: 'record_table, key',
-    },
+    indexes: { due: 'version <> told, record_table' },
+    unique: { key: 'record_table, key' },
     later: {
       '0064_restored_records.sqm': {
         columns: {
@@ -82,9 +76,7 @@ export const program = tables({
       last_error: 'TEXT',
       created_at: 'TEXT NOT NULL DEFAULT now',
     },
-    indexes: {
-      idx_analytics_events_pending: 'sent, id',
-    },
+    indexes: { pending: 'sent, id' },
   },
 
   /** One row for each release whose migration only had to show that an update had arrived. */

@@ -4,9 +4,12 @@
  */
 export type ColumnType = `${'INTEGER' | 'REAL' | 'TEXT'}${'' | ` ${string}`}`;
 
+/** An index is called after its table: `idx_sales_date`. */
 export interface Parts {
   columns?: Readonly<Record<string, ColumnType>>;
-  /** Index name to the columns it covers. */
+  /** Columns that each have an index by their own name, with a blank between. */
+  indexed?: string;
+  /** Other indexes: the last part of the name, and the columns that it covers. */
   indexes?: Readonly<Record<string, string>>;
   unique?: Readonly<Record<string, string>>;
 }
@@ -26,3 +29,27 @@ export interface Table extends Parts {
 export function tables<const T extends Readonly<Record<string, Table>>>(definitions: T): T {
   return definitions;
 }
+
+/**
+ * Columns of the cloud's schema that the system only keeps and passes on. `Row` doesn't have them: to work with one,
+ * declare it by itself in its place.
+ */
+export function kept(columns: string): Readonly<Record<never, ColumnType>> {
+  return Object.fromEntries(columns.split(',').map((column) => column.trim().split(/ (.*)/, 2)));
+}
+
+/** Whether the cloud has a row, and under which id. */
+export const SYNCED = {
+  columns: { sync: 'INTEGER NOT NULL DEFAULT 0', remote_id: 'INTEGER' },
+  indexed: 'remote_id sync',
+} as const;
+
+/** The time of change that a row had when it was last sent or pulled. The index finds those that were edited since. */
+export const sentAsOf = (changedAt: 'last_updated' | 'updated_at') =>
+  ({
+    columns: { synced_last_updated: 'TEXT' },
+    indexes: { edited: `sync, ${changedAt} IS NOT synced_last_updated` },
+  }) as const;
+
+/** The lasting name of the document that was converted into one, or of the cheque that a payment was made with. */
+export const MADE_FROM = { columns: { made_from: 'TEXT' }, indexed: 'made_from' } as const;
