@@ -1,3 +1,4 @@
+import { words } from '#basics/words';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDocKey, LedgerDraft, LedgerSource } from '../../records/documents';
@@ -34,18 +35,9 @@ export interface Payment {
 }
 type PaymentEntry = Omit<MoneyEntry, 'createdBy'>;
 
-const DETAILS = [
-  'cheque_no',
-  'note',
-  'last_updated',
-  'transaction_id',
-  'approval_code',
-  'cc_no',
-  'cc_holder',
-  'cc_month',
-  'cc_year',
-  'cc_type',
-] as const;
+const DETAILS = words(
+  'cheque_no note last_updated transaction_id approval_code cc_no cc_holder cc_month cc_year cc_type',
+);
 
 export const settlementOf = (draft: LedgerDraft): Settlement => ({
   paid: isPayment(draft.docKey) ? draft.total : Math.max(0, draft.total - openBalance(draft.balance ?? 0, 0)),

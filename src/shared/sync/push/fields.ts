@@ -1,4 +1,5 @@
 // Columns of a row as fields of a record.
+import { words, type Words } from '#basics/words';
 import type { ErpExecutor } from '../../db/executor';
 import type { ColumnName, Row, TableName } from '../../db/rows';
 import type { BOOK_COLUMNS, BookTable } from '../../erp/read/columns';
@@ -7,15 +8,13 @@ import { toMysqlDateTime } from '../times';
 
 export type Fields = Readonly<Record<string, unknown>>;
 
-type Words<Text extends string> = Text extends `${infer Word} ${infer Rest}` ? Word | Words<Rest> : Text;
-
 /** The named columns, as they are stored. Each text names several, with a blank between; a wrong one doesn't compile. */
 export function pick<R extends Fields, const Names extends string[]>(
   row: R,
   ...names: Names & (Words<Names[number]> extends keyof R ? unknown : never)
 ): { readonly [Name in Words<Names[number]>]: unknown };
 export function pick(row: Fields, ...names: string[]): Fields {
-  return Object.fromEntries(names.flatMap((some) => some.split(' ')).map((name) => [name, row[name]]));
+  return Object.fromEntries(words(...names).map((name) => [name, row[name]]));
 }
 
 /**
