@@ -41,51 +41,34 @@ export async function readMasterChanges(
   } satisfies Record<MasterDomain, unknown>;
 }
 
-/**
- * Customers and suppliers, oldest first. Their balance here is the opening balance; what they bought and paid comes on
- * top.
- */
-export const hydrateParties = async (exec: ErpExecutor, keys?: Keys): Promise<PartyRow[]> =>
-  (await readById<Stored<'companies'>>(exec, 'companies', keys)).map(mapPartyRow);
+/** Reads the records that are each one row of a table, oldest first. */
+const rowsOf =
+  <Table extends BookTable, Record>(table: Table, build: (row: Stored<Table>) => Record) =>
+  async (exec: ErpExecutor, keys?: Keys): Promise<Record[]> => {
+    const query = { select: `${columnsOf(table)} FROM ${table}`, key: 'id', order: 'ORDER BY id' };
+    return (await rowsFor<Stored<Table>>(exec, keys, query)).map(build);
+  };
 
-const hydrateCategories = async (exec: ErpExecutor, keys?: Keys): Promise<CategoryRow[]> =>
-  (await readById<Stored<'categories'>>(exec, 'categories', keys)).map(mapCategoryRow);
-
-const hydrateBrands = async (exec: ErpExecutor, keys?: Keys): Promise<BrandRow[]> =>
-  (await readById<Stored<'brands'>>(exec, 'brands', keys)).map(mapBrandRow);
-
-const hydrateUnits = async (exec: ErpExecutor, keys?: Keys): Promise<UnitRow[]> =>
-  (await readById<Stored<'units'>>(exec, 'units', keys)).map(mapUnitRow);
-
-const hydrateUnitConversions = async (exec: ErpExecutor, keys?: Keys): Promise<UnitConversionRow[]> =>
-  (await readById<Stored<'unit_conversions'>>(exec, 'unit_conversions', keys)).map(mapUnitConversionRow);
-
-/** Expense categories, oldest first. */
-const hydrateExpenseCategories = async (exec: ErpExecutor, keys?: Keys): Promise<ExpenseCategoryRow[]> =>
-  (await readById<Stored<'expense_categories'>>(exec, 'expense_categories', keys)).map(mapExpenseCategoryRow);
-
-const readById = <R extends { id: number }>(exec: ErpExecutor, table: BookTable, keys?: Keys): Promise<R[]> =>
-  rowsFor<R>(exec, keys, { select: `${columnsOf(table)} FROM ${table}`, key: 'id', order: 'ORDER BY id' });
-
-const mapCategoryRow = ({ id, name }: Stored<'categories'>): CategoryRow => ({ id, name: str(name) });
-
-const mapBrandRow = ({ id, name }: Stored<'brands'>): BrandRow => ({ id, name: str(name) });
-
-const mapUnitRow = (unit: Stored<'units'>): UnitRow => ({ id: unit.id, full: str(unit.name), short: str(unit.code) });
-
-const mapUnitConversionRow = (conversion: Stored<'unit_conversions'>): UnitConversionRow => ({
-  id: conversion.id,
-  bigUnitId: num(conversion.big_unit_id),
-  factor: num(conversion.factor),
-  smallUnitId: num(conversion.small_unit_id),
-});
-
+/** Customers and suppliers. Their balance here is the opening balance; what they bought and paid comes on top. */
+export const hydrateParties = rowsOf('companies', mapPartyRow);
+const hydrateCategories = rowsOf('categories', ({ id, name }): CategoryRow => ({ id, name: str(name) }));
+const hydrateBrands = rowsOf('brands', ({ id, name }): BrandRow => ({ id, name: str(name) }));
+const hydrateUnits = rowsOf('units', ({ id, name, code }): UnitRow => ({ id, full: str(name), short: str(code) }));
+const hydrateUnitConversions = rowsOf(
+  'unit_conversions',
+  ({ id, big_unit_id, small_unit_id, factor }): UnitConversionRow => ({
+    id,
+    bigUnitId: num(big_unit_id),
+    factor: num(factor),
+    smallUnitId: num(small_unit_id),
+  }),
+);
 /** The mirror sets the total, which is the sum of the expenses. */
-const mapExpenseCategoryRow = ({ id, name }: Stored<'expense_categories'>): ExpenseCategoryRow => ({
+const hydrateExpenseCategories = rowsOf('expense_categories', ({ id, name }): ExpenseCategoryRow => ({
   id,
   name: str(name),
   total: 0,
-});
+}));
 
 function mapPartyRow(party: Stored<'companies'>): PartyRow {
   const openingBalance = num(party.opening_balance);
