@@ -15,7 +15,7 @@ import { partyWrites } from './parties';
 import { isStoredWrite, rememberWrite } from './storedWrites';
 
 /** One table per area of the books. */
-const HANDLERS: WriteHandlers<ErpWriteKind> = {
+const HANDLERS: WriteHandlers = {
   ...documentWrites,
   ...closedYearWrites,
   ...partyWrites,

@@ -6,23 +6,13 @@ import { displayDateToDb } from '../../rules/dates';
 import { A_TYPE_BANK } from '../codes';
 import { dayOfEntry, todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord, deleteRecord } from './deletions';
-import type { WriteHandlers } from './handler';
+import type { SomeWrites } from './handler';
 import { ACCT_TOUCH, accountPaidBy, moneyEntryStatements, moneyLegStatements, removeEntries } from './moneyBook';
 import { buildPaymentDelete } from './payments';
 import { insertRow } from './rowStatements';
 
 /** Writes of bank accounts, of the money in them and in the till, and of deposits. */
-export const bankAndCashWrites: WriteHandlers<
-  | 'createBankAccount'
-  | 'updateBankAccount'
-  | 'deleteBankAccount'
-  | 'postBankTxn'
-  | 'postCashTxn'
-  | 'removeMoneyTxn'
-  | 'moneyTransfer'
-  | 'createDeposit'
-  | 'deleteDeposit'
-> = {
+export const bankAndCashWrites = {
   createBankAccount: ({ name, accountNo, opening }) => [
     insertRow('accounts', { a_title: name, a_account: accountNo, a_balance: opening, a_type: A_TYPE_BANK }),
   ],
@@ -95,7 +85,7 @@ export const bankAndCashWrites: WriteHandlers<
     assertOpen(deposit?.date.slice(0, 10));
     return buildPaymentDelete(exec, { table: 'deposits', pk: id }, createdBy);
   },
-};
+} satisfies SomeWrites;
 
 /** The time in milliseconds, or the next number when transfers follow one another faster than that. */
 async function newTransferId(exec: ErpExecutor): Promise<number> {

@@ -7,7 +7,7 @@ import type { ErpWriteOp } from '../writeOp';
 import { deleteRecord } from './deletions';
 import { todayIso } from './closedYear';
 import { ledgerSourceDateIso } from './documentRows';
-import type { WriteHandlers } from './handler';
+import type { SomeWrites } from './handler';
 import { accountPaidBy, moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { buildPayment, buildPaymentDelete } from './payments';
 import { insertRow, updateRow } from './rowStatements';
@@ -16,7 +16,7 @@ import { insertRow, updateRow } from './rowStatements';
  * Writes of cheques. Their money moves when they clear. One that a party has given or got by itself has then paid what was
  * owed, so it becomes a payment.
  */
-export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'removeCheque'> = {
+export const chequeWrites = {
   createCheque: (op, { createdBy }) => [buildChequeInsert(op, createdBy)],
 
   async settleCheque({ id, result, destination, bankAccountId }, { exec, createdBy, assertOpen }) {
@@ -62,7 +62,7 @@ export const chequeWrites: WriteHandlers<'createCheque' | 'settleCheque' | 'remo
       ...(await deleteRecord(exec, 'payment', id, createdBy)),
     ];
   },
-};
+} satisfies SomeWrites;
 
 const buildChequeInsert = (
   { date, ref, amount, direction, partyId }: ErpWriteOp<'createCheque'>,

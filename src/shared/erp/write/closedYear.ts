@@ -3,7 +3,7 @@ import type { Row } from '../../db/rows';
 import { str } from '../../records/values';
 import { whyNotToClose } from '../../rules/closedYear';
 import { displayDateToDb, stampToDisplay, todayStr } from '../../rules/dates';
-import type { WriteHandlers } from './handler';
+import type { SomeWrites } from './handler';
 import { insertRow } from './rowStatements';
 
 /** The latest closing of a financial year, which is the one in force, or null. */
@@ -30,7 +30,7 @@ export const todayIso = (): string => displayDateToDb(todayStr());
 export const dayOfEntry = ({ timestamp }: Pick<Row<'bank_go'>, 'timestamp'>): string =>
   displayDateToDb(stampToDisplay(timestamp));
 
-export const closedYearWrites: WriteHandlers<'closeFiscalYear'> = {
+export const closedYearWrites = {
   closeFiscalYear({ periodStart, periodEnd }) {
     const refusal = whyNotToClose(periodEnd);
     if (refusal) throw new Error(refusal);
@@ -41,4 +41,4 @@ export const closedYearWrites: WriteHandlers<'closeFiscalYear'> = {
     };
     return [insertRow('fiscal_year_closes', closed)];
   },
-};
+} satisfies SomeWrites;

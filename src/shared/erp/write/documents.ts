@@ -7,7 +7,7 @@ import { keepTypedPhone } from './parties';
 import { closeConverted, reopenConverted } from './conversions';
 import { assertNumberFree, ledgerSourceDateIso, ledgerTable, partyDisplayName, type MadeFrom } from './documentRows';
 import { takeBackPrices } from './firstPurchasePrices';
-import type { WriteHandlers } from './handler';
+import type { SomeWrites } from './handler';
 import { keepFigures } from './oldBills';
 import { buildPayment, buildPaymentDelete } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
@@ -16,9 +16,7 @@ import { buildSaleDelete, buildProformaInsert, buildSaleInsert, paymentsOfEdited
 import { newPayments, settlementOf } from './settlement';
 
 /** Writes of the documents that move stock or money, and of those that record an offer or an intention. */
-export const documentWrites: WriteHandlers<
-  'postLedgerTxn' | 'removeLedgerTxn' | 'postNonLedgerDoc' | 'removeNonLedgerDoc' | 'setSaleTaxAuthorityStatus'
-> = {
+export const documentWrites = {
   async postLedgerTxn({ draft, source, converts }, { exec, createdBy, assertOpen }) {
     assertOpen(displayDateToDb(draft.date));
     if (source) assertOpen(await ledgerSourceDateIso(exec, source));
@@ -71,7 +69,7 @@ export const documentWrites: WriteHandlers<
       params: [status, invoiceNo, error, saleRef],
     },
   ],
-};
+} satisfies SomeWrites;
 
 /** Stores a ledger document with its money entry. */
 async function buildLedgerInsert(

@@ -6,7 +6,7 @@ import { displayDateToDb } from '../../rules/dates';
 import { goesThroughBank } from '../../rules/paymentMethods';
 import { CHOOSE_BANK, checkNamedRows, bankMustExist } from '../checks/namedRows';
 import { deleteRecord } from './deletions';
-import type { WriteContext, WriteHandlers } from './handler';
+import type { SomeWrites, WriteContext } from './handler';
 import {
   accountPaidBy,
   legsOf,
@@ -19,15 +19,7 @@ import {
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
 /** Writes of expenses, with the money that pays them, and of their categories. */
-export const expenseWrites: WriteHandlers<
-  | 'createExpense'
-  | 'updateExpense'
-  | 'deleteExpense'
-  | 'createExpenseCategory'
-  | 'updateExpenseCategory'
-  | 'clearExpenseCategory'
-  | 'deleteExpenseCategory'
-> = {
+export const expenseWrites = {
   createExpense({ form }, { createdBy, assertOpen }) {
     assertOpen(displayDateToDb(form.date));
     const method = form.paymentMethod || 'cash';
@@ -97,7 +89,7 @@ export const expenseWrites: WriteHandlers<
       ...(await deleteRecord(exec, 'expenseCategory', id, createdBy)),
     ];
   },
-};
+} satisfies SomeWrites;
 
 const EXPENSE_COLUMNS: ColumnsByField<Pick<ExpenseForm, 'categoryId' | 'date' | 'total' | 'item'>, 'expenses'> = {
   categoryId: (id) => ({ category_id: id }),

@@ -14,10 +14,12 @@ export interface WriteContext {
  * Plans one kind of write that `checkWrite` has let in: first its own refusals, then its reads. It changes nothing
  * itself, but answers the statements that do, run in this order in one transaction.
  */
-export type WriteHandler<Kind extends ErpWriteKind> = (
+type WriteHandler<Kind extends ErpWriteKind> = (
   op: ErpWriteOp<Kind>,
   context: WriteContext,
 ) => SqlStatement[] | Promise<SqlStatement[]>;
 
-/** The handlers of one area, by kind. */
-export type WriteHandlers<Kind extends ErpWriteKind> = { [K in Kind]: WriteHandler<K> };
+export type WriteHandlers = { [Kind in ErpWriteKind]: WriteHandler<Kind> };
+
+/** Those of one area. `applyWrite.ts` asks for a handler of each kind. */
+export type SomeWrites = Partial<WriteHandlers>;

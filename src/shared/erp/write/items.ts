@@ -7,23 +7,14 @@ import { hydrateItems, readPrices } from '../read/items';
 import { buildAdjustStock, setStock, stockRow, storedStock } from './adjustments';
 import { deleteRecord } from './deletions';
 import { assertBaseUnitFits } from './baseUnit';
-import type { WriteHandlers } from './handler';
+import type { SomeWrites } from './handler';
 import { assertCodesFit, assertCodesFree } from './itemCodes';
 import { ITEM_COLUMNS } from './itemColumns';
 import { clearItemLists, listStatements } from './itemLists';
 import { Computed, changedColumns, insertRow, newColumns, updateRow } from './rowStatements';
 
 /** Writes of items and of the stock that isn't moved by documents. */
-export const itemWrites: WriteHandlers<
-  | 'createItem'
-  | 'updateItem'
-  | 'deleteItem'
-  | 'adjustStock'
-  | 'setItemFigures'
-  | 'setItemCategory'
-  | 'setItemPrice'
-  | 'setItemBrand'
-> = {
+export const itemWrites = {
   async createItem({ form }, { exec, createdBy }) {
     const code = await codeOf(exec, form);
     const codes = { ...form, itemCode: code, barcode: code };
@@ -32,9 +23,19 @@ export const itemWrites: WriteHandlers<
     return buildItemInsert(form, code, createdBy);
   },
 
-  updateItem: (edit, { exec, createdBy }) => buildItemUpdate(exec, edit, createdBy),
+  async updateItem(edit, { exec, createdBy }) {
+    const [stored] = await hydrateItems(exec, [edit.id]);
+    return stored ? buildChanges(exec, edit, stored, createdBy) : [];
+  },
 
-  deleteItem: ({ id }, { exec, createdBy }) => buildItemDelete(exec, id, createdBy),
+  deleteItem: async ({ id }, { exec, createdBy }) => [
+    noteForProductPush(id),
+    { sql: 'DELETE FROM warehouses_products WHERE product_id = ?', params: [id] },
+    ...clearItemLists(id),
+    // Items that are made of this one keep that line of their costs, without naming the item.
+    { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
+    ...(await deleteRecord(exec, 'product', id, createdBy)),
+  ],
 
   adjustStock: ({ itemId, delta, reason }, { createdBy }) =>
     buildAdjustStock(new Map([[itemId, delta]]), createdBy, reason),
@@ -47,7 +48,7 @@ export const itemWrites: WriteHandlers<
     return stored ? buildChanges(exec, itemEditOf(stored, { salePrice: price, boxPrice }), stored, createdBy) : [];
   },
   setItemBrand: ({ itemId, brandId }) => editColumn(itemId, { brand: brandId ?? null }),
-};
+} satisfies SomeWrites;
 
 const editColumn = (itemId: number, values: { category_id: number | null } | { brand: number | null }) => [
   updateRow('products', itemId, { ...values, updated_at: new Date().toISOString() }),
@@ -96,11 +97,6 @@ async function buildFigures(
 }
 
 /** Stores what an edit changes. */
-async function buildItemUpdate(exec: ErpExecutor, edit: ItemEdit, createdBy: number): Promise<SqlStatement[]> {
-  const [stored] = await hydrateItems(exec, [edit.id]);
-  return stored ? buildChanges(exec, edit, stored, createdBy) : [];
-}
-
 async function buildChanges(
   exec: ErpExecutor,
   edit: ItemEdit,
@@ -124,20 +120,6 @@ async function buildChanges(
   if (Object.keys(columns).length + others.length === 0) return [];
   return [updateRow('products', id, { ...columns, updated_at: new Date().toISOString() }), ...others];
 }
-
-const buildItemDelete = async (exec: ErpExecutor, id: number, createdBy: number): Promise<SqlStatement[]> => [
-  noteForProductPush(id),
-  ...clearItem(id),
-  ...(await deleteRecord(exec, 'product', id, createdBy)),
-];
-
-/** Removes all of an item but its own row and the lines of documents. */
-const clearItem = (id: number): SqlStatement[] => [
-  { sql: 'DELETE FROM warehouses_products WHERE product_id = ?', params: [id] },
-  ...clearItemLists(id),
-  // Items that are made of this one keep that line of their costs, without naming the item.
-  { sql: 'UPDATE product_bom_items SET raw_material_id = NULL WHERE raw_material_id = ?', params: [id] },
-];
 
 type Codes = Pick<ItemInput, 'itemCode' | 'barcode'>;
 

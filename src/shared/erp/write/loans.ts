@@ -7,12 +7,12 @@ import { encodeMoneyNotes } from '../notes';
 import type { ErpWriteOp } from '../writeOp';
 import { dayOfEntry, todayIso } from './closedYear';
 import { DELETED_TAVO_TYPE, buildDeletedTavoRecord } from './deletions';
-import type { WriteHandlers } from './handler';
+import type { SomeWrites } from './handler';
 import { ACCT_TOUCH, accountPaidBy, legsOf, moneyLegStatements, removeEntries, type MoneyAccount } from './moneyBook';
 import { LAST_ROW_ID, insertRow } from './rowStatements';
 
 /** Writes of loans that the shop took. The balance of a loan account is what the shop still owes. */
-export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 'removeLoanTxn'> = {
+export const loanWrites = {
   createLoanAccount: (op, { createdBy }) => buildCreateLoanAccount(op, createdBy),
 
   postLoanTxn(op, { createdBy, assertOpen }) {
@@ -32,7 +32,7 @@ export const loanWrites: WriteHandlers<'createLoanAccount' | 'postLoanTxn' | 're
     assertOpen(dayOfEntry(entry));
     return buildRemoveLoanTxn(exec, id, entry.a_id, createdBy);
   },
-};
+} satisfies SomeWrites;
 
 /** Opens a loan account, with the amount received as its first entry. */
 function buildCreateLoanAccount(

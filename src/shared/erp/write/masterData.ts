@@ -1,24 +1,13 @@
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { deleteRecord, quietly } from './deletions';
 import type { WriteFields } from '../writeOp';
-import type { WriteHandlers } from './handler';
+import type { SomeWrites } from './handler';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
 const now = (): string => new Date().toISOString();
 
 /** Writes of the lists that items are filed under and counted in. */
-export const masterDataWrites: WriteHandlers<
-  | 'createCategory'
-  | 'updateCategory'
-  | 'deleteCategory'
-  | 'createUnit'
-  | 'updateUnit'
-  | 'createUnitConversion'
-  | 'deleteUnitConversion'
-  | 'createBrand'
-  | 'updateBrand'
-  | 'deleteBrand'
-> = {
+export const masterDataWrites = {
   createCategory: ({ name }) => [insertRow('categories', { code: name, name })],
   // An import names every category again. One that stays as it is isn't sent to the cloud anew.
   updateCategory: ({ id, name }) => [
@@ -59,7 +48,7 @@ export const masterDataWrites: WriteHandlers<
     ...showWithout('brand', id),
     ...(await deleteRecord(exec, 'brand', id, createdBy)),
   ],
-};
+} satisfies SomeWrites;
 
 const UNIT_COLUMNS: ColumnsByField<WriteFields['createUnit'], 'units'> = {
   full: (name) => ({ name }),

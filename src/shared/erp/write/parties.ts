@@ -6,13 +6,13 @@ import { num, str } from '../../records/values';
 import { displayDateToDb, stampToDisplay } from '../../rules/dates';
 import { keepOpening } from '../read/goneParties';
 import { deleteRecord } from './deletions';
-import type { WriteHandlers } from './handler';
+import type { SomeWrites } from './handler';
 import { changedColumns, insertRow, newColumns, updateRow, type ColumnsByField } from './rowStatements';
 
 /** Every party can stand on either side of a document: the cloud calls that the combined group. */
 const COMBINED = { group_name: 'Combined', combine_group: 'Combined', customer_group_id: 3 };
 
-export const partyWrites: WriteHandlers<'createParty' | 'updateParty' | 'deleteParty'> = {
+export const partyWrites = {
   createParty: ({ form }) => [buildPartyInsert(form)],
   async updateParty({ id, changes }, { exec, assertOpen }) {
     if (changes.openingBalance !== undefined)
@@ -23,7 +23,7 @@ export const partyWrites: WriteHandlers<'createParty' | 'updateParty' | 'deleteP
     keepOpening(id),
     ...(await deleteRecord(exec, 'party', id, createdBy)),
   ],
-};
+} satisfies SomeWrites;
 
 const PARTY_COLUMNS: ColumnsByField<PartyForm, 'companies'> = {
   ...eachPartyText((field) => (text?: string) => ({ [PARTY_FIELDS[field].column]: str(text) })),

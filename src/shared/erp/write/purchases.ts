@@ -96,11 +96,6 @@ export async function buildPurchaseDelete(
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  return [...(await clearPurchase(exec, pk)), ...(await deleteRecord(exec, 'purchase', pk, createdBy))];
-}
-
-/** Takes back what a purchase moved, and removes all of it but its own row. */
-async function clearPurchase(exec: ErpExecutor, pk: number): Promise<SqlStatement[]> {
   const [purchase] = await exec.query<Pick<Row<'purchases'>, 'status'>>('SELECT status FROM purchases WHERE id = ?', [
     pk,
   ]);
@@ -109,6 +104,7 @@ async function clearPurchase(exec: ErpExecutor, pk: number): Promise<SqlStatemen
     ...(await undoStockMoves(exec, { table: 'purchases', pk }, isReturn ? -1 : 1)),
     { sql: 'DELETE FROM purchase_items WHERE purchase_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'purchases', pk })),
+    ...(await deleteRecord(exec, 'purchase', pk, createdBy)),
   ];
 }
 

@@ -139,11 +139,6 @@ export async function buildSaleDelete(
   { pk }: LedgerSource,
   createdBy: number,
 ): Promise<SqlStatement[]> {
-  return [...(await clearSale(exec, pk)), ...(await deleteRecord(exec, 'sale', pk, createdBy))];
-}
-
-/** Takes back what a sale moved, and removes all of it but its own row. */
-async function clearSale(exec: ErpExecutor, pk: number): Promise<SqlStatement[]> {
   const [sale] = await exec.query<Pick<Row<'sales'>, 'sale_status'>>('SELECT sale_status FROM sales WHERE id = ?', [
     pk,
   ]);
@@ -154,6 +149,7 @@ async function clearSale(exec: ErpExecutor, pk: number): Promise<SqlStatement[]>
     ...(isProforma ? [] : await undoStockMoves(exec, { table: 'sales', pk }, isReturn ? 1 : -1)),
     { sql: 'DELETE FROM sale_items WHERE sale_id = ?', params: [pk] },
     ...(await removePayments(exec, { table: 'sales', pk })),
+    ...(await deleteRecord(exec, 'sale', pk, createdBy)),
   ];
 }
 
