@@ -6,14 +6,15 @@ import { noteTillSale } from '../lastTillSale';
 import { keepTypedPhone } from './parties';
 import { closeConverted, reopenConverted } from './conversions';
 import { assertNumberFree, ledgerSourceDateIso, ledgerTable, partyDisplayName, type MadeFrom } from './documentRows';
+import { paymentsOfReplaced } from './editedPayments';
 import { takeBackPrices } from './firstPurchasePrices';
 import type { SomeWrites } from './handler';
 import { keepFigures } from './oldBills';
 import { buildPayment, buildPaymentDelete } from './payments';
 import { buildPurchaseDelete, buildPurchaseInsert, paymentsOfEditedPurchase, paymentsOfNewPurchase } from './purchases';
 import { buildQuoteDelete, buildQuoteInsert, buildQuoteUpdate } from './quotes';
-import { buildSaleDelete, buildProformaInsert, buildSaleInsert, paymentsOfEditedSale, reportOfSale } from './sales';
-import { newPayments, settlementOf } from './settlement';
+import { buildSaleDelete, buildProformaInsert, buildSaleInsert, reportOfSale } from './sales';
+import { paymentsOfNew } from './settlement';
 
 /** Writes of the documents that move stock or money, and of those that record an offer or an intention. */
 export const documentWrites = {
@@ -94,12 +95,9 @@ async function buildLedgerInsert(
       return buildPayment(exec, draft, createdBy);
     default: {
       await assertNumberFree(exec, 'sales', draft, replaced);
-      const said = settlementOf(draft);
-      if (replaced?.table !== 'sales') {
-        const payments = newPayments(draft, said);
-        return buildSaleInsert(exec, draft, name, createdBy, { paid: said.paid, payments, converts });
-      }
-      const settled = await paymentsOfEditedSale(exec, draft, replaced.pk);
+      if (replaced?.table !== 'sales')
+        return buildSaleInsert(exec, draft, name, createdBy, { ...paymentsOfNew(draft), converts });
+      const settled = await paymentsOfReplaced(exec, draft, { table: 'sales', pk: replaced.pk });
       const report = await reportOfSale(exec, replaced.pk);
       return buildSaleInsert(exec, draft, name, createdBy, { ...settled, report, edited: replaced });
     }

@@ -1,7 +1,20 @@
+import type { ErpExecutor } from '../../db/executor';
 import type { LedgerDraft, LedgerTxnRow } from '../../records/documents';
 import { balanceOrNothing, openBalance } from '../../rules/balances';
 import { goesThroughBank, isByCheque, isOnCredit } from '../../rules/paymentMethods';
-import { MONEY_SIGN, newPayments, settlementOf, type Payment, type Settlement } from './settlement';
+import { PURCHASES, SALES } from '../read/documents';
+import { read } from '../read/reading';
+import {
+  MONEY_SIGN,
+  newPayments,
+  paymentsOf,
+  paymentsOfNew,
+  settlementOf,
+  type PaidDocument,
+  type PaidWith,
+  type Payment,
+  type Settlement,
+} from './settlement';
 
 /** A document as it was before an edit: what it said of its payment, and the payments that it had. */
 interface PaidBefore extends Settlement {
@@ -11,10 +24,21 @@ interface PaidBefore extends Settlement {
 }
 
 /** What a stored document says of its payment. An edit that changes nothing says the same. */
-export const settlementOfStored = (doc: LedgerTxnRow): Settlement =>
+const settlementOfStored = (doc: LedgerTxnRow): Settlement =>
   settlementOf({ ...doc, balance: isReturn(doc) ? openBalance(doc.total, doc.refunded ?? 0) : doc.onCredit });
 
 const isReturn = ({ docKey }: LedgerDraft): boolean => docKey === 'sale-return' || docKey === 'purchase-return';
+
+/** How a sale or purchase is paid that takes the place of a stored one. */
+export async function paymentsOfReplaced(
+  exec: ErpExecutor,
+  draft: LedgerDraft,
+  { table, pk }: PaidDocument,
+): Promise<PaidWith> {
+  const [stored] =
+    table === 'sales' ? (await read(exec, SALES, [pk])).sales : (await read(exec, PURCHASES, [pk])).purchases;
+  return stored ? paymentsOfEdited(draft, stored, await paymentsOf(exec, { table, pk })) : paymentsOfNew(draft);
+}
 
 /**
  * What is paid of an edited document, and by which payments. Its payments stay as they are, whatever has become of them
@@ -22,12 +46,10 @@ const isReturn = ({ docKey }: LedgerDraft): boolean => docKey === 'sale-return' 
  * what the edit adds to the paid sum or takes from it moves money. If the edit says that the document was paid in
  * another way, it is paid anew.
  */
-export function paymentsOfEdited(
-  draft: LedgerDraft,
-  said: Settlement,
-  before: PaidBefore,
-): { paid: number; payments: readonly Payment[] } {
-  if (!isPaidAsBefore(draft, said, before)) return { paid: said.paid, payments: newPayments(draft, said) };
+export function paymentsOfEdited(draft: LedgerDraft, stored: LedgerTxnRow, itsPayments: readonly Payment[]): PaidWith {
+  const said = settlementOf(draft);
+  const before = { ...stored, ...settlementOfStored(stored), payments: itsPayments };
+  if (!isPaidAsBefore(draft, said, before)) return paymentsOfNew(draft);
   const { total } = before;
   // What a return left on credit is no money that was paid back.
   const payments = isReturn(draft) ? before.payments.filter(({ method }) => !isOnCredit(method)) : before.payments;

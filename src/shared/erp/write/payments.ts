@@ -12,11 +12,11 @@ import {
 import { PAYMENTS } from '../read/documents';
 import { read } from '../read/reading';
 import { deleteRecord } from './deletions';
-import { paymentsOfEdited, settlementOfStored } from './editedPayments';
+import { paymentsOfEdited } from './editedPayments';
 import { moneyLegStatements, reverseMoneyLegs } from './moneyBook';
 import { insertRow, updateRow } from './rowStatements';
 import { newPaymentNumber } from './series';
-import { entriesOf, newPayments, settlementOf, type Payment } from './settlement';
+import { entriesOf, paymentsOfNew, type Payment } from './settlement';
 
 /** Amounts this close count as equal when payments are spread over purchases. */
 export const ALLOCATION_TOLERANCE = 0.0001;
@@ -48,15 +48,16 @@ export async function buildPayment(
       ...statements,
       payment,
       ...(cheque === null ? [] : nameByCheque(cheque)),
-      ...book(newPayments(draft, settlementOf(draft))),
+      ...book(paymentsOfNew(draft).payments),
     ];
   }
   const { pk, said } = edited;
   const [stored] = (await read(exec, PAYMENTS, [pk])).deposits;
   if (!stored || (said !== undefined && said !== stored.__src.said)) throw new Error(DOCUMENT_GONE);
-  const settled = settlementOfStored(stored);
-  const payment = { method: settled.method, amount: settled.paid, entries: await entriesOf(exec, 'deposits', pk) };
-  const { payments } = paymentsOfEdited(draft, settlementOf(draft), { ...stored, ...settled, payments: [payment] });
+  const entries = await entriesOf(exec, 'deposits', pk);
+  const { payments } = paymentsOfEdited(draft, stored, [
+    { method: stored.paymentMethod, amount: stored.total, entries },
+  ]);
   const givenBack = await allocationsOfPayment(exec, pk);
   const { statements, values } = await spread(exec, draft, givenBack);
   return [

@@ -7,22 +7,16 @@ import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_WAREHOUSE_ID, PURCHASE_STATUS } from '../codes';
 import { decodePurchaseAllocations, encodePurchaseAllocations, type PurchaseAllocation } from '../notes';
-import { PURCHASES } from '../read/documents';
-import { read } from '../read/reading';
 import { deleteRecord, noteReplaced } from './deletions';
 import { documentAmounts, originOf, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
-import { paymentsOfEdited, settlementOfStored } from './editedPayments';
+import { paymentsOfReplaced } from './editedPayments';
 import { pricesFromBill } from './firstPurchasePrices';
 import { ALLOCATION_TOLERANCE } from './payments';
 import { Computed, insertRow } from './rowStatements';
-import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
+import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from './settlement';
 import { baseQtysOf, moveStockOfLines, undoStockMoves } from './stock';
 
-/** How a purchase is paid. */
-interface PurchasePayments {
-  /** The part paid with the purchase itself, and the payments that did. */
-  paid: number;
-  payments: readonly Payment[];
+interface PurchasePayments extends PaidWith {
   /**
    * The part paid by payments to the supplier, and the purchases that each of those payments is set against from now
    * on.
@@ -108,11 +102,11 @@ export async function buildPurchaseDelete(
   ];
 }
 
-/** A new purchase is paid by what the draft says alone. */
-export function paymentsOfNewPurchase(draft: LedgerDraft): PurchasePayments {
-  const said = settlementOf(draft);
-  return { paid: said.paid, payments: newPayments(draft, said), allocated: 0, allocations: [] };
-}
+export const paymentsOfNewPurchase = (draft: LedgerDraft): PurchasePayments => ({
+  ...paymentsOfNew(draft),
+  allocated: 0,
+  allocations: [],
+});
 
 /**
  * An edited purchase is stored as a new row. Until that has its id, this one stands for it in the notes of the payments
@@ -127,12 +121,7 @@ export async function paymentsOfEditedPurchase(
   { pk }: LedgerSource,
 ): Promise<PurchasePayments> {
   const supplierPayments = await supplierPaymentsFor(exec, pk);
-  const [stored] = (await read(exec, PURCHASES, [pk])).purchases;
-  const ownPayments = await paymentsOf(exec, { table: 'purchases', pk });
-  const said = settlementOf(draft);
-  const settled = stored
-    ? paymentsOfEdited(draft, said, { ...stored, ...settlementOfStored(stored), payments: ownPayments })
-    : { paid: said.paid, payments: newPayments(draft, said) };
+  const settled = await paymentsOfReplaced(exec, draft, { table: 'purchases', pk });
 
   let room = draft.total - settled.paid;
   const allocations = supplierPayments.map(({ depositId, supplierId, share, others }) => {

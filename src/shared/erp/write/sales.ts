@@ -6,15 +6,12 @@ import { str } from '../../records/values';
 import { openBalance } from '../../rules/balances';
 import { displayDateToDb } from '../../rules/dates';
 import { DEFAULT_BILLER_ID, DEFAULT_WAREHOUSE_ID, SALE_STATUS } from '../codes';
-import { SALES } from '../read/documents';
-import { read } from '../read/reading';
 import { REPORTED_SALE_NUMBERS } from '../read/saleNumbers';
 import { deleteRecord, noteReplaced } from './deletions';
 import { documentAmounts, originOf, productsOfLines, soldColumns, type MadeFrom } from './documentRows';
-import { paymentsOfEdited, settlementOfStored } from './editedPayments';
 import { Computed, insertRow } from './rowStatements';
 import { noteSaleNumber } from './saleNumbers';
-import { newPayments, paymentStatements, paymentsOf, removePayments, settlementOf, type Payment } from './settlement';
+import { paymentStatements, paymentsOfNew, removePayments, type PaidWith } from './settlement';
 import { baseQtysOf, moveStockOfLines, undoStockMoves } from './stock';
 
 /** Where a sale stands with the tax authority, and with which sums it was to be reported. */
@@ -40,9 +37,7 @@ export async function reportOfSale(exec: ErpExecutor, saleId: number): Promise<T
   return report;
 }
 
-interface SaleDetails extends MadeFrom {
-  paid: number;
-  payments: readonly Payment[];
+interface SaleDetails extends MadeFrom, PaidWith {
   performa?: boolean;
   report?: TaxAuthorityReport;
 }
@@ -102,15 +97,6 @@ export async function buildSaleInsert(
   ];
 }
 
-/** How an edited sale or sale return is paid. */
-export async function paymentsOfEditedSale(exec: ErpExecutor, draft: LedgerDraft, pk: number) {
-  const [stored] = (await read(exec, SALES, [pk])).sales;
-  const said = settlementOf(draft);
-  if (!stored) return { paid: said.paid, payments: newPayments(draft, said) };
-  const payments = await paymentsOf(exec, { table: 'sales', pk });
-  return paymentsOfEdited(draft, said, { ...stored, ...settlementOfStored(stored), payments });
-}
-
 const saleLine = (line: LedgerLine) => ({
   net_unit_price: line.price,
   unit_price: line.price,
@@ -162,11 +148,10 @@ export function buildProformaInsert(
   madeFrom: MadeFrom,
 ): Promise<SqlStatement[]> {
   const sale = performaDraftToLedgerDraft(draft);
-  const said = settlementOf(sale);
-  const payments = newPayments(sale, said).map((payment) => ({ ...payment, entries: [] }));
+  const { paid, payments } = paymentsOfNew(sale);
   return buildSaleInsert(exec, sale, customerName, createdBy, {
-    paid: said.paid,
-    payments,
+    paid,
+    payments: payments.map((payment) => ({ ...payment, entries: [] })),
     performa: true,
     ...madeFrom,
   });

@@ -35,6 +35,12 @@ export interface Payment {
 }
 type PaymentEntry = Omit<MoneyEntry, 'createdBy'>;
 
+/** How a document is paid: the part of its total that is paid with it, and the payments that do it. */
+export interface PaidWith {
+  paid: number;
+  payments: readonly Payment[];
+}
+
 const DETAILS = words(
   'cheque_no note last_updated transaction_id approval_code cc_no cc_holder cc_month cc_year cc_type',
 );
@@ -55,6 +61,12 @@ export function newPayments({ docKey, type, ref }: LedgerDraft, { paid, method, 
   return [
     { method, amount: paid, entries: account === null ? [] : [{ account, signedPrice, notes: { t: type, r: ref } }] },
   ];
+}
+
+/** A new document is paid by what it says alone. */
+export function paymentsOfNew(draft: LedgerDraft): PaidWith {
+  const said = settlementOf(draft);
+  return { paid: said.paid, payments: newPayments(draft, said) };
 }
 
 /** 1 where a document brings money in, -1 where it takes money out. */
@@ -79,7 +91,7 @@ export const paymentStatements = (
   ]);
 
 /** A document that payments are made with. */
-type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
+export type PaidDocument = LedgerSource & { table: 'sales' | 'purchases' };
 
 const PAID_DOCUMENT = { sales: 'sale_id', purchases: 'purchase_id' } as const;
 
