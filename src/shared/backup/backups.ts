@@ -1,3 +1,5 @@
+import type { BackupSettings } from '../settings/settings';
+
 export type BackupKind = 'manual' | 'auto' | 'pre-restore' | 'pre-update';
 
 /** What a backup says of the books in it. Those of earlier versions say less. */
@@ -23,13 +25,8 @@ export interface BackupEntry extends BackedUpBooks {
   isDisconnected?: true;
 }
 
-export interface HostBackupSettings {
+export interface HostBackupSettings extends BackupSettings {
   folder: string;
-  autoEnabled: boolean;
-  frequency: 'daily' | 'weekly';
-  retentionCount: number;
-  lastBackupAt: string | null;
-  lastBackupResult: 'success' | 'failed' | null;
 }
 
 /** The settings as the pages show them. */

@@ -22,32 +22,35 @@ export interface TxnRow extends Details {
   taxP?: number;
 }
 
-/** A bill that was just saved. */
-export interface TxnDocInput {
-  docLabel: string;
-  number: string | number;
+/** What every kind of document says beside its lines and totals. */
+interface Head extends Pick<
+  PrintDoc,
+  'paidLabel' | 'isPayment' | 'isReturn' | 'isPurchase' | 'payMode' | 'notes' | 'partyGstin'
+> {
+  docLabel?: string;
+  number?: string | number;
   /** The date it was saved under. Without one, that and the time of day are those of `savedAt`. */
   date?: string;
   savedAt?: Date;
-  party: string;
+  party?: string;
   phone?: string;
+  /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
+  currentBal?: number | null;
+}
+
+/** A bill that was just saved. */
+export interface TxnDocInput extends Head {
+  docLabel: string;
+  number: string | number;
+  party: string;
   rows: readonly TxnRow[];
   discountPct: string | number;
   taxRate?: number;
   /** Missing for an offer or an order, with which no money changes hands. */
   received?: string | number;
-  paidLabel?: string;
-  isPayment?: boolean;
-  isReturn?: boolean;
-  isPurchase?: boolean;
   grandTotal: number;
   roundOff?: boolean;
-  /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
-  currentBal?: number | null;
-  payMode?: string;
   authorityInvoiceNumber?: string;
-  notes?: string;
-  partyGstin?: string;
 }
 
 export interface GenericDocItem extends Details {
@@ -72,14 +75,7 @@ export interface StatementEntry {
 }
 
 /** A stored document, statement or report to print from a list. */
-export interface GenericDoc {
-  docLabel?: string;
-  party?: string;
-  phone?: string;
-  number?: string;
-  /** Without one, this and the time of day are those of `savedAt`. */
-  date?: string;
-  savedAt?: Date;
+export interface GenericDoc extends Head {
   items?: readonly GenericDocItem[];
   /** The entries of a statement, in place of items. They print by their dates, with the balance after each. */
   entries?: readonly StatementEntry[];
@@ -87,15 +83,6 @@ export interface GenericDoc {
   total?: number;
   /** The unpaid part of the total. Statements, quotations and orders have none. */
   balance?: number;
-  paidLabel?: string;
-  isPayment?: boolean;
-  isReturn?: boolean;
-  isPurchase?: boolean;
-  /** What the party owes altogether. Null if nobody knows it; the line is then left out. */
-  currentBal?: number | null;
-  payMode?: string;
-  partyGstin?: string;
-  notes?: string;
   taxAuthorityInvoiceNo?: string | null;
 }
 
@@ -130,22 +117,6 @@ export function copyLabelFor(index: number, total: number): string | undefined {
   if (total <= 1) return undefined;
   return ['Original for Recipient', 'Duplicate for Transporter'][index] ?? 'Office Copy';
 }
-
-type Head = Pick<
-  GenericDoc,
-  | 'docLabel'
-  | 'party'
-  | 'phone'
-  | 'date'
-  | 'paidLabel'
-  | 'isPayment'
-  | 'isReturn'
-  | 'isPurchase'
-  | 'currentBal'
-  | 'payMode'
-  | 'partyGstin'
-  | 'notes'
-> & { number?: string | number };
 
 const headOf = (doc: Head, now: Date) => ({
   title: doc.docLabel ?? null,

@@ -80,8 +80,17 @@ export interface ReceiptToPrint {
   received: number;
 }
 
+/** What `total` is made of, and the note of the document. */
+interface Amounts {
+  subtotal?: number;
+  discount?: number;
+  tax?: number;
+  taxRate?: number;
+  note?: string;
+}
+
 /** A ledger document to post. Dates are "DD/MM/YYYY", amounts rupees. */
-export interface LedgerDraft {
+export interface LedgerDraft extends Amounts {
   docKey: LedgerDocKey;
   type: string;
   ref: string;
@@ -96,11 +105,6 @@ export interface LedgerDraft {
   total: number;
   /** The part of `total` that isn't paid with the document itself. */
   balance?: number;
-  subtotal?: number;
-  discount?: number;
-  tax?: number;
-  taxRate?: number;
-  note?: string;
   paymentMethod: StoredPaymentMethod;
   bankAccountId?: number;
   allowNegativeStock?: boolean;
@@ -115,7 +119,7 @@ export interface LedgerDraft {
   receipt?: ReceiptToPrint;
 }
 
-export interface NonLedgerDraft {
+export interface NonLedgerDraft extends Amounts {
   docKey: NonLedgerDocKey;
   ref: string;
   date: string;
@@ -123,11 +127,6 @@ export interface NonLedgerDraft {
   keepsParty?: boolean;
   items: LedgerLine[];
   total: number;
-  subtotal?: number;
-  discount?: number;
-  tax?: number;
-  taxRate?: number;
-  note?: string;
   status?: string;
   balance?: number;
   paymentMethod?: StoredPaymentMethod;
@@ -136,7 +135,7 @@ export interface NonLedgerDraft {
 }
 
 /** A posted ledger document as the screens hold it. */
-export interface LedgerTxnRow {
+export interface LedgerTxnRow extends Amounts {
   /** Its place in the ledger, dealt afresh in every snapshot; `__src` is its lasting name. */
   id: number;
   docKey: LedgerDocKey;
@@ -148,11 +147,6 @@ export interface LedgerTxnRow {
   itemId: number | null;
   items: MovedLine[];
   total: number;
-  subtotal?: number;
-  discount?: number;
-  tax?: number;
-  taxRate?: number;
-  note?: string;
   /** The part of the total that wasn't paid with the document itself. Whether it has been settled since, `open` says. */
   onCredit: number;
   /**
@@ -174,7 +168,7 @@ export interface LedgerTxnRow {
   __src: LedgerSource;
 }
 
-export interface NonLedgerDocRow {
+export interface NonLedgerDocRow extends Required<Amounts> {
   id: number;
   docKey: NonLedgerDocKey;
   date: string;
@@ -184,11 +178,6 @@ export interface NonLedgerDocRow {
   itemId: number | null;
   items: MovedLine[];
   total: number;
-  subtotal: number;
-  discount: number;
-  tax: number;
-  taxRate: number;
-  note: string;
   status?: string;
   balance?: number;
   paymentMethod?: StoredPaymentMethod;
