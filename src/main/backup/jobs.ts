@@ -1,11 +1,9 @@
-import { copyDatabase } from './checkedCopy';
 import { askAboutLaterChanges, settleLaterChanges } from './laterChanges';
 import { packShop } from './pack';
 import { unpackShop } from './unpack';
 
 /** The jobs that would block the host for too long, and therefore run in a worker thread. */
 export interface Jobs {
-  copyDatabase: typeof copyDatabase;
   packShop: typeof packShop;
   unpackShop: typeof unpackShop;
   askAboutLaterChanges: typeof askAboutLaterChanges;
@@ -17,8 +15,6 @@ type Job = { [Name in keyof Jobs]: { name: Name; input: Parameters<Jobs[Name]>[0
 
 export function runJob(job: Job): Promise<unknown> {
   switch (job.name) {
-    case 'copyDatabase':
-      return copyDatabase(job.input);
     case 'packShop':
       return packShop(job.input);
     case 'unpackShop':

@@ -165,27 +165,26 @@ async function filesIn(folder: string): Promise<string[]> {
   return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
 }
 
-function isDamagedShop(path: string): boolean {
+function readFrom<T>(path: string, read: (db: Database.Database) => T): T {
   const db = new Database(path, { readonly: true });
   try {
-    return !isSound(db);
-  } catch {
-    return true;
+    return read(db);
   } finally {
     db.close();
+  }
+}
+
+function isDamagedShop(path: string): boolean {
+  try {
+    return !readFrom(path, isSound);
+  } catch {
+    return true;
   }
 }
 
 const TRADE = ['products', 'companies', 'sales', 'purchases', 'quotes', 'payments', 'expenses', 'bank_go'];
 
-export function isEmptyShop(path: string): boolean {
-  const db = new Database(path, { readonly: true });
-  try {
-    return hasNoTrade(db);
-  } finally {
-    db.close();
-  }
-}
+export const isEmptyShop = (path: string): boolean => readFrom(path, hasNoTrade);
 
 export const hasNoTrade = (db: Database.Database): boolean =>
   TRADE.every((table) => db.prepare(`SELECT 1 FROM ${table} LIMIT 1`).get() === undefined);
@@ -193,12 +192,8 @@ export const hasNoTrade = (db: Database.Database): boolean =>
 /** A condition for the rows of `sales` that the shop calls sales. */
 export const IS_SALE = `coalesce(lower(sale_status), '') NOT IN ('${SALE_STATUS.return}', '${SALE_STATUS.proforma}')`;
 
-function booksIn(path: string): Omit<BackedUpBooks, 'createdAt'> {
-  const db = new Database(path, { readonly: true });
-  try {
+const booksIn = (path: string): Omit<BackedUpBooks, 'createdAt'> =>
+  readFrom(path, (db) => {
     const sales = db.prepare<[], number>(`SELECT count(*) FROM sales WHERE ${IS_SALE}`).pluck().get() ?? 0;
     return { sales, ...(hasNoTrade(db) && { isEmpty: true }) };
-  } finally {
-    db.close();
-  }
-}
+  });

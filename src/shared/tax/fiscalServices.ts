@@ -2,14 +2,8 @@ import { taxPaymentMode } from '../rules/paymentMethods';
 import type { TaxAdapter, TaxInvoiceItem, TaxInvoicePayload, TaxSettings, TaxSubmitResult } from './invoice';
 import { FBR_LOCAL_ENDPOINT, PRA_LOCAL_ENDPOINT, submitToService } from './localService';
 
-const FBR_PAYMENT_MODE = { Cash: 1, Card: 2 };
-const PRA_PAYMENT_MODE = { Cash: 1, Card: 2 };
-const FBR_INVOICE_TYPE = { New: 1 };
-
-const mapPaymentMethodToFbr = (method: TaxInvoicePayload['paymentMethod']): number =>
-  FBR_PAYMENT_MODE[taxPaymentMode(method)];
-const mapPaymentMethodToPra = (method: TaxInvoicePayload['paymentMethod']): number =>
-  PRA_PAYMENT_MODE[taxPaymentMode(method)];
+const PAYMENT_MODE = { Cash: 1, Card: 2 };
+const NEW_INVOICE = 1;
 
 /** Reads the answer of either service. */
 const read = ({ Code, InvoiceNumber, Response, Errors }: Record<string, unknown>) => ({
@@ -30,7 +24,8 @@ async function submitInvoiceToFbr(
 ): Promise<TaxSubmitResult> {
   const posId = numberOf(taxIntegration.posIds.FBR);
   if (posId === 0) return { ok: false, error: 'FBR is not set up yet — add your POSID in Settings ▸ Tax Integration' };
-  return submitToService('FBR', FBR_LOCAL_ENDPOINT, mapToFbrPayload(payload, posId), read);
+  const invoice = { ...invoiceOf(payload, posId, FOR_FBR), BuyerCNIC: payload.buyer.cnic ?? '' };
+  return submitToService('FBR', FBR_LOCAL_ENDPOINT, invoice, read);
 }
 
 async function submitInvoiceToPra(
@@ -44,29 +39,17 @@ async function submitInvoiceToPra(
       ok: false,
       error: 'PRA is not set up yet — add your POSID and Production API Key in Settings ▸ Tax Integration',
     };
-  return submitToService('PRA', PRA_LOCAL_ENDPOINT, mapToPraPayload(payload, posId), read, {
+  return submitToService('PRA', PRA_LOCAL_ENDPOINT, invoiceOf(payload, posId, { RefUSIN: '' }), read, {
     Authorization: `Bearer ${apiKey}`,
   });
 }
 
-const mapToFbrPayload = (payload: TaxInvoicePayload, posId: number): object => ({
-  ...invoiceOf(payload, posId),
-  RefUSIN: null,
-  BuyerCNIC: payload.buyer.cnic ?? '',
-  FurtherTax: 0,
-  PaymentMode: mapPaymentMethodToFbr(payload.paymentMethod),
-  Items: payload.items.map((item) => ({ ...itemOf(item), FurtherTax: 0, RefUSIN: null })),
-});
+/** What only FBR asks for, of the invoice and of each item. */
+const FOR_FBR = { RefUSIN: null, FurtherTax: 0 };
 
-const mapToPraPayload = (payload: TaxInvoicePayload, posId: number): object => ({
-  ...invoiceOf(payload, posId),
-  RefUSIN: '',
-  PaymentMode: mapPaymentMethodToPra(payload.paymentMethod),
-  Items: payload.items.map((item) => ({ ...itemOf(item), RefUSIN: '' })),
-});
-
-/** What both services ask for. They fix the names of the fields. */
-const invoiceOf = (payload: TaxInvoicePayload, posId: number): object => ({
+/** Both services fix the names of the fields. `added` goes with the invoice and with each item. */
+const invoiceOf = (payload: TaxInvoicePayload, posId: number, added: object): object => ({
+  ...added,
   InvoiceNumber: '',
   POSID: posId,
   USIN: payload.usin,
@@ -79,7 +62,9 @@ const invoiceOf = (payload: TaxInvoicePayload, posId: number): object => ({
   TotalSaleValue: payload.totalSaleValue,
   TotalTaxCharged: payload.totalTaxCharged,
   Discount: payload.totalDiscount,
-  InvoiceType: FBR_INVOICE_TYPE.New,
+  InvoiceType: NEW_INVOICE,
+  PaymentMode: PAYMENT_MODE[taxPaymentMode(payload.paymentMethod)],
+  Items: payload.items.map((item) => ({ ...itemOf(item), ...added })),
 });
 
 const itemOf = (item: TaxInvoiceItem): object => ({
@@ -92,5 +77,5 @@ const itemOf = (item: TaxInvoiceItem): object => ({
   TotalAmount: item.totalAmount,
   TaxCharged: item.taxCharged,
   Discount: item.discount,
-  InvoiceType: FBR_INVOICE_TYPE.New,
+  InvoiceType: NEW_INVOICE,
 });
