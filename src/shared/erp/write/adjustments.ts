@@ -3,41 +3,20 @@ import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 import { insertRow, updateRow, type Computed } from './rowStatements';
+import { moveStock, type StockChanges } from './stock';
 
-/** What is added to the stock of each item, by its id. */
-type StockChanges = ReadonlyMap<number, number>;
-
-/**
- * Changes the stock of items, also below zero. Thousands of items take as many statements as one, because a sale may be
- * waiting for them.
- */
+/** Changes the stock of items, also below zero. */
 export function buildAdjustStock(changes: StockChanges, createdBy: number, reason?: string): SqlStatement[] {
-  const changed = JSON.stringify([...changes]);
   return [
+    ...moveStock(changes),
     {
-      // An item that never moved here has its stock on its own row.
-      sql: `INSERT INTO warehouses_products (product_id, warehouse_id, quantity)
-        SELECT id, ?, iif(EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = products.id), 0, coalesce(quantity, 0))
-        FROM products WHERE id IN (SELECT item_id FROM ${CHANGED})
-          AND NOT EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = products.id AND +warehouse_id = ?)`,
-      params: [DEFAULT_WAREHOUSE_ID, changed, DEFAULT_WAREHOUSE_ID],
-    },
-    {
-      sql: `UPDATE warehouses_products SET quantity = quantity + delta FROM ${CHANGED}
-        WHERE product_id = item_id AND +warehouse_id = ?`,
-      params: [changed, DEFAULT_WAREHOUSE_ID],
-    },
-    {
-      sql: `UPDATE products SET quantity = coalesce(quantity, 0) + delta, updated_at = ? FROM ${CHANGED}
-        WHERE products.id = item_id`,
-      params: [new Date().toISOString(), changed],
+      sql: `UPDATE products SET quantity = coalesce(quantity, 0) + delta, updated_at = ?
+        FROM (SELECT value ->> 0 AS item_id, value ->> 1 AS delta FROM json_each(?)) WHERE products.id = item_id`,
+      params: [new Date().toISOString(), JSON.stringify([...changes])],
     },
     ...buildAdjustmentRecords(changes, 'Stock adjustment', createdBy, reason),
   ];
 }
-
-/** A parameter with the entries of `StockChanges`, as a table. */
-const CHANGED = '(SELECT value ->> 0 AS item_id, value ->> 1 AS delta FROM json_each(?))';
 
 /** Sets an item's stock, whatever it was. */
 export function setStock(id: number, before: number | null, quantity: number, createdBy: number): SqlStatement[] {

@@ -6,19 +6,29 @@ import { OUT_OF_STOCK, countedStock, isShort } from '../../rules/stock';
 import { unitFactor, type Conversions, type UnitsOfItem } from '../../rules/units';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
 
-/** Books a change of an item's stock, which stops at `lowest` if that is given. */
-function moveStock(itemId: number, change: number, lowest?: number): SqlStatement[] {
+/** What is added to the stock of each item, by its id. */
+export type StockChanges = ReadonlyMap<number, number>;
+
+/**
+ * Books changes of stock, which stop at the `lowest` of an item if that is given. Thousands of items take as many statements
+ * as one, because a sale may be waiting for them.
+ */
+export function moveStock(changes: StockChanges, lowest?: (itemId: number) => number): SqlStatement[] {
+  const changed = JSON.stringify([...changes].map(([itemId, change]) => [itemId, change, lowest?.(itemId)]));
   return [
     {
       // An item that never moved here has its stock on its own row. One that was deleted has none, and gets none.
       sql: `INSERT INTO warehouses_products (product_id, warehouse_id, quantity)
-        SELECT ?, ?, iif(EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = ?), 0, coalesce((SELECT quantity FROM products WHERE id = ?), 0))
-        WHERE EXISTS (SELECT 1 FROM products WHERE id = ?) AND NOT EXISTS (SELECT 1 FROM warehouses_products WHERE ${OF_ITEM})`,
-      params: [itemId, DEFAULT_WAREHOUSE_ID, itemId, itemId, itemId, itemId, DEFAULT_WAREHOUSE_ID],
+        SELECT id, ?, iif(EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = products.id), 0, coalesce(quantity, 0))
+        FROM products WHERE id IN (SELECT value ->> 0 FROM json_each(?))
+          AND NOT EXISTS (SELECT 1 FROM warehouses_products WHERE product_id = products.id AND +warehouse_id = ?)`,
+      params: [DEFAULT_WAREHOUSE_ID, changed, DEFAULT_WAREHOUSE_ID],
     },
     {
-      sql: `UPDATE warehouses_products SET quantity = ${lowest === undefined ? 'quantity + ?' : 'max(quantity + ?, ?)'} WHERE ${OF_ITEM}`,
-      params: [change, ...(lowest === undefined ? [] : [lowest]), itemId, DEFAULT_WAREHOUSE_ID],
+      sql: `UPDATE warehouses_products SET quantity = max(quantity + delta, coalesce(lowest, quantity + delta))
+        FROM (SELECT value ->> 0 AS item_id, value ->> 1 AS delta, value ->> 2 AS lowest FROM json_each(?))
+        WHERE product_id = item_id AND +warehouse_id = ?`,
+      params: [changed, DEFAULT_WAREHOUSE_ID],
     },
   ];
 }
@@ -41,9 +51,8 @@ export async function moveStockOfLines(
   // Stock that stopped at zero would depend on the order in which tills hear of each other's sales.
   const isExact = allowNegativeStock || (await isShared(exec));
   const belowZero = isExact ? undefined : await stockBelowZero(exec, [...moved.keys()]);
-  return [...moved].flatMap(([itemId, baseQty]) =>
-    moveStock(itemId, sign * baseQty, belowZero && (belowZero.get(itemId) ?? 0)),
-  );
+  const changes = new Map([...moved].map(([itemId, baseQty]) => [itemId, sign * baseQty]));
+  return moveStock(changes, belowZero && ((itemId) => belowZero.get(itemId) ?? 0));
 }
 
 /** The key in `app_kv` for the name of the books at TAVO's own service that these are a copy of. */
