@@ -22,14 +22,11 @@ import { registerFilesIpc } from './files/files';
 import { registerFileDialogIpc } from './files/pageDialogs';
 import { registerGoogleAuthIpc, type openGoogleAuth } from './googleAuth/googleAuth';
 import type { Log } from './log';
-import { registerNotificationsIpc } from './notifications/notifications';
-import { registerPermissionsIpc } from './mediaPermissions/mediaPermissions';
 import type { MissingReceipts } from './printing/missingReceipts';
 import { registerPrintingIpc } from './printing/printing';
 import { registerRemindersIpc, type Reminders } from './reminders/reminders';
 import { registerSecretsIpc } from './secrets';
 import { registerSettingsIpc, tellSettings, type Settings } from './settings/settings';
-import { registerShareIpc } from './share/share';
 import { registerShortcutsIpc, type Shortcuts } from './shortcuts/shortcuts';
 import { registerSitePreviewsIpc } from './sitePreviews/sitePreviews';
 import { isAllowed, openCallCheck } from './staff/callNeeds';
@@ -38,6 +35,7 @@ import { registerCustomRolesIpc, registerSharedUsersIpc, type Staff } from './st
 import type { Tokens } from './staff/tokens';
 import { followOwnersChanges } from './sync/ownersChanges';
 import { registerSyncIpc, type Sync } from './sync/sync';
+import { registerSystemIpc } from './system';
 import { registerAutoUpdateIpc, type Updates } from './updates/updates';
 import { registerAnalyticsIpc, type UsageEvents } from './usage/usage';
 import { registerWindowIpc, type ShopWindows } from './windows/windows';
@@ -83,17 +81,10 @@ export function registerAllIpc(
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   const kindOfStored = (document: LedgerSource) => readKindOfStored(services.erp.executor, document);
   bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, kindOfStored }));
-  registerPermissionsIpc(bridge);
+  registerSystemIpc(bridge, services.showNotification);
   const fileDialogs = createFileDialogs(dialogs, registerFileDialogIpc(bridge));
-  registerFilesIpc(bridge, {
-    dataFolder,
-    dialogs: fileDialogs,
-    clock: systemClock,
-    log,
-  });
+  registerFilesIpc(bridge, { dataFolder, dialogs: fileDialogs, clock: systemClock, log });
   registerBluetoothIpc(bridge, log);
-  registerNotificationsIpc(bridge, services.showNotification);
-  registerShareIpc(bridge);
   registerSitePreviewsIpc(bridge, { urls: previewUrlsOf(services.deployment.outside), origin: services.origin });
   registerRemindersIpc(bridge, services.reminders);
   const { reinstallMenu } = registerShortcutsIpc(bridge, services.shortcuts);

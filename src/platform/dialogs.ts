@@ -27,7 +27,7 @@ export interface Dialogs {
   /** The chosen paths in the dialog's order, none after a cancel. */
   openFiles(question?: FileQuestion): Promise<string[] | undefined>;
   saveFile(question?: Omit<FileQuestion, 'multiple'>): Promise<string | null | undefined>;
-  chooseFolder(question?: Pick<FileQuestion, 'defaultPath'>): Promise<string | null | undefined>;
+  chooseFolder(): Promise<string | null | undefined>;
   /** True after "OK" or "Yes". */
   showMessage(message: Message): Promise<boolean | undefined>;
 }
@@ -40,7 +40,7 @@ type Tool = {
 export const dialogs: Dialogs = {
   openFiles: async (question = {}) => tool()?.files('open', question),
   saveFile: async (question = {}) => firstOrNull(await tool()?.files('save', question)),
-  chooseFolder: async (question = {}) => firstOrNull(await tool()?.files('folder', question)),
+  chooseFolder: async () => firstOrNull(await tool()?.files('folder', {})),
   showMessage: async (message) => tool()?.message(message),
 };
 
@@ -80,7 +80,7 @@ const gtk = (zenity: string): Tool => {
       const { folder, name } = startOf(defaultPath);
       const answer = await ask([
         '--file-selection',
-        ...(defaultPath ? [`--filename=${join(folder, name)}${kind === 'folder' ? '/' : ''}`] : []),
+        ...(defaultPath ? [`--filename=${join(folder, name)}`] : []),
         ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
         ...(kind === 'folder' ? ['--directory'] : []),
         // No path has two slashes in a row, while a line break may be part of a name.
@@ -126,7 +126,7 @@ const windows: Tool = {
       script,
       {
         DIALOG_KIND: kind,
-        DIALOG_FOLDER: kind === 'folder' && defaultPath ? defaultPath : folder,
+        DIALOG_FOLDER: folder,
         DIALOG_NAME: name,
         DIALOG_STARTS: defaultPath ? 'yes' : 'no',
         DIALOG_MULTIPLE: multiple ? 'yes' : 'no',
@@ -167,7 +167,7 @@ const mac: Tool = {
       const start = folder ? { defaultLocation: Path(folder) } : {};
       const type = extensions.length ? { ofType: extensions } : {};
       const chosen =
-        kind === 'folder' ? app.chooseFolder(start)
+        kind === 'folder' ? app.chooseFolder()
         : kind === 'save' ? app.chooseFileName({ ...start, defaultName: name })
         : app.chooseFile({ ...start, ...type, multipleSelectionsAllowed: multiple });
       return [].concat(chosen).map(String);

@@ -7,7 +7,7 @@ import type { PageDialogs } from './pageDialogs';
 export interface FileDialogs {
   open(caller: Caller, options: { filters: FileFilter[]; multiple: boolean }): Promise<string[]>;
   save(caller: Caller, options: { defaultPath: string; filters: FileFilter[] }): Promise<string | null>;
-  folder(caller: Caller, options?: { defaultPath: string }): Promise<string | null>;
+  folder(caller: Caller): Promise<string | null>;
 }
 
 export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDialogs {
@@ -25,9 +25,9 @@ export function createFileDialogs(native: Dialogs, inPage: PageDialogs): FileDia
       const chosen = await native.saveFile({ defaultPath, filters });
       return chosen === undefined ? askOne(caller, 'save', defaultPath, filters) : chosen;
     },
-    folder: async (caller, { defaultPath } = { defaultPath: '' }) => {
-      const chosen = await native.chooseFolder({ defaultPath });
-      return chosen === undefined ? askOne(caller, 'folder', defaultPath, []) : chosen;
+    folder: async (caller) => {
+      const chosen = await native.chooseFolder();
+      return chosen === undefined ? askOne(caller, 'folder', '', []) : chosen;
     },
   };
 }

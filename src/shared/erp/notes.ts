@@ -1,5 +1,6 @@
 import type { ChequeStatus } from '../records/money';
 import { num, str } from '../records/values';
+import { isPlainObject } from '../settings/merge';
 
 /** The note kept with a money entry: `t` its type label, `r` the reference, `d` the description, `k` the loan kind. */
 export interface MoneyNotes {
@@ -37,7 +38,7 @@ export const encodePurchaseAllocations = (allocations: readonly PurchaseAllocati
 export function decodePurchaseAllocations(note: unknown): PurchaseAllocation[] {
   const shares = jsonObject(str(note))?.alloc;
   if (!Array.isArray(shares)) return [];
-  return shares.filter(isRecord).map((share) => ({ id: num(share.id), amt: num(share.amt) }));
+  return shares.filter(isPlainObject).map((share) => ({ id: num(share.id), amt: num(share.amt) }));
 }
 
 /** A SELECT of the purchases that such a note in a column names, as `atom`. It ends in its WHERE. */
@@ -51,14 +52,12 @@ export function parseChequeStatus(note: unknown): ChequeStatus {
   return (['cleared', 'bounced'] as const).find((status) => text.includes(encodeChequeStatus(status))) ?? 'open';
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
-
 /** The members of a JSON object, none for an array, and null for a text that is neither. */
 function jsonObject(text: string): Record<string, unknown> | null {
   try {
     const value: unknown = JSON.parse(text);
     if (Array.isArray(value)) return {};
-    return isRecord(value) ? value : null;
+    return isPlainObject(value) ? value : null;
   } catch {
     return null;
   }

@@ -1,6 +1,7 @@
 // What the cloud sends is outside input. Its fields only ever become parameters: the names in SQL come from the tables.
 import type { SqlValue } from '../../db/executor';
 import type { TableName } from '../../db/rows';
+import { isPlainObject } from '../../settings/merge';
 import { OWN_COLUMNS, columnsOf } from '../books/forms';
 import { TAX_COLUMNS } from '../onlyHere';
 
@@ -9,15 +10,12 @@ export type CloudRow = Readonly<Record<string, unknown>>;
 /** Values by column. */
 export type Values = Record<string, SqlValue>;
 
-export const isCloudRow = (value: unknown): value is CloudRow =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** Follows the keys into nested objects. Undefined when one of them is missing. */
 export const readPath = (value: unknown, keys: readonly string[]): unknown =>
-  keys.reduce((reached, key) => (isCloudRow(reached) ? reached[key] : undefined), value);
+  keys.reduce((reached, key) => (isPlainObject(reached) ? reached[key] : undefined), value);
 
 /** The records of a list; none of anything else. */
-export const rowsOf = (list: unknown): CloudRow[] => (Array.isArray(list) ? list.filter(isCloudRow) : []);
+export const rowsOf = (list: unknown): CloudRow[] => (Array.isArray(list) ? list.filter(isPlainObject) : []);
 
 /** Columns that a pull never writes: the till's own, and its decisions. */
 const NEVER_PULLED = new Set<string>([...OWN_COLUMNS, ...TAX_COLUMNS]);

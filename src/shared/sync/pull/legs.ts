@@ -2,9 +2,10 @@ import type { ErpExecutor, SqlStatement, SqlValue } from '../../db/executor';
 import { encodeMoneyNotes, isLoanLeg, type MoneyNotes } from '../../erp/notes';
 import { LEG_TYPE } from '../../erp/write/moneyBook';
 import { num, str } from '../../records/values';
+import { isPlainObject } from '../../settings/merge';
 import { cloudId, localIdOf } from '../ids';
 import { LEG_OF } from '../unsent';
-import { isCloudRow, valuesOf, type CloudRow, type Values } from './cloudRows';
+import { valuesOf, type CloudRow, type Values } from './cloudRows';
 import type { Intake } from './references';
 import { putRow, storedRows, type RowKey, type StoredRow } from './rowWriter';
 
@@ -23,7 +24,7 @@ interface LegOwner {
 /** Stores the money leg of a pulled row. Legs are found by their owner, since they have no cloud id of their own. */
 export async function upsertPulledBankGoLeg(intake: Intake, owner: LegOwner, row: CloudRow): Promise<SqlStatement[]> {
   const { exec, run } = intake;
-  const leg = isCloudRow(row.bank_go) ? row.bank_go : {};
+  const leg = isPlainObject(row.bank_go) ? row.bank_go : {};
   const accountId = cloudId(leg.a_id);
   if (accountId === null) return [];
   const account = await localIdOf(exec, 'accounts', accountId);
