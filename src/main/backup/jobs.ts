@@ -3,25 +3,13 @@ import { packShop } from './pack';
 import { unpackShop } from './unpack';
 
 /** The jobs that would block the host for too long, and therefore run in a worker thread. */
-export interface Jobs {
-  packShop: typeof packShop;
-  unpackShop: typeof unpackShop;
-  askAboutLaterChanges: typeof askAboutLaterChanges;
-  settleLaterChanges: typeof settleLaterChanges;
-}
+const JOBS = { packShop, unpackShop, askAboutLaterChanges, settleLaterChanges };
+export type Jobs = typeof JOBS;
 
-/** A job as it is sent to its thread. */
-type Job = { [Name in keyof Jobs]: { name: Name; input: Parameters<Jobs[Name]>[0] } }[keyof Jobs];
+const byName: { [Name in keyof Jobs]: (input: Parameters<Jobs[Name]>[0]) => Promise<unknown> } = JOBS;
 
-export function runJob(job: Job): Promise<unknown> {
-  switch (job.name) {
-    case 'packShop':
-      return packShop(job.input);
-    case 'unpackShop':
-      return unpackShop(job.input);
-    case 'askAboutLaterChanges':
-      return askAboutLaterChanges(job.input);
-    case 'settleLaterChanges':
-      return settleLaterChanges(job.input);
-  }
-}
+/** Runs a job as it is sent to its thread. */
+export const runJob = <Name extends keyof Jobs>(job: {
+  name: Name;
+  input: Parameters<Jobs[Name]>[0];
+}): Promise<unknown> => byName[job.name](job.input);
