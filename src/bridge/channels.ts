@@ -30,7 +30,7 @@ import type {
 import type { Reminder, ReminderInput } from '#shared/reminders/reminder';
 import type { SettingsPatch } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
-import type { ShortcutBinding } from '#shared/shortcuts/shortcuts';
+import type { NewShortcut, ShortcutBinding } from '#shared/shortcuts/shortcuts';
 import type {
   CustomRoleMirror,
   SharedUserMirror,
@@ -133,9 +133,7 @@ export const CHANNELS = {
   'shortcuts:getBindings': request<[], ShortcutBinding[]>('anybody'),
   'shortcuts:updateBinding': request<[id: string, accelerator: string], ShortcutBinding[]>(SET_UP),
   'shortcuts:resetBindings': request<[], ShortcutBinding[]>(SET_UP),
-  'shortcuts:addBinding': request<[input: { label: string; navKey: string; accelerator: string }], ShortcutBinding[]>(
-    SET_UP,
-  ),
+  'shortcuts:addBinding': request<[input: NewShortcut], ShortcutBinding[]>(SET_UP),
   'shortcuts:removeBinding': request<[id: string], ShortcutBinding[]>(SET_UP),
   'shortcuts:trigger': push<string, 'onTrigger'>('onTrigger'),
 

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { MenuEntry } from '#bridge/channels';
+import type { HostApi, MenuEntry } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
 import { JsonFile } from '#platform/files';
 import { isPlainObject } from '#shared/settings/merge';
@@ -9,7 +9,6 @@ import {
   mergeBindings,
   removeShortcut,
   resetAccelerators,
-  type NewShortcut,
   type ShortcutBinding,
   type StoredShortcuts,
 } from '#shared/shortcuts/shortcuts';
@@ -19,13 +18,7 @@ import { buildMenu } from './menu';
  * The keyboard shortcuts. The user's changes are in `shortcuts.json`, which is read at each call and changed by one
  * call at a time.
  */
-export interface Shortcuts {
-  getBindings(): Promise<ShortcutBinding[]>;
-  updateBinding(id: string, accelerator: string): Promise<ShortcutBinding[]>;
-  addBinding(input: NewShortcut): Promise<ShortcutBinding[]>;
-  removeBinding(id: string): Promise<ShortcutBinding[]>;
-  resetBindings(): Promise<ShortcutBinding[]>;
-}
+export type Shortcuts = Omit<HostApi['shortcuts'], 'onTrigger'>;
 
 export function openShortcuts(dataFolder: string): Shortcuts {
   const file = new JsonFile(join(dataFolder, 'shortcuts.json'), parseStored);

@@ -53,16 +53,9 @@ export interface TxnDocInput extends Head {
   authorityInvoiceNumber?: string;
 }
 
-export interface GenericDocItem extends Details {
+export interface GenericDocItem extends Partial<Omit<PrintDocItem, 'hsn' | 'wholesale' | 'entry' | 'normalPrice'>> {
   name: string;
-  qty?: number;
-  unit?: string;
-  price?: number;
-  mrp?: number;
   amount?: number;
-  discP?: number;
-  taxP?: number;
-  descr?: string;
   /** The listed price of a line that was charged at the wholesale price. */
   normalPrice?: number;
 }

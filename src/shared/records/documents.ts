@@ -80,8 +80,12 @@ export interface ReceiptToPrint {
   received: number;
 }
 
-/** What `total` is made of, and the note of the document. */
-interface Amounts {
+/** What every document says. Dates are "DD/MM/YYYY", amounts rupees. */
+interface EveryDocument {
+  ref: string;
+  date: string;
+  /** The net amount payable, after discount and tax; for a payment the amount paid. */
+  total: number;
   subtotal?: number;
   discount?: number;
   tax?: number;
@@ -89,24 +93,24 @@ interface Amounts {
   note?: string;
 }
 
-/** A ledger document to post. Dates are "DD/MM/YYYY", amounts rupees. */
-export interface LedgerDraft extends Amounts {
-  docKey: LedgerDocKey;
-  type: string;
-  ref: string;
-  date: string;
-  partyId: number | null;
-  /** The number that was typed beside the party, which becomes the party's if it has none. */
-  partyPhone?: string;
+interface EveryDraft extends EveryDocument {
   /** Whether an edit keeps the name of a party that is gone and has no id any more. */
   keepsParty?: boolean;
   items: LedgerLine[];
-  /** The net amount payable, after discount and tax; for a payment the amount paid. */
-  total: number;
   /** The part of `total` that isn't paid with the document itself. */
   balance?: number;
-  paymentMethod: StoredPaymentMethod;
   bankAccountId?: number;
+  receipt?: ReceiptToPrint;
+}
+
+/** A ledger document to post. */
+export interface LedgerDraft extends EveryDraft {
+  docKey: LedgerDocKey;
+  type: string;
+  partyId: number | null;
+  /** The number that was typed beside the party, which becomes the party's if it has none. */
+  partyPhone?: string;
+  paymentMethod: StoredPaymentMethod;
   allowNegativeStock?: boolean;
   /** Refuses the sale if there isn't enough of an item. The till does; the editor sells what the shelf has anyway. */
   onlyInStock?: boolean;
@@ -116,37 +120,25 @@ export interface LedgerDraft extends Amounts {
   taxAuthorityPending?: boolean;
   /** Whether it was sold at the till, which can print its last receipt once more. */
   isFromTill?: boolean;
-  receipt?: ReceiptToPrint;
 }
 
-export interface NonLedgerDraft extends Amounts {
+export interface NonLedgerDraft extends EveryDraft {
   docKey: NonLedgerDocKey;
-  ref: string;
-  date: string;
   partyId: number;
-  keepsParty?: boolean;
-  items: LedgerLine[];
-  total: number;
   status?: string;
-  balance?: number;
   paymentMethod?: StoredPaymentMethod;
-  bankAccountId?: number;
-  receipt?: ReceiptToPrint;
 }
 
 /** A posted ledger document as the screens hold it. */
-export interface LedgerTxnRow extends Amounts {
+export interface LedgerTxnRow extends EveryDocument {
   /** Its place in the ledger, dealt afresh in every snapshot; `__src` is its lasting name. */
   id: number;
   docKey: LedgerDocKey;
   type: string;
-  ref: string;
-  date: string;
   partyId: number;
   partyName?: string;
   itemId: number | null;
   items: MovedLine[];
-  total: number;
   /** The part of the total that wasn't paid with the document itself. Whether it has been settled since, `open` says. */
   onCredit: number;
   /**
@@ -168,16 +160,13 @@ export interface LedgerTxnRow extends Amounts {
   __src: LedgerSource;
 }
 
-export interface NonLedgerDocRow extends Required<Amounts> {
+export interface NonLedgerDocRow extends Required<EveryDocument> {
   id: number;
   docKey: NonLedgerDocKey;
-  date: string;
-  ref: string;
   partyId: number;
   partyName: string;
   itemId: number | null;
   items: MovedLine[];
-  total: number;
   status?: string;
   balance?: number;
   paymentMethod?: StoredPaymentMethod;

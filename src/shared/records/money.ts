@@ -21,25 +21,22 @@ export interface BankAccountRow {
   opening: number;
 }
 
-export interface BankTxnRow {
+interface MoneyTxnRow {
   id: number;
   date: string;
   type: string;
-  ref: string;
   amount: number;
   direction: MoneyDirection;
   /** Pairs the two sides of a transfer. */
   transferId?: number;
 }
 
-export interface CashTxnRow {
-  id: number;
-  date: string;
-  type: string;
+export interface BankTxnRow extends MoneyTxnRow {
+  ref: string;
+}
+
+export interface CashTxnRow extends MoneyTxnRow {
   desc: string;
-  amount: number;
-  direction: MoneyDirection;
-  transferId?: number;
 }
 
 export interface LoanAccountRow {
