@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor } from '#shared/db/executor';
+import { note, noted } from '#shared/db/noted';
 import { str } from '#shared/records/values';
 import { isSameName } from '#shared/rules/sameName';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
@@ -195,7 +196,7 @@ export function openRestore(options: Options): Restore {
 
 /** The notice for the owner after a restore. It is answered once, and then removed. */
 export async function takeNotice(exec: ErpExecutor): Promise<string | null> {
-  const [notice] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [NOTICE_KEY]);
-  if (notice) await exec.writeTx([{ sql: 'DELETE FROM app_kv WHERE key = ?', params: [NOTICE_KEY] }]);
-  return notice?.value ?? null;
+  const notice = await noted(exec, NOTICE_KEY);
+  if (notice !== null) await exec.writeTx([note(NOTICE_KEY, null)]);
+  return notice;
 }

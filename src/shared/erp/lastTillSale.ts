@@ -1,13 +1,11 @@
 import type { ErpExecutor, SqlStatement } from '../db/executor';
+import { note } from '../db/noted';
 
 /** The key in `app_kv` of the number of the sale that was saved last at a till of this computer. */
 const KEY = 'till.lastSale';
 
 /** Part of the sale's own transaction. So the next page finds it, however soon this one ends. */
-export const noteTillSale = (ref: string): SqlStatement => ({
-  sql: 'INSERT OR REPLACE INTO app_kv (key, value) VALUES (?, ?)',
-  params: [KEY, ref],
-});
+export const noteTillSale = (ref: string): SqlStatement => note(KEY, ref);
 
 /** The sale's key in its table. There is none if it has been deleted since. */
 export async function keysOfLastTillSale(exec: ErpExecutor): Promise<number[]> {

@@ -3,7 +3,7 @@ import type { ErpExecutor, SqlStatement } from '../db/executor';
 import { quietly } from '../erp/write/deletions';
 import { CLOUD_BOOKS_KEY } from '../erp/write/stock';
 import { isPlainObject } from '../settings/merge';
-import { note, noted } from './noted';
+import { note, noted } from '../db/noted';
 import { SYNCED, type SyncedTable } from './sharing';
 
 /** The name of the shop's books in the answer to a sign-in, the same for owner and staff. */

@@ -7,6 +7,7 @@ import { hasLocalDrafts } from '#data/drafts/localDrafts';
 import { ensureInit, getSettings, saveSettings } from '#data/settings/settingsStore';
 import { openOnce } from '#device/database/openOnce';
 import type { ErpExecutor } from '#shared/db/executor';
+import { notedOnce } from '#shared/db/noted';
 import { isPlainObject } from '#shared/settings/merge';
 import { isStaff } from '#shared/permissions/signedIn';
 import type { SyncDevice } from '#shared/sync/cycle';
@@ -79,10 +80,4 @@ const callCloud: SyncDevice['request'] = async ({ token }, path, { method = 'GET
 const DEVICE_ID_KEY = 'sync.deviceId';
 
 /** The device's id is stored in `app_kv`, which a reset of the books doesn't empty. */
-async function deviceIdIn(exec: ErpExecutor): Promise<string> {
-  const [known] = await exec.query<{ value: string }>('SELECT value FROM app_kv WHERE key = ?', [DEVICE_ID_KEY]);
-  if (known) return known.value;
-  const made = crypto.randomUUID();
-  await exec.writeTx([{ sql: 'INSERT INTO app_kv (key, value) VALUES (?, ?)', params: [DEVICE_ID_KEY, made] }]);
-  return made;
-}
+const deviceIdIn = (exec: ErpExecutor): Promise<string> => notedOnce(exec, DEVICE_ID_KEY, () => crypto.randomUUID());

@@ -2,7 +2,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import { linkedCloudBooks } from '../cloudBooks';
 import { num } from '../../records/values';
-import { noted } from '../noted';
+import { noted } from '../../db/noted';
 import { baseOf } from './merge';
 import type { SharedRecord } from './pack';
 import { knownAs, laterThan, take } from './take';

@@ -4,7 +4,7 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { madeFrom } from '../../erp/write/documentRows';
 import { str } from '../../records/values';
-import { note } from '../noted';
+import { note } from '../../db/noted';
 import { pack, type Body, type Known, type SharedRecord } from './pack';
 
 const NOTED = 'sync.joined';

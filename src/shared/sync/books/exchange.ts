@@ -4,7 +4,7 @@
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { HEARD } from '../../db/migrations/records';
 import { isPlainObject } from '../../settings/merge';
-import { note, noted } from '../noted';
+import { note, noted } from '../../db/noted';
 import { CycleEnded, type SyncRun } from '../run';
 import { COMPARES, holdAgainst, isComparisonDue } from './comparison';
 import { tellDifferences } from './differences';

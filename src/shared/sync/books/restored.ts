@@ -4,7 +4,7 @@ import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { CLOUD_BOOKS_KEY } from '../../erp/write/stock';
 import { num } from '../../records/values';
 import { linkedCloudBooks } from '../cloudBooks';
-import { note, noted } from '../noted';
+import { note, noted } from '../../db/noted';
 import { COMPARES, WENT_BACK } from './comparison';
 import { MARK } from './exchange';
 import { IN_TURN } from './forms';

@@ -3,7 +3,7 @@
 import { isAny, type ErpExecutor } from '../../db/executor';
 import { isPlainObject } from '../../settings/merge';
 import { SERIES_KEY } from '../../erp/write/series';
-import { note, noted } from '../noted';
+import { note, noted } from '../../db/noted';
 import type { SyncRun } from '../run';
 
 export const SERIES_PATH = '/api/books/series';

@@ -9,7 +9,7 @@ import { quietly } from '../../erp/write/deletions';
 import { Computed, insertRow, updateRow } from '../../erp/write/rowStatements';
 import { noteSaleNumber } from '../../erp/write/saleNumbers';
 import { num, str } from '../../records/values';
-import { note } from '../noted';
+import { note } from '../../db/noted';
 import { keyOf } from '../sharing';
 import { noteChangedTwice, noteMadeTwice } from './differences';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';

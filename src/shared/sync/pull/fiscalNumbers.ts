@@ -2,7 +2,7 @@
 // authority has answered to it is known only here, and waits in `app_kv` in between.
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { str } from '../../records/values';
-import { note, noted } from '../noted';
+import { note, noted } from '../../db/noted';
 import { TAX_COLUMNS } from '../onlyHere';
 import type { Values } from './cloudRows';
 
