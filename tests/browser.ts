@@ -5,6 +5,7 @@ import { basename, dirname, join } from 'node:path';
 import { chromium, type Browser, type BrowserContext, type Page } from 'playwright-core';
 import react from '@vitejs/plugin-react';
 import { build, preview, type InlineConfig, type PreviewOptions } from 'vite';
+import { findProgram } from '#platform/programs';
 import { installedBrowser } from './packagedBrowser';
 
 /** The browser to test with: `CHROME_PATH`, else an installed one, else the headless one that comes as a package. */
@@ -17,9 +18,14 @@ export async function findBrowser(): Promise<{ executablePath: string; args: str
   return { executablePath: await packaged.executablePath(), args: ['--no-sandbox'] };
 }
 
-/** A headless browser for a test or a benchmark. The caller closes it. */
+/**
+ * A headless browser for a test. The caller closes it. One that is only made for pages is taken first: a whole browser
+ * spends more time on its own buttons and menus, which nobody sees, than on the page.
+ */
 export async function launchBrowser(): Promise<Browser> {
-  return chromium.launch({ ...(await findBrowser()), headless: true });
+  const shell = process.env.CHROME_PATH ? undefined : findProgram('chromium-headless-shell');
+  const found = shell ? { executablePath: shell, args: ['--no-sandbox'] } : await findBrowser();
+  return chromium.launch({ ...found, headless: true });
 }
 
 /** An empty page in a window of its own. A tab would cover the other pages, which then paint only once a second. */

@@ -33,7 +33,6 @@ beforeAll(async () => {
   );
   // In front, because a covered page paints only once a second.
   await office.bringToFront();
-  await office.emulateMedia({ reducedMotion: 'reduce' });
 });
 afterAll(async () => {
   printer.close();

@@ -147,7 +147,6 @@ it('replaces the figure in every box of the program', async () => {
   const wrong: string[] = [];
   const left = [...STOPS];
   const walk = async (page: Page): Promise<void> => {
-    await page.emulateMedia({ reducedMotion: 'reduce' });
     for (let stop = left.shift(); stop; stop = left.shift()) {
       await openStop(page, stop);
       await settle(page);

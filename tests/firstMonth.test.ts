@@ -240,7 +240,6 @@ const startComputer = () => startProgram({ env: { API_BASE_URL: service.cloud.or
 async function openPage(of: Program, path?: string): Promise<Page> {
   const page = await of.openPage(path);
   await page.setViewportSize({ width: 1366, height: 768 });
-  await page.emulateMedia({ reducedMotion: 'reduce' });
   return page;
 }
 

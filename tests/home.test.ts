@@ -12,7 +12,6 @@ let office: Page;
 beforeAll(async () => {
   shop = await startShop();
   office = shop.office;
-  await office.emulateMedia({ reducedMotion: 'reduce' });
   await office.setViewportSize({ width: 1366, height: 768 });
 });
 afterAll(() => shop?.program.remove());

@@ -423,6 +423,7 @@ it('shows a search that still hides an item’s documents', async () => {
 });
 
 it('prints from a phone’s menu, and the page is free again though its dialog was still fading out', async () => {
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
   await openTab('Units');
   await page.setViewportSize(PHONE);
   await button('Guide and more').click();
@@ -440,6 +441,7 @@ it('prints from a phone’s menu, and the page is free again though its dialog w
   await page.setViewportSize(DESKTOP);
   await openTab('Products');
   await listRow('Butter').click();
+  await page.emulateMedia({ reducedMotion: 'reduce' });
 });
 
 it('lets a role that may only look change nothing, and hides the documents that it may not see', async () => {

@@ -18,8 +18,6 @@ beforeAll(async () => {
   shop = await startShop({ env: { TZ: HOST_ZONE } });
   office = shop.office;
   await shop.write({ kind: 'createParty', form: { name: 'Bilal Traders' } });
-  // Without animations, because each click would wait for a dialog to stop moving.
-  await office.emulateMedia({ reducedMotion: 'reduce' });
   await office.bringToFront();
 });
 afterAll(() => shop?.program.remove());

@@ -32,7 +32,6 @@ beforeAll(async () => {
   cups = hasCups ? await startCups({ Laser: laser.port }) : undefined;
   shop = await startShop({ env: { HOME: home, ...(cups && { CUPS_SERVER: cups.server }) } });
   ({ office } = shop);
-  await office.emulateMedia({ reducedMotion: 'reduce' });
   await shop.addItems(['Tea']);
   till = await shop.openTill();
 });

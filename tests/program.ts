@@ -144,7 +144,9 @@ export async function startProgram({
   };
   const openPage = async (path = '/'): Promise<Page> => {
     const [address] = await said(ADDRESS);
-    context ??= await (await launchBrowser()).newContext({ viewport: { width: 1280, height: 800 } });
+    // Without animations, because each click would wait for a menu or dialog to stop moving.
+    const look = { viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' } as const;
+    context ??= await (await launchBrowser()).newContext(look);
     context.setDefaultTimeout(PATIENCE_MS);
     const page = await newWindow(context);
     // The address works only once. After that the browser uses the key that it was given.

@@ -18,7 +18,6 @@ beforeAll(async () => {
   await shop.write({ kind: 'createParty', form: { name: 'Asif' } });
   await post('sale-invoices', 'INV-1', { date: '01/03/2025', total: 500, balance: 200 });
   await post('sale-invoices', 'INV-2', { total: 1180, tax: 180, taxRate: 18 });
-  await office.emulateMedia({ reducedMotion: 'reduce' });
   await office.bringToFront();
   await office.locator('[data-tour="nav"]').getByRole('button', { name: 'Reports', exact: true }).click();
 });

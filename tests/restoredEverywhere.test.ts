@@ -55,6 +55,10 @@ async function syncNow(page: Page): Promise<void> {
   await page.getByRole('switch', { name: 'Enable Sync' }).check();
   await page.getByRole('button', { name: 'Sync Now', exact: true }).click();
   await page.getByText('Sync complete').last().waitFor();
+  // Or the next sync would take this notice for its own.
+  await page
+    .getByRole('button', { name: 'Dismiss' })
+    .evaluateAll((all: HTMLElement[]) => all.forEach((one) => one.click()));
   await page.getByText('Sync complete').last().waitFor({ state: 'detached' });
 }
 

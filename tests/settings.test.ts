@@ -42,7 +42,6 @@ beforeAll(async () => {
   const NODE_OPTIONS = `--import=${new URL('./gmailHere.mjs', import.meta.url).href}`;
   shop = await startShop({ env: { NODE_OPTIONS, GMAIL_TEST_PORT: String((server.address() as AddressInfo).port) } });
   ({ office } = shop);
-  await office.emulateMedia({ reducedMotion: 'reduce' });
   await shop.addItems(['Tea']);
   till = await shop.openTill();
 });

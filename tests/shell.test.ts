@@ -30,7 +30,6 @@ const title = (page: Page) => page.locator('header h1').innerText();
 async function openWindow(width: number): Promise<Page> {
   const page = await program.openPage();
   await page.setViewportSize({ width, height: 800 });
-  await page.emulateMedia({ reducedMotion: 'reduce' });
   await passWelcome(page);
   return page;
 }

@@ -46,6 +46,8 @@ export async function startShop(
     office,
     async openTill() {
       const till = await program.openPage(TILL);
+      // Cashiers type on while things still move.
+      await till.emulateMedia({ reducedMotion: 'no-preference' });
       await till.getByRole('button', { name: 'Save', exact: true }).waitFor();
       await till.getByText('Starting up…').waitFor({ state: 'detached' });
       return till;

@@ -20,7 +20,6 @@ beforeAll(async () => {
   await shop.write({ kind: 'createBankAccount', name: 'City Bank', accountNo: '1', opening: 0 });
   await shop.write({ kind: 'createLoanAccount', name: 'Shelves', amount: 1000, ref: '' });
   await shop.write({ kind: 'createExpenseCategory', name: 'Rent' });
-  await office.emulateMedia({ reducedMotion: 'reduce' });
   await office.bringToFront();
 });
 beforeEach(() => office.setViewportSize(WIDE));

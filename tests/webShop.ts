@@ -29,7 +29,7 @@ export async function startWebShop({ phone }: { phone?: Database.Database } = {}
     deployment: { apiKey: '', googleWebClientId: '', hasOwnAccounts: true, outside: NO_OUTSIDE_ADDRESSES },
   });
   const viewport = phone ? { width: 390, height: 800 } : { width: 1366, height: 768 };
-  const context = await (await launchBrowser()).newContext({ viewport });
+  const context = await (await launchBrowser()).newContext({ viewport, reducedMotion: 'reduce' });
   if (phone) await givePhone(context, phone);
   context.setDefaultTimeout(PATIENCE_MS);
   await context.addInitScript(() => (localStorage['tavo.settings.v1'] ??= JSON.stringify({ tour: { auto: false } })));

@@ -49,6 +49,17 @@ export function hasDisplay(env: Environment = process.env, system: NodeJS.Platfo
   return system === 'win32' || system === 'darwin' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
 }
 
+const UNUSED_PARTS = [
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'AutofillServerCommunication',
+  'InterestFeedContentSuggestions',
+  // The list below the address bar is a page, which every window and every printed page would load unseen.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+];
+
 /** Keeps a browser to its work: no first-run pages, offers, updates or talk with its maker. */
 export function quietArguments(userId: number | undefined = process.getuid?.()): string[] {
   return [
@@ -63,7 +74,7 @@ export function quietArguments(userId: number | undefined = process.getuid?.()):
     '--disable-domain-reliability',
     '--disable-extensions',
     '--disable-sync',
-    '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,InterestFeedContentSuggestions',
+    `--disable-features=${UNUSED_PARTS.join()}`,
     '--hide-crash-restore-bubble',
     '--password-store=basic',
     '--use-mock-keychain',

@@ -10,7 +10,7 @@ let page: Page;
 
 beforeAll(async () => void (served = await servePage('tests/pages/shell.html')));
 afterAll(() => served?.close());
-beforeEach(async () => void (context = await served.browser.newContext()));
+beforeEach(async () => void (context = await served.browser.newContext({ reducedMotion: 'reduce' })));
 afterEach(() => context.close());
 
 const SIZES = {
