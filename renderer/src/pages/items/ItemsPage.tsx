@@ -12,7 +12,6 @@ import {
   Page,
   PageActionHeader,
   PhonePage,
-  useLazyMount,
   useListSort,
   useResponsiveLayout,
 } from '#kit';
@@ -48,7 +47,6 @@ export function ItemsPage() {
   const change = (part: Partial<View>): void => setView((view) => ({ ...view, ...part }));
   const { sort, sortButton } = useListSort('name');
   const [settingsOpen, setSettingsOpen] = useState(false);
-  const hasSettings = useLazyMount(settingsOpen);
 
   useNavIntent('item', (intent) => setView({ ...viewOf(intent.tab, intent.id), detailOpen: true }));
   useNavIntent('item-category', ({ id }) => setView({ ...viewOf('category', id), detailOpen: true }));
@@ -123,7 +121,7 @@ export function ItemsPage() {
       )}
       {dialog}
       {documentDialogs}
-      {hasSettings && <ItemSettingsPane open={settingsOpen} onOpenChange={setSettingsOpen} />}
+      {settingsOpen && <ItemSettingsPane onClose={() => setSettingsOpen(false)} />}
     </>
   );
 }

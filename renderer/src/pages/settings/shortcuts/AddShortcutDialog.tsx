@@ -39,8 +39,6 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
   const { cancel, question } = useFormClosing(frame, [navKey, label]);
   const labelBox = useRef<HTMLInputElement>(null);
   const add = async (accelerator: string): Promise<void> => {
-    // The capture box still has the focus while the closing dialog fades out. Keys pressed then are ignored.
-    if (!frame.open) return;
     if (!label.trim()) return showFaults(() => change({ labelFault: LABEL_REQUIRED }));
     const fault = faultOfKeys(currentBindings(), accelerator);
     change({ keysFault: fault });
