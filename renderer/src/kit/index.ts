@@ -15,7 +15,7 @@ export { PlainDialog } from './dialogs/PlainDialog';
 export { AskBeforeDiscarding, useDiscardQuestion, useFormClosing } from './dialogs/discarding';
 export { DialogFrame } from './dialogs/DialogFrame';
 export { useDangerStyle, useDialogAction } from './dialogs/ActionFrame';
-export { reasonOf, useAction } from './dialogs/runAction';
+export { notifyFailure, notifyWhenFailed, reasonOf, useAction } from './dialogs/runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
 export { passesFocusOn } from './dialogs/removedRow';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
@@ -62,6 +62,7 @@ export {
 } from './grid/gridModel';
 export { labelText } from './grid/labelText';
 export { useListRows } from './grid/useListRows';
+export { RowMenu } from './grid/RowMenu';
 export type { ListColumn, ListRows, ListTable } from './grid/recordRows';
 export { TxnListToolbar, type GridContent } from './lists/TxnListToolbar';
 export { DataVisualizerDialog, GridVisualizeButton } from './visualiser/GridVisualizeButton';

@@ -1,13 +1,5 @@
 import { useMemo } from 'react';
-import {
-  Field,
-  Input,
-  Textarea,
-  ToggleButton,
-  makeStyles,
-  mergeClasses,
-  tokens,
-} from '@fluentui/react-components';
+import { Field, Input, Textarea, ToggleButton, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ChoiceBox } from '../fields/ChoiceBox';
 import { DateBox } from '../fields/DateBox';
 import { DecimalBox } from '../fields/DecimalBox';

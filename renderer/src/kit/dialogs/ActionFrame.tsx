@@ -26,7 +26,8 @@ const useStyles = makeStyles({
   },
 });
 
-const DialogAction = createContext<Action>({ busy: false, failure: undefined, run: async () => false });
+const runNothing: Action['run'] = async () => false;
+const DialogAction = createContext<Action>({ busy: false, failure: undefined, run: runNothing });
 
 /**
  * The action of the dialog around a field. What a field runs through it ends before the dialog can be saved or closed,
@@ -41,6 +42,8 @@ export const ActionFrame = ({ open, ...frame }: ActionFrameProps & { open: boole
 function OpenFrame({ onOpenChange, maxWidth, children }: ActionFrameProps) {
   const styles = useStyles();
   const action = useAction();
+  // A key that is pressed between the end of the action and the next drawing must not run it again.
+  const offered = action.busy ? { ...action, run: runNothing } : action;
   return (
     <DialogFrame
       open
@@ -48,7 +51,7 @@ function OpenFrame({ onOpenChange, maxWidth, children }: ActionFrameProps) {
       className={styles.surface}
       style={{ maxWidth: `min(${maxWidth}px, calc(100cqi - 32px))` }}
     >
-      <DialogAction value={action}>{children(action)}</DialogAction>
+      <DialogAction value={offered}>{children(offered)}</DialogAction>
     </DialogFrame>
   );
 }

@@ -1,8 +1,7 @@
 import { getSettings } from '#data/settings/settingsStore';
-import { reasonOf } from '#kit/dialogs/runAction';
+import { notifyFailure } from '#kit/dialogs/runAction';
 import { rowsOf, type GridColumn, type RowSource } from '#kit/grid/gridModel';
 import { labelText } from '#kit/grid/labelText';
-import { notify } from '#kit/toasts/notify';
 import { pageSizeToPrintOption, paperOf, type Orientation } from '#shared/printing/pageSizes';
 import {
   gridReportFirstPage,
@@ -47,7 +46,7 @@ export async function printGridReport(
       deviceName,
     });
   } catch (error) {
-    notify({ title: reasonOf(error, 'Print failed'), intent: 'error' });
+    notifyFailure(error, 'Print failed');
   }
 }
 

@@ -5,11 +5,11 @@ import {
   OptionDropdown,
   PlainDialog,
   notify,
-  reasonOf,
   showFaults,
   useFormClosing,
   useFreshForm,
   type DialogState,
+  notifyFailure,
 } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { addBinding, currentBindings } from '#services/shortcuts/shortcutClient';
@@ -49,7 +49,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
       notify({ title: 'Shortcut added', body: `${label.trim()} is now ${displayAccelerator(accelerator)}` });
       frame.onOpenChange(false);
     } catch (error) {
-      notify({ title: 'Could not add shortcut', body: reasonOf(error), intent: 'error' });
+      notifyFailure(error, { title: 'Could not add shortcut' });
     }
   };
   return (
