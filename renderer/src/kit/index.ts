@@ -67,6 +67,7 @@ export type { ListColumn, ListRows, ListTable } from './grid/recordRows';
 export { TxnListToolbar, type GridContent } from './lists/TxnListToolbar';
 export { DataVisualizerDialog, GridVisualizeButton } from './visualiser/GridVisualizeButton';
 export { BulkDeleteBar } from './lists/BulkDeleteBar';
+export { DeletableGrid, useTicks, type Ticks } from './lists/DeletableGrid';
 
 // Pages
 export { Page } from './page/Page';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { BoxRegular } from '@fluentui/react-icons';
+import { BoxRegular, SettingsRegular } from '@fluentui/react-icons';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useStoredDocuments } from '#forms/storedDocuments';
@@ -20,7 +20,7 @@ import { useDetail } from './detail/useDetail';
 import { GROUP_KINDS } from './groups';
 import { ItemSettingsPane } from './ItemSettingsPane';
 import { groupForm, unitForm } from './masterData';
-import { PhoneMenu } from './PhoneMenu';
+import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { TABS, isItemTab, type TabKey } from './tabs';
 import { TabStrip } from './TabStrip';
 import { useItemDialogs, type ItemDialogs } from './useItemDialogs';
@@ -64,6 +64,9 @@ export function ItemsPage() {
   const add = { addLabel, onAdd };
   const onSettings = isItemTab(tab) && rights.can('settings', 'edit') ? () => setSettingsOpen(true) : undefined;
 
+  const settingsEntry = onSettings
+    ? [{ key: 'settings', label: 'Item Settings', icon: <SettingsRegular />, onClick: onSettings }]
+    : [];
   const tabs = <TabStrip tab={tab} isPhone={isPhone} onChange={(next) => setView({ tab: next, search: '' })} />;
   const items = shownAs((entry) => ({
     ...entry,
@@ -96,7 +99,7 @@ export function ItemsPage() {
           {tabs}
           {list}
           {detailOpen && detail}
-          <PhoneMenu table={activeTable} onSettings={onSettings} />
+          <PhoneListMenu list={activeTable} more={settingsEntry} />
         </PhonePage>
       ) : (
         <Page>

@@ -1,27 +1,15 @@
-import { useState } from 'react';
 import {
   ArrowDownloadRegular,
   ArrowUploadRegular,
   ChatRegular,
   ClockAlarmRegular,
-  DataTrendingRegular,
   DeleteRegular,
   EditRegular,
-  PrintRegular,
 } from '@fluentui/react-icons';
 import { mayOpen } from '#data/rights/navRights';
 import { usePermissions } from '#data/rights/usePermissions';
-import {
-  DataVisualizerDialog,
-  FAB_CLEARANCE,
-  MasterListPane,
-  MobileDetailOverlay,
-  PhonePage,
-  TONES,
-  usePhoneMenu,
-  type PageMenuItem,
-} from '#kit';
-import { PrintOptionsDialog, printGridReport } from '#services/printing';
+import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
+import { FAB_CLEARANCE, MasterListPane, MobileDetailOverlay, PhonePage, TONES, type PageMenuItem } from '#kit';
 import { exportGrid } from '#services/spreadsheets';
 import type { PartyRow } from '#shared/records/parties';
 import { ADD_PARTY, type PartiesLayoutProps } from './layout';
@@ -32,8 +20,6 @@ export function PartiesPageMobile({ screen, statement, show, onNavigate }: Parti
   const { can } = usePermissions();
   const { party, list, pane, isEmpty, detailOpen, closeDetail } = screen;
   const onAdd = can('parties', 'add') ? () => show({ kind: 'add' }) : undefined;
-  const [charting, setCharting] = useState(false);
-  const [printing, setPrinting] = useState(false);
 
   const importParties = {
     key: 'import',
@@ -41,9 +27,7 @@ export function PartiesPageMobile({ screen, statement, show, onNavigate }: Parti
     icon: <ArrowUploadRegular />,
     onClick: () => onNavigate('import-data', 'Import Data'),
   };
-  usePhoneMenu([
-    { key: 'visualize', label: 'Visualize', icon: <DataTrendingRegular />, onClick: () => setCharting(true) },
-    { key: 'print', label: 'Print', icon: <PrintRegular />, onClick: () => setPrinting(true) },
+  const more = [
     ...(mayOpen('import-data', can) ? [importParties] : []),
     { key: 'export', label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => void exportGrid(list) },
     {
@@ -52,7 +36,7 @@ export function PartiesPageMobile({ screen, statement, show, onNavigate }: Parti
       icon: <ClockAlarmRegular />,
       onClick: () => show({ kind: 'remindAll' }),
     },
-  ]);
+  ];
 
   const menuOf = (shown: PartyRow): PageMenuItem[] => {
     const entry = (kind: 'edit' | 'message' | 'delete', look: Omit<PageMenuItem, 'key' | 'onClick'>) => ({
@@ -82,13 +66,7 @@ export function PartiesPageMobile({ screen, statement, show, onNavigate }: Parti
           <Statement key={party.id} party={party} statement={statement} />
         </MobileDetailOverlay>
       )}
-      <DataVisualizerDialog {...list} open={charting} onOpenChange={setCharting} />
-      <PrintOptionsDialog
-        {...list}
-        open={printing}
-        onOpenChange={setPrinting}
-        onSubmit={(options) => printGridReport(list.title, list.columns, list.rows, options)}
-      />
+      <PhoneListMenu list={list} more={more} />
     </PhonePage>
   );
 }

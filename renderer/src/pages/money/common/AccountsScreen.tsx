@@ -1,19 +1,18 @@
 import type { ReactNode } from 'react';
-import { ArrowDownloadRegular, DataTrendingRegular, DocumentTextRegular, PrintRegular } from '@fluentui/react-icons';
+import { ArrowDownloadRegular, DocumentTextRegular } from '@fluentui/react-icons';
 import { formatRs, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
+import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import {
-  DataVisualizerDialog,
   GridVisualizeButton,
   PageActionHeader,
   useListSort,
-  usePhoneMenu,
   type FirstRecord,
   type GridContent,
   type ListTable,
 } from '#kit';
-import { GridPrintButton, PrintOptionsDialog, printGridReport, type GenericDoc } from '#services/printing';
+import { GridPrintButton, type GenericDoc } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 import { MasterDetail, type Detail } from './MasterDetail';
 import { useDialog, type Dialogs } from './useDialog';
@@ -79,11 +78,6 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
     },
     { key: 'export', label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => void exportGrid(grid) },
   ];
-  usePhoneMenu([
-    { key: 'viz', label: 'Visualize', icon: <DataTrendingRegular />, onClick: () => visualize(dialogs, grid) },
-    { key: 'print', label: 'Print', icon: <PrintRegular />, onClick: () => printList(dialogs, grid) },
-    ...moreMenu,
-  ]);
 
   const detailOf = (account: T): Detail => {
     const actions = kind.actions(account, dialogs);
@@ -122,19 +116,8 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
         detail={selected && detailOf(selected)}
         hint={kind.hint}
       />
+      <PhoneListMenu list={grid} more={moreMenu} />
       {dialog}
     </>
   );
 }
-
-const visualize = (dialogs: Dialogs, grid: GridContent): void =>
-  dialogs.show((frame) => <DataVisualizerDialog {...grid} {...frame} />);
-
-const printList = (dialogs: Dialogs, grid: GridContent): void =>
-  dialogs.show((frame) => (
-    <PrintOptionsDialog
-      {...grid}
-      {...frame}
-      onSubmit={(options) => printGridReport(grid.title, grid.columns, grid.rows, options)}
-    />
-  ));
