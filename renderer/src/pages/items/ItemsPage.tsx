@@ -2,25 +2,15 @@ import { useState } from 'react';
 import { BoxRegular, SettingsRegular } from '@fluentui/react-icons';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
+import { MasterDetail } from '#forms/lists/MasterDetail';
+import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { useStoredDocuments } from '#forms/storedDocuments';
-import {
-  EmptyState,
-  FAB_CLEARANCE,
-  GridVisualizeButton,
-  ListDetailLayout,
-  MasterListPane,
-  Page,
-  PageActionHeader,
-  PhonePage,
-  useListSort,
-  useResponsiveLayout,
-} from '#kit';
+import { EmptyState, GridVisualizeButton, PageActionHeader, useListSort, useResponsiveLayout } from '#kit';
 import { GridPrintButton } from '#services/printing';
 import { useDetail } from './detail/useDetail';
 import { GROUP_KINDS } from './groups';
 import { ItemSettingsPane } from './ItemSettingsPane';
 import { groupForm, unitForm } from './masterData';
-import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { TABS, isItemTab, type TabKey } from './tabs';
 import { TabStrip } from './TabStrip';
 import { useItemDialogs, type ItemDialogs } from './useItemDialogs';
@@ -74,35 +64,24 @@ export function ItemsPage() {
     onClick: () => change({ selectedId: entry.id, detailOpen: true }),
   }));
   const isEmpty = items.length === 0 && !search;
-  const list = (
-    <MasterListPane
-      // Gives each tab a list of its own, which starts scrolled to the top.
-      key={tab}
-      search={search}
-      onSearchChange={(text) => change({ search: text })}
-      searchPlaceholder={TABS[tab].placeholder}
-      leftSort={sortButton('name', 'Name')}
-      rightSort={isItemTab(tab) ? sortButton('sale', 'Price') : undefined}
-      variant={isItemTab(tab) ? 'amount' : 'pill'}
-      emptyText="Nothing found"
-      first={onAdd && { label: addLabel, onAdd }}
-      reveal={reveal}
-      items={items}
-      {...(isPhone && { noSelectedState: true, rowInset: 8, listBottomSpace: FAB_CLEARANCE })}
-    />
-  );
 
   return (
     <>
-      {isPhone ? (
-        <PhonePage {...add} addTourAnchor="page-add">
-          {tabs}
-          {list}
-          {detailOpen && detail}
-          <PhoneListMenu list={activeTable} more={settingsEntry} />
-        </PhonePage>
-      ) : (
-        <Page>
+      <MasterDetail
+        listKey={tab}
+        pane={{
+          search,
+          onSearchChange: (text) => change({ search: text }),
+          searchPlaceholder: TABS[tab].placeholder,
+          leftSort: sortButton('name', 'Name'),
+          rightSort: isItemTab(tab) ? sortButton('sale', 'Price') : undefined,
+          variant: isItemTab(tab) ? 'amount' : 'pill',
+          emptyText: 'Nothing found',
+          first: onAdd && { label: addLabel, onAdd },
+          reveal,
+          items,
+        }}
+        header={
           <PageActionHeader
             {...add}
             left={tabs}
@@ -115,13 +94,14 @@ export function ItemsPage() {
               </>
             }
           />
-          <ListDetailLayout
-            attachedTop
-            list={list}
-            detail={detail ?? (!isEmpty && <EmptyState text="Select an entry to see details" icon={<BoxRegular />} />)}
-          />
-        </Page>
-      )}
+        }
+        phoneHeader={tabs}
+        add={add}
+        detail={detail}
+        detailOpen={detailOpen}
+        hint={!isEmpty && <EmptyState text="Select an entry to see details" icon={<BoxRegular />} />}
+      />
+      <PhoneListMenu list={activeTable} more={settingsEntry} />
       {dialog}
       {documentDialogs}
       {settingsOpen && <ItemSettingsPane onClose={() => setSettingsOpen(false)} />}

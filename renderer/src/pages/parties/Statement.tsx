@@ -7,7 +7,7 @@ import { Page, useListRows, type GridContent, type GridRow, type ListRows, type 
 import type { PartyRow } from '#shared/records/parties';
 import { TXN_COLUMNS, openingRow, printedRows, statementTable, type StatementEntry } from './statementRows';
 
-export interface StatementState {
+interface StatementState {
   rows: ListRows<StatementEntry>;
   /** The rows as they are printed, exported and charted, after the opening balance. */
   list: GridContent;
