@@ -66,7 +66,6 @@ export { RowMenu } from './grid/RowMenu';
 export type { ListColumn, ListRows, ListTable } from './grid/recordRows';
 export { TxnListToolbar, type GridContent } from './lists/TxnListToolbar';
 export { DataVisualizerDialog, GridVisualizeButton } from './visualiser/GridVisualizeButton';
-export { BulkDeleteBar } from './lists/BulkDeleteBar';
 export { DeletableGrid, useTicks, type Ticks } from './lists/DeletableGrid';
 
 // Pages

@@ -3,12 +3,14 @@ import { TavoDataGrid } from '../grid/DataGrid';
 import type { RowId } from '../grid/gridModel';
 import { BulkDeleteBar } from './BulkDeleteBar';
 
+type BarProps = ComponentProps<typeof BulkDeleteBar>;
+
 interface DeletableGridProps
   extends
     Omit<ComponentProps<typeof TavoDataGrid>, 'selectable' | 'selectedIds' | 'onSelectedIdsChange'>,
-    Pick<ComponentProps<typeof BulkDeleteBar<RowId>>, 'entityLabel'> {
+    Pick<BarProps, 'entityLabel'> {
   /** Deletes one record, as the `onConfirm` of a `BulkDeleteBar`. Without it no row can be ticked. */
-  remove: ComponentProps<typeof BulkDeleteBar<RowId>>['onConfirm'] | undefined;
+  remove: BarProps['onConfirm'] | undefined;
   /** The state of the ticked rows, where they are kept for longer than the grid shows. */
   ticks?: Ticks;
 }
