@@ -16,7 +16,7 @@ import { timeStr, todayStr } from '#shared/rules/dates';
 import { printHtml } from './printingService';
 import { urduFontDataUrl } from './urduFont';
 
-export interface GridPrintOptions {
+interface GridPrintOptions {
   orientation: Orientation;
   /** A key of `PAGE_SIZES`. */
   pageSize: string;
