@@ -15,11 +15,10 @@ export { PlainDialog } from './dialogs/PlainDialog';
 export { AskBeforeDiscarding, useDiscardQuestion, useFormClosing } from './dialogs/discarding';
 export { DialogFrame } from './dialogs/DialogFrame';
 export { useDangerStyle, useDialogAction } from './dialogs/ActionFrame';
-export { reasonOf, useAction } from './dialogs/runAction';
+export { notifyFailure, notifyWhenFailed, reasonOf, useAction } from './dialogs/runAction';
 export { ReturnFocus, isDialogOpen, useOpener } from './dialogs/dialogFocus';
 export { passesFocusOn } from './dialogs/removedRow';
 export { useEnterToAdvance } from './dialogs/enterToAdvance';
-export { useLazyMount } from './dialogs/useLazyMount';
 export { useTarget, type DialogState } from './dialogs/useTarget';
 export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
 
@@ -27,6 +26,7 @@ export { useFreshForm, type SaveRecord } from './dialogs/useFreshForm';
 export { PickBox, type PickOption } from './fields/PickBox';
 export { ChoiceBox, type Choice } from './fields/ChoiceBox';
 export { Dropdown } from './fields/Dropdown';
+export { OptionDropdown } from './fields/OptionDropdown';
 export { AddOption } from './fields/AddOption';
 export { RevealButton } from './fields/RevealButton';
 export { SpinButton } from './fields/SpinButton';
@@ -42,7 +42,6 @@ export { DOUBTFUL, focusFault, showFaults } from './fields/faults';
 export { CheckRow, InfoTip, SettingRow, ToggleSwitchRow, SETTING_ROW } from './controls/rows';
 export { NumberStepper } from './controls/NumberStepper';
 export { SegmentedControl, type SegmentOption } from './controls/SegmentedControl';
-export { OptionDropdown } from './controls/OptionDropdown';
 export { ShownChoice } from './fields/ShownChoice';
 export { TabList } from './controls/TabList';
 export { PersonAvatar } from './controls/PersonAvatar';
@@ -63,10 +62,11 @@ export {
 } from './grid/gridModel';
 export { labelText } from './grid/labelText';
 export { useListRows } from './grid/useListRows';
+export { RowMenu } from './grid/RowMenu';
 export type { ListColumn, ListRows, ListTable } from './grid/recordRows';
 export { TxnListToolbar, type GridContent } from './lists/TxnListToolbar';
 export { DataVisualizerDialog, GridVisualizeButton } from './visualiser/GridVisualizeButton';
-export { BulkDeleteBar } from './lists/BulkDeleteBar';
+export { DeletableGrid, useTicks, type Ticks } from './lists/DeletableGrid';
 
 // Pages
 export { Page } from './page/Page';

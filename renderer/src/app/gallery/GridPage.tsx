@@ -1,15 +1,14 @@
 import { useMemo, useState } from 'react';
 import { tokens } from '@fluentui/react-components';
 import {
-  BulkDeleteBar,
   ConfirmDialog,
   Page,
-  TavoDataGrid,
   TxnListToolbar,
   notify,
   useListRows,
   type ListTable,
   type RowId,
+  DeletableGrid,
 } from '#kit';
 import { MADE_UP_SALES, SALE_COLUMNS, SALE_TABLE, later, type Sale } from './madeUpSales';
 
@@ -17,7 +16,6 @@ import { MADE_UP_SALES, SALE_COLUMNS, SALE_TABLE, later, type Sale } from './mad
 export function GridPage() {
   const [sales, setSales] = useState(MADE_UP_SALES);
   const [search, setSearch] = useState('');
-  const [selected, setSelected] = useState<ReadonlySet<RowId>>(new Set());
   const [deleting, setDeleting] = useState<Sale>();
   const remove = (id: RowId): void => setSales((all) => all.filter((sale) => sale.id !== id));
 
@@ -43,24 +41,16 @@ export function GridPage() {
         onPrint={() => notify('Printed')}
         onExport={() => notify('Exported')}
       />
-      <BulkDeleteBar
-        selectedIds={[...selected]}
+      <DeletableGrid
+        name="Sales"
+        columns={SALE_COLUMNS}
         rows={rows}
         entityLabel="sale"
-        onConfirm={async (id) => {
+        remove={async (id) => {
           await later();
           if (id === 2) throw new Error('INV-2 is used by a sale return. Delete that one first.');
           remove(id);
         }}
-        onClear={() => setSelected(new Set())}
-      />
-      <TavoDataGrid
-        name="Sales"
-        columns={SALE_COLUMNS}
-        rows={rows}
-        selectable
-        selectedIds={selected}
-        onSelectedIdsChange={setSelected}
         onRowClick={(row) => notify(`Row ${row.id}`)}
       />
       <ConfirmDialog

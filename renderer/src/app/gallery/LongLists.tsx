@@ -4,20 +4,18 @@ import { setNavIntent, useNavIntent } from '#data/navigation/intent';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import {
   ActionDialog,
-  BulkDeleteBar,
   DetailHeader,
   ListDetailLayout,
   MasterListPane,
   Page,
   PageActionHeader,
   SummaryCard,
-  TavoDataGrid,
   notify,
   useListRows,
   useListSort,
   type GridSort,
   type ListTable,
-  type RowId,
+  DeletableGrid,
 } from '#kit';
 import { rupees as formatRupees } from '#shared/rules/amounts';
 import {
@@ -71,7 +69,6 @@ export function LongSaleList() {
   const names = usePartyNames();
   const table = useMemo(() => saleTable(names), [names]);
   const [search, setSearch] = useState('');
-  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
   const rows = useListRows(SALES, table, { search, sort: NEWEST_FIRST });
   const { total, balance } = useMemo(() => totalsOf(rows.records), [rows.records]);
   useNavIntent(
@@ -97,20 +94,12 @@ export function LongSaleList() {
         onSearchChange={setSearch}
         list={{ title: 'Sale Invoices', columns: table.columns, rows: rows.all }}
       />
-      <BulkDeleteBar
-        selectedIds={[...ticked]}
-        rows={rows}
-        entityLabel="sale"
-        onConfirm={(id) => notify(`${rows.recordOf(id)?.ref} would be deleted`)}
-        onClear={() => setTicked(new Set())}
-      />
-      <TavoDataGrid
+      <DeletableGrid
         name="Sales"
         columns={table.columns}
         rows={rows}
-        selectable
-        selectedIds={ticked}
-        onSelectedIdsChange={setTicked}
+        entityLabel="sale"
+        remove={(id) => notify(`${rows.recordOf(id)?.ref} would be deleted`)}
       />
     </Page>
   );

@@ -1,4 +1,4 @@
-import { notify, reasonOf } from '#kit';
+import { notifyFailure } from '#kit';
 
 /** The longest time between the two clicks of a double click. */
 const DOUBLE_CLICK_MS = 500;
@@ -14,8 +14,6 @@ export function openPosWindow(): boolean {
   const isRepeated = performance.now() - askedAt < DOUBLE_CLICK_MS;
   askedAt = performance.now();
   if (isRepeated) return true;
-  host
-    .openPosWindow()
-    .catch((error: unknown) => notify({ title: 'The checkout did not open', body: reasonOf(error), intent: 'error' }));
+  host.openPosWindow().catch((error: unknown) => notifyFailure(error, { title: 'The checkout did not open' }));
   return true;
 }

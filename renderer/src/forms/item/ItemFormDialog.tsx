@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { Tab, makeStyles, tokens } from '@fluentui/react-components';
 import { createItemAction, getItemById, getItemsByCode, getItemsByText, newestOf, updateItemAction } from '#data/books';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
@@ -69,12 +69,9 @@ const useStyles = makeStyles({
 
 /** Adds or changes a product or service. It stores the item itself, and stays open with all that was typed if that fails. */
 export function ItemFormDialog(props: ItemFormDialogProps) {
-  const { open, editing, defaultKind, presetName, presetBarcode } = props;
-  // Asked for another item while it is open, the form starts afresh. While it fades out it stays as it was.
-  const asked = [editing?.id, defaultKind, presetName, presetBarcode].join('|');
-  const [subject, setSubject] = useState(asked);
-  if (open && asked !== subject) setSubject(asked);
-  return <ItemForm key={subject} {...props} />;
+  const { editing, defaultKind, presetName, presetBarcode } = props;
+  // Asked for another item while it is open, the form starts afresh.
+  return <ItemForm key={[editing?.id, defaultKind, presetName, presetBarcode].join('|')} {...props} />;
 }
 
 function ItemForm(props: ItemFormDialogProps) {

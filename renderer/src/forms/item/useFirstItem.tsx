@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useItemSettings } from '#data/settings/itemSettings';
-import { onFirstUse, useLazyMount, useTarget, type FirstRecord } from '#kit';
+import { onFirstUse, useTarget, type FirstRecord } from '#kit';
 
 const ItemFormDialog = onFirstUse(async () => (await import('./ItemFormDialog')).ItemFormDialog);
 
@@ -13,9 +13,8 @@ export function useFirstItem(): { first: FirstRecord | undefined; form: ReactEle
   const settings = useItemSettings();
   const mayAdd = usePermissions().can('items', 'add');
   const { show, dialog } = useTarget();
-  const isMounted = useLazyMount(dialog.open);
   return {
     first: mayAdd ? { label: 'Add Item', onAdd: () => show() } : undefined,
-    form: isMounted ? <ItemFormDialog {...dialog} settings={settings} /> : undefined,
+    form: dialog.open ? <ItemFormDialog {...dialog} settings={settings} /> : undefined,
   };
 }

@@ -1,6 +1,6 @@
 import { useState, type ComponentProps } from 'react';
 import { TxnListToolbar, type GridContent } from '#kit';
-import { PrintOptionsDialog, printGridReport } from '#services/printing';
+import { PrintOptionsDialog } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
 
 interface ListToolbarProps extends Omit<ComponentProps<typeof TxnListToolbar>, 'visualize' | 'onPrint' | 'onExport'> {
@@ -23,13 +23,7 @@ export function ListToolbar({ list, printTitle = list.title, ...toolbar }: ListT
         onPrint={() => setPrinting(true)}
         onExport={() => void exportGrid(list)}
       />
-      <PrintOptionsDialog
-        {...list}
-        title={heading}
-        open={printing}
-        onOpenChange={setPrinting}
-        onSubmit={(options) => printGridReport(heading, list.columns, list.rows, options, list.figures)}
-      />
+      <PrintOptionsDialog {...list} title={heading} open={printing} onOpenChange={setPrinting} />
     </>
   );
 }

@@ -1,9 +1,9 @@
-import { useFreshForm, type SaveRecord } from '#kit';
-import { numberIn } from '#shared/rules/typedFigures';
+import { ActionDialog, type ActionDialogField, type SaveRecord } from '#kit';
 import { tidyName } from '#shared/rules/sameName';
 import type { TaxRate } from '#shared/settings/settings';
 import { takenName } from '../takenNames';
-import { QuickForm, type QuickField } from './QuickForm';
+
+// Small forms for something that is missing in the middle of a bill.
 
 interface SmallFormProps<Record> {
   open: boolean;
@@ -11,103 +11,87 @@ interface SmallFormProps<Record> {
   onSave: SaveRecord<Record>;
 }
 
-const needs = (message: string) => (text: string) => (text.trim() ? undefined : message);
+const SMALL = { primaryLabel: 'Save', noSuccess: true, maxWidth: 380 } as const;
 
-const CATEGORY = {
-  name: {
+const CATEGORY: ActionDialogField[] = [
+  {
+    key: 'name',
     label: 'Category Name',
     required: true,
+    missing: 'Category name is required',
+    span: 2,
     placeholder: 'e.g. Beverages',
     hint: 'e.g. Beverages',
-    problem: (text) => needs('Category name is required')(text) ?? takenName('category', text),
+    problem: (text) => takenName('category', text),
   },
-} satisfies Record<string, QuickField>;
+];
 
 export function AddCategoryDialog({ onSave, ...frame }: SmallFormProps<string>) {
-  return <QuickForm {...frame} title="Add Category" fields={CATEGORY} onSave={({ name }) => onSave(tidyName(name))} />;
+  const save = ({ name = '' }) => onSave(tidyName(name));
+  return <ActionDialog {...frame} {...SMALL} title="Add Category" fields={CATEGORY} onSubmit={save} />;
 }
 
-const BRAND = {
-  name: {
+const BRAND: ActionDialogField[] = [
+  {
+    key: 'name',
     label: 'Brand Name',
     required: true,
+    span: 2,
     placeholder: 'e.g. Nestlé',
-    problem: (text) => needs('Brand Name is required')(text) ?? takenName('brand', text),
+    problem: (text) => takenName('brand', text),
   },
-} satisfies Record<string, QuickField>;
+];
 
 export function AddBrandDialog({ onSave, ...frame }: SmallFormProps<string>) {
-  return <QuickForm {...frame} title="Add Brand" fields={BRAND} onSave={({ name }) => onSave(tidyName(name))} />;
+  const save = ({ name = '' }) => onSave(tidyName(name));
+  return <ActionDialog {...frame} {...SMALL} title="Add Brand" fields={BRAND} onSubmit={save} />;
 }
 
-const TAX = {
-  name: {
+const TAX: ActionDialogField[] = [
+  {
+    key: 'name',
     label: 'Tax Name',
     required: true,
+    missing: 'Tax name is required',
+    span: 2,
     placeholder: 'e.g. GST @ 8%',
     hint: 'e.g. GST @ 8%',
-    problem: needs('Tax name is required'),
   },
-  rate: {
+  {
+    key: 'rate',
     label: 'Rate %',
+    type: 'number',
     required: true,
-    keeps: 'number',
-    placeholder: '0',
-    problem: (text) =>
-      needs('Rate is required')(text) ?? ((numberIn(text) ?? -1) >= 0 ? undefined : 'Enter a valid rate'),
+    missing: 'Rate is required',
+    invalid: 'Enter a valid rate',
+    span: 2,
   },
-} satisfies Record<string, QuickField>;
+];
 
 export function AddTaxDialog({ onSave, ...frame }: SmallFormProps<TaxRate>) {
-  return (
-    <QuickForm
-      {...frame}
-      title="Add Tax Rate"
-      fields={TAX}
-      onSave={({ name, rate }) =>
-        onSave({ id: `tax${Date.now()}`, name: name.trim(), rate: Number(rate), type: 'GST' })
-      }
-    />
-  );
+  const save = ({ name = '', rate }: { name?: string; rate?: string }) =>
+    onSave({ id: `tax${Date.now()}`, name: name.trim(), rate: Number(rate), type: 'GST' });
+  return <ActionDialog {...frame} {...SMALL} title="Add Tax Rate" fields={TAX} onSubmit={save} />;
 }
 
-const UNIT = {
-  full: { label: 'Unit Name', placeholder: 'e.g. Kilogram', hint: 'e.g. Kilogram' },
-  short: {
+const UNIT: ActionDialogField[] = [
+  { key: 'full', label: 'Unit Name', span: 2, placeholder: 'e.g. Kilogram', hint: 'e.g. Kilogram' },
+  {
+    key: 'short',
     label: 'Short Code',
     required: true,
+    missing: 'Short code is required',
+    span: 2,
     placeholder: 'e.g. Kg',
     hint: 'e.g. Kg',
-    problem: (text) => needs('Short code is required')(text) ?? takenName('unit', text),
+    problem: (text) => takenName('unit', text),
   },
-} satisfies Record<string, QuickField>;
+];
 
 export function AddUnitDialog({ onSave, ...frame }: SmallFormProps<{ full: string; short: string }>) {
-  return (
-    <QuickForm
-      {...frame}
-      title="Add Unit"
-      fields={UNIT}
-      onSave={({ full, short }) => onSave({ full: tidyName(full || short), short: tidyName(short) })}
-    />
-  );
+  const save = ({ full = '', short = '' }) => onSave({ full: tidyName(full || short), short: tidyName(short) });
+  return <ActionDialog {...frame} {...SMALL} title="Add Unit" fields={UNIT} onSubmit={save} />;
 }
-
-const accountNameProblem = (text: string, ownId?: number): string | undefined =>
-  needs('Account display name is required')(text) ??
-  (/^\d+$/.test(text.trim()) ? 'Account display name cannot be only numbers' : takenName('account', text, ownId));
-
-const BANK_ACCOUNT = {
-  name: {
-    label: 'Account Display Name',
-    required: true,
-    wide: true,
-    placeholder: 'Enter Account Display Name',
-    problem: (text) => accountNameProblem(text),
-  },
-  opening: { label: 'Opening Balance', keeps: 'amount', placeholder: '0' },
-  accountNo: { label: 'Account Number', wide: true, placeholder: 'Enter Account Number' },
-} satisfies Record<string, QuickField>;
 
 export interface BankAccountForm {
   /** Absent for a new account. */
@@ -119,38 +103,59 @@ export interface BankAccountForm {
 
 interface BankAccountFormProps extends SmallFormProps<BankAccountForm> {
   /** The account to change. What the form doesn't ask for comes back as it was. */
-  editing?: (Partial<BankAccountForm> & { id: number }) | null;
+  editing?: Partial<BankAccountForm> & { id: number };
 }
 
 export function BankAccountFormDialog({ editing, onSave, ...frame }: BankAccountFormProps) {
-  // The form stays with the account that it opened on, whatever is selected behind it by then.
-  const [{ account }] = useFreshForm(frame.open, () => ({ account: editing }));
   return (
-    <QuickForm
+    <ActionDialog
       {...frame}
-      title={account ? 'Edit Bank Account' : 'Add Bank Account'}
-      saveLabel="Save Details"
-      columns={2}
-      fields={account ? fieldsToEdit(account) : BANK_ACCOUNT}
-      onSave={({ name, opening, accountNo }) =>
+      {...SMALL}
+      title={editing ? 'Edit Bank Account' : 'Add Bank Account'}
+      primaryLabel="Save Details"
+      maxWidth={540}
+      fields={bankAccountFields(editing)}
+      onSubmit={({ name = '', opening, accountNo = '' }) =>
         onSave({
-          ...account,
+          ...editing,
           name: tidyName(name),
           accountNo: accountNo.trim(),
-          opening: account ? (account.opening ?? 0) : Number(opening),
+          opening: editing ? (editing.opening ?? 0) : Number(opening),
         })
       }
     />
   );
 }
 
-const fieldsToEdit = ({
-  id,
-  name,
-  opening,
-  accountNo,
-}: Partial<BankAccountForm> & { id: number }): Record<keyof typeof BANK_ACCOUNT, QuickField> => ({
-  name: { ...BANK_ACCOUNT.name, start: name, problem: (text) => accountNameProblem(text, id) },
-  opening: { ...BANK_ACCOUNT.opening, start: opening?.toString(), disabled: true, problem: undefined },
-  accountNo: { ...BANK_ACCOUNT.accountNo, start: accountNo },
-});
+const bankAccountFields = (editing: BankAccountFormProps['editing']): ActionDialogField[] => [
+  {
+    key: 'name',
+    label: 'Account Display Name',
+    required: true,
+    missing: 'Account display name is required',
+    span: 2,
+    placeholder: 'Enter Account Display Name',
+    value: editing?.name,
+    problem: (text) =>
+      /^\d+$/.test(text.trim())
+        ? 'Account display name cannot be only numbers'
+        : takenName('account', text, editing?.id),
+  },
+  {
+    key: 'opening',
+    label: 'Opening Balance',
+    type: 'number',
+    prefix: 'Rs',
+    value: editing?.opening?.toString(),
+    disabled: editing !== undefined,
+    // A stored balance may be below zero.
+    noNegative: !editing,
+  },
+  {
+    key: 'accountNo',
+    label: 'Account Number',
+    span: 2,
+    placeholder: 'Enter Account Number',
+    value: editing?.accountNo,
+  },
+];

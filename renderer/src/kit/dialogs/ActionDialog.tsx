@@ -1,22 +1,13 @@
-import { useMemo, useState } from 'react';
-import {
-  Field,
-  Input,
-  Option,
-  Textarea,
-  ToggleButton,
-  makeStyles,
-  mergeClasses,
-  tokens,
-} from '@fluentui/react-components';
-import { Dropdown } from '../fields/Dropdown';
-import { ShownChoice } from '../fields/ShownChoice';
+import { useMemo } from 'react';
+import { Field, Input, Textarea, ToggleButton, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ChoiceBox } from '../fields/ChoiceBox';
 import { DateBox } from '../fields/DateBox';
 import { DecimalBox } from '../fields/DecimalBox';
+import { OptionDropdown } from '../fields/OptionDropdown';
 import { checkFields, optOf, readValues, startValues, type ActionDialogField, type FieldValues } from './actionFields';
 import { FormDialog, type FormDialogProps } from './FormDialog';
 import type { ActionOutcome } from './runAction';
+import { useFreshForm } from './useFreshForm';
 import { afterSign } from '../theme/figures';
 import { windowUpTo } from '../window/layout';
 
@@ -74,33 +65,21 @@ export function ActionDialog({
   ...frame
 }: ActionDialogProps) {
   const styles = useStyles();
-  const [wasOpen, setWasOpen] = useState(false);
-  const [shown, setShown] = useState(fields);
-  const [values, setValues] = useState<FieldValues>({});
-  const [errors, setErrors] = useState<Record<string, string>>({});
-  // While it fades out, the dialog stays as it was.
-  if (open && fields !== shown) setShown(fields);
-  if (open !== wasOpen) {
-    setWasOpen(open);
-    if (open) {
-      setValues(startValues(fields));
-      setErrors({});
-    }
-  }
+  const [values, setValues] = useFreshForm(open, () => startValues(fields));
+  const [{ errors }, tell] = useFreshForm(open, () => ({ errors: {} as Record<string, string> }));
 
   const change = (key: string, value: string): void => {
-    setValues((current) => ({ ...current, [key]: value }));
+    setValues({ [key]: value });
     // Correcting one value may also make another one valid.
-    const stillWrong = checkFields(shown, { ...values, [key]: value });
-    setErrors((told) =>
-      Object.fromEntries(Object.entries(told).filter(([other]) => other !== key && stillWrong[other])),
-    );
+    const stillWrong = checkFields(fields, { ...values, [key]: value });
+    const others = Object.entries(errors).filter(([other]) => other !== key && stillWrong[other]);
+    tell({ errors: Object.fromEntries(others) });
   };
 
   const submit = async (): Promise<ActionOutcome> => {
-    const found = checkFields(shown, values);
-    setErrors(found);
-    return Object.keys(found).length > 0 ? false : onSubmit?.(readValues(shown, values));
+    const found = checkFields(fields, values);
+    tell({ errors: found });
+    return Object.keys(found).length > 0 ? false : onSubmit?.(readValues(fields, values));
   };
 
   return (
@@ -111,9 +90,9 @@ export function ActionDialog({
       success={noSuccess ? undefined : { title: successTitle, message: successMessage }}
       onSubmit={submit}
     >
-      {shown.length > 0 && (
+      {fields.length > 0 && (
         <div className={styles.grid}>
-          {shown.map((field) => (
+          {fields.map((field) => (
             <FormField
               key={field.key}
               field={field}
@@ -166,7 +145,7 @@ function FormField({ error, hint, ...props }: FormFieldProps) {
 }
 
 function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
-  const { type, placeholder, noNegative, maxLength, rows = 3, prefix } = field;
+  const { type, placeholder, disabled, noNegative, maxLength, rows = 3, prefix } = field;
   const styles = useStyles();
   switch (type) {
     case 'textarea':
@@ -198,7 +177,7 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
       return (
         <DecimalBox
           {...fieldProps}
-          {...{ value, maxLength, placeholder }}
+          {...{ value, maxLength, placeholder, disabled }}
           {...afterSign(prefix)}
           isSigned={!noNegative}
           onType={onChange}
@@ -207,8 +186,9 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
     default:
       return (
         <Input
+          autoComplete="off"
           {...fieldProps}
-          {...{ value, maxLength, placeholder }}
+          {...{ value, maxLength, placeholder, disabled }}
           {...afterSign(prefix)}
           className={styles.control}
           onChange={(_, data) => onChange(data.value)}
@@ -226,22 +206,14 @@ function Select({ field: { options, placeholder }, value, onChange }: ControlPro
   if (choices.length > MANY_OPTIONS) {
     return <ChoiceBox choices={choices} placeholder={placeholder} value={value} onChange={onChange} />;
   }
-  const shown = choices.find((choice) => choice.value === value)?.label ?? value;
   return (
-    <Dropdown
+    <OptionDropdown
       className={styles.control}
+      options={choices}
       placeholder={placeholder}
-      button={<ShownChoice>{shown || placeholder}</ShownChoice>}
-      value={shown}
-      selectedOptions={[value]}
-      onOptionSelect={(_, { optionValue }) => onChange(optionValue ?? '')}
-    >
-      {choices.map((choice) => (
-        <Option key={choice.value} value={choice.value}>
-          {choice.label}
-        </Option>
-      ))}
-    </Dropdown>
+      value={value}
+      onChange={onChange}
+    />
   );
 }
 

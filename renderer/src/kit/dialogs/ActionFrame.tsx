@@ -1,10 +1,9 @@
-import { createContext, useContext, useEffect, useRef, useState, type ReactNode } from 'react';
+import { createContext, useContext, useEffect, useRef, type ReactNode } from 'react';
 import { Button, MessageBar, MessageBarBody, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { DialogFrame } from './DialogFrame';
 import { useAction, type Action } from './runAction';
 
 interface ActionFrameProps {
-  open: boolean;
   onOpenChange: (open: boolean) => void;
   maxWidth: number;
   children: (action: Action) => ReactNode;
@@ -27,47 +26,7 @@ const useStyles = makeStyles({
   },
 });
 
-/**
- * A modal dialog around one action. It can't be closed while the action runs, and starts afresh each time it opens.
- */
-export function ActionFrame({ open, onOpenChange, maxWidth, children }: ActionFrameProps) {
-  const styles = useStyles();
-  const busy = useRef(false);
-  const opening = useOpenings(open);
-  return (
-    <DialogFrame
-      open={open}
-      onClose={() => !busy.current && onOpenChange(false)}
-      className={styles.surface}
-      style={{ maxWidth: `min(${maxWidth}px, calc(100cqi - 32px))` }}
-    >
-      <Running key={opening} open={open} busy={busy}>
-        {children}
-      </Running>
-    </DialogFrame>
-  );
-}
-
-interface RunningProps extends Pick<ActionFrameProps, 'open' | 'children'> {
-  busy: { current: boolean };
-}
-
 const runNothing: Action['run'] = async () => false;
-
-function Running({ open, busy, children }: RunningProps) {
-  const action = useAction();
-  useEffect(() => {
-    busy.current = action.busy;
-    return () => {
-      busy.current = false;
-    };
-  }, [busy, action.busy]);
-  // A dialog that is done still takes clicks while it fades out. The second half of a double click must not run the
-  // action again.
-  const offered = open && !action.busy ? action : { ...action, run: runNothing };
-  return <DialogAction value={offered}>{children(offered)}</DialogAction>;
-}
-
 const DialogAction = createContext<Action>({ busy: false, failure: undefined, run: runNothing });
 
 /**
@@ -76,11 +35,25 @@ const DialogAction = createContext<Action>({ busy: false, failure: undefined, ru
  */
 export const useDialogAction = (): Action => useContext(DialogAction);
 
-/** Counts how often `open` turned on: a dialog that opens again while it still fades out is a new one. */
-function useOpenings(open: boolean): number {
-  const [{ count, wasOpen }, set] = useState({ count: 0, wasOpen: false });
-  if (open !== wasOpen) set({ count: open ? count + 1 : count, wasOpen: open });
-  return count;
+/** A modal dialog around one action. It can't be closed while the action runs, and starts afresh each time it opens. */
+export const ActionFrame = ({ open, ...frame }: ActionFrameProps & { open: boolean }) =>
+  open && <OpenFrame {...frame} />;
+
+function OpenFrame({ onOpenChange, maxWidth, children }: ActionFrameProps) {
+  const styles = useStyles();
+  const action = useAction();
+  // A key that is pressed between the end of the action and the next drawing must not run it again.
+  const offered = action.busy ? { ...action, run: runNothing } : action;
+  return (
+    <DialogFrame
+      open
+      onClose={() => !action.busy && onOpenChange(false)}
+      className={styles.surface}
+      style={{ maxWidth: `min(${maxWidth}px, calc(100cqi - 32px))` }}
+    >
+      <DialogAction value={offered}>{children(offered)}</DialogAction>
+    </DialogFrame>
+  );
 }
 
 export interface ActionButtonsProps {

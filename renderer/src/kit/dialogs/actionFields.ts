@@ -15,6 +15,10 @@ export interface ActionDialogField {
   /** Of a `date`: the day that a typed month stands for, where one may be typed. */
   dayOfMonth?: DayOfMonth;
   required?: boolean;
+  /** The sentences for an empty box and for one without a number of 0 or more, where they aren't the usual ones. */
+  missing?: string;
+  invalid?: string;
+  disabled?: boolean;
   placeholder?: string;
   /** A line of help under the field, which may tell of what is typed. Its error replaces it while there is one. */
   hint?: string | ((values: FieldValues) => string);
@@ -49,16 +53,16 @@ export const startValues = (fields: readonly ActionDialogField[]): FieldValues =
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 
 function errorOf(
-  { label, type, required, maxLength, dayOfMonth }: ActionDialogField,
+  { label, type, required, missing, invalid, maxLength, dayOfMonth }: ActionDialogField,
   value: string,
 ): string | undefined {
   const text = value.trim();
-  if (!text) return required ? `${label} is required` : undefined;
+  if (!text) return required ? (missing ?? `${label} is required`) : undefined;
   if (maxLength !== undefined && text.length > maxLength)
     return `${label} cannot be longer than ${maxLength} characters`;
   if (type === 'number') {
-    if (!DECIMAL.test(text) || !Number.isFinite(Number(text))) return `${label} must be a valid number`;
-    if (Number(text) < 0) return `${label} cannot be negative`;
+    if (!DECIMAL.test(text) || !Number.isFinite(Number(text))) return invalid ?? `${label} must be a valid number`;
+    if (Number(text) < 0) return invalid ?? `${label} cannot be negative`;
   }
   return type === 'date' ? dateProblem(label, text, dayOfMonth) : undefined;
 }
@@ -69,7 +73,7 @@ export function checkFields(fields: readonly ActionDialogField[], values: FieldV
   for (const field of fields) {
     const text = values[field.key] ?? '';
     const error = errorOf(field, text) ?? field.problem?.(text, values);
-    if (error) errors[field.key] = error;
+    if (error && !field.disabled) errors[field.key] = error;
   }
   return errors;
 }

@@ -13,6 +13,26 @@ export function reasonOf(thrown: unknown, otherwise = "That didn't work. Try aga
   return (typeof text === 'string' && text.trim()) || otherwise;
 }
 
+/**
+ * Tells by a toast why something failed: `otherwise` stands in for a reason that it lacks. With a `title`, the reason
+ * stands beneath that.
+ */
+export function notifyFailure(thrown: unknown, otherwise?: string | { title: string }): void {
+  const isTitled = typeof otherwise === 'object';
+  const message = isTitled ? { ...otherwise, body: reasonOf(thrown) } : { title: reasonOf(thrown, otherwise) };
+  notify({ ...message, intent: 'error' });
+}
+
+/** Waits for some work and answers whether it was done. If not, a toast says why, as `notifyFailure` has it. */
+export const notifyWhenFailed = (work: Promise<unknown>, otherwise?: string | { title: string }): Promise<boolean> =>
+  work.then(
+    () => true,
+    (thrown: unknown) => {
+      notifyFailure(thrown, otherwise);
+      return false;
+    },
+  );
+
 /** Runs an action to its end. Never fails; the reason is missing when the action gave none. */
 export async function attempt(action: () => unknown): Promise<{ done: boolean; reason?: string }> {
   let told: ToastMessage | undefined;

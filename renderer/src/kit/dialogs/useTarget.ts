@@ -6,7 +6,7 @@ export interface DialogState {
 }
 
 /**
- * A dialog and the record that it is about, which stays in it while it fades out. `show` stays the same function.
+ * A dialog and the record that it is about. `show` stays the same function.
  *
  * It also serves a page with several dialogs of which one is open at a time: the record then has a `kind` that says
  * which.

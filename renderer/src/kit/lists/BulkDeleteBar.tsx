@@ -14,14 +14,14 @@ import { useResponsiveLayout } from '../window/layout';
 import { ONE_LINE } from '../theme/oneLine';
 import { inLongRun } from './longRun';
 
-interface BulkDeleteBarProps<Id extends RowId> {
-  selectedIds: readonly Id[];
+interface BulkDeleteBarProps {
+  selectedIds: readonly RowId[];
   /** The rows that the list shows now. Ticks that a search hides, or that were set in another list, delete nothing. */
   rows: GridRows;
   /** One record in the singular: "item". */
-  entityLabel?: string;
+  entityLabel: string;
   /** Deletes one record. Throw, or answer `false`, when it stays. */
-  onConfirm: (id: Id) => ActionOutcome | Promise<ActionOutcome>;
+  onConfirm: (id: RowId) => ActionOutcome | Promise<ActionOutcome>;
   onClear: () => void;
 }
 
@@ -72,19 +72,13 @@ const useStyles = makeStyles({
 });
 
 /** The bar directly before a grid with ticked rows: how many there are, and the way to delete them all. */
-export function BulkDeleteBar<Id extends RowId>({
-  selectedIds,
-  rows,
-  entityLabel = 'item',
-  onConfirm,
-  onClear,
-}: BulkDeleteBarProps<Id>) {
+export function BulkDeleteBar({ selectedIds, rows, entityLabel, onConfirm, onClear }: BulkDeleteBarProps) {
   const styles = useStyles();
   const danger = useDangerStyle();
   const isPhone = useResponsiveLayout().layout === 'phone';
   const [asking, setAsking] = useState(false);
   // While records are being deleted, their rows leave the list one by one. The bar still counts all of them.
-  const [running, setRunning] = useState<{ ids: readonly Id[]; through?: number }>();
+  const [running, setRunning] = useState<{ ids: readonly RowId[]; through?: number }>();
   const isStopped = useRef(false);
   const busy = running !== undefined;
   const ids = running?.ids ?? stillListed(selectedIds, rows);
@@ -156,17 +150,17 @@ export function BulkDeleteBar<Id extends RowId>({
   return isPhone ? bar : <div className={styles.place}>{bar}</div>;
 }
 
-function stillListed<Id extends RowId>(ids: readonly Id[], rows: GridRows): readonly Id[] {
+function stillListed(ids: readonly RowId[], rows: GridRows): readonly RowId[] {
   if (ids.length === 0) return ids;
   const listed = new Set(idsOf(rows));
   return ids.filter((id) => listed.has(id));
 }
 
 /** Deletes one record after the other while `goesOn`, and tells how many went, how many stayed, and why. */
-async function deleteEach<Id extends RowId>(
-  ids: readonly Id[],
+async function deleteEach(
+  ids: readonly RowId[],
   noun: string,
-  remove: (id: Id) => ActionOutcome | Promise<ActionOutcome>,
+  remove: BulkDeleteBarProps['onConfirm'],
   goesOn: (through: number) => boolean,
 ): Promise<ToastMessage> {
   let gone = 0;

@@ -1,19 +1,8 @@
 import type { ReactNode } from 'react';
-import {
-  Button,
-  Menu,
-  MenuItem,
-  MenuList,
-  MenuPopover,
-  MenuTrigger,
-  makeStyles,
-  mergeClasses,
-  tokens,
-  useModalAttributes,
-} from '@fluentui/react-components';
-import { MoreVerticalRegular } from '@fluentui/react-icons';
+import { Button, makeStyles, mergeClasses, tokens, useModalAttributes } from '@fluentui/react-components';
 import { ReturnFocus, isDialogOpen, useOpener } from '../dialogs/dialogFocus';
 import type { PageMenuItem } from '../page/pageMenu';
+import { ActionMenu } from '../controls/ActionMenu';
 import { BackChevron } from '../controls/chevrons';
 import { ImageThumbnail } from './ImageThumbnail';
 import { ONE_LINE } from '../theme/oneLine';
@@ -107,22 +96,7 @@ export function MobileDetailOverlay({
           <div className={styles.title}>{title}</div>
           {subtitle && <div className={mergeClasses(styles.line, styles.subtitle)}>{subtitle}</div>}
         </div>
-        {menu.length > 0 && (
-          <Menu positioning="below-end">
-            <MenuTrigger disableButtonEnhancement>
-              <Button appearance="subtle" icon={<MoreVerticalRegular />} aria-label={menuLabel} />
-            </MenuTrigger>
-            <MenuPopover>
-              <MenuList>
-                {menu.map(({ key, label, icon, color, onClick }) => (
-                  <MenuItem key={key} icon={icon} style={{ color }} onClick={onClick}>
-                    {label}
-                  </MenuItem>
-                ))}
-              </MenuList>
-            </MenuPopover>
-          </Menu>
-        )}
+        <ActionMenu items={menu} aria-label={menuLabel} />
       </header>
       <div className={mergeClasses(styles.body, flushBody && styles.flush)}>{children}</div>
       <ReturnFocus to={opener} />

@@ -1,22 +1,8 @@
-import type { ReactElement, ReactNode } from 'react';
-import {
-  Button,
-  Menu,
-  MenuItem,
-  MenuList,
-  MenuPopover,
-  MenuTrigger,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
-import { AddRegular, MoreVerticalRegular, SettingsRegular } from '@fluentui/react-icons';
+import type { ReactNode } from 'react';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
+import { AddRegular, SettingsRegular } from '@fluentui/react-icons';
+import { ActionMenu, type ActionMenuItem } from '../controls/ActionMenu';
 import { Tip } from '../controls/Tip';
-
-interface HeaderMenuItem {
-  label: string;
-  onClick: () => void;
-  icon?: ReactElement;
-}
 
 interface PageActionHeaderProps {
   title?: string;
@@ -27,7 +13,7 @@ interface PageActionHeaderProps {
   onAdd?: () => void;
   onGear?: () => void;
   gearTitle?: string;
-  menuItems?: readonly HeaderMenuItem[];
+  menuItems?: readonly ActionMenuItem[];
   /** Comes first among the actions. */
   extraActions?: ReactNode;
 }
@@ -81,22 +67,7 @@ export function PageActionHeader({
       {left ?? <span className={styles.title}>{title}</span>}
       <div className={styles.actions}>
         {extraActions}
-        {menuItems.length > 0 && (
-          <Menu positioning="below-end">
-            <MenuTrigger disableButtonEnhancement>
-              <Button appearance="subtle" icon={<MoreVerticalRegular />} aria-label="More" data-tour="page-menu" />
-            </MenuTrigger>
-            <MenuPopover>
-              <MenuList>
-                {menuItems.map(({ label, icon, onClick }) => (
-                  <MenuItem key={label} icon={icon} onClick={onClick}>
-                    {label}
-                  </MenuItem>
-                ))}
-              </MenuList>
-            </MenuPopover>
-          </Menu>
-        )}
+        <ActionMenu items={menuItems} aria-label="More" data-tour="page-menu" />
         {onGear && (
           <Tip content={gearTitle} relationship="label">
             <Button appearance="subtle" icon={<SettingsRegular />} data-tour="page-gear" onClick={onGear} />

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
-import { Button, Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Button, Field, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { EmptyState } from '../controls/EmptyState';
-import { Dropdown } from '../fields/Dropdown';
+import { OptionDropdown } from '../fields/OptionDropdown';
 import { DataBarVerticalRegular, DismissRegular } from '@fluentui/react-icons';
 import { counted } from '#shared/rules/counted';
 import { DialogFrame } from '../dialogs/DialogFrame';
@@ -112,24 +112,18 @@ interface ColumnChoiceProps {
   label: string;
   columns: readonly GridColumn[];
   chosen: GridColumn;
-  onChoose: (key: string | undefined) => void;
+  onChoose: (key: string) => void;
 }
 
 function ColumnChoice({ label, columns, chosen, onChoose }: ColumnChoiceProps) {
   return (
     <Field label={label}>
-      <Dropdown
+      <OptionDropdown
         className={useStyles().dropdown}
-        value={labelText(chosen)}
-        selectedOptions={[chosen.key]}
-        onOptionSelect={(_, { optionValue }) => onChoose(optionValue)}
-      >
-        {columns.map((column) => (
-          <Option key={column.key} value={column.key}>
-            {labelText(column)}
-          </Option>
-        ))}
-      </Dropdown>
+        options={columns.map((column) => ({ value: column.key, label: labelText(column) }))}
+        value={chosen.key}
+        onChange={onChoose}
+      />
     </Field>
   );
 }

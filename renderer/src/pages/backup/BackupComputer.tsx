@@ -10,11 +10,11 @@ import {
   TavoDataGrid,
   formatDateTime,
   notify,
-  reasonOf,
   useTarget,
   type GridColumn,
   type GridRow,
   type RowMenuItem,
+  notifyFailure,
 } from '#kit';
 import { Caption, Panel, Row, Title } from '#kit/page/cards';
 import { LinesCard } from '#kit/page/MainWithSide';
@@ -93,7 +93,7 @@ function BackupNow({ settings, list: [newest], change, reload }: Backups) {
       await reload();
       notify({ title: 'Backup completed', body: 'Your data was saved.' });
     } catch (error) {
-      notify({ title: 'Backup failed', body: reasonOf(error), intent: 'error' });
+      notifyFailure(error, { title: 'Backup failed' });
     }
     setRunning(false);
   };

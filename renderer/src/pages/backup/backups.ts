@@ -3,7 +3,7 @@ import type { HostApi } from '#bridge/channels';
 import { loadAnewAfterRestart } from '#device/connection';
 import { UnansweredError } from '#bridge/client';
 import { ensureInit, getSettings, setSettings } from '#data/settings/settingsStore';
-import { notify, reasonOf } from '#kit';
+import { notify, notifyFailure, reasonOf } from '#kit';
 import { pickFileWeb } from '#services/files';
 import type {
   BackupEntry,
@@ -56,7 +56,7 @@ export const deleteBackup = async (id: string): Promise<boolean> =>
 export function revealBackupFolder(path: string): void {
   globalThis.api?.backup
     .revealFolder(path)
-    .catch((error: unknown) => tellFailure('The folder could not be opened', error));
+    .catch((error: unknown) => notifyFailure(error, { title: 'The folder could not be opened' }));
 }
 
 /** Null when the user chooses none. */
@@ -74,13 +74,9 @@ async function chosenPath(ask: () => Promise<{ path?: string | null } | null | u
   try {
     return (await ask())?.path ?? null;
   } catch (error) {
-    tellFailure('Nothing could be chosen', error);
+    notifyFailure(error, { title: 'Nothing could be chosen' });
     return null;
   }
-}
-
-function tellFailure(title: string, error: unknown): void {
-  notify({ title, body: reasonOf(error), intent: 'error' });
 }
 
 export async function describeBackup(source: RestoreSource): Promise<DescribedBackup> {

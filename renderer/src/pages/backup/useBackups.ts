@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { notify, reasonOf } from '#kit';
+import { reasonOf, notifyFailure } from '#kit';
 import type { BackupEntry, HostBackupSettings, ShownBackupSettings } from '#shared/backup/backups';
 import { getBackupSettings, listBackups, setBackupSettings } from './backups';
 
@@ -44,7 +44,7 @@ export function useBackups(): Backups {
       if (number === changes.current) setSettings(stored);
       return true;
     } catch (error) {
-      notify({ title: 'Could not save the backup settings', body: reasonOf(error), intent: 'error' });
+      notifyFailure(error, { title: 'Could not save the backup settings' });
       await reload();
       return false;
     }

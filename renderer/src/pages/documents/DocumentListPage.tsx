@@ -5,16 +5,15 @@ import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
 import {
-  BulkDeleteBar,
   FAB_CLEARANCE,
   SummaryCard,
   SummaryListPage,
-  TavoDataGrid,
   notify,
   useListRows,
   useTarget,
   type RowId,
   type RowMenuItem,
+  DeletableGrid,
 } from '#kit';
 import { isLedgerDoc, type StoredDoc } from '#shared/records/documents';
 import { ConversionDialog } from './ConversionDialog';
@@ -29,7 +28,6 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
   const mayDelete = canForNavKey(docKey, 'delete');
   const { actions, dialogs } = useStoredDocuments();
   const [search, setSearch] = useState('');
-  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
   const { target: conversion, show: ask, dialog } = useTarget<Conversion>();
   useNavIntent(
     'doc',
@@ -77,24 +75,14 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
           onSearchChange={setSearch}
           list={{ title: config.title, columns: table.columns, rows: rows.all }}
         />
-        {mayDelete && (
-          <BulkDeleteBar
-            selectedIds={[...ticked]}
-            rows={rows}
-            entityLabel={config.txnTitle}
-            onConfirm={deleteDocById}
-            onClear={() => setTicked(new Set())}
-          />
-        )}
-        <TavoDataGrid
+        <DeletableGrid
           name={config.title}
           columns={table.columns}
           rows={rows}
           emptyText="No transactions yet"
           first={onAdd && { label: addLabel, onAdd }}
-          selectable={mayDelete}
-          selectedIds={ticked}
-          onSelectedIdsChange={setTicked}
+          entityLabel={config.txnTitle}
+          remove={mayDelete ? deleteDocById : undefined}
           listBottomSpace={FAB_CLEARANCE}
         />
       </SummaryListPage>

@@ -1,8 +1,8 @@
-import { Fragment } from 'react';
+import { Fragment, useState } from 'react';
 import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import { SettingsRegular } from '@fluentui/react-icons';
 import { setItemSetting, useItemSettings } from '#data/settings/itemSettings';
-import { DrawerLink, DrawerSwitch, SwitchDrawer, useFreshForm } from '#kit';
+import { DrawerLink, DrawerSwitch, SwitchDrawer } from '#kit';
 import { SETTINGS_SCREENS, type SettingRow, type SettingsScreen } from './settingRows';
 
 const useStyles = makeStyles({
@@ -16,21 +16,21 @@ const useStyles = makeStyles({
 });
 
 /** The switches of the item form and of selling, in a drawer. Each is stored as it is switched. */
-export function ItemSettingsPane({ open, onOpenChange }: { open: boolean; onOpenChange: (open: boolean) => void }) {
+export function ItemSettingsPane({ onClose }: { onClose: () => void }) {
   const styles = useStyles();
   const settings = useItemSettings();
-  const [{ screen }, show] = useFreshForm<{ screen: SettingsScreen }>(open, () => ({ screen: 'root' }));
+  const [screen, show] = useState<SettingsScreen>('root');
   const { title, rows } = SETTINGS_SCREENS[screen];
   const isRoot = screen === 'root';
   return (
     <SwitchDrawer
-      open={open}
-      onOpenChange={onOpenChange}
+      open
+      onOpenChange={onClose}
       title={title}
-      onBack={isRoot ? undefined : () => show({ screen: 'root' })}
+      onBack={isRoot ? undefined : () => show('root')}
       footer={
         isRoot && (
-          <Button className={styles.more} icon={<SettingsRegular />} onClick={() => show({ screen: 'more' })}>
+          <Button className={styles.more} icon={<SettingsRegular />} onClick={() => show('more')}>
             {SETTINGS_SCREENS.more.title}
           </Button>
         )
@@ -40,7 +40,7 @@ export function ItemSettingsPane({ open, onOpenChange }: { open: boolean; onOpen
         <DrawerLink
           label={SETTINGS_SCREENS.custom.title}
           tip="Define your own extra fields for items"
-          onClick={() => show({ screen: 'custom' })}
+          onClick={() => show('custom')}
         />
       )}
       {rows

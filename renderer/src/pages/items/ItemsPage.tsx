@@ -1,27 +1,16 @@
 import { useState } from 'react';
-import { BoxRegular } from '@fluentui/react-icons';
+import { BoxRegular, SettingsRegular } from '@fluentui/react-icons';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
+import { MasterDetail } from '#forms/lists/MasterDetail';
+import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
 import { useStoredDocuments } from '#forms/storedDocuments';
-import {
-  EmptyState,
-  FAB_CLEARANCE,
-  GridVisualizeButton,
-  ListDetailLayout,
-  MasterListPane,
-  Page,
-  PageActionHeader,
-  PhonePage,
-  useLazyMount,
-  useListSort,
-  useResponsiveLayout,
-} from '#kit';
+import { EmptyState, GridVisualizeButton, PageActionHeader, useListSort, useResponsiveLayout } from '#kit';
 import { GridPrintButton } from '#services/printing';
 import { useDetail } from './detail/useDetail';
 import { GROUP_KINDS } from './groups';
 import { ItemSettingsPane } from './ItemSettingsPane';
 import { groupForm, unitForm } from './masterData';
-import { PhoneMenu } from './PhoneMenu';
 import { TABS, isItemTab, type TabKey } from './tabs';
 import { TabStrip } from './TabStrip';
 import { useItemDialogs, type ItemDialogs } from './useItemDialogs';
@@ -48,7 +37,6 @@ export function ItemsPage() {
   const change = (part: Partial<View>): void => setView((view) => ({ ...view, ...part }));
   const { sort, sortButton } = useListSort('name');
   const [settingsOpen, setSettingsOpen] = useState(false);
-  const hasSettings = useLazyMount(settingsOpen);
 
   useNavIntent('item', (intent) => setView({ ...viewOf(intent.tab, intent.id), detailOpen: true }));
   useNavIntent('item-category', ({ id }) => setView({ ...viewOf('category', id), detailOpen: true }));
@@ -66,6 +54,9 @@ export function ItemsPage() {
   const add = { addLabel, onAdd };
   const onSettings = isItemTab(tab) && rights.can('settings', 'edit') ? () => setSettingsOpen(true) : undefined;
 
+  const settingsEntry = onSettings
+    ? [{ key: 'settings', label: 'Item Settings', icon: <SettingsRegular />, onClick: onSettings }]
+    : [];
   const tabs = <TabStrip tab={tab} isPhone={isPhone} onChange={(next) => setView({ tab: next, search: '' })} />;
   const items = shownAs((entry) => ({
     ...entry,
@@ -73,35 +64,24 @@ export function ItemsPage() {
     onClick: () => change({ selectedId: entry.id, detailOpen: true }),
   }));
   const isEmpty = items.length === 0 && !search;
-  const list = (
-    <MasterListPane
-      // Gives each tab a list of its own, which starts scrolled to the top.
-      key={tab}
-      search={search}
-      onSearchChange={(text) => change({ search: text })}
-      searchPlaceholder={TABS[tab].placeholder}
-      leftSort={sortButton('name', 'Name')}
-      rightSort={isItemTab(tab) ? sortButton('sale', 'Price') : undefined}
-      variant={isItemTab(tab) ? 'amount' : 'pill'}
-      emptyText="Nothing found"
-      first={onAdd && { label: addLabel, onAdd }}
-      reveal={reveal}
-      items={items}
-      {...(isPhone && { noSelectedState: true, rowInset: 8, listBottomSpace: FAB_CLEARANCE })}
-    />
-  );
 
   return (
     <>
-      {isPhone ? (
-        <PhonePage {...add} addTourAnchor="page-add">
-          {tabs}
-          {list}
-          {detailOpen && detail}
-          <PhoneMenu table={activeTable} onSettings={onSettings} />
-        </PhonePage>
-      ) : (
-        <Page>
+      <MasterDetail
+        listKey={tab}
+        pane={{
+          search,
+          onSearchChange: (text) => change({ search: text }),
+          searchPlaceholder: TABS[tab].placeholder,
+          leftSort: sortButton('name', 'Name'),
+          rightSort: isItemTab(tab) ? sortButton('sale', 'Price') : undefined,
+          variant: isItemTab(tab) ? 'amount' : 'pill',
+          emptyText: 'Nothing found',
+          first: onAdd && { label: addLabel, onAdd },
+          reveal,
+          items,
+        }}
+        header={
           <PageActionHeader
             {...add}
             left={tabs}
@@ -114,16 +94,17 @@ export function ItemsPage() {
               </>
             }
           />
-          <ListDetailLayout
-            attachedTop
-            list={list}
-            detail={detail ?? (!isEmpty && <EmptyState text="Select an entry to see details" icon={<BoxRegular />} />)}
-          />
-        </Page>
-      )}
+        }
+        phoneHeader={tabs}
+        add={add}
+        detail={detail}
+        detailOpen={detailOpen}
+        hint={!isEmpty && <EmptyState text="Select an entry to see details" icon={<BoxRegular />} />}
+      />
+      <PhoneListMenu list={activeTable} more={settingsEntry} />
       {dialog}
       {documentDialogs}
-      {hasSettings && <ItemSettingsPane open={settingsOpen} onOpenChange={setSettingsOpen} />}
+      {settingsOpen && <ItemSettingsPane onClose={() => setSettingsOpen(false)} />}
     </>
   );
 }

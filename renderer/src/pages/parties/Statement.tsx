@@ -3,20 +3,11 @@ import { partyHistory, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, useStoredDocuments } from '#forms/storedDocuments';
-import {
-  BulkDeleteBar,
-  Page,
-  TavoDataGrid,
-  useListRows,
-  type GridContent,
-  type GridRow,
-  type ListRows,
-  type RowId,
-} from '#kit';
+import { Page, useListRows, type GridContent, type GridRow, type ListRows, type RowId, DeletableGrid } from '#kit';
 import type { PartyRow } from '#shared/records/parties';
 import { TXN_COLUMNS, openingRow, printedRows, statementTable, type StatementEntry } from './statementRows';
 
-export interface StatementState {
+interface StatementState {
   rows: ListRows<StatementEntry>;
   /** The rows as they are printed, exported and charted, after the opening balance. */
   list: GridContent;
@@ -51,7 +42,6 @@ export function useStatement(party: PartyRow | undefined): StatementState {
 export function Statement({ party, statement }: { party: PartyRow; statement: StatementState }) {
   const { rows, list, search, setSearch } = statement;
   const { can } = usePermissions();
-  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
   const mayDeleteAny = can('sale', 'delete') && can('purchase', 'delete');
   // Clears the search when its box disappears. Otherwise it would go on hiding documents of the next party.
   useLayoutEffect(() => () => setSearch(''), [setSearch]);
@@ -69,23 +59,13 @@ export function Statement({ party, statement }: { party: PartyRow; statement: St
         list={list}
         printTitle={`${party.name || 'Party'} — Transactions`}
       />
-      {mayDeleteAny && (
-        <BulkDeleteBar
-          selectedIds={[...ticked]}
-          rows={rows}
-          entityLabel="transaction"
-          onConfirm={remove}
-          onClear={() => setTicked(new Set())}
-        />
-      )}
-      <TavoDataGrid
+      <DeletableGrid
         name={list.title}
         columns={TXN_COLUMNS}
         rows={rows}
         emptyText="No transactions yet"
-        selectable={mayDeleteAny}
-        selectedIds={ticked}
-        onSelectedIdsChange={setTicked}
+        entityLabel="transaction"
+        remove={mayDeleteAny ? remove : undefined}
       />
     </Page>
   );

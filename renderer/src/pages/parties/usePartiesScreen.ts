@@ -7,9 +7,7 @@ import type { PartyRow } from '#shared/records/parties';
 import { soughtText } from '#shared/phoneNumbers/phoneNumbers';
 import { ALL_PARTIES, DESKTOP_FILTERS, PARTY_COLUMNS, PHONE_FILTERS, filterParties, partyTable } from './partyList';
 
-export type PartiesScreen = ReturnType<typeof usePartiesScreen>;
-
-/** The party list and what is selected in it, for both layouts. */
+/** The party list and what is selected in it. */
 export function usePartiesScreen(isPhone: boolean) {
   const [search, setSearch] = useState('');
   const [desktopFilters, setDesktopFilters] = useState<readonly string[]>(ALL_PARTIES);

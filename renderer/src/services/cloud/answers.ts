@@ -8,8 +8,8 @@ const id = z.union([z.string(), z.number()]).nullish();
 const text = z.string().nullish();
 const flag = z.union([z.string(), z.boolean(), z.number()]).nullish();
 
-/** The signed-in user as the service describes them. Whatever else it tells is kept. */
-export const userSchema = z.looseObject({
+/** The fields of its user that a session keeps. */
+const SAFE_USER_FIELDS = {
   id,
   username: text,
   first_name: text,
@@ -34,48 +34,19 @@ export const userSchema = z.looseObject({
   disable_taxes: flag,
   // Only a member of the staff has these.
   tavo_owner_id: id,
-  tavo_owner_username: text,
-  tavo_owner_email: text,
   tavo_role: text,
   tavo_permissions: z.custom<PermissionGrid>(isPlainObject).nullish(),
-});
+  tavo_owner_username: text,
+  tavo_owner_email: text,
+};
+const safeUserSchema = z.object(SAFE_USER_FIELDS);
+export type SessionUser = z.infer<typeof safeUserSchema>;
+
+/** The signed-in user as the service describes them. Whatever else it tells is kept. */
+export const userSchema = z.looseObject(SAFE_USER_FIELDS);
 export type UserRecord = z.infer<typeof userSchema>;
 
-/** The fields of its user that a session keeps. */
-export const SAFE_USER_FIELDS = [
-  'id',
-  'username',
-  'first_name',
-  'last_name',
-  'email',
-  'phone',
-  'company',
-  'group_id',
-  'avatar',
-  'active',
-  'gender',
-  'created_on',
-  'last_login',
-  'warehouse_id',
-  'biller_id',
-  'view_right',
-  'edit_right',
-  'allow_discount',
-  'show_cost',
-  'show_price',
-  'dashboard_right',
-  'disable_taxes',
-  'tavo_owner_id',
-  'tavo_role',
-  'tavo_permissions',
-  'tavo_owner_username',
-  'tavo_owner_email',
-] as const satisfies readonly (keyof UserRecord)[];
-export type SessionUser = { [Field in (typeof SAFE_USER_FIELDS)[number]]?: UserRecord[Field] };
-
-export function sanitizeUser(user: UserRecord): SessionUser {
-  return Object.fromEntries(SAFE_USER_FIELDS.filter((field) => field in user).map((field) => [field, user[field]]));
-}
+export const sanitizeUser = (user: UserRecord): SessionUser => safeUserSchema.parse(user);
 
 const billerSchema = z.looseObject({ id, name: text, address: text, phone: text, email: text });
 /** The shop as the service has it on bills. */

@@ -2,24 +2,19 @@ import { useEffect, useMemo, useState } from 'react';
 import { Field, Select, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { useSettings } from '#data/settings/settingsStore';
 import { FormDialog } from '#kit/dialogs/FormDialog';
-import { rowsOf, type GridColumn, type RowSource } from '#kit/grid/gridModel';
+import { rowsOf } from '#kit/grid/gridModel';
+import type { GridContent } from '#kit/lists/TxnListToolbar';
 import { ORIENTATIONS, PAGE_SIZE_GROUPS, getPageSize, paperOf, type Orientation } from '#shared/printing/pageSizes';
 import type { SystemPrinter } from '#shared/printing/printers';
 import { counted } from '#shared/rules/counted';
-import { buildFirstPageHtml, orientationOf, type GridPrintOptions, type ReportSection } from './gridReport';
+import { buildFirstPageHtml, orientationOf, printGridReport } from './gridReport';
 import { getEffectiveDefaultPrinter, listSystemPrinters } from './printingService';
 import { SheetPreview } from './SheetPreview';
 import { usePrinters } from './usePrinters';
 
-interface PrintOptionsDialogProps {
+interface PrintOptionsDialogProps extends GridContent {
   open: boolean;
   onOpenChange: (open: boolean) => void;
-  title?: string;
-  columns?: readonly GridColumn[];
-  /** Read only while the dialog is open. */
-  rows?: RowSource;
-  figures?: ReportSection['figures'];
-  onSubmit: (options: GridPrintOptions) => unknown;
 }
 
 const useStyles = makeStyles({
@@ -30,32 +25,31 @@ const useStyles = makeStyles({
   quiet: { color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
 });
 
-/** Asks for the paper and the printer of a list, and shows its first page. The paper stays chosen between openings. */
+/** Prints a list: asks for the paper and the printer, and shows the first page. The paper stays chosen between openings. */
 export function PrintOptionsDialog({
   open,
   onOpenChange,
-  title = '',
+  title,
   columns,
   rows: source,
   figures,
-  onSubmit,
 }: PrintOptionsDialogProps) {
   const styles = useStyles();
   const [chosenSize, setPageSize] = useState<string>();
   const { regPageSize } = useSettings().print;
   const { value: pageSize, label: paperName } = getPageSize(chosenSize ?? regPageSize);
   const { printers, deviceName, choose } = usePrinters(open, readPrinters);
-  const rows = useMemo(() => (open && source ? rowsOf(source) : undefined), [open, source]);
+  const rows = useMemo(() => (open ? rowsOf(source) : undefined), [open, source]);
   const [chosenOrientation, setOrientation] = useState<Orientation>();
   const fitting = useMemo(
-    () => (columns && rows ? orientationOf({ title, columns, rows }, pageSize) : 'portrait'),
+    () => (rows ? orientationOf({ title, columns, rows }, pageSize) : 'portrait'),
     [title, columns, rows, pageSize],
   );
   const orientation = chosenOrientation ?? fitting;
   const [firstPage, setFirstPage] = useState('');
 
   useEffect(() => {
-    if (!columns || !rows) return setFirstPage('');
+    if (!rows) return setFirstPage('');
     let isCurrent = true;
     void buildFirstPageHtml({ title, columns, rows, figures }, orientation, pageSize).then(
       (html) => isCurrent && setFirstPage(html),
@@ -74,7 +68,7 @@ export function PrintOptionsDialog({
       primaryLabel="Print"
       entered={null}
       // Printing can take a while. The list can be used meanwhile, so the dialog doesn't wait for it.
-      onSubmit={() => void onSubmit({ orientation, pageSize, deviceName })}
+      onSubmit={() => void printGridReport(title, columns, source, { orientation, pageSize, deviceName }, figures)}
     >
       <div className={styles.columns}>
         <div className={mergeClasses(styles.column, styles.fields)}>

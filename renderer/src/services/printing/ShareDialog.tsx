@@ -1,24 +1,15 @@
 import type { ReactElement } from 'react';
-import {
-  Button,
-  DialogActions,
-  DialogBody,
-  DialogContent,
-  DialogTitle,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
+import { Button, makeStyles, tokens } from '@fluentui/react-components';
 import {
   AppsListRegular,
   ChatRegular,
-  DismissRegular,
   DocumentPdfRegular,
   ImageRegular,
   LinkRegular,
   MailRegular,
   PhoneChatRegular,
 } from '@fluentui/react-icons';
-import { ActionFrame } from '#kit/dialogs/ActionFrame';
+import { PlainDialog } from '#kit';
 import { SHARE_CHANNELS, share, type Shared } from './sharing';
 
 const ICONS: Record<string, ReactElement> = {
@@ -36,7 +27,6 @@ const useStyles = makeStyles({
     display: 'grid',
     gridTemplateColumns: 'repeat(3, minmax(0, 1fr))',
     gap: tokens.spacingHorizontalS,
-    paddingBlock: tokens.spacingVerticalS,
   },
   channel: {
     flexDirection: 'column',
@@ -57,36 +47,28 @@ export function ShareDialog({ open, onOpenChange, ...shared }: ShareDialogProps)
   const styles = useStyles();
   const close = (): void => onOpenChange(false);
   return (
-    <ActionFrame open={open} onOpenChange={onOpenChange} maxWidth={480}>
-      {() => (
-        <DialogBody>
-          <DialogTitle
-            action={
-              <Button appearance="subtle" size="small" icon={<DismissRegular />} aria-label="Close" onClick={close} />
-            }
+    <PlainDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title={`Share ${shared.subject || 'document'}`}
+      maxWidth={480}
+      actions={<Button onClick={close}>Close</Button>}
+    >
+      <div className={styles.channels}>
+        {SHARE_CHANNELS.filter(({ isOffered }) => isOffered?.(shared) ?? true).map((channel) => (
+          <Button
+            key={channel.name}
+            className={styles.channel}
+            icon={{ className: styles.icon, children: ICONS[channel.name] }}
+            onClick={() => {
+              close();
+              void share(channel, shared);
+            }}
           >
-            Share {shared.subject || 'document'}
-          </DialogTitle>
-          <DialogContent className={styles.channels}>
-            {SHARE_CHANNELS.filter(({ isOffered }) => isOffered?.(shared) ?? true).map((channel) => (
-              <Button
-                key={channel.name}
-                className={styles.channel}
-                icon={{ className: styles.icon, children: ICONS[channel.name] }}
-                onClick={() => {
-                  close();
-                  void share(channel, shared);
-                }}
-              >
-                {channel.name}
-              </Button>
-            ))}
-          </DialogContent>
-          <DialogActions>
-            <Button onClick={close}>Close</Button>
-          </DialogActions>
-        </DialogBody>
-      )}
-    </ActionFrame>
+            {channel.name}
+          </Button>
+        ))}
+      </div>
+    </PlainDialog>
   );
 }

@@ -1,4 +1,4 @@
-import { notify, reasonOf } from '#kit';
+import { notify, notifyFailure } from '#kit';
 import { OPEN_DRAWER } from '#shared/printing/escpos/openDrawer';
 import { listPrinters, sendToPrinter } from './printingService';
 
@@ -18,6 +18,6 @@ export async function openCashDrawer(): Promise<void> {
         intent: 'warning',
       });
   } catch (error) {
-    notify({ title: 'The cash drawer did not open', body: reasonOf(error), intent: 'error' });
+    notifyFailure(error, { title: 'The cash drawer did not open' });
   }
 }

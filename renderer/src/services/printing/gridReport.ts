@@ -1,8 +1,8 @@
 import { getSettings } from '#data/settings/settingsStore';
-import { reasonOf } from '#kit/dialogs/runAction';
+import type { GridContent } from '#kit/lists/TxnListToolbar';
+import { notifyFailure } from '#kit/dialogs/runAction';
 import { rowsOf, type GridColumn, type RowSource } from '#kit/grid/gridModel';
 import { labelText } from '#kit/grid/labelText';
-import { notify } from '#kit/toasts/notify';
 import { pageSizeToPrintOption, paperOf, type Orientation } from '#shared/printing/pageSizes';
 import {
   gridReportFirstPage,
@@ -16,20 +16,12 @@ import { timeStr, todayStr } from '#shared/rules/dates';
 import { printHtml } from './printingService';
 import { urduFontDataUrl } from './urduFont';
 
-export interface GridPrintOptions {
+interface GridPrintOptions {
   orientation: Orientation;
   /** A key of `PAGE_SIZES`. */
   pageSize: string;
   /** Without one the system's print dialog opens. */
   deviceName: string | null;
-}
-
-/** A list under its title: a whole report, or one part of it. */
-export interface ReportSection {
-  title: string;
-  columns: readonly GridColumn[];
-  rows: RowSource;
-  figures?: ReportGrid['figures'];
 }
 
 /** Prints a list as a report. Never fails: a toast tells what went wrong. */
@@ -47,34 +39,34 @@ export async function printGridReport(
       deviceName,
     });
   } catch (error) {
-    notify({ title: reasonOf(error, 'Print failed'), intent: 'error' });
+    notifyFailure(error, 'Print failed');
   }
 }
 
 /** One list under the shop's letterhead, as a page for `printHtml`. */
-const buildGridReportHtml = async (list: ReportSection, orientation: Orientation, pageSize: string): Promise<string> =>
+const buildGridReportHtml = async (list: GridContent, orientation: Orientation, pageSize: string): Promise<string> =>
   gridReportPage(gridOf(list), await stationery(orientation, pageSize));
 
 /** The same for several lists. */
 export const buildMultiSectionReportHtml = async (
   title: string,
-  sections: readonly ReportSection[],
+  sections: readonly GridContent[],
   orientation: Orientation = 'portrait',
   pageSize = 'A4',
 ): Promise<string> => multiSectionReportPage(title, sections.map(gridOf), await stationery(orientation, pageSize));
 
 /** As much of `buildGridReportHtml` as a preview shows. */
 export const buildFirstPageHtml = async (
-  list: ReportSection,
+  list: GridContent,
   orientation: Orientation,
   pageSize: string,
 ): Promise<string> => gridReportFirstPage(gridOf(list), await stationery(orientation, pageSize));
 
 /** Upright, unless its columns need the page turned. */
-export const orientationOf = (list: ReportSection, pageSize: string): Orientation =>
+export const orientationOf = (list: GridContent, pageSize: string): Orientation =>
   orientationFor(gridOf(list), pageSize);
 
-const gridOf = ({ title, columns, rows, figures }: ReportSection): ReportGrid => ({
+const gridOf = ({ title, columns, rows, figures }: GridContent): ReportGrid => ({
   title,
   figures,
   columns: columns.map((column) => ({ key: column.key, label: labelText(column), align: column.align })),

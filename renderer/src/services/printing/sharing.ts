@@ -1,4 +1,4 @@
-import { reasonOf } from '#kit/dialogs/runAction';
+import { notifyFailure } from '#kit/dialogs/runAction';
 import { notify } from '#kit/toasts/notify';
 import { html } from '#shared/printing/html';
 import { genericDocToDoc, type GenericDoc } from '#shared/printing/toPrintDoc';
@@ -91,7 +91,7 @@ export async function documentToShare(doc: GenericDoc = {}): Promise<Shared | un
     const { html: printHtmlDoc } = await renderTxnPrintHtml(genericDocToDoc(doc), { title: docLabel });
     return { subject: docLabel, phone, printHtmlDoc };
   } catch (error) {
-    notify({ title: reasonOf(error, 'Could not prepare document to share'), intent: 'error' });
+    notifyFailure(error, 'Could not prepare document to share');
     return undefined;
   }
 }
@@ -105,7 +105,7 @@ export async function share(channel: ShareChannel, shared: Shared): Promise<void
     if (image !== 'shared') await channel.send(message, image === 'copied');
   } catch (error) {
     if (error instanceof DOMException && error.name === 'AbortError') return;
-    notify({ title: reasonOf(error, 'Share failed'), intent: 'error' });
+    notifyFailure(error, 'Share failed');
   }
 }
 

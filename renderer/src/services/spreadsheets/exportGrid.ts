@@ -1,4 +1,4 @@
-import { reasonOf } from '#kit/dialogs/runAction';
+import { notifyFailure } from '#kit/dialogs/runAction';
 import { rowsOf, type GridColumn, type GridRow, type RowSource } from '#kit/grid/gridModel';
 import { labelText } from '#kit/grid/labelText';
 import { notify } from '#kit/toasts/notify';
@@ -29,7 +29,7 @@ export async function exportGrid({ title, columns, rows = [], format = 'xlsx' }:
     if (saved) notify({ title: `Exported ${counted(records.length, 'row')}`, body, intent: 'success' });
     return saved;
   } catch (error) {
-    notify({ title: reasonOf(error, 'Export failed'), intent: 'error' });
+    notifyFailure(error, 'Export failed');
     return null;
   }
 }

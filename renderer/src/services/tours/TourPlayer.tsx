@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { Portal, makeStyles, tokens } from '@fluentui/react-components';
 import { pageZoom, useBack } from '#kit';
 import { listenForKeyboardWedgeScans } from '../scanning';
@@ -62,14 +62,13 @@ export function TourPlayer({ steps, index, onGoTo, onEnd, refresh }: TourPlayerP
     measure();
   });
 
-  const latest = useRef({ index, onGoTo, onEnd, refresh, measure });
-  useLayoutEffect(() => {
-    latest.current = { index, onGoTo, onEnd, refresh, measure };
+  const followPage = useEffectEvent(() => refresh() || measure());
+  const steer = useEffectEvent((key: TourKeyPress): void => {
+    if (key === 'Escape') onEnd();
+    else onGoTo(key === 'ArrowLeft' ? index - 1 : index + 1);
   });
   useEffect(() => {
-    const follow = (): void => {
-      if (!latest.current.refresh()) latest.current.measure();
-    };
+    const follow = (): void => void followPage();
     window.addEventListener('resize', follow);
     window.addEventListener('scroll', follow, { capture: true });
     return () => {
@@ -77,15 +76,7 @@ export function TourPlayer({ steps, index, onGoTo, onEnd, refresh }: TourPlayerP
       window.removeEventListener('scroll', follow, { capture: true });
     };
   }, []);
-  useEffect(
-    () =>
-      listenForTourKeys(tip, (key) => {
-        const { index: current, onGoTo: goTo, onEnd: end } = latest.current;
-        if (key === 'Escape') end();
-        else goTo(key === 'ArrowLeft' ? current - 1 : current + 1);
-      }),
-    [],
-  );
+  useEffect(() => listenForTourKeys(tip, (key) => steer(key)), []);
 
   if (!step || !geometry) return null;
   const { spot } = geometry;

@@ -1,7 +1,7 @@
 import { useEffect, type ComponentType, type ReactNode } from 'react';
 import { BANK_ACCOUNTS, createBankAccountAction, newestOf, type ItemRow } from '#data/books';
 import { setSettings, useSettings } from '#data/settings/settingsStore';
-import { ConfirmDialog, notify, onFirstUse, useLazyMount } from '#kit';
+import { ConfirmDialog, notify, onFirstUse } from '#kit';
 import type { EntryState } from '../billState';
 import { newPartyFrom } from '../party';
 import type { CartRow } from '../rows';
@@ -210,5 +210,5 @@ function newItemStart(newItemFor: EntryState['newItemFor'], rows: readonly CartR
 const NO_CHANGES: [] = [];
 
 export function WhenOpened({ open, children }: { open: boolean; children: ReactNode }) {
-  return useLazyMount(open) ? children : null;
+  return open ? children : null;
 }

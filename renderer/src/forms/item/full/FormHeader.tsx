@@ -1,9 +1,9 @@
 import { useRef, type KeyboardEvent, type Ref } from 'react';
-import { Field, Option, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
+import { Field, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ITEM_BRANDS, ITEM_CATEGORIES, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { useSettings } from '#data/settings/settingsStore';
-import { focusOn, useResponsiveLayout, Dropdown } from '#kit';
+import { focusOn, useResponsiveLayout, OptionDropdown } from '#kit';
 import { TAKES_NAME, TAKES_SCANS } from '#services/scanning';
 import { CameraButton } from '#services/scanning/CameraButton';
 import { boxChange } from '../parts/boxes';
@@ -229,16 +229,12 @@ export function CodeRows({ of, itemCodeRef }: { of: OpenForm; itemCodeRef: Ref<H
       )}
       {checks.it_barcode && (
         <Field label="Symbology" className={shortBox}>
-          <Dropdown
+          <OptionDropdown
             className={styles.symbology}
+            options={SYMBOLOGIES}
             value={form.barcodeSymbology}
-            selectedOptions={[form.barcodeSymbology]}
-            onOptionSelect={(_, { optionValue }) => optionValue && change({ barcodeSymbology: optionValue })}
-          >
-            {SYMBOLOGIES.map((symbology) => (
-              <Option key={symbology}>{symbology}</Option>
-            ))}
-          </Dropdown>
+            onChange={(barcodeSymbology) => change({ barcodeSymbology })}
+          />
         </Field>
       )}
     </div>

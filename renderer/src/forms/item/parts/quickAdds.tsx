@@ -26,27 +26,24 @@ export interface NewRecordProps {
 /** The dialogs behind the form's "+ Add" entries. */
 export type QuickAdds = Record<'Category' | 'Brand' | 'Unit', ComponentType<NewRecordProps>>;
 
-export const QUICK_ADDS: QuickAdds = { Category: NewCategoryDialog, Brand: NewBrandDialog, Unit: NewUnitDialog };
-
-export function NewCategoryDialog({ onAdded, ...frame }: NewRecordProps) {
-  const save = async (name: string): Promise<boolean> => {
-    if (!(await createCategoryAction(name))) return false;
-    notify({ title: 'Category added', body: name });
-    onAdded(newestOf(ITEM_CATEGORIES, (category) => category.name === name)?.id ?? null);
-    return true;
+const groupDialog = (
+  Form: typeof AddBrandDialog,
+  noun: string,
+  create: (name: string) => Promise<boolean>,
+  groups: readonly { id: number; name: string }[],
+) =>
+  function NewGroupDialog({ onAdded, ...frame }: NewRecordProps) {
+    const save = async (name: string): Promise<boolean> => {
+      if (!(await create(name))) return false;
+      notify({ title: `${noun} added`, body: name });
+      onAdded(newestOf(groups, (group) => group.name === name)?.id ?? null);
+      return true;
+    };
+    return <Form {...frame} onSave={save} />;
   };
-  return <AddCategoryDialog {...frame} onSave={save} />;
-}
 
-function NewBrandDialog({ onAdded, ...frame }: NewRecordProps) {
-  const save = async (name: string): Promise<boolean> => {
-    if (!(await createBrandAction(name))) return false;
-    notify({ title: 'Brand added', body: name });
-    onAdded(newestOf(ITEM_BRANDS, (brand) => brand.name === name)?.id ?? null);
-    return true;
-  };
-  return <AddBrandDialog {...frame} onSave={save} />;
-}
+export const NewCategoryDialog = groupDialog(AddCategoryDialog, 'Category', createCategoryAction, ITEM_CATEGORIES);
+const NewBrandDialog = groupDialog(AddBrandDialog, 'Brand', createBrandAction, ITEM_BRANDS);
 
 function NewUnitDialog({ onAdded, ...frame }: NewRecordProps) {
   const save = async ({ full, short }: { full: string; short: string }): Promise<boolean> => {
@@ -57,3 +54,5 @@ function NewUnitDialog({ onAdded, ...frame }: NewRecordProps) {
   };
   return <AddUnitDialog {...frame} onSave={save} />;
 }
+
+export const QUICK_ADDS: QuickAdds = { Category: NewCategoryDialog, Brand: NewBrandDialog, Unit: NewUnitDialog };

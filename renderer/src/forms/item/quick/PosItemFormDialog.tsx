@@ -1,13 +1,10 @@
 import { useRef, useState } from 'react';
-import { Field, Input, Option, Tab, makeStyles, tokens } from '@fluentui/react-components';
-import { ITEM_CATEGORIES, UNITS, getCategoryName, getItemsByCode, takenCode, useFromBooks } from '#data/books';
+import { Field, Input, Tab, makeStyles, tokens } from '@fluentui/react-components';
+import { ITEM_CATEGORIES, UNITS, getItemsByCode, takenCode, useFromBooks } from '#data/books';
 import {
-  AddOption,
   DOUBTFUL,
   DecimalBox,
-  Dropdown,
   FormDialog,
-  ShownChoice,
   TabList,
   refusesFigure,
   useFreshForm,
@@ -26,6 +23,7 @@ import { defaultUnit, newBarcode, newItemCode } from '../parts/newItem';
 import { OpeningStockAdvice } from '../parts/OpeningStockAdvice';
 import { Picture } from '../parts/Picture';
 import { ADD_CATEGORY, NewCategoryDialog } from '../parts/quickAdds';
+import { RecordPicker } from '../parts/RecordPicker';
 import { SelectUnitDialog } from '../parts/SelectUnitDialog';
 import { UnitButton } from '../parts/UnitButton';
 
@@ -81,7 +79,6 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
   const styles = useStyles();
   const [form, change] = useFreshForm(open, () => freshForm(presetName, presetBarcode));
   const categories = useFromBooks(() => [...ITEM_CATEGORIES], [], 'categories');
-  const categoryName = useFromBooks(() => getCategoryName(form.categoryId), [form.categoryId], 'categories');
   const panel = useRef<HTMLDivElement>(null);
   const [choosingUnit, setChoosingUnit] = useState(false);
   const [addCategoryOpen, setAddCategoryOpen] = useState(false);
@@ -143,21 +140,13 @@ export function PosItemFormDialog({ open, onOpenChange, presetName, presetBarcod
             />
           </Field>
           <Field label="Category">
-            <Dropdown
-              button={<ShownChoice>{categoryName}</ShownChoice>}
-              value={categoryName}
-              selectedOptions={[String(form.categoryId ?? '')]}
-              onOptionSelect={(_, { optionValue }) =>
-                optionValue === ADD_CATEGORY ? setAddCategoryOpen(true) : change({ categoryId: Number(optionValue) })
-              }
-            >
-              <AddOption value={ADD_CATEGORY}>+ Add Category</AddOption>
-              {categories.map(({ id, name }) => (
-                <Option key={id} value={String(id)}>
-                  {name}
-                </Option>
-              ))}
-            </Dropdown>
+            <RecordPicker
+              rows={categories}
+              nameOf={({ name }) => name}
+              id={form.categoryId}
+              add={{ value: ADD_CATEGORY, label: '+ Add Category', open: () => setAddCategoryOpen(true) }}
+              onPick={(categoryId) => change({ categoryId })}
+            />
           </Field>
         </div>
         <div className={styles.row}>

@@ -4,7 +4,7 @@ import { formatNum, formatRs, partyNameOf, rowIdOf, txnsForItem, useFromBooks } 
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
 import { removeStoredDocument, type DocumentActions } from '#forms/storedDocuments';
-import { BulkDeleteBar, TONES, TavoDataGrid, useListRows, type ListTable, type RowId } from '#kit';
+import { TONES, useListRows, type ListTable, type RowId, DeletableGrid } from '#kit';
 import { useStoredImage } from '#services/files/storedImages';
 import type { LedgerTxnRow } from '#shared/records/documents';
 import type { ItemRow } from '#shared/records/items';
@@ -104,23 +104,14 @@ function Transactions({
         onSearchChange={list.setSearch}
         list={{ title: `${name} — Transactions`, columns: table.columns, rows: rows.all }}
       />
-      {mayDeleteAny && (
-        <BulkDeleteBar
-          selectedIds={[...list.ticked]}
-          rows={rows}
-          entityLabel="transaction"
-          onConfirm={remove}
-          onClear={() => list.setTicked(new Set())}
-        />
-      )}
-      <TavoDataGrid
+      <DeletableGrid
         name={`${name} — Transactions`}
         columns={table.columns}
         rows={rows}
         emptyText={seesAll ? 'No transactions yet' : 'No transactions that your role lets you see'}
-        selectable={mayDeleteAny}
-        selectedIds={list.ticked}
-        onSelectedIdsChange={list.setTicked}
+        entityLabel="transaction"
+        remove={mayDeleteAny ? remove : undefined}
+        ticks={list.ticks}
       />
     </>
   );

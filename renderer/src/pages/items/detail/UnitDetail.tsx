@@ -1,7 +1,7 @@
 import { AddRegular, EditRegular } from '@fluentui/react-icons';
 import { UNIT_CONVERSIONS, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
-import { BulkDeleteBar, TONES, TavoDataGrid, useListRows, type ListTable } from '#kit';
+import { TONES, useListRows, type ListTable, DeletableGrid } from '#kit';
 import type { UnitConversionRow, UnitRow } from '#shared/records/items';
 import { UNIT_CONV_COLUMNS } from '../columns';
 import { conversionForm, deleteConversion, unitForm } from '../masterData';
@@ -54,24 +54,15 @@ export function UnitDetail({ unit, open, onBack, list }: DetailProps & { unit: U
       ]}
       onBack={onBack}
     >
-      {mayDelete && (
-        <BulkDeleteBar
-          selectedIds={[...list.ticked]}
-          rows={rows}
-          entityLabel="conversion"
-          onConfirm={(id) => deleteConversion(Number(id))}
-          onClear={() => list.setTicked(new Set())}
-        />
-      )}
-      <TavoDataGrid
+      <DeletableGrid
         name={`${unit.full} — Conversions`}
         columns={table.columns}
         rows={rows}
         emptyText="No conversions yet"
         first={can('items', 'add') ? addConversion : undefined}
-        selectable={mayDelete}
-        selectedIds={list.ticked}
-        onSelectedIdsChange={list.setTicked}
+        entityLabel="conversion"
+        remove={mayDelete ? (id) => deleteConversion(Number(id)) : undefined}
+        ticks={list.ticks}
       />
     </DetailFrame>
   );

@@ -1,20 +1,18 @@
 import { useState } from 'react';
 import type { DocumentActions } from '#forms/storedDocuments';
-import type { RowId } from '#kit';
+import { useTicks, type Ticks } from '#kit';
 import type { ItemDialogs } from '../useItemDialogs';
 
 /** The search and the ticked rows of a detail's list. They are kept while other records are selected. */
 export interface DetailList {
   search: string;
   setSearch: (search: string) => void;
-  ticked: ReadonlySet<RowId>;
-  setTicked: (ticked: ReadonlySet<RowId>) => void;
+  ticks: Ticks;
 }
 
 export function useDetailList(): DetailList {
   const [search, setSearch] = useState('');
-  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
-  return { search, setSearch, ticked, setTicked };
+  return { search, setSearch, ticks: useTicks() };
 }
 
 export interface DetailProps {

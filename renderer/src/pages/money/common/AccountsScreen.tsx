@@ -1,21 +1,22 @@
-import type { ReactNode } from 'react';
-import { ArrowDownloadRegular, DataTrendingRegular, DocumentTextRegular, PrintRegular } from '@fluentui/react-icons';
+import type { ReactElement, ReactNode } from 'react';
+import { ArrowDownloadRegular, DocumentTextRegular } from '@fluentui/react-icons';
 import { formatRs, useFromBooks } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
+import { MasterDetail } from '#forms/lists/MasterDetail';
+import { PhoneListMenu } from '#forms/lists/PhoneListMenu';
+import { RecordDetail, type RecordAction, type RecordDetailProps } from '#forms/lists/RecordDetail';
 import {
-  DataVisualizerDialog,
+  EmptyState,
   GridVisualizeButton,
   PageActionHeader,
   useListSort,
-  usePhoneMenu,
   type FirstRecord,
   type GridContent,
   type ListTable,
 } from '#kit';
-import { GridPrintButton, PrintOptionsDialog, printGridReport, type GenericDoc } from '#services/printing';
+import { GridPrintButton, type GenericDoc } from '#services/printing';
 import { exportGrid } from '#services/spreadsheets';
-import { MasterDetail, type Detail } from './MasterDetail';
 import { useDialog, type Dialogs } from './useDialog';
 import { useMasterList } from './useMasterList';
 
@@ -43,8 +44,8 @@ export interface AccountKind<T extends Account> {
   add(dialogs: Dialogs, onAdded: () => void): void;
   printLabel: string;
   printed(account: T): GenericDoc;
-  actions(account: T, dialogs: Dialogs): Record<'add' | 'edit' | 'delete', Detail['actions']>;
-  figures(account: T): Detail['figures'];
+  actions(account: T, dialogs: Dialogs): Record<'add' | 'edit' | 'delete', RecordAction[]>;
+  figures(account: T): RecordDetailProps['figures'];
   /** `first` adds the first entry, for a role that may. */
   statement(account: T, first: FirstRecord | undefined): ReactNode;
 }
@@ -79,22 +80,21 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
     },
     { key: 'export', label: 'Export to Excel', icon: <ArrowDownloadRegular />, onClick: () => void exportGrid(grid) },
   ];
-  usePhoneMenu([
-    { key: 'viz', label: 'Visualize', icon: <DataTrendingRegular />, onClick: () => visualize(dialogs, grid) },
-    { key: 'print', label: 'Print', icon: <PrintRegular />, onClick: () => printList(dialogs, grid) },
-    ...moreMenu,
-  ]);
 
-  const detailOf = (account: T): Detail => {
+  const detailOf = (account: T): ReactElement => {
     const actions = kind.actions(account, dialogs);
     const [entry] = can('cashbank', 'add') ? actions.add : [];
-    return {
-      title: account.name,
-      subtitle: `Balance ${formatRs(account.balance)}`,
-      actions: RIGHTS.flatMap((right) => (can('cashbank', right) ? actions[right] : [])),
-      figures: kind.figures(account),
-      body: kind.statement(account, entry && { label: entry.label, onAdd: entry.onClick }),
-    };
+    return (
+      <RecordDetail
+        title={account.name}
+        subtitle={`Balance ${formatRs(account.balance)}`}
+        actions={RIGHTS.flatMap((right) => (can('cashbank', right) ? actions[right] : []))}
+        figures={kind.figures(account)}
+        onBack={list.closeDetail}
+      >
+        {kind.statement(account, entry && { label: entry.label, onAdd: entry.onClick })}
+      </RecordDetail>
+    );
   };
   const tools = (
     <>
@@ -106,8 +106,8 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
   return (
     <>
       <MasterDetail
-        list={list}
         pane={{
+          ...list.pane,
           searchPlaceholder,
           emptyText,
           first: onAdd && { label: addLabel, onAdd },
@@ -117,24 +117,13 @@ export function AccountsScreen<T extends Account>({ kind }: { kind: AccountKind<
         header={
           <PageActionHeader title={title} addLabel={addLabel} onAdd={onAdd} menuItems={moreMenu} extraActions={tools} />
         }
-        attachedTop
         add={{ addLabel, onAdd }}
         detail={selected && detailOf(selected)}
-        hint={kind.hint}
+        detailOpen={list.detailOpen}
+        hint={!list.isEmpty && <EmptyState text={kind.hint} />}
       />
+      <PhoneListMenu list={grid} more={moreMenu} />
       {dialog}
     </>
   );
 }
-
-const visualize = (dialogs: Dialogs, grid: GridContent): void =>
-  dialogs.show((frame) => <DataVisualizerDialog {...grid} {...frame} />);
-
-const printList = (dialogs: Dialogs, grid: GridContent): void =>
-  dialogs.show((frame) => (
-    <PrintOptionsDialog
-      {...grid}
-      {...frame}
-      onSubmit={(options) => printGridReport(grid.title, grid.columns, grid.rows, options)}
-    />
-  ));

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
-import { BulkDeleteBar, Page, TavoDataGrid, useListRows, type FirstRecord, type ListTable, type RowId } from '#kit';
+import { Page, useListRows, type FirstRecord, type ListTable, type RowId, useTicks, DeletableGrid } from '#kit';
 import { statementTable, type Entry, type StatementKind } from './columns';
 
 interface ListTexts {
@@ -42,30 +42,21 @@ export function RecordList<T>({
   remove,
   ...toolbar
 }: RecordListProps<T>) {
-  const [ticked, setTicked] = useState<ReadonlySet<RowId>>(new Set());
+  const ticks = useTicks();
   const rows = useListRows(records, table, { search: toolbar.search });
   return (
     <Page>
       <ListToolbar {...toolbar} list={{ title: listTitle, columns: table.columns, rows: rows.all }} />
-      {remove && (
-        <BulkDeleteBar
-          selectedIds={[...ticked]}
-          rows={rows}
-          entityLabel={entityLabel}
-          onConfirm={(id) => remove(Number(id))}
-          onClear={() => setTicked(new Set())}
-        />
-      )}
-      <TavoDataGrid
+      <DeletableGrid
         name={listTitle}
         key={scope}
         columns={table.columns}
         rows={rows}
         emptyText={emptyText}
         first={first}
-        selectable={remove !== undefined}
-        selectedIds={ticked}
-        onSelectedIdsChange={setTicked}
+        entityLabel={entityLabel}
+        remove={remove && ((id) => remove(Number(id)))}
+        ticks={ticks}
         listBottomSpace={listBottomSpace}
       />
     </Page>

@@ -3,7 +3,7 @@ import { formatRs, useFromBooks } from '#data/books';
 import { toneOf } from './columns';
 import { useListRows, type GridSort, type ListRows, type ListTable, type MasterListPane } from '#kit';
 
-export interface MasterList<T> {
+interface MasterList<T> {
   /** Undefined once the record is deleted. */
   selected: T | undefined;
   /** Whether there is no record at all, whatever is searched. */

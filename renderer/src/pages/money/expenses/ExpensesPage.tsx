@@ -4,8 +4,9 @@ import { EXPENSE_CATEGORIES, formatRs, useFromBooks, type ExpenseCategoryRow } f
 import { useNavIntent } from '#data/navigation/intent';
 import type { Rights } from '#data/rights/rights';
 import { usePermissions } from '#data/rights/usePermissions';
+import { MasterDetail } from '#forms/lists/MasterDetail';
+import { RecordDetail, type RecordAction } from '#forms/lists/RecordDetail';
 import { ReasonButton, TONES, usePhoneMenu, type ListTable } from '#kit';
-import { MasterDetail, type RecordAction } from '../common/MasterDetail';
 import { useDialog, type Dialogs } from '../common/useDialog';
 import { useMasterList } from '../common/useMasterList';
 import { DeleteCategoryDialog } from './deleteDialogs';
@@ -75,23 +76,29 @@ export function ExpensesPage() {
   return (
     <>
       <MasterDetail
-        list={list}
         pane={{
+          ...list.pane,
           searchPlaceholder: 'Search categories…',
           emptyText: 'No expense categories',
           first: mayAdd ? newCategory : undefined,
         }}
         header={mayAdd && buttons}
+        attachedTop={false}
         add={{ addLabel: next.label, onAdd: mayAdd ? next.onAdd : undefined }}
         detail={
-          selected && {
-            title: selected.name,
-            subtitle: total,
-            meta: <Text weight="semibold">{total}</Text>,
-            actions: categoryActions(selected, can, dialogs),
-            body: <ExpenseList category={selected} dialogs={dialogs} first={mayAdd ? newExpense : undefined} />,
-          }
+          selected && (
+            <RecordDetail
+              title={selected.name}
+              subtitle={total}
+              meta={<Text weight="semibold">{total}</Text>}
+              actions={categoryActions(selected, can, dialogs)}
+              onBack={list.closeDetail}
+            >
+              <ExpenseList category={selected} dialogs={dialogs} first={mayAdd ? newExpense : undefined} />
+            </RecordDetail>
+          )
         }
+        detailOpen={list.detailOpen}
       />
       {dialog}
     </>

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { Badge, Button, Divider, Text, makeStyles, tokens } from '@fluentui/react-components';
 import { BuildingRegular, OpenRegular, ShieldCheckmarkRegular } from '@fluentui/react-icons';
 import { useSettings } from '#data/settings/settingsStore';
-import { TONES, notify, reasonOf, useAction } from '#kit';
+import { TONES, useAction, notifyWhenFailed } from '#kit';
 import { GoogleGlyph } from '#kit/controls/GoogleGlyph';
 import { OUTSIDE_ADDRESSES } from '#services/account';
 import { openExternal } from '#services/files';
@@ -94,12 +94,5 @@ async function connect(): Promise<void> {
 
 const disconnect = () => saveVals({ googleBusinessConnected: false }, 'Google Business Profile disconnected');
 
-async function openGoogle(): Promise<boolean> {
-  try {
-    await openExternal(OUTSIDE_ADDRESSES.googleBusinessUrl);
-    return true;
-  } catch (thrown) {
-    notify({ title: reasonOf(thrown, 'Could not open Google Business Profile'), intent: 'error' });
-    return false;
-  }
-}
+const openGoogle = (): Promise<boolean> =>
+  notifyWhenFailed(openExternal(OUTSIDE_ADDRESSES.googleBusinessUrl), 'Could not open Google Business Profile');

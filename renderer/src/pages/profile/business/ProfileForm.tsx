@@ -13,7 +13,7 @@ import {
 } from '@fluentui/react-components';
 import { ArrowUploadRegular, CheckmarkRegular } from '@fluentui/react-icons';
 import { DateField, dateProblem, focusFault, useAction, windowUpTo } from '#kit';
-import { OptionDropdown } from '#kit/controls/OptionDropdown';
+import { OptionDropdown } from '#kit/fields/OptionDropdown';
 import { Columns, Panel, Row, Stack } from '#kit/page/cards';
 import { LogoTile } from './LogoTile';
 import {

@@ -1,6 +1,6 @@
 import { saveSettings } from '#data/settings/settingsStore';
-import { notify } from '#kit/toasts/notify';
-import { reasonOf } from '#kit/dialogs/runAction';
+import { notifyFailure, notifyWhenFailed } from '#kit/dialogs/runAction';
+import { notify, notifyWhenDone } from '#kit/toasts/notify';
 import { withUnsentNoted } from '#services/account';
 import { updateBusinessBiller } from '#services/account/biller';
 import { pickStoredImage } from '#services/files';
@@ -8,16 +8,8 @@ import type { SettingsVals } from '#shared/settings/settings';
 import { valsOf, type ProfileDraft } from './profile';
 
 /** Stores values of the profile, and says `done` or why it isn't. Answers whether they are stored. */
-export async function saveVals(vals: Partial<SettingsVals>, done: string): Promise<boolean> {
-  try {
-    await saveSettings({ vals });
-  } catch (thrown) {
-    notify({ title: 'Could not save the settings', body: reasonOf(thrown), intent: 'error' });
-    return false;
-  }
-  notify(done);
-  return true;
-}
+export const saveVals = (vals: Partial<SettingsVals>, done: string): Promise<boolean> =>
+  notifyWhenDone(notifyWhenFailed(saveSettings({ vals }), { title: 'Could not save the settings' }), done);
 
 /** Stores the profile on this device. It is sent to the account in the background. */
 export async function saveProfile(draft: ProfileDraft): Promise<boolean> {
@@ -40,6 +32,6 @@ export async function uploadPicture(category: keyof typeof PICTURES): Promise<vo
     const reference = await pickStoredImage(category);
     if (reference) await saveVals({ [key]: reference }, done);
   } catch (thrown) {
-    notify({ title: reasonOf(thrown, 'Could not load image'), intent: 'error' });
+    notifyFailure(thrown, 'Could not load image');
   }
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Field, Input, Option, Textarea } from '@fluentui/react-components';
-import { Dropdown, FormDialog, notify, reasonOf, useFreshForm } from '#kit';
+import { Dropdown, FormDialog, notify, useFreshForm, notifyFailure } from '#kit';
 import type { TicketId } from '#services/support/conversations';
 import { createTicket, type NewTicket } from '#services/support/tickets';
 import { TYPE_LABEL } from './labels';
@@ -36,7 +36,7 @@ export function NewTicketDialog({ open, onOpenChange, onCreated }: NewTicketDial
       onCreated(id);
       return true;
     } catch (thrown) {
-      notify({ title: reasonOf(thrown, 'Could not submit the ticket'), intent: 'error' });
+      notifyFailure(thrown, 'Could not submit the ticket');
       return false;
     } finally {
       setSubmitting(false);

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Button, Field, Spinner, Textarea, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { ArrowClockwiseRegular, ArrowLeftRegular, SendRegular } from '@fluentui/react-icons';
-import { ReasonButton, notify, reasonOf, useAction, useBack } from '#kit';
+import { ReasonButton, useAction, useBack, notifyFailure } from '#kit';
 import {
   getTicket,
   replyToTicket,
@@ -114,7 +114,7 @@ function ReplyBox({ id, isClosed, onSent }: { id: TicketId; isClosed: boolean; o
       setText('');
       onSent();
     } catch (thrown) {
-      notify({ title: reasonOf(thrown, 'Could not send the reply'), intent: 'error' });
+      notifyFailure(thrown, 'Could not send the reply');
     }
   };
   return (
@@ -152,7 +152,7 @@ function useTicket(id: TicketId) {
         setTicket(found ?? 'missing');
       } catch (thrown) {
         if (manner === 'silent') return;
-        notify({ title: reasonOf(thrown, 'Could not load the ticket'), intent: 'error' });
+        notifyFailure(thrown, 'Could not load the ticket');
         setTicket((shown) => (shown === 'loading' ? 'missing' : shown));
       }
     },

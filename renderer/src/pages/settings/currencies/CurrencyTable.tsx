@@ -1,15 +1,5 @@
-import {
-  Badge,
-  Button,
-  Menu,
-  MenuItem,
-  MenuList,
-  MenuPopover,
-  MenuTrigger,
-  makeStyles,
-  tokens,
-} from '@fluentui/react-components';
-import { MoreVerticalRegular } from '@fluentui/react-icons';
+import { RowMenu } from '#kit';
+import { Badge, makeStyles, tokens } from '@fluentui/react-components';
 import { formatDate, type CurrencyRecord } from './currencies';
 
 interface CurrencyTableProps {
@@ -54,22 +44,8 @@ const useStyles = makeStyles({
 
 export function CurrencyTable({ rows, actions }: CurrencyTableProps) {
   const styles = useStyles();
-  const menuOf = (currency: CurrencyRecord) => (
-    <Menu positioning="below-end">
-      <MenuTrigger disableButtonEnhancement>
-        <Button appearance="subtle" size="small" icon={<MoreVerticalRegular />} aria-label="Row actions" />
-      </MenuTrigger>
-      <MenuPopover>
-        <MenuList>
-          {Object.entries(actions).map(([label, run]) => (
-            <MenuItem key={label} onClick={() => run(currency)}>
-              {label}
-            </MenuItem>
-          ))}
-        </MenuList>
-      </MenuPopover>
-    </Menu>
-  );
+  const itemsFor = (currency: CurrencyRecord) =>
+    Object.entries(actions).map(([label, run]) => ({ label, onClick: () => run(currency) }));
   return (
     <div className={styles.frame}>
       <table className={styles.table}>
@@ -96,7 +72,7 @@ export function CurrencyTable({ rows, actions }: CurrencyTableProps) {
               <td>
                 <bdi>{formatDate(currency.setOnDate)}</bdi>
               </td>
-              <td>{currency.isBase ? '—' : menuOf(currency)}</td>
+              <td>{currency.isBase ? '—' : <RowMenu items={itemsFor(currency)} />}</td>
             </tr>
           ))}
         </tbody>

@@ -1,7 +1,7 @@
 import { Button } from '@fluentui/react-components';
 import { ArrowResetRegular } from '@fluentui/react-icons';
 import { resetSettings } from '#data/settings/settingsStore';
-import { ConfirmDialog, SettingRow, notify, reasonOf, useTarget } from '#kit';
+import { ConfirmDialog, SettingRow, useTarget, notifyWhenDone, notifyWhenFailed } from '#kit';
 import { applyBusinessDetails, getSession } from '#services/account';
 import { Card } from '../parts/layout';
 
@@ -34,22 +34,17 @@ export function ResetCard() {
         }
         confirmLabel="Reset to Defaults"
         busyLabel="Resetting…"
-        onConfirm={reset}
+        onConfirm={() =>
+          notifyWhenDone(notifyWhenFailed(reset(), 'Could not reset settings'), 'Settings restored to defaults')
+        }
       />
     </Card>
   );
 }
 
-async function reset(): Promise<boolean> {
-  try {
-    // The backup settings are kept: resetting them to 5 archives would make the next backup delete all older ones.
-    await resetSettings(['backup', 'sync']);
-    // Without this, receipts would say "My Business" until the next sign-in.
-    applyBusinessDetails(getSession());
-    notify('Settings restored to defaults');
-    return true;
-  } catch (error) {
-    notify({ title: reasonOf(error, 'Could not reset settings'), intent: 'error' });
-    return false;
-  }
+async function reset(): Promise<void> {
+  // The backup settings are kept: resetting them to 5 archives would make the next backup delete all older ones.
+  await resetSettings(['backup', 'sync']);
+  // Without this, receipts would say "My Business" until the next sign-in.
+  applyBusinessDetails(getSession());
 }

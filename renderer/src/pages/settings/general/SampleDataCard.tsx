@@ -1,6 +1,6 @@
 import { Button } from '@fluentui/react-components';
 import { DatabaseRegular } from '@fluentui/react-icons';
-import { ConfirmDialog, SettingRow, notify, reasonOf, useTarget } from '#kit';
+import { ConfirmDialog, SettingRow, notify, useTarget, notifyWhenFailed } from '#kit';
 import { Card } from '../parts/layout';
 import { insertSampleData, sampleDataNotice } from './insertSampleData';
 
@@ -24,18 +24,10 @@ export function SampleDataCard() {
         message="This adds a set of demo records — items, customers, suppliers, sale/purchase documents, expenses, bank and cash entries, a loan and cheques — directly into your database. Running it more than once appends another set. Use it on a test or fresh install, not on real business data."
         confirmLabel="Insert Sample Data"
         busyLabel="Inserting…"
-        onConfirm={insert}
+        onConfirm={() => notifyWhenFailed(insert(), 'Could not insert sample data')}
       />
     </Card>
   );
 }
 
-async function insert(): Promise<boolean> {
-  try {
-    notify(sampleDataNotice(await insertSampleData()));
-    return true;
-  } catch (error) {
-    notify({ title: reasonOf(error, 'Could not insert sample data'), intent: 'error' });
-    return false;
-  }
-}
+const insert = async (): Promise<void> => notify(sampleDataNotice(await insertSampleData()));

@@ -1,22 +1,21 @@
 import { useRef, useState } from 'react';
-import { focusOn, reasonOf } from '#kit';
+import { focusOn, reasonOf, notifyWhenFailed, notifyFailure } from '#kit';
 import { printingService } from '#services/printing';
 import { CardStack } from '../parts/layout';
 import { BluetoothState } from './BluetoothState';
 import type { BusyMarker } from './parts';
-import { sayFailure } from './printerActions';
 import { QuickSetup } from './QuickSetup';
 import { RegisteredPrinters } from './RegisteredPrinters';
 import { SystemPrinters, type SystemPrinterList } from './SystemPrinters';
 import { useReading } from './useReading';
 
 const readRegistered = () =>
-  printingService.listPrinters().catch((error: unknown) => sayFailure(error, 'Could not list registered printers'));
+  printingService.listPrinters().catch((error: unknown) => notifyFailure(error, 'Could not list registered printers'));
 
 const readSystem = (): Promise<SystemPrinterList> =>
   printingService.listSystemPrinters().catch((error: unknown) => {
     const failure = reasonOf(error, 'Could not list printers');
-    sayFailure(error, failure);
+    notifyFailure(error, failure);
     return { failure };
   });
 
@@ -29,7 +28,7 @@ export function HardwareSettings() {
     on,
     async during(printer, test) {
       mark(printer);
-      await test;
+      await notifyWhenFailed(test);
       mark(undefined);
     },
   };

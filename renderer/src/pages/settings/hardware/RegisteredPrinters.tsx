@@ -1,7 +1,7 @@
 import { useState, type FormEvent, type RefObject } from 'react';
 import { Button, Field, Input, makeStyles, type BadgeProps, tokens } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
-import { OptionDropdown, showFaults } from '#kit';
+import { OptionDropdown, showFaults, notifyWhenFailed, notifyFailure } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { printingService } from '#services/printing';
 import {
@@ -18,7 +18,6 @@ import {
   addRegistryPrinter,
   faultOf,
   removeRegistryPrinter,
-  sayFailure,
   testRegistryPrinter,
   type PrinterFault,
 } from './printerActions';
@@ -89,7 +88,7 @@ export function RegisteredPrinters({ list, busy, newName }: RegisteredPrintersPr
           <DeleteButton
             label="Remove"
             // Ignores the second click of a double click, which would remove the next printer in the list.
-            onClick={({ detail }) => detail < 2 && void removeRegistryPrinter(printer).then(refresh)}
+            onClick={({ detail }) => detail < 2 && void notifyWhenFailed(removeRegistryPrinter(printer)).then(refresh)}
           />
         </PrinterRow>
       ))}
@@ -176,7 +175,7 @@ interface UsbPrinterFieldProps {
   onChoose: (printer: PluggedInPrinter) => void;
 }
 
-const readPluggedIn = () => printingService.listPluggedIn().catch((error: unknown) => sayFailure(error));
+const readPluggedIn = () => printingService.listPluggedIn().catch((error: unknown) => notifyFailure(error));
 
 /** Nobody knows the address of a USB printer, so it is chosen from those that are plugged in. */
 function UsbPrinterField({ address, problem, onChoose }: UsbPrinterFieldProps) {

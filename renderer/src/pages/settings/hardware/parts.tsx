@@ -7,7 +7,7 @@ import { passesFocusOn } from '#kit';
 export interface BusyMarker {
   /** The name of a system printer, or the id of a registered one. */
   on: string | undefined;
-  during: (printer: string, test: Promise<void>) => Promise<void>;
+  during: (printer: string, test: Promise<unknown>) => Promise<void>;
 }
 
 const useStyles = makeStyles({

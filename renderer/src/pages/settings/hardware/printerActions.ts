@@ -1,30 +1,20 @@
-// The actions of the hardware page. Each shows its result or error as a toast and never rejects.
+// The actions of the hardware page. Each shows its result as a toast.
 import { setHardware } from '#data/settings/settingsStore';
-import { notify, reasonOf } from '#kit';
+import { notify, notifyWhenDone, notifyWhenFailed } from '#kit';
 import { printingService } from '#services/printing';
 import { addressProblem, type PrinterInput, type RegistryPrinter } from '#shared/printing/printers';
 
-export function sayFailure(error: unknown, otherwise?: string): void {
-  notify({ title: reasonOf(error, otherwise), intent: 'error' });
-}
+export const setAsDefault = (name: string): Promise<boolean> =>
+  notifyWhenDone(
+    notifyWhenFailed(setHardware({ defaultPrinterName: name }), 'Could not save the settings'),
+    `"${name}" set as the default printer`,
+  );
 
-export async function setAsDefault(name: string): Promise<void> {
-  try {
-    await setHardware({ defaultPrinterName: name });
-    notify(`"${name}" set as the default printer`);
-  } catch (error) {
-    sayFailure(error, 'Could not save the settings');
-  }
-}
-
-export async function runTestPage(name: string): Promise<void> {
-  try {
-    await printingService.printTestPage(name);
-    notify(`Test page sent to "${name}"`);
-  } catch (error) {
-    sayFailure(error, 'Test page failed');
-  }
-}
+export const runTestPage = (name: string): Promise<boolean> =>
+  notifyWhenDone(
+    notifyWhenFailed(printingService.printTestPage(name), 'Test page failed'),
+    `Test page sent to "${name}"`,
+  );
 
 export interface PrinterFault {
   field: 'name' | 'address';
@@ -43,54 +33,37 @@ export function faultOf(printer: PrinterInput): PrinterFault | undefined {
  * Resolves with whether the printer was added. If no printer is the default yet, it becomes the default, because
  * receipts are printed only on that one.
  */
-export async function addRegistryPrinter(printer: PrinterInput): Promise<boolean> {
-  try {
+export function addRegistryPrinter(printer: PrinterInput): Promise<boolean> {
+  const add = async (): Promise<void> => {
     const hasDefault = (await printingService.listPrinters()).some(({ isDefault }) => isDefault);
     await printingService.addPrinter({ ...printer, isDefault: !hasDefault });
-    notify('Printer added');
-    return true;
-  } catch (error) {
-    sayFailure(error, 'Could not add printer');
-    return false;
-  }
+  };
+  return notifyWhenDone(notifyWhenFailed(add(), 'Could not add printer'), 'Printer added');
 }
 
 export async function testRegistryPrinter(printer: RegistryPrinter): Promise<void> {
-  try {
-    const status = await printingService.testConnection(printer);
-    if (status === 'unknown') {
-      notify({ title: 'Only the desktop app can test a connection', body: 'Print a bill to try the printer.' });
-      return;
-    }
-    notify({
-      title: `"${printer.name}" is ${status}`,
-      body: printer.address,
-      intent: status === 'online' ? 'success' : 'error',
-    });
-  } catch (error) {
-    sayFailure(error);
-  }
+  const status = await printingService.testConnection(printer);
+  if (status === 'unknown')
+    return notify({ title: 'Only the desktop app can test a connection', body: 'Print a bill to try the printer.' });
+  notify({
+    title: `"${printer.name}" is ${status}`,
+    body: printer.address,
+    intent: status === 'online' ? 'success' : 'error',
+  });
 }
 
-export async function sendReceiptsTo({ id, name, address }: RegistryPrinter): Promise<void> {
-  try {
-    await printingService.sendReceiptsTo(id);
-    notify({ title: `Receipts now print on "${name}"`, body: address });
-  } catch (error) {
-    sayFailure(error);
-  }
-}
+export const sendReceiptsTo = ({ id, name, address }: RegistryPrinter): Promise<boolean> =>
+  notifyWhenDone(notifyWhenFailed(printingService.sendReceiptsTo(id)), {
+    title: `Receipts now print on "${name}"`,
+    body: address,
+  });
 
 /** If the printer got the receipts, it says which one gets them now. Two printers may have one name, so it adds where. */
 export async function removeRegistryPrinter({ id, name, address, isDefault }: RegistryPrinter): Promise<void> {
-  try {
-    await printingService.removePrinter(id);
-    const next = isDefault && (await printingService.listPrinters()).find((printer) => printer.isDefault);
-    const removed = `"${name}" at ${address} was removed`;
-    notify(
-      next ? { title: `Receipts now print on "${next.name}"`, body: `It is at ${next.address}. ${removed}.` } : removed,
-    );
-  } catch (error) {
-    sayFailure(error);
-  }
+  await printingService.removePrinter(id);
+  const next = isDefault && (await printingService.listPrinters()).find((printer) => printer.isDefault);
+  const removed = `"${name}" at ${address} was removed`;
+  notify(
+    next ? { title: `Receipts now print on "${next.name}"`, body: `It is at ${next.address}. ${removed}.` } : removed,
+  );
 }

@@ -11,6 +11,7 @@ import {
   useFormClosing,
   useFreshForm,
   type DialogState,
+  notifyFailure,
 } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { clearGmailAccount, openExternal, saveGmailAccount } from '#services/files';
@@ -66,7 +67,7 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
       onSenderChange(undefined);
       notify({ title: 'Gmail disconnected', intent: 'info' });
     } catch (failure) {
-      notify({ title: 'Could not disconnect Gmail', body: reasonOf(failure), intent: 'error' });
+      notifyFailure(failure, { title: 'Could not disconnect Gmail' });
     }
     setBusy(false);
   };
@@ -140,6 +141,6 @@ export function GmailAccountDialog({ sender, onSenderChange, ...frame }: GmailAc
 
 function openAppPasswords(): void {
   openExternal(`https://${APP_PASSWORDS}`).catch((failure: unknown) =>
-    notify({ title: 'Could not open the page', body: reasonOf(failure), intent: 'error' }),
+    notifyFailure(failure, { title: 'Could not open the page' }),
   );
 }

@@ -1,5 +1,5 @@
 import { saveSettings } from '#data/settings/settingsStore';
-import { notify, reasonOf } from '#kit';
+import { notify, notifyFailure } from '#kit';
 import { pickStoredImage } from '#services/files';
 
 /** Lets the owner choose a picture for printed documents, in place of the business profile's. */
@@ -10,6 +10,6 @@ export async function pickAndStore(key: 'companyLogo' | 'signature', label: stri
     await saveSettings({ print: { [key]: reference } });
     notify(`${label} updated`);
   } catch (error) {
-    notify({ title: reasonOf(error, `Could not load ${label.toLowerCase()}`), intent: 'error' });
+    notifyFailure(error, `Could not load ${label.toLowerCase()}`);
   }
 }

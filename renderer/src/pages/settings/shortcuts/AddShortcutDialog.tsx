@@ -5,11 +5,11 @@ import {
   OptionDropdown,
   PlainDialog,
   notify,
-  reasonOf,
   showFaults,
   useFormClosing,
   useFreshForm,
   type DialogState,
+  notifyFailure,
 } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { addBinding, currentBindings } from '#services/shortcuts/shortcutClient';
@@ -39,8 +39,6 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
   const { cancel, question } = useFormClosing(frame, [navKey, label]);
   const labelBox = useRef<HTMLInputElement>(null);
   const add = async (accelerator: string): Promise<void> => {
-    // The capture box still has the focus while the closing dialog fades out. Keys pressed then are ignored.
-    if (!frame.open) return;
     if (!label.trim()) return showFaults(() => change({ labelFault: LABEL_REQUIRED }));
     const fault = faultOfKeys(currentBindings(), accelerator);
     change({ keysFault: fault });
@@ -51,7 +49,7 @@ export function AddShortcutDialog({ targets, ...frame }: AddShortcutDialogProps)
       notify({ title: 'Shortcut added', body: `${label.trim()} is now ${displayAccelerator(accelerator)}` });
       frame.onOpenChange(false);
     } catch (error) {
-      notify({ title: 'Could not add shortcut', body: reasonOf(error), intent: 'error' });
+      notifyFailure(error, { title: 'Could not add shortcut' });
     }
   };
   return (

@@ -3,7 +3,7 @@ import { Badge, Button, Spinner, Text, makeStyles, tokens } from '@fluentui/reac
 import { AddRegular, DismissRegular, EditRegular } from '@fluentui/react-icons';
 import { getAllNavTargets } from '#data/navigation/nav';
 import { isDesktopBuild } from '#device/build';
-import { focusOn, ReasonButton, notify, reasonOf, useTarget } from '#kit';
+import { focusOn, ReasonButton, useTarget, notifyWhenFailed } from '#kit';
 import { SHORTCUT_GROUPS } from '#services/shortcuts/groups';
 import { getBindings, removeBinding, updateBinding } from '#services/shortcuts/shortcutClient';
 import { useShortcutBindings } from '#services/shortcuts/useShortcuts';
@@ -76,7 +76,9 @@ export function KeyboardShortcutsSettings() {
         {...deleting.dialog}
         kind="shortcut"
         name={deleting.target?.label}
-        onConfirm={() => deleting.target && telling('Could not remove shortcut', removeBinding(deleting.target.id))}
+        onConfirm={() =>
+          deleting.target && notifyWhenFailed(removeBinding(deleting.target.id), { title: 'Could not remove shortcut' })
+        }
       />
     </CardStack>
   );
@@ -103,7 +105,7 @@ function ShortcutRow({
   };
   const capture = (keys: string): void => {
     stop();
-    void telling('Could not set shortcut', updateBinding(id, keys));
+    void notifyWhenFailed(updateBinding(id, keys), { title: 'Could not set shortcut' });
   };
   return (
     <Entry name={label}>
@@ -145,15 +147,4 @@ function ShortcutRow({
       )}
     </Entry>
   );
-}
-
-/** Resolves with whether the change was made. If it failed, a toast gives the reason. */
-async function telling(title: string, change: Promise<unknown>): Promise<boolean> {
-  try {
-    await change;
-    return true;
-  } catch (error) {
-    notify({ title, body: reasonOf(error), intent: 'error' });
-    return false;
-  }
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Field, makeStyles, tokens } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { OptionDropdown, ReasonButton, notify, reasonOf, refusesFigure, showFaults } from '#kit';
+import { OptionDropdown, ReasonButton, notify, refusesFigure, showFaults, notifyFailure } from '#kit';
 import { Caption } from '#kit/page/cards';
 import { useUnsavedPage } from '#services/updates/unsavedPage';
 import { TAX_AUTHORITIES, type TaxIntegrationConfig } from '#shared/settings/settings';
@@ -53,7 +53,7 @@ export function TaxIntegrationSettings() {
     } catch (error) {
       // Keeps the edit and with it the "Save" button, so that the user can try again.
       setEdit((later) => ({ of: stored, config: later?.config ?? config }));
-      notify({ title: 'Could not save the settings', body: reasonOf(error), intent: 'error' });
+      notifyFailure(error, { title: 'Could not save the settings' });
     }
   };
 

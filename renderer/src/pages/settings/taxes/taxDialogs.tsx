@@ -1,9 +1,16 @@
 import { Checkbox, Field, Input, makeStyles } from '@fluentui/react-components';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
-import { DecimalBox, FormDialog, OptionDropdown, useFreshForm, type DialogState } from '#kit';
+import {
+  ActionDialog,
+  FormDialog,
+  type ActionDialogField,
+  type FieldValues,
+  useFreshForm,
+  type DialogState,
+} from '#kit';
 import { Caption } from '#kit/page/cards';
 import { TAX_TYPES, type TaxGroup, type TaxRate } from '#shared/settings/settings';
-import { combinedRate, nameProblem, rateProblem, withEntry } from './taxLists';
+import { combinedRate, withEntry } from './taxLists';
 
 // A new entry gets its id when its dialog opens, so that trying again after a failed save doesn't add it twice.
 
@@ -11,47 +18,42 @@ const useStyles = makeStyles({
   members: { display: 'grid', margin: 0, padding: 0, border: 'none', overflowWrap: 'anywhere' },
 });
 
-type RateForm = Omit<TaxRate, 'rate'> & { rate: string; nameError?: string; rateError?: string };
-
-const rateForm = (editing: TaxRate | undefined): RateForm =>
-  editing ? { ...editing, rate: String(editing.rate) } : { id: `rate_${Date.now()}`, name: '', rate: '', type: 'GST' };
-
 export function TaxRateDialog({ editing, ...frame }: DialogState & { editing: TaxRate | undefined }) {
   const { taxRates } = useSettings();
-  const [{ id, name, rate, type, nameError, rateError }, change] = useFreshForm(frame.open, () => rateForm(editing));
-  const save = async (): Promise<boolean> => {
-    const errors = { nameError: nameProblem(name), rateError: rateProblem(rate) };
-    change(errors);
-    if (errors.nameError || errors.rateError) return false;
-    const entered = { id, name: name.trim(), rate: Number(rate), type };
-    await saveSettings({ taxRates: withEntry(taxRates, entered, editing) });
-    return true;
+  const [{ id }] = useFreshForm(frame.open, () => ({ id: editing?.id ?? `rate_${Date.now()}` }));
+  const save = ({ name = '', rate, type: chosen }: FieldValues): Promise<void> => {
+    const type = TAX_TYPES.find((one) => one === chosen) ?? 'GST';
+    return saveSettings({
+      taxRates: withEntry(taxRates, { id, name: name.trim(), rate: Number(rate), type }, editing),
+    });
   };
   return (
-    <FormDialog
+    <ActionDialog
       {...frame}
+      noSuccess
       title={editing ? 'Edit Tax Rate' : 'Add Tax Rate'}
       primaryLabel="Save"
       maxWidth={420}
-      entered={[name, rate, type]}
+      fields={rateFields(editing)}
       onSubmit={save}
-    >
-      <Field label="Name" required validationMessage={nameError}>
-        <Input
-          placeholder="e.g. GST @ 5%"
-          value={name}
-          onChange={(_, { value }) => change({ name: value, nameError: undefined })}
-        />
-      </Field>
-      <Field label="Rate (%)" required validationMessage={rateError}>
-        <DecimalBox isSigned value={rate} onType={(text) => change({ rate: text, rateError: undefined })} />
-      </Field>
-      <Field label="Type">
-        <OptionDropdown options={TAX_TYPES} value={type} onChange={(value) => change({ type: value })} />
-      </Field>
-    </FormDialog>
+    />
   );
 }
+
+const rateFields = (editing: TaxRate | undefined): ActionDialogField[] => [
+  { key: 'name', label: 'Name', required: true, span: 2, placeholder: 'e.g. GST @ 5%', value: editing?.name },
+  {
+    key: 'rate',
+    label: 'Rate (%)',
+    type: 'number',
+    required: true,
+    missing: 'Rate is required',
+    invalid: 'Enter a valid rate',
+    span: 2,
+    value: editing?.rate.toString(),
+  },
+  { key: 'type', label: 'Type', type: 'select', options: TAX_TYPES, span: 2, value: editing?.type ?? 'GST' },
+];
 
 const groupForm = (editing: TaxGroup | undefined): TaxGroup & { nameError?: string } =>
   editing ?? { id: `grp_${Date.now()}`, name: '', rateIds: [] };
@@ -65,7 +67,7 @@ export function TaxGroupDialog({ editing, ...frame }: DialogState & { editing: T
       rateIds: rateIds.includes(rateId) ? rateIds.filter((member) => member !== rateId) : [...rateIds, rateId],
     });
   const save = async (): Promise<boolean> => {
-    const problem = nameProblem(name);
+    const problem = name.trim() ? undefined : 'Name is required';
     change({ nameError: problem });
     if (problem) return false;
     await saveSettings({ taxGroups: withEntry(taxGroups, { id, name: name.trim(), rateIds }, editing) });

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { TaxRate } from '#shared/settings/settings';
-import { combinedRate, rateProblem, withEntry, withoutRate } from './taxLists';
+import { combinedRate, withEntry, withoutRate } from './taxLists';
 
 const rate = (id: string, percent: number): TaxRate => ({ id, name: id, rate: percent, type: 'GST' });
 const taxRates = [rate('a', 0.1), rate('b', 0.2)];
@@ -29,14 +29,4 @@ it.each([
   const elsewhere: TaxRate = { id: 'a', name: 'Elsewhere', rate: 7, type: 'Other' };
   const saved = withEntry([elsewhere], { ...opened!, [field]: value }, opened);
   expect(saved).toEqual([{ ...elsewhere, [field]: value }]);
-});
-
-it.each([
-  [' ', 'Rate is required'],
-  ['five', 'Enter a valid rate'],
-  ['-0.5', 'Enter a valid rate'],
-  ['9'.repeat(400), 'Enter a valid rate'],
-  ['0', undefined],
-])('judges typed rate %#', (typed, problem) => {
-  expect(rateProblem(typed)).toBe(problem);
 });

@@ -1,5 +1,4 @@
 import { changesOf } from '#shared/records/changes';
-import { numberIn } from '#shared/rules/typedFigures';
 import type { ScreenSettings, TaxRate } from '#shared/settings/settings';
 
 type TaxLists = Pick<ScreenSettings, 'taxRates' | 'taxGroups'>;
@@ -31,10 +30,3 @@ export const withoutRate = ({ taxRates, taxGroups }: TaxLists, id: string): TaxL
   taxRates: taxRates.filter((rate) => rate.id !== id),
   taxGroups: taxGroups.map((group) => ({ ...group, rateIds: group.rateIds.filter((member) => member !== id) })),
 });
-
-export const nameProblem = (name: string): string | undefined => (name.trim() ? undefined : 'Name is required');
-
-export function rateProblem(typed: string): string | undefined {
-  if (!typed.trim()) return 'Rate is required';
-  return (numberIn(typed) ?? -1) >= 0 ? undefined : 'Enter a valid rate';
-}

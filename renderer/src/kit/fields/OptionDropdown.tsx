@@ -1,6 +1,6 @@
 import { Option, makeStyles, mergeClasses, type DropdownProps } from '@fluentui/react-components';
-import { Dropdown } from '../fields/Dropdown';
-import { ShownChoice } from '../fields/ShownChoice';
+import { Dropdown } from './Dropdown';
+import { ShownChoice } from './ShownChoice';
 
 type Looks = Pick<DropdownProps, 'aria-label' | 'className' | 'disabled' | 'placeholder' | 'size'>;
 
