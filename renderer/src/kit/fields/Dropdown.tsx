@@ -27,6 +27,12 @@ import { ShownChoice } from './ShownChoice';
 import { HEARS_TAB } from './hearsTab';
 import { holdFocused } from './openList';
 
+interface ListProps extends DropdownProps {
+  ref?: Ref<HTMLButtonElement>;
+  /** Called when Enter has taken a line, to go on from there. What is typed next would go to another line. */
+  onEnter?: () => void;
+}
+
 /** The line of an open list that somebody went to, and the key that led there. */
 interface WentTo {
   by: KeyboardEvent<HTMLButtonElement>;
@@ -59,14 +65,19 @@ const BENEATH: DropdownProps['positioning'] = {
  * and across blanks, and marks the best. Whoever goes to a line has chosen it, however they leave the box, unless by Escape. Only Enter
  * opens a form.
  */
-export function Dropdown({ ref = null, children, ...props }: DropdownProps & { ref?: Ref<HTMLButtonElement> }) {
+export function Dropdown({ ref = null, children, onEnter, ...props }: ListProps) {
   const styles = useStyles();
   const [typed, setTyped] = useState('');
   const lines = linesFor(typed, children);
   const wentTo = useRef<WentTo>(undefined);
   const onOptionSelect: DropdownProps['onOptionSelect'] = (event, data) => {
     wentTo.current = undefined;
-    props.onOptionSelect?.(event, data);
+    const choose = (): void => props.onOptionSelect?.(event, data);
+    // A line that opens a form has no text.
+    if (!onEnter || !data.optionText || !('key' in event && event.key === 'Enter')) return choose();
+    // At once, as the choice may bring up the box to go on to.
+    flushSync(choose);
+    onEnter();
   };
   const state = useDropdown_unstable({ positioning: BENEATH, ...props, onOptionSelect, children: lines }, ref);
   if (typed && !state.open) setTyped('');
